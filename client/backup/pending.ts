@@ -1,0 +1,36 @@
+import { provide } from '../core/services';
+
+/** The phone's copy of the catalogue isn't built yet: there is none to fall back on. */
+export function provideBackupPending(): void {
+  provide({
+    androidCatalogScope: () => '',
+    androidCatalogOnline: () => false,
+    androidCatalogAvailable: () => false,
+    refreshAndroidCatalog: async () => false,
+    loadAndroidOfflineCatalog: async () => false,
+    loadAndroidOnlineCatalog: async () => false,
+    verifiedAndroidBackupStatus: () => {
+      throw new Error('这部手机还没有商品备份。');
+    },
+    androidCatalogIdentity: () => '',
+    applyAndroidCatalogQuery: () => {},
+    searchAndroidCatalog: async () => {},
+    searchAndroidProductBackup: async () => false,
+    openAndroidBackupProduct: async () => false,
+    tryOpenBackupFirstProduct: async () => false,
+    canUseBackupFirstProduct: () => false,
+    rememberAndroidCatalogWrite: () => {},
+    showOfflineProductBackup: () => false,
+    scheduleAndroidCatalogNavigationRefresh: async () => {},
+    resumeAndroidCatalogRead: async () => {},
+    maybeStartAndroidProductBackup: () => {},
+    renderAndroidProductBackup: () => {},
+    catalogFoundationResource: () => null,
+    catalogBackupScopeKey: () => '',
+    catalogCategoryKey: (scope) => `varnoCatalogCategories:v1:${scope}`,
+    openBackupFirstProductPreview: () => false,
+    captureBackupFirstInputs: () => null,
+    readBackupFirstLatest: () => null,
+    applyBackupFirstLatest: () => null,
+  });
+}

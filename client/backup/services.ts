@@ -1,0 +1,231 @@
+import type { DatabaseBackupSnapshot } from '../../contract/backup';
+import type { InquiryRow } from '../../contract/inquiry';
+import type { Id } from '../../contract/values';
+import type { ProductBackupStatus } from '../core/host-bridges';
+import type { CurrencyTest } from '../core/services';
+import type { InquirySearchMode } from '../inquiry/services';
+
+/** Whose backup may be read here, and under what rights. A text is empty when unknown. */
+export interface DatabaseBackupScope {
+  accountId: string;
+  resourceId: string;
+  deviceId: string;
+  /** Changes with the rights of the phone's lease and with the store chosen in the inquiry. */
+  permissionKey: string;
+  authorized: boolean;
+  /** The phone app with the shop's whole catalogue. */
+  android: boolean;
+}
+
+/** What a database read depended on when it began. */
+export interface DatabaseBackupApiContext {
+  scope: Pick<DatabaseBackupScope, 'accountId' | 'resourceId'>;
+  generation: number;
+  storeId: string;
+}
+
+export interface BackupChoiceDialogOptions {
+  /** Without one the dialog only says what to check. */
+  backup: DatabaseBackupSnapshot | null;
+  backupInUse?: boolean;
+  /** Only for the dialog without a backup. */
+  title?: string;
+  message?: string;
+}
+
+export interface BackupChoiceDialog {
+  result: Promise<'backup' | 'retry' | 'close'>;
+  close(): void;
+}
+
+export interface DatabaseBackupChoiceOptions {
+  /** Asked often: must be quick. */
+  getScope(): DatabaseBackupScope;
+  readBackup(scope: DatabaseBackupScope): Promise<DatabaseBackupSnapshot>;
+  present?(options: BackupChoiceDialogOptions): BackupChoiceDialog;
+  /** Brings the backup into the page; stops quietly once the choice no longer holds. */
+  switchBackup(scope: DatabaseBackupScope, backup: DatabaseBackupSnapshot, isCurrent: CurrencyTest): Promise<void>;
+  /** True when the page is back on the database. */
+  retry(scope: DatabaseBackupScope, isCurrent: CurrencyTest): Promise<boolean>;
+}
+
+/** Offers the device's backup while the database doesn't answer, and remembers what the user chose. Nothing here throws. */
+export interface DatabaseBackupChoiceRuntime {
+  /** True when the page works from a backup afterwards, or is back on the database. Asks once for each scope. */
+  handleFailure(failure: unknown): Promise<boolean>;
+  /** Takes the backup without a question; true when one is in use afterwards. */
+  chooseAvailableBackup(failure?: unknown): Promise<boolean>;
+  /** The database answers again, or the user leaves: no chosen backup stays in use. */
+  handleHealthy(): void;
+  /** Drops everything that belongs to an earlier scope. */
+  scopeChanged(): void;
+  isUsingBackup(): boolean;
+  /** Shows which backup is in use and offers to try the database again. */
+  remind(): Promise<boolean>;
+  chosenSnapshot(): DatabaseBackupSnapshot | null;
+}
+
+export interface DatabaseBackupChoiceModule {
+  create(options: DatabaseBackupChoiceOptions): DatabaseBackupChoiceRuntime;
+  presentDialog(options: BackupChoiceDialogOptions): BackupChoiceDialog;
+  /** Whether the backup is whole and belongs to the scope. */
+  validBackup(
+    backup: Partial<DatabaseBackupSnapshot> | null | undefined,
+    scope: DatabaseBackupScope,
+  ): backup is DatabaseBackupSnapshot;
+}
+
+export interface CatalogReferenceCache {
+  isDenied(scope: string): boolean;
+  cached(kind: 'categories' | 'units' | 'suppliers'): unknown;
+  remember(kind: 'categories' | 'units' | 'suppliers', value: unknown): boolean;
+}
+
+export type ReadLane = 'foreground' | 'normal' | 'background';
+
+/** Keeps the phone from sending too many reads at once. */
+export interface AndroidReadBudget {
+  /** Settles with the function that gives the place back. */
+  acquire(options?: { lane?: ReadLane; signal?: AbortSignal | null; isCurrent?: () => boolean }): Promise<() => void>;
+}
+
+declare global {
+  interface Window {
+    VarnoAndroidReadBudget?: AndroidReadBudget;
+    VarnoCatalogReference?: CatalogReferenceCache;
+    VarnoDatabaseBackupChoice?: DatabaseBackupChoiceModule;
+  }
+}
+
+declare module '../core/services' {
+  interface Services {
+    /** Products come from a backup that the user chose while the database could not be reached. */
+    usingChosenDatabaseBackup(): boolean;
+    /** Nothing may be written to the database: the products on screen are older than it. */
+    databaseBackupReadOnly(): boolean;
+    /** The page tries the database again: failures of its reads offer no backup meanwhile. */
+    databaseBackupReconnectPending(): boolean;
+    currentDatabaseBackupScope(): DatabaseBackupScope;
+    databaseBackupChoice(): DatabaseBackupChoiceRuntime | null;
+    databaseBackupApiContext(): DatabaseBackupApiContext;
+    databaseBackupApiContextCurrent(context: DatabaseBackupApiContext): boolean;
+    /** Offers a backup after a failed read; true when one is in use, or the database is back. */
+    promptDatabaseBackup(failure: unknown): Promise<boolean>;
+    /** The database refused this device: its backup may not be read either. */
+    notifyDatabaseBackupDenial(failure: unknown, context: DatabaseBackupApiContext): void;
+    /** A live list was read: the page leaves its backup. */
+    markDatabaseBackupRecovered(): void;
+    /** Forgets everything on the page that may come from a backup or belong to an earlier scope. */
+    clearChosenDatabaseBackupData(): void;
+    synchronizeDatabaseBackupScope(): void;
+    /** Whether the database behind the page answers; false when the question is out of date. */
+    verifyDatabaseBackupConnection(options?: { signal?: AbortSignal }): Promise<boolean>;
+    /** Tries the database again; true when the page is back on it. */
+    retryCurrentDatabaseBackup(): Promise<boolean>;
+    renderChosenDatabaseBackupStatus(): void;
+    /** Shows what the present search finds in the desktop's chosen backup. */
+    applyChosenWindowsBackupQuery(): void;
+    /** Shows one product of it, to be read only; false when it isn't there. */
+    showChosenWindowsBackupProduct(barcode: string): boolean;
+    /** Shows a product of a backup, to be read only; false when it can't be shown. */
+    showOfflineProductBackup(
+      row: InquiryRow & { offline_details_complete?: boolean },
+      options?: { title?: string; note?: string },
+    ): boolean;
+
+    /** Whose catalogue the phone holds. */
+    androidCatalogScope(): string;
+    androidCatalogOnline(): boolean;
+    /** The catalogue in memory belongs to the present scope. */
+    androidCatalogAvailable(): boolean;
+    /** Reads the phone's whole copy; true when its products are on hand. */
+    loadAndroidOfflineCatalog(options?: { force?: boolean; preview?: boolean }): Promise<boolean>;
+    /** Reads the store's whole catalogue into the phone's memory. */
+    loadAndroidOnlineCatalog(options?: { force?: boolean; background?: boolean }): Promise<boolean>;
+    /** The state of the phone's copy, once the phone confirms that it is whole; else fails and says why. */
+    verifiedAndroidBackupStatus(resource: { id: Id }): ProductBackupStatus;
+    refreshAndroidCatalog(options?: { force?: boolean; searchRequested?: boolean }): Promise<boolean>;
+    scheduleAndroidCatalogNavigationRefresh(): Promise<void>;
+    /** Fails with an AbortError when a newer read took its place. */
+    resumeAndroidCatalogRead(options?: { connectionSettled?: boolean }): Promise<void>;
+    maybeStartAndroidProductBackup(): void;
+    renderAndroidProductBackup(): void;
+    /** Gives the database's cards their layout in the phone app with the whole catalogue; elsewhere they stay as they are. */
+    prepareAndroidDatabaseCards(): void;
+    /** The database that the phone's catalogue belongs to; empty without one. */
+    androidCatalogIdentity(): string;
+    /** Shows what the present search finds in the phone's catalogue. */
+    applyAndroidCatalogQuery(): void;
+    /** Looks for the text of the search box in the phone's catalogue, opens the only product found, and ends the search. */
+    searchAndroidCatalog(search: { id: number; isCurrent(): boolean }): Promise<void>;
+    /** Answers a barcode or keyword search from the phone's product backup; false when it can't. */
+    searchAndroidProductBackup(search: { mode: InquirySearchMode; query: string }): Promise<boolean>;
+    /** Opens the phone's draft of the product, else shows its backup copy; false when there is neither. */
+    openAndroidBackupProduct(barcode: string): Promise<boolean>;
+    /** Opens the product from the phone's backup first, where the phone works that way. */
+    tryOpenBackupFirstProduct(barcode: string, options?: { isCurrent?: CurrencyTest }): Promise<boolean>;
+    canUseBackupFirstProduct(): boolean;
+    /** Keeps a saved product in the phone's catalogue, and lets the next search ask the server anew. */
+    rememberAndroidCatalogWrite(row: InquiryRow): void;
+    /** Shows the message in place of the inquiry's rows. */
+    showOfflineProductSearchMessage(message: string): void;
+
+    catalogFoundationResource(): { id: Id } | null;
+    catalogBackupScopeKey(): string;
+    /** Where the category list of a scope is kept on the device. */
+    catalogCategoryKey(scope: string): string;
+
+    openBackupFirstProductPreview(...details: unknown[]): unknown;
+    captureBackupFirstInputs(...details: unknown[]): unknown;
+    readBackupFirstLatest(...details: unknown[]): unknown;
+    applyBackupFirstLatest(...details: unknown[]): unknown;
+  }
+}
+
+declare module '../core/state' {
+  interface AppState {
+    /** The page's one chooser. */
+    databaseBackupChoiceRuntime?: DatabaseBackupChoiceRuntime | null;
+    /** What the page's data from a backup belong to. */
+    databaseBackupScopeKey?: string;
+    /** The backup whose products the desktop's list holds. */
+    chosenWindowsBackup?: { scope: DatabaseBackupScope; backup: DatabaseBackupSnapshot } | null;
+    androidBackupResourceInUse?: Id;
+    /** Where a retry began; its backup stays read-only until the database has answered with a whole list. */
+    databaseBackupReadOnlyMarker?: string | null;
+    databaseBackupRetry?: { scopeKey: string } | null;
+    databaseBackupRetryPromise?: Promise<boolean> | null;
+    /** Why the phone's backup could not be taken into use. */
+    databaseBackupMessage?: string;
+
+    /** The product that a barcode search didn't find and offers to create. */
+    androidMissingProductPrompt?: { barcode: string } | null;
+    androidCatalogRows?: InquiryRow[];
+    androidCatalogPromise?: Promise<unknown> | null;
+    androidCatalogGeneration?: number;
+    /** The catalogue in memory came from the phone's copy. */
+    androidCatalogOffline?: boolean;
+    androidCatalogLoaded?: boolean;
+    /** Where the catalogue in memory came from. */
+    androidCatalogLoadKey?: string;
+    androidCatalogLoadedScope?: string;
+    /** The phone's copy is shown until the online catalogue has been read. */
+    androidCatalogPreview?: boolean;
+    androidCatalogBackupTime?: string;
+    androidCatalogReadPromise?: Promise<unknown> | null;
+    androidOfflineCatalogPromise?: Promise<unknown> | null;
+    androidCatalogPaused?: boolean;
+    /** The connection for which the list was last refreshed. */
+    androidCatalogRefreshKey?: string;
+    /** The online read under way; the connection code ends it before a new check. */
+    androidCatalogRead?: AbortController | null;
+    androidCatalogDeniedScope?: string;
+    androidBackupHistoryExpandedScope?: string;
+    androidProductBackupButtonResult?: unknown;
+    productBackupPromise?: Promise<unknown> | null;
+    productBackupAutomaticStarted?: boolean;
+    productBackupAutoPending?: Set<string>;
+    productBackupProbeTimes?: Map<string, number>;
+    productBackupCheckTimes?: Map<string, number>;
+  }
+}

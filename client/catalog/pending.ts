@@ -1,0 +1,5 @@
+import { provide } from '../core/services';
+
+export function provideCatalogPending(): void {
+  provide({ loadCatalogFoundation: async () => {} });
+}

@@ -1,0 +1,47 @@
+import { connectionErrorText } from './connection-errors';
+import { services } from './services';
+import { state } from './state';
+import { removeStored } from './storage';
+
+const revoked = '此设备的数据库授权已被撤销，请联系店主重新授权。';
+
+/** What the device remembers of the last choice of database. */
+const choiceKeys = ['lumatraSelectedDatabaseResource', 'varno-database-connection-mode'];
+
+/** Forgets what belongs to the chosen database; with `clearResource` the choice itself too. */
+export function clearResourceScopedAccessState({
+  clearResource = false,
+  reason = '商品数据库授权已失效，请重新连接。',
+}: {
+  clearResource?: boolean;
+  reason?: string;
+} = {}): void {
+  services.invalidateTeamPanelViews();
+  state.databaseAccessSession = null;
+  state.postingSession = null;
+  state.authorizedLanDatabase = null;
+  services.scopedCapabilityRuntime.clear({ tutorial: false });
+  if (clearResource) {
+    state.databaseAccess = null;
+    state.databaseConnection = { mode: 'unavailable', label: '未连接', reason };
+    for (const key of choiceKeys) removeStored(key);
+  }
+  services.synchronizeDatabaseBackupScope();
+}
+
+/** The server withdrew this device's access: what else the account may use is looked up anew. */
+export async function handleDatabaseAccessRevoked(): Promise<void> {
+  const forget = () => clearResourceScopedAccessState({ clearResource: true, reason: revoked });
+  forget();
+  window.LumatraPlatform?.connectDatabaseEvents('');
+  try {
+    await services.loadDatabaseAccess({ force: true, trigger: 'access-revoked' });
+  } catch (error) {
+    forget();
+    services.notice(connectionErrorText(error) || revoked, true);
+  }
+}
+
+export function bindDatabaseAccessRevocationListener(target: EventTarget = document): void {
+  target.addEventListener('lumatra-database-access-revoked', () => void handleDatabaseAccessRevoked());
+}

@@ -1,0 +1,48 @@
+import { ed25519 } from '@noble/curves/ed25519.js';
+import type { OfflineAuthorizationLease } from '../../../contract/core';
+
+/** The signed text: JSON without white space, the keys of every record in order. */
+export function canonicalJson(value: unknown): string {
+  if (Array.isArray(value)) return `[${value.map(canonicalJson).join(',')}]`;
+  if (typeof value !== 'object' || value === null) return JSON.stringify(value);
+  const members = Object.entries(value).sort(([a], [b]) => (a < b ? -1 : 1));
+  return `{${members.map(([key, member]) => `${JSON.stringify(key)}:${canonicalJson(member)}`).join(',')}}`;
+}
+
+/** Never fails: whatever is wrong with the lease, its key or its signature makes it false. */
+export async function verifyOfflineLeaseSignature(
+  lease: OfflineAuthorizationLease | null | undefined,
+  publicKey: string,
+): Promise<boolean> {
+  try {
+    if (lease?.signature_algorithm !== 'Ed25519' || String(lease.public_key) !== String(publicKey)) return false;
+    const app = window.VarnoAndroid;
+    if (app?.verifyOfflineAuthorizationLease) {
+      const answer = app.verifyOfflineAuthorizationLease(JSON.stringify(lease), String(publicKey));
+      return answer === true || answer === 'true';
+    }
+    const { signature: signatureText, ...signed } = lease;
+    const key = fromBase64(publicKey);
+    const signature = fromBase64(signatureText);
+    if (key.length !== 32 || signature.length !== 64) return false;
+    return await verify(signature, new TextEncoder().encode(canonicalJson(signed)), key);
+  } catch {
+    return false;
+  }
+}
+
+type Bytes = Uint8Array<ArrayBuffer>;
+
+async function verify(signature: Bytes, text: Bytes, key: Bytes): Promise<boolean> {
+  try {
+    const imported = await crypto.subtle.importKey('raw', key, 'Ed25519', false, ['verify']);
+    return await crypto.subtle.verify('Ed25519', imported, signature, text);
+  } catch {
+    // Older browsers lack the algorithm, and pages over plain http the whole interface.
+    return ed25519.verify(signature, text, key, { zip215: false });
+  }
+}
+
+function fromBase64(text: string): Bytes {
+  return Uint8Array.from(atob(text), (character) => character.charCodeAt(0));
+}

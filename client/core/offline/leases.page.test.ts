@@ -1,0 +1,148 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import type { User } from '../../../contract/core';
+import type { OfflineClient } from '../globals';
+import { InstallCard } from '../install-prompt';
+import { type TestSigner, testSigner } from './lease-fixture';
+import { createOffline } from './start';
+
+const ana = { id: 'u1', user_number: '100001', username: 'ana' } satisfies Partial<User>;
+const luis = { id: 'u2', user_number: '100002', username: 'luis' } satisfies Partial<User>;
+
+/** Another page of the product on the same device. */
+const openPage = (): OfflineClient => createOffline(new InstallCard());
+
+describe('the offline lease of a device', () => {
+  let signer: TestSigner;
+  let page: OfflineClient;
+
+  beforeEach(async () => {
+    page = openPage();
+    await page.clear();
+    localStorage.clear();
+    window.lumatraOfflineTrustedTimeFloorMs = undefined;
+    signer = await testSigner();
+    page = openPage();
+    await page.rememberAuthenticatedData('/api/auth/me', ana);
+  });
+  afterEach(() => {
+    vi.useRealTimers();
+    vi.unstubAllGlobals();
+  });
+
+  test('lets its user work offline, also after a reload', async () => {
+    const lease = await signer.sign();
+    expect(await page.rememberOfflineLease(lease, signer.key)).toEqual(lease);
+    expect(window.lumatraOfflineAuthorizationLease).toEqual(lease);
+    expect(await openPage().currentOfflineLease('u1')).toEqual(lease);
+    expect(await openPage().currentOfflineLease('u2')).toBeNull();
+  });
+
+  test('is refused when altered, expired, incomplete or signed by another key', async () => {
+    const lease = await signer.sign();
+    const stranger = await testSigner('key-2');
+    const expired = await signer.sign({ expires_at: new Date(Date.now() - 1).toISOString() });
+    await expect(page.rememberOfflineLease({ ...lease, user_id: 'u2' }, signer.key)).rejects.toThrow('签名无效');
+    await expect(page.rememberOfflineLease(lease, stranger.key)).rejects.toThrow('密钥不一致');
+    await expect(page.rememberOfflineLease(expired, signer.key)).rejects.toThrow('已过期');
+    await expect(page.rememberOfflineLease({ ...lease, device_id: '' }, signer.key)).rejects.toThrow(
+      '离线授权内容不完整或已过期',
+    );
+    expect(window.lumatraOfflineAuthorizationLease).toBeNull();
+    expect(await page.currentOfflineLease()).toBeNull();
+  });
+
+  test('keeps the device to the first signing key', async () => {
+    await page.rememberOfflineLease(await signer.sign(), signer.key);
+    const stranger = await testSigner('key-2');
+    const forged = await stranger.sign({ lease_id: 'lease-2' });
+    await expect(page.rememberOfflineLease(forged, stranger.key)).rejects.toThrow('密钥已更换');
+    expect(await page.currentOfflineLease()).toBeNull();
+  });
+
+  test('is not brought back by setting the clock back', async () => {
+    const lease = await signer.sign();
+    await page.rememberOfflineLease(lease, signer.key);
+    const start = Date.now();
+    vi.useFakeTimers({ toFake: ['Date'] });
+    vi.setSystemTime(start + 30 * 60_000);
+    expect(await page.currentOfflineLease()).toEqual(lease);
+    vi.setSystemTime(start + 20 * 60_000);
+    expect(await page.currentOfflineLease()).toBeNull();
+    expect(await openPage().currentOfflineLease()).toBeNull();
+    expect(page.leaseTimeIsValid(lease)).toBe(false);
+    await expect(page.rememberOfflineLease(lease, signer.key)).rejects.toThrow('本机时间');
+  });
+
+  test('counts for nothing from the moment it is withdrawn', async () => {
+    await page.rememberOfflineLease(await signer.sign(), signer.key);
+    const { done } = page.invalidateOfflineLease();
+    expect(window.lumatraOfflineAuthorizationLease).toBeNull();
+    expect(await page.currentOfflineLease()).toBeNull();
+    await done;
+    expect(await openPage().currentOfflineLease()).toBeNull();
+    const next = await signer.sign({ lease_id: 'lease-2' });
+    await page.rememberOfflineLease(next, signer.key);
+    expect(await page.currentOfflineLease()).toEqual(next);
+  });
+
+  test('ends in every open page when one of them withdraws it or signs out', async () => {
+    const other = openPage();
+    for (const end of [() => page.lockOfflineLease(), () => page.clear()]) {
+      await page.rememberAuthenticatedData('/api/auth/me', ana);
+      await page.rememberOfflineLease(await signer.sign(), signer.key);
+      expect(await other.currentOfflineLease()).not.toBeNull();
+      await end();
+      expect(await other.currentOfflineLease()).toBeNull();
+    }
+  });
+
+  test('is the newest one when several arrive at once', async () => {
+    const [first, second, third] = await Promise.all(['a', 'b', 'c'].map((lease_id) => signer.sign({ lease_id })));
+    if (!first || !second || !third) throw new Error('Three leases were signed.');
+    const outcomes = await Promise.allSettled([
+      page.rememberOfflineLease(first, signer.key),
+      page.rememberOfflineLease(second, signer.key),
+      openPage().rememberOfflineLease(third, signer.key),
+    ]);
+    expect(outcomes.map(({ status }) => status)).toEqual(['rejected', 'rejected', 'fulfilled']);
+    expect(await page.currentOfflineLease()).toEqual(third);
+  });
+
+  test('is dropped when the account changes while it is checked', async () => {
+    const accepting = page.rememberOfflineLease(await signer.sign(), signer.key);
+    const refused = expect(accepting).rejects.toThrow();
+    await page.rememberAuthenticatedData('/api/auth/me', luis);
+    await refused;
+    expect(await page.currentOfflineLease()).toBeNull();
+  });
+
+  test('is handed over unpublished on request', async () => {
+    const lease = await signer.sign();
+    window.lumatraOfflineAuthorizationLease = null;
+    const accepted = await page.rememberOfflineLease(lease, signer.key, { publish: false });
+    expect(accepted.lease).toEqual(lease);
+    expect(accepted.trustedFloorMs).toBeGreaterThan(Date.now() - 60_000);
+    expect(window.lumatraOfflineAuthorizationLease).toBeNull();
+    expect(accepted.isCurrent()).toBe(true);
+    page.invalidateOfflineLease();
+    expect(accepted.isCurrent()).toBe(false);
+  });
+
+  test('is locked when the server no longer stands by it', async () => {
+    const api = vi.fn();
+    vi.stubGlobal('lumatraApi', api);
+    expect(await page.reconcileOfflineLease()).toBeNull();
+    expect(api).not.toHaveBeenCalled();
+
+    const lease = await signer.sign();
+    await page.rememberOfflineLease(lease, signer.key);
+    api.mockResolvedValueOnce({ status: 'active' });
+    expect(await page.reconcileOfflineLease()).toEqual({ status: 'active' });
+    expect(JSON.parse(api.mock.calls[0]?.[1].body)).toEqual({ lease });
+    expect(await page.currentOfflineLease()).toEqual(lease);
+
+    api.mockResolvedValueOnce({ status: 'reauthorization_required' });
+    await page.reconcileOfflineLease();
+    expect(await page.currentOfflineLease()).toBeNull();
+  });
+});

@@ -1,0 +1,141 @@
+import type { DatabaseResource } from '../../contract/database';
+import { $ } from '../core/dom';
+import { setOptionalTextContent } from '../core/page-helpers';
+import { services } from '../core/services';
+import { state } from '../core/state';
+import { preciseTime } from '../ui/time-format';
+import { databaseHealth, type Health, type OverviewData, opportunityCount, productCount } from './overview-facts';
+import { surfaceOf } from './surface-status';
+
+type Standing = 'none' | 'online' | 'offline' | 'unknown';
+
+const texts: Record<Standing, { state: string; badge: string; title: string; detail: string }> = {
+  none: {
+    state: '未绑定',
+    badge: '还没有数据库',
+    title: '还没有商品数据库',
+    detail: '请在“系统设置 · 数据库”里绑定门店主机，或填写店主给的授权码。',
+  },
+  online: {
+    state: '在线',
+    badge: '数据库在线',
+    title: '商品数据库在线',
+    detail: '系统会自动选择局域网或远程安全通道。',
+  },
+  offline: {
+    state: '离线',
+    badge: '数据库离线',
+    title: '商品数据库没有连接',
+    detail: '请确认门店主机已经开机并联网，再点右上角的连接状态重试。',
+  },
+  unknown: {
+    state: '检查中',
+    badge: '正在检查数据库',
+    title: '正在连接商品数据库',
+    detail: '系统会自动选择局域网或远程安全通道。',
+  },
+};
+
+const marks = { none: 'offline', online: 'online', offline: 'offline', unknown: 'checking' } as const;
+
+const counts = new Intl.NumberFormat('es-AR');
+
+export function overviewDatabaseHealth(data: OverviewData, database: DatabaseResource | null): Health {
+  return databaseHealth({
+    host: data.own_database_host,
+    posSync: data.pos_sync,
+    database,
+    connection: state.databaseConnection,
+    session: state.databaseAccessSession,
+    access: state.databaseAccess,
+    now: Date.now(),
+  });
+}
+
+export function renderDesktopOverview(dashboard: OverviewData): void {
+  const data = { ...dashboard, pos_sync: services.localLegacyConnection() ?? dashboard.pos_sync };
+  const database = presentDatabase(data);
+  const status = data.pos_sync ?? data.own_database_host;
+  const exists = Boolean(data.pos_sync?.configured || data.own_database_host || database);
+  const standing = standingOf(exists, overviewDatabaseHealth(data, database));
+  const text = texts[standing];
+
+  setOptionalTextContent('overviewStoreName', storeName(data, database));
+  setOptionalTextContent('overviewProductCount', counts.format(productCount(data, database)));
+  setOptionalTextContent('overviewCategoryCount', counts.format(data.categories?.length ?? 0));
+  setOptionalTextContent('overviewOpportunityCount', counts.format(opportunityCount(data)));
+  setOptionalTextContent('overviewDatabaseState', text.state);
+  $('#overviewDatabaseState')?.setAttribute('title', text.state);
+  setOptionalTextContent('overviewLastSync', lastUpdate(data, status));
+  setOptionalTextContent('overviewDatabaseBadge', text.badge);
+  setOptionalTextContent('overviewConnectionMethod', connectionMethod(data));
+  setOptionalTextContent('overviewConnectionTitle', text.title);
+  setOptionalTextContent('overviewConnectionDetail', text.detail);
+
+  showMark(marks[standing]);
+}
+
+export function showOverviewFailure(reason: string): void {
+  setOptionalTextContent('overviewStoreName', '资料没有读取成功');
+  setOptionalTextContent('overviewDatabaseState', '未连接');
+  setOptionalTextContent('overviewDatabaseBadge', '没有连接');
+  setOptionalTextContent('overviewLastSync', '暂无更新记录');
+  setOptionalTextContent('overviewConnectionMethod', '没有连接');
+  setOptionalTextContent('overviewConnectionTitle', '请检查网络后刷新页面');
+  setOptionalTextContent('overviewConnectionDetail', reason);
+  showMark('offline');
+}
+
+function showMark(mark: 'checking' | 'online' | 'offline'): void {
+  for (const element of [$('#overviewDatabaseBadge'), $('#overviewConnectionDot')]) {
+    element?.classList.remove('checking', 'online', 'offline');
+    element?.classList.add(mark);
+  }
+  $('#overview')?.setAttribute('data-connection', mark);
+}
+
+function presentDatabase({ current_user }: OverviewData): DatabaseResource | null {
+  const connected = String(state.databaseConnection?.resource_id ?? '');
+  return (
+    current_user?.authorized_lan_database ??
+    state.databaseAccess?.resources.find(({ id }) => String(id) === connected) ??
+    null
+  );
+}
+
+function standingOf(exists: boolean, health: Health): Standing {
+  if (!exists) return 'none';
+  if (health === null) return 'unknown';
+  return health ? 'online' : 'offline';
+}
+
+function storeName({ summary }: OverviewData, database: DatabaseResource | null): string {
+  return (
+    database?.shop_name ||
+    database?.name ||
+    summary?.database?.name ||
+    summary?.legacy_database?.name ||
+    '还没有商品数据库'
+  );
+}
+
+function lastUpdate(
+  { summary }: OverviewData,
+  status: { last_completed_at?: string | null; completed_at?: string | null } | null | undefined,
+): string {
+  const time =
+    status?.last_completed_at ??
+    status?.completed_at ??
+    summary?.legacy_database?.last_sync_at ??
+    summary?.database?.last_sync_at;
+  return time ? `最近更新 ${preciseTime(time)}` : '暂无更新记录';
+}
+
+/** How this device reaches the database right now, not how it could. */
+function connectionMethod({ current_user }: OverviewData): string {
+  if (surfaceOf(current_user?.client_surface) === 'host') return '门店主机本机';
+  const mode = state.databaseConnection?.mode;
+  if (mode === 'lan') return '局域网直连';
+  if (mode === 'remote') return '远程安全通道';
+  return mode ? '没有连接' : '正在识别连接方式';
+}

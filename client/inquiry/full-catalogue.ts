@@ -1,0 +1,142 @@
+import { inquiryPaths, type InquiryRow } from '../../contract/inquiry';
+import type { Id } from '../../contract/values';
+import { connectionErrorText } from '../core/connection-errors';
+import { $ } from '../core/dom';
+import { isWindowsFullCatalogMode } from '../core/host-mode';
+import { services } from '../core/services';
+import { state } from '../core/state';
+import { ensureProductCategorySelection } from './category-filter';
+import { chosenStoreId } from './search-box';
+import { showListStatus } from './search-progress';
+import { catalogueAddress } from './search-requests';
+
+/** The desktop shell holds the chosen store's whole list in memory and looks through it without asking the server. */
+
+/** More than any shop has. */
+const wholeList = 100_000;
+
+/** From here on the list counts as too long to be looked through by eye, and a single match in it isn't opened by itself. */
+export const longList = 25_000;
+
+/** Store and categories: what the list in memory belongs to. */
+export function currentWindowsMarketLoadKey(): string {
+  const storeId = chosenStoreId();
+  ensureProductCategorySelection(storeId);
+  return JSON.stringify([
+    storeId,
+    state.marketPrimaryCategory?.name ?? '',
+    state.marketSecondaryCategory?.name ?? '',
+  ]);
+}
+
+export function setWindowsMarketRetry(shown: boolean): void {
+  $('#retryWindowsMarketLoad')?.classList.toggle('hidden', !shown);
+}
+
+export function retryWindowsMarketLoad(): void {
+  void services.retryCurrentDatabaseBackup();
+}
+
+/** True when products are on hand, from the database or from a chosen backup. */
+export async function loadWindowsFullMarketProducts({ force = false } = {}): Promise<boolean> {
+  if (!isWindowsFullCatalogMode()) return false;
+  if (services.usingChosenDatabaseBackup() && !services.databaseBackupReconnectPending()) {
+    services.applyChosenWindowsBackupQuery();
+    return true;
+  }
+  const storeId = chosenStoreId();
+  const key = currentWindowsMarketLoadKey();
+  if (!storeId) return false;
+  if (!force && key === state.marketFullLoadKey) {
+    if (state.marketFullLoadPromise) return state.marketFullLoadPromise;
+    if (state.marketFullReady) {
+      applyWindowsFullMarketQuery();
+      return true;
+    }
+  }
+  return beginLoad(storeId, key);
+}
+
+function beginLoad(storeId: Id, key: string): Promise<boolean> {
+  state.marketFullLoadRead?.abort();
+  const read = new AbortController();
+  const generation = state.marketFullLoadGeneration + 1;
+  Object.assign(state, {
+    marketFullLoadRead: read,
+    marketFullLoadGeneration: generation,
+    marketFullLoadKey: key,
+    marketFullReady: false,
+  });
+  showListStatus('');
+  setWindowsMarketRetry(false);
+  const isCurrent = (): boolean =>
+    !read.signal.aborted &&
+    state.marketFullLoadGeneration === generation &&
+    state.marketFullLoadKey === key &&
+    currentWindowsMarketLoadKey() === key;
+  const load = readWholeList(storeId, read.signal, isCurrent).finally(() => {
+    if (state.marketFullLoadGeneration === generation) state.marketFullLoadPromise = null;
+  });
+  state.marketFullLoadPromise = load;
+  return load;
+}
+
+async function readWholeList(storeId: Id, signal: AbortSignal, isCurrent: () => boolean): Promise<boolean> {
+  try {
+    const reply = await services.api<InquiryRow[]>(
+      catalogueAddress(inquiryPaths.list, { store_id: storeId, limit: wholeList }),
+      { signal },
+    );
+    if (!isCurrent() || !(await services.verifyDatabaseBackupConnection({ signal })) || !isCurrent()) return false;
+    state.marketAllRows = withSavedRow(Array.isArray(reply) ? reply : [], storeId);
+    state.marketFullReady = true;
+    services.markDatabaseBackupRecovered();
+    applyWindowsFullMarketQuery();
+    const isLong = state.marketAllRows.length >= longList;
+    showListStatus(isLong ? '商品很多，输入关键词或选择分类可以更快找到' : '');
+    setWindowsMarketRetry(false);
+    return true;
+  } catch (error) {
+    return isCurrent() ? handleFailedLoad(error, isCurrent) : false;
+  }
+}
+
+async function handleFailedLoad(error: unknown, isCurrent: () => boolean): Promise<boolean> {
+  if (services.databaseBackupReconnectPending()) {
+    if (services.usingChosenDatabaseBackup()) {
+      state.marketFullReady = true;
+      services.applyChosenWindowsBackupQuery();
+    }
+    showListStatus('还没有连上商品数据库，继续显示已有的商品');
+    return false;
+  }
+  if (await services.promptDatabaseBackup(error)) return true;
+  if (!isCurrent()) return false;
+  state.marketFullReady = false;
+  showListStatus(`全部商品读取失败：${connectionErrorText(error)}。可以重新读取。`);
+  setWindowsMarketRetry(true);
+  return false;
+}
+
+/** A product saved while the list was being read goes into it. */
+function withSavedRow(rows: InquiryRow[], storeId: Id): InquiryRow[] {
+  const saved = state.marketSavedRow;
+  if (!saved || String(saved.storeId) !== String(storeId)) return rows;
+  state.marketSavedRow = null;
+  const index = rows.findIndex(({ barcode }) => String(barcode) === String(saved.row.barcode));
+  if (index < 0) rows.push(saved.row);
+  else rows[index] = { ...rows[index], ...saved.row };
+  return rows;
+}
+
+/** Shows what the present search finds in the list. */
+export function applyWindowsFullMarketQuery(): void {
+  if (services.applyInquirySimilarQuery()) return;
+  if (services.usingChosenDatabaseBackup()) {
+    services.applyChosenWindowsBackupQuery();
+    return;
+  }
+  const { marketAllRows, marketSearchQuery, marketSearchMode } = state;
+  state.marketSearchRows = services.filterWindowsMarketRows(marketAllRows, marketSearchQuery, marketSearchMode);
+  services.renderMarketSearchRows();
+}

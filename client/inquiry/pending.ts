@@ -1,0 +1,43 @@
+import { provide } from '../core/services';
+
+/** The product inquiry isn't built yet: it finds nothing, scans nothing and keeps no settings. */
+export function provideInquiryPending(): void {
+  provide({
+    runInquirySearch: async () => false,
+    inquirySearchMode: () => 'barcode',
+    setInquirySearchMode: () => null,
+    restoreInquirySearchMode: () => null,
+    searchInquiryByMode: () => undefined,
+    categoryKeywordSearchContext: () => ({ active: false, key: '' }),
+    setSearchHistoryOpen: () => {},
+    dismissInquirySearchKeyboard: () => {},
+    currentWindowsMarketLoadKey: () => '',
+    loadWindowsFullMarketProducts: async () => true,
+    applyWindowsFullMarketQuery: () => {},
+    applyInquirySimilarQuery: () => false,
+    filterWindowsMarketRows: (rows) => [...rows],
+    readInquiryTablePreferences: () => null,
+    applyInquiryTablePreferences: () => {},
+    marketRowHtml: () => '',
+    sortedInquiryRows: (rows) => [...rows],
+    renderMarketSearchRows: () => {},
+    applyProductCategoryParams: (query) => query,
+    clearProductCategorySelectionForInquirySearch: () => {},
+    applyProductsToInquiry: () => {},
+    resetBatchRetailSelection: () => {},
+    runSunmiHandheldCategoryQuery: async () => false,
+    clearSunmiHandheldInquiry: () => {},
+    renderSunmiHandheldIdle: () => {},
+    cancelSunmiHandheldQuery: () => {},
+    loadMoreSunmiHandheldResults: async () => {},
+    openBarcodeScanner: async () => false,
+    stopBarcodeScanner: () => {},
+    openSunmiHardwareBarcode: async () => false,
+    prepareBatchScanFeedback: () => {},
+    showBatchScanRecognized: () => {},
+    showBatchScanError: () => {},
+    showBatchScanProduct: () => {},
+    hideBarcodeScannerProduct: () => {},
+    showBarcodeScannerMissingProduct: () => {},
+  });
+}

@@ -1,0 +1,237 @@
+import type { PosProduct } from '../../contract/editor';
+import type { InquiryRow } from '../../contract/inquiry';
+import type { PurchaseResultRow } from '../../contract/purchase';
+import type { Id } from '../../contract/values';
+
+/** How the text in the search box is meant. */
+export type InquirySearchMode = 'barcode' | 'keyword' | 'internal' | 'similar' | 'supplier-item' | 'sales';
+
+/** Whose screen a camera scan belongs to. */
+export type ScanTarget = 'inquiry' | 'sales-details' | 'label' | 'batch-price' | 'promotion' | 'outage';
+
+export interface ScanOptions {
+  button?: HTMLElement | null;
+  status?: HTMLElement | null;
+  /** False ends the scanner after the first code. */
+  continuous?: boolean;
+  onClose?: () => void;
+  onCodes?: (codes: string[]) => unknown;
+}
+
+/** A category that narrows the inquiry's lists. */
+export interface ChosenCategory {
+  code: string;
+  name: string;
+}
+
+export interface InquirySort {
+  key: string;
+  type: string;
+  direction: 'asc' | 'desc';
+}
+
+/** How far the reading of a list's sales has come. */
+export interface SalesInquiryProgress {
+  requestId: number;
+  message: string;
+  /** 0 while the list itself is still being read. */
+  total: number;
+  completed: number;
+  /** Where in the list the figures are being read, counted from 1. */
+  current: number;
+  onCancel(): void;
+}
+
+/** Where the inquiry stood when the product editor opened. */
+export interface InquiryEditorReturn {
+  storeId: string;
+  /** The product scope at that time. */
+  resource: string;
+  mode: InquirySearchMode;
+  query: string;
+  primary: ChosenCategory | null;
+  secondary: ChosenCategory | null;
+  /** A scanned or typed barcode led to the product. */
+  barcodeLookup: boolean;
+  saved: boolean;
+}
+
+export interface SunmiHandheld {
+  enabled(): boolean;
+  setEnabled(on: unknown): boolean;
+  methods(methods: string[]): string[];
+  globalEnabled(): boolean;
+  receiveHardwareScan(scan: { value: string; type: string }): Promise<boolean>;
+  querySales(): boolean;
+  setQuerySales(on: unknown): boolean;
+}
+
+declare global {
+  interface Window {
+    VarnoSunmiHandheld?: SunmiHandheld;
+    /** How many products were found, beside the search box. */
+    VarnoInquiryMatchCount?: {
+      update(found: { count: number; query: string; partial: boolean }): void;
+      hide(): void;
+    };
+    VarnoSalesInquiryProgress?: {
+      show(progress: SalesInquiryProgress): void;
+      finish(requestId: number): void;
+    };
+    VarnoAndroidInquiryFocus?: {
+      /** Focuses the search box the first time, or whenever the user came from another tab. */
+      enter(force?: boolean): void;
+      returned(): void;
+    };
+  }
+}
+
+declare module '../core/services' {
+  interface Services {
+    /** Searches for what stands in the search box, in the present mode. */
+    runInquirySearch(options?: { userInitiated?: boolean }): Promise<unknown>;
+    inquirySearchMode(): InquirySearchMode;
+    /** Answers the search box in use. */
+    setInquirySearchMode(
+      mode: InquirySearchMode,
+      options?: { focus?: boolean; persist?: boolean; resetCategory?: boolean },
+    ): HTMLElement | null;
+    restoreInquirySearchMode(): HTMLElement | null;
+    /** On the desktop false for an empty box. */
+    searchInquiryByMode(mode: InquirySearchMode): Promise<unknown> | boolean | undefined;
+    /** The search proper: without the checks before it, for what already stands in the box. */
+    globalSearch(): Promise<void>;
+    /** Ends the ring over the search box, unless a newer search owns it. */
+    finishInquirySearchProgress(requestId: number): void;
+    /** The account's last keyword searches, newest first. */
+    readSearchHistory(): string[];
+    rememberSearch(query: string): void;
+    categoryKeywordSearchContext(): { active: boolean; key: string };
+    setSearchHistoryOpen(open: boolean): void;
+    dismissInquirySearchKeyboard(): void;
+    /** Names the full list of the chosen store and categories on the desktop. */
+    currentWindowsMarketLoadKey(): string;
+    /** Reads the desktop's full list; true when products are on hand, from the database or from a chosen backup. */
+    loadWindowsFullMarketProducts(options?: { force?: boolean }): Promise<boolean>;
+    /** Shows what the present search finds in the desktop's full list. */
+    applyWindowsFullMarketQuery(): void;
+    /** In the similar-products view draws that view and answers true. */
+    applyInquirySimilarQuery(): boolean;
+    /** The rows that a search finds; by keywords when no mode is given. */
+    filterWindowsMarketRows(rows: readonly InquiryRow[], query: string, mode?: InquirySearchMode): InquiryRow[];
+
+    readInquiryTablePreferences(): unknown;
+    applyInquiryTablePreferences(): void;
+    marketRowHtml(row: InquiryRow, preferences: unknown, selected: boolean, batch: boolean): string;
+    sortedInquiryRows(rows: InquiryRow[], sort: InquirySort): InquiryRow[];
+    renderMarketSearchRows(): void;
+    applyProductCategoryParams(query: URLSearchParams): URLSearchParams;
+    clearProductCategorySelectionForInquirySearch(): void;
+    /** Remembers where the inquiry stands; called before the product editor shows. */
+    captureInquiryEditorReturn(): void;
+    /** Brings the inquiry back to where it stood; called when the product editor has closed. */
+    restoreInquiryAfterProductEditor(): Promise<void>;
+    /** Puts a saved product into every list that the inquiry holds. */
+    clearInquiryAfterProductSave(barcode: string, product: Partial<PosProduct> | null | undefined): void;
+    /** Ends a creation that a search for an unknown barcode began. */
+    finishAutoBarcodeCreation(): void;
+    /** Empties the choice of products whose prices are to be changed together. */
+    resetBatchRetailSelection(options?: { exitMode?: boolean }): void;
+    /** Puts saved products into the rows on screen. */
+    applyProductsToInquiry(products: PosProduct[]): void;
+
+    // The handheld terminal's own inquiry
+    runSunmiHandheldCategoryQuery(options?: { query?: string }): Promise<unknown>;
+    clearSunmiHandheldInquiry(): void;
+    renderSunmiHandheldIdle(): void;
+    /** Ends its category query and ties what follows to the present catalogue. */
+    cancelSunmiHandheldQuery(): void;
+    loadMoreSunmiHandheldResults(): Promise<void>;
+
+    openBarcodeScanner(target: ScanTarget, options?: ScanOptions): Promise<boolean>;
+    stopBarcodeScanner(options?: { historyBack?: boolean }): void;
+    openSunmiHardwareBarcode(code: string): Promise<boolean>;
+    prepareBatchScanFeedback(): void;
+    showBatchScanRecognized(code: string): void;
+    showBatchScanError(code: string): void;
+    showBatchScanProduct(product: unknown): void;
+    hideBarcodeScannerProduct(): void;
+    showBarcodeScannerMissingProduct(): void;
+  }
+}
+
+declare module '../core/state' {
+  interface AppState {
+    marketSearchRows: InquiryRow[];
+    /** The whole list, where the desktop holds it in memory. */
+    marketAllRows: InquiryRow[];
+    marketDisplayRows: InquiryRow[];
+    marketFullReady: boolean;
+    marketFullLoadGeneration: number;
+    marketFullLoadKey: string;
+    marketFullLoadPromise: Promise<unknown> | null;
+    /** Ends the read of the full list that is under way. */
+    marketFullLoadRead?: AbortController | null;
+    /** Ends the read of a page of any other list. */
+    marketPageRead?: AbortController | null;
+    /** A product saved while the full list is being read, which goes into that list. */
+    marketSavedRow?: { storeId: Id; row: InquiryRow } | null;
+    marketVirtualRowHeight: number;
+    marketVirtualOverscan: number;
+    marketVirtualFrame: number;
+    marketSearchQuery: string;
+    marketSearchStoreId: Id;
+    marketSearchOffset: number;
+    marketSearchPageSize: number;
+    marketSearchHasMore: boolean;
+    marketCategoryStoreId: Id;
+    marketPrimaryCategory: ChosenCategory | null;
+    marketSecondaryCategory: ChosenCategory | null;
+    marketSearchLoading: boolean;
+    marketTextSearchMode: boolean;
+    marketRecentOffset: number;
+    marketRecentPageSize: number;
+    marketRecentHasMore: boolean;
+    marketRecentLoading: boolean;
+    marketRecentMode: boolean;
+    marketSelectedBarcode: string | null;
+    batchRetailEditMode: boolean;
+    batchSelectedBarcodes: Set<string>;
+    batchRetailProducts: PosProduct[];
+    batchPendingPriceChanges: unknown[];
+    batchRetailSaving: boolean;
+    inquiryTablePreferences: unknown;
+
+    inquirySearchMode?: InquirySearchMode;
+    /** A search whose number is no longer this one drops its result. */
+    globalSearchRequestId?: number;
+    marketSearchMode?: InquirySearchMode;
+    marketSort?: InquirySort;
+    marketTextSearchLoading?: boolean;
+    barcodeLookupPendingRequestId?: number | null;
+    /** Store and code of the barcode that is being looked up. */
+    barcodeLookupPendingKey?: string | null;
+    /** A scanner put the code into the search box. */
+    scanSearchPending?: boolean;
+    /** The search whose only product has been opened. */
+    uniqueResultOpenedRequestId?: number;
+    /** The unknown barcode for which a search opened a new product. */
+    autoCreationBarcode?: string;
+    /** The category whose second level is open in the category list. */
+    openedProductCategory?: ChosenCategory | null;
+    /** All products that share a similar code, as far as they belong to the present database. */
+    inquirySimilarProducts?: { scope: string; query: string; rows: InquiryRow[] } | null;
+    /** What the table says in place of rows during a sales inquiry. */
+    salesInquiryTableMessage?: string;
+    /** The last request of any sales inquiry: the next one waits for it. */
+    salesInquiryRequestChain?: Promise<unknown>;
+    inquiryEditorReturn?: InquiryEditorReturn | null;
+    supplierSearchRows?: PurchaseResultRow[];
+    supplierSort?: InquirySort;
+    barcodeCameraOpening?: Promise<boolean> | null;
+    barcodeCameraIdleUntil?: number;
+    barcodeScanTimingHistory?: unknown[];
+    /** On the page's monotonic clock: until then the keys come from the terminal's own scanner. */
+    sunmiHardwareInputUntil?: number;
+  }
+}

@@ -1,0 +1,28 @@
+import { provideBackupPending } from '../../backup/pending';
+import { provideCatalogPending } from '../../catalog/pending';
+import { publishCheckoutPending } from '../../checkout/pending';
+import { provideEditorPending } from '../../editor/pending';
+import { provideInquiryPending } from '../../inquiry/pending';
+import { providePayrollPending } from '../../payroll/pending';
+import { providePurchasePending } from '../../purchase/pending';
+import { provideReleasePending } from '../../release/pending';
+import { provideSalesPending } from '../../sales/pending';
+import { provideSavingPending } from '../../saving/pending';
+import { provideTeamPending } from '../../team/pending';
+import { provideToolsPending } from '../../tools/pending';
+
+/** Neutral answers for areas that aren't built yet. Runs first, so that whatever exists takes its place. */
+export function provideAreasToCome(): void {
+  provideBackupPending();
+  provideCatalogPending();
+  publishCheckoutPending();
+  provideEditorPending();
+  provideInquiryPending();
+  providePayrollPending();
+  providePurchasePending();
+  provideReleasePending();
+  provideSalesPending();
+  provideSavingPending();
+  provideTeamPending();
+  provideToolsPending();
+}

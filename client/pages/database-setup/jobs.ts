@@ -1,0 +1,91 @@
+import type { SetupFinish, SetupJob } from '../../../contract/store-host';
+import { removeStored, writeText } from '../../core/storage';
+import { actionButton, paragraph } from './actions';
+import { returnToSetupChoices } from './choices';
+import { flowTitle } from './flow-titles';
+import { departure, openScreen, page, part } from './page';
+import { createSetupProgress, type ShowProgress } from './progress';
+import { readStatus, SetupError, setupRequest } from './requests';
+import { stockShelves } from './shelves';
+
+const pollMs = 500;
+
+const jobPath = ({ id }: SetupJob, step = ''): string => `jobs/${encodeURIComponent(id)}${step}`;
+const readJob = (job: SetupJob): Promise<SetupJob> => setupRequest(jobPath(job));
+
+/** Only what waits to be finished can still be given up. */
+function offerNextStep({ state }: SetupJob): void {
+  part('resume-job').hidden = state !== 'ready' && state !== 'completed';
+  part('abandon-job').hidden = state !== 'ready';
+}
+
+/** The screen of a job; answers how its progress is shown. */
+export function showSetupJob(job: SetupJob): ShowProgress {
+  page.activeJob = job;
+  openScreen('flow');
+  part('flow-title').textContent = flowTitle(job.mode);
+  part<HTMLButtonElement>('back').disabled = true;
+  const content = part('flow-content');
+  content.replaceChildren();
+  const update = createSetupProgress(content);
+  const resume = actionButton('继续配置', async () => followSetupJob(await readJob(job), update), true);
+  resume.id = 'resume-job';
+  const abandon = actionButton('放弃此次配置', () => abandonJob(job));
+  abandon.id = 'abandon-job';
+  content.append(resume, abandon, paragraph('配置在这台电脑上进行，关闭此页面不会中断；请不要关闭电脑。', 'note'));
+  offerNextStep(job);
+  return update;
+}
+
+async function abandonJob(job: SetupJob): Promise<void> {
+  await setupRequest(jobPath(job, '/abandon'), {});
+  page.activeJob = null;
+  page.busy = false;
+  stockShelves(0);
+  returnToSetupChoices();
+}
+
+/** Stays with a job until it has ended, and takes its database over. */
+export async function followSetupJob(started: SetupJob, update: ShowProgress): Promise<void> {
+  for (let job = started; ; job = await readJob(job)) {
+    page.activeJob = job;
+    update(job.message, job.processed, job.total);
+    if (job.total) stockShelves(job.processed / job.total);
+    offerNextStep(job);
+    if (job.state === 'failed' || job.state === 'cancelled') {
+      page.activeJob = null;
+      stockShelves(0);
+      throw new SetupError(job.error || '本次配置已停止，可以返回重新选择。');
+    }
+    if (job.state === 'ready' || job.state === 'completed') {
+      const finish = await setupRequest<SetupFinish>(jobPath(job, '/finish'), {});
+      page.activeJob = null;
+      return finishDatabaseSetup(finish);
+    }
+    await new Promise((resolve) => setTimeout(resolve, pollMs));
+  }
+}
+
+/** The reply to a start may be lost, or another page may have been quicker: the computer's job is the one to follow. */
+export async function startSetupJob(start: () => Promise<SetupJob>): Promise<void> {
+  let job: SetupJob;
+  try {
+    job = await start();
+  } catch (error) {
+    const status = await readStatus().catch(() => null);
+    if (!status?.active_job) throw error;
+    job = status.active_job;
+  }
+  await followSetupJob(job, showSetupJob(job));
+}
+
+/** The main page opens with the new database; it is this very computer's. */
+export function finishDatabaseSetup({ adopt, resource_id, next_url }: SetupFinish): void {
+  stockShelves(1);
+  if (adopt) {
+    writeText('lumatraSelectedDatabaseResource', resource_id);
+    writeText('varno-database-connection-mode', 'lan');
+    removeStored('lumatraInquiryStore');
+  }
+  departure.open(next_url || '/app');
+}

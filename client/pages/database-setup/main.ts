@@ -1,0 +1,12 @@
+import { whenParsed } from '../../core/dom';
+import { startNoticeParticles } from '../../ui/notice-particles';
+import { startSaveResultNotices } from '../../ui/save-result-notices';
+import { startSetupPage } from './setup-page';
+
+startSaveResultNotices();
+startNoticeParticles();
+whenParsed(() => void startSetupPage());
+// The browser brings the page back as it was left, busy with a set-up that is long done.
+window.addEventListener('pageshow', ({ persisted }) => {
+  if (persisted) location.reload();
+});

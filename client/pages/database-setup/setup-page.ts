@@ -1,0 +1,59 @@
+import type { SetupJob } from '../../../contract/store-host';
+import { actionButton, paragraph, runSetupAction, setupButton, showSetupFeedback } from './actions';
+import { renderBackupFlow } from './backup-flow';
+import { renderCandidateFlow } from './candidate-flow';
+import { returnToSetupChoices } from './choices';
+import { type FlowKey, flowTitle, isFlowKey } from './flow-titles';
+import { renderImportFlow } from './import-flow';
+import { followSetupJob, showSetupJob, startSetupJob } from './jobs';
+import { openScreen, page, part } from './page';
+import { readStatus, setupRequest } from './requests';
+
+function renderNativeFlow(content: HTMLElement): void {
+  const start = () => setupRequest<SetupJob>('jobs', { mode: 'native', request_id: crypto.randomUUID() });
+  content.append(
+    paragraph('在这台电脑上建立一个空的商品数据库，然后就可以扫码添加商品。'),
+    actionButton('新建柏砚商品数据库', () => startSetupJob(start), true),
+  );
+}
+
+const flows: Record<FlowKey, (content: HTMLElement) => unknown> = {
+  native: renderNativeFlow,
+  import: renderImportFlow,
+  legacy: (content) => renderCandidateFlow(content, false),
+  migration: (content) => renderCandidateFlow(content, true),
+  backup: renderBackupFlow,
+};
+
+export function openSetupFlow(key: string): void {
+  if (page.busy || page.activeJob || !isFlowKey(key)) return;
+  if (key === 'backup' && page.status?.backup_available !== true) return;
+  openScreen('flow');
+  showSetupFeedback();
+  part('flow-title').textContent = flowTitle(key);
+  const content = part('flow-content');
+  content.replaceChildren();
+  void flows[key](content);
+  part('flow-title').focus();
+}
+
+export async function startSetupPage(): Promise<void> {
+  for (const button of document.querySelectorAll<HTMLButtonElement>('[data-open]')) {
+    button.addEventListener('click', () => openSetupFlow(button.dataset.open ?? ''));
+  }
+  part('back').addEventListener('click', returnToSetupChoices);
+  const line = part('status');
+  try {
+    const { active_job: job } = await readStatus();
+    line.hidden = true;
+    if (job) return await runSetupAction(() => followSetupJob(job, showSetupJob(job)));
+    openScreen('home');
+    openSetupFlow(new URLSearchParams(location.search).get('choice') ?? '');
+  } catch (error) {
+    showSetupFeedback(error instanceof Error ? error.message : String(error));
+    line.replaceChildren(
+      '配置没有读取成功。',
+      setupButton('重新读取', () => location.reload()),
+    );
+  }
+}

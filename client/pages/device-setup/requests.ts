@@ -1,0 +1,22 @@
+import { csrfCookie, headers } from '../../../contract/core';
+import { cookieValue } from '../../core/cookie-value';
+import { isRecord } from '../../core/json-record';
+
+const readMethods = new Set(['GET', 'HEAD', 'OPTIONS']);
+
+/** A request to this computer's own service. A failure's message is meant for the user. */
+export async function request<T extends object>(address: string, options: RequestInit = {}): Promise<Partial<T>> {
+  const method = (options.method ?? 'GET').toUpperCase();
+  const sent = new Headers(options.headers);
+  const csrf = cookieValue(csrfCookie);
+  if (!readMethods.has(method) && csrf) sent.set(headers.csrf, csrf);
+  const response = await fetch(address, { ...options, method, headers: sent, credentials: 'same-origin' });
+  const record: Partial<T> & { detail?: unknown } = (await response.json().catch(() => null)) ?? {};
+  if (response.ok) return record;
+  throw new Error(detailOf(record.detail) || `请求失败 (${response.status})`);
+}
+
+function detailOf(detail: unknown): string {
+  const text = isRecord(detail) ? detail.message : detail;
+  return typeof text === 'string' ? text : '';
+}

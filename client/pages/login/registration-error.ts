@@ -1,0 +1,66 @@
+import { html, setHtml } from '../../core/dom';
+import { page } from './page';
+
+/** Problems of a registration stand in a dialog: on a phone the field concerned is often out of sight. */
+let registrationErrorDialog: HTMLDialogElement | null = null;
+let registrationErrorTarget: HTMLElement | null = null;
+
+export function showRegistrationError(message: string, field: HTMLElement | null = null): void {
+  const dialog = errorDialog();
+  registrationErrorTarget = field ?? registrationErrorField(message);
+  const text = dialog.querySelector('#authErrorMessage');
+  if (text) text.textContent = message || '注册没有完成，请检查后重试。';
+  if (!dialog.open) dialog.showModal();
+}
+
+/** Answers whether it was open. */
+export function closeRegistrationError(): boolean {
+  if (!registrationErrorDialog?.open) return false;
+  registrationErrorDialog.close();
+  return true;
+}
+
+export function isRegistrationErrorOpen(): boolean {
+  return registrationErrorDialog?.open === true;
+}
+
+export function forgetRegistrationErrorTarget(): void {
+  registrationErrorTarget = null;
+}
+
+/** The field that a message is about. */
+export function registrationErrorField(message: string): HTMLElement | null {
+  if (/两次|确认密码/.test(message)) return page.confirmPassword;
+  if (message.includes('密码')) return page.password;
+  if (message.includes('用户名')) return page.username;
+  if (/CUIT|税号/i.test(message)) return page.cuit;
+  return message.includes('电话') ? page.phoneNumber : null;
+}
+
+function errorDialog(): HTMLDialogElement {
+  if (registrationErrorDialog?.isConnected) return registrationErrorDialog;
+  const dialog = document.createElement('dialog');
+  dialog.id = 'authErrorDialog';
+  dialog.className = 'ask';
+  dialog.setAttribute('aria-labelledby', 'authErrorTitle');
+  dialog.setAttribute('aria-describedby', 'authErrorMessage');
+  setHtml(
+    dialog,
+    html`<header><span class="badge" aria-hidden="true">核</span><div><small>注册没有提交</small><h2 id="authErrorTitle">请检查注册资料</h2></div></header>
+      <p id="authErrorMessage"></p>
+      <footer><button id="authErrorClose" class="key main" type="button">知道了</button></footer>`,
+  );
+  dialog.querySelector('#authErrorClose')?.addEventListener('click', () => dialog.close());
+  dialog.addEventListener('close', returnToField);
+  document.body.append(dialog);
+  registrationErrorDialog = dialog;
+  return dialog;
+}
+
+function returnToField(): void {
+  const field = registrationErrorTarget;
+  registrationErrorTarget = null;
+  if (page.mode !== 'register' || !field?.isConnected || field.matches(':disabled')) return;
+  field.scrollIntoView({ block: 'center' });
+  field.focus({ preventScroll: true });
+}

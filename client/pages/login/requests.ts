@@ -1,0 +1,129 @@
+import { type AuthStatus, corePaths, csrfCookie, headers, type User } from '../../../contract/core';
+import { cookieValue } from '../../core/cookie-value';
+import { applyCaptchaSettings, captcha, loadTurnstile, resetTurnstile } from './captcha';
+import { authFailureMessage } from './failure-text';
+import { employeeIdentifier, page } from './page';
+
+const networkFailure = 'NETWORK_FAILURE';
+/** Submissions of credentials: the captcha guards them, and a wrong belief about their outcome does harm. */
+const guardedPaths: ReadonlySet<string> = new Set([
+  corePaths.login,
+  corePaths.setup,
+  corePaths.register,
+  corePaths.recoverPassword,
+]);
+
+type RequestOptions = Omit<RequestInit, 'headers'> & { headers?: Record<string, string> };
+
+/** Every request of the login page to the server. A failure's message is meant for the user. */
+export async function request<T extends object>(path: string, options: RequestOptions = {}): Promise<Partial<T>> {
+  const epoch = page.authEpoch;
+  ownerRequestCurrent(epoch);
+  if (employeeIdentifier()) throw new Error('店内人员账号不能在这里登录或注册，请用“店内人员激活”。');
+  const isGuarded = options.method?.toUpperCase() === 'POST' && guardedPaths.has(path);
+  const needsToken = isGuarded && captcha.turnstileRequired;
+  const body = needsToken ? withCaptchaToken(options.body) : options.body;
+  try {
+    const response = await send(path, { ...options, body });
+    const reply = await readReply<T & AuthStatus & { detail: unknown }>(response, isGuarded);
+    if (path === corePaths.authStatus && response.ok) applyStatusSettings(reply);
+    ownerRequestCurrent(epoch);
+    if (!response.ok) throw new Error(authFailureMessage(reply.detail, response.status));
+    return reply;
+  } finally {
+    // Also after a failure on the way: the server may have seen the token.
+    if (needsToken && epoch === page.authEpoch) resetTurnstile();
+  }
+}
+
+/** Kept even when the mode has changed meanwhile: the status is read once, and a registration needs both. */
+function applyStatusSettings(status: Partial<AuthStatus>): void {
+  page.georefUrl = status.georef_url || page.georefUrl;
+  applyCaptchaSettings(status.turnstile);
+}
+
+/** Fails silently once the page has moved on. */
+export function ownerRequestCurrent(epoch: number): void {
+  if (epoch !== page.authEpoch || page.mode === 'personnel' || page.employeeHandoff) {
+    throw new DOMException('页面已切换，原请求的结果不再使用', 'AbortError');
+  }
+}
+
+function withCaptchaToken(body: BodyInit | null | undefined): string {
+  if (!captcha.turnstileToken) {
+    captcha.ownerVerificationStarted = true;
+    loadTurnstile(captcha.turnstileSiteKey);
+    throw new Error('请先完成人机安全验证');
+  }
+  try {
+    return JSON.stringify({ ...JSON.parse(String(body ?? '{}')), turnstile_token: captcha.turnstileToken });
+  } catch {
+    throw new Error('提交的内容无法读取，请刷新页面后重试');
+  }
+}
+
+async function send(path: string, options: RequestOptions): Promise<Response> {
+  const csrf = cookieValue(csrfCookie);
+  try {
+    return await fetch(path, {
+      ...options,
+      headers: { ...options.headers, ...clientHeaders(), ...(csrf ? { [headers.csrf]: csrf } : {}) },
+    });
+  } catch (error) {
+    throw isNetworkRequestError(error) ? authNetworkError() : error;
+  }
+}
+
+function clientHeaders(): Record<string, string> {
+  return (
+    window.LumatraPlatform?.requestHeaders() ?? {
+      [headers.apiVersion]: '1',
+      [headers.clientPlatform]: 'WEB',
+      [headers.clientVersion]: '5.14.6',
+    }
+  );
+}
+
+/** Nothing, or nothing readable, counts as an empty record; but a stranger's page is no success of a submission. */
+async function readReply<T>(response: Response, isGuarded: boolean): Promise<Partial<T>> {
+  let text: string;
+  try {
+    text = await response.text();
+  } catch {
+    // The connection broke half-way: whatever the status said, the answer has not arrived.
+    throw authNetworkError();
+  }
+  try {
+    return JSON.parse(text || '{}') ?? {};
+  } catch {
+    if (response.ok && isGuarded) throw new Error('服务器的回复无法识别，操作可能没有完成，请稍后重试');
+    return {};
+  }
+}
+
+export function authNetworkError(): Error {
+  return Object.assign(new Error('网络连接失败，请检查网络后重试'), { code: networkFailure });
+}
+
+/** The request could not be sent or answered, as told by the browser or by us. */
+export function isNetworkRequestError(error: unknown): boolean {
+  return error instanceof TypeError || (error instanceof Error && Reflect.get(error, 'code') === networkFailure);
+}
+
+export function waitForLoginRetry(milliseconds: number): Promise<void> {
+  return new Promise((resolve) => window.setTimeout(resolve, milliseconds));
+}
+
+const retryWaits = [300, 900];
+
+/** The user whom the server now knows; a phone that has just changed networks gets three attempts. */
+export async function currentUserAfterLogin(attempt = 0): Promise<Partial<User>> {
+  try {
+    return await request<User>(corePaths.me, { cache: 'no-store' });
+  } catch (error) {
+    const wait = retryWaits[attempt];
+    if (wait === undefined || !isNetworkRequestError(error)) throw error;
+    await waitForLoginRetry(wait);
+    return currentUserAfterLogin(attempt + 1);
+  }
+}

@@ -1,0 +1,54 @@
+import { page } from './page';
+import { setFieldValidation } from './typing';
+
+export const passwordMismatch = '两次输入的密码不一致';
+
+const secretFields = (): HTMLInputElement[] => [page.password, page.confirmPassword, page.recoveryCode];
+
+export function clearEmployeeSecrets(): void {
+  for (const field of secretFields()) openSecret(field, false);
+  syncPasswordMatch();
+}
+
+/**
+ * In a native shell the secrets of an owner open only once an owner is named, so that nobody types them for a staff
+ * account. A sign-in keeps its password field: staff sign in with it too.
+ */
+export function syncEmployeeSecretGate(): void {
+  if (page.mode === 'personnel') clearEmployeeSecrets();
+  if (page.mode === 'personnel' || !window.NativeIdentity) return;
+  const isOpen = !page.employeeHandoff;
+  const namesOwner = isOpen && isOwnerIdentifier(page.username.value.trim());
+  openSecret(page.password, page.mode === 'login' ? isOpen : namesOwner);
+  openSecret(page.confirmPassword, namesOwner);
+  openSecret(page.recoveryCode, namesOwner);
+  syncPasswordMatch();
+}
+
+function isOwnerIdentifier(identifier: string): boolean {
+  return /^\d{6}$/.test(identifier) || /\D/.test(identifier);
+}
+
+function openSecret(field: HTMLInputElement, isOpen: boolean): void {
+  field.disabled = !isOpen;
+  if (!isOpen) field.value = '';
+}
+
+export function passwordsDiffer(): boolean {
+  const { password, confirmPassword } = page;
+  return confirmPassword.value !== '' && confirmPassword.value !== password.value;
+}
+
+export function syncPasswordMatch(): void {
+  const differ = passwordsDiffer();
+  setFieldValidation(page.confirmPasswordNotice, differ ? passwordMismatch : '');
+  page.confirmPassword.setAttribute('aria-invalid', String(differ));
+}
+
+/** Ten places while only digits stand there: that is the longest number there is. */
+export function syncLoginIdentifierLimit(): void {
+  syncEmployeeSecretGate();
+  const onlyDigits = /^\d+$/.test(page.username.value);
+  if (page.mode === 'register') page.username.maxLength = 16;
+  else page.username.maxLength = onlyDigits && !page.setupMode ? 10 : 64;
+}

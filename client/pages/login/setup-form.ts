@@ -1,0 +1,25 @@
+import { page } from './page';
+import { setAuthSubmitting } from './submit-button';
+
+/** The sign-in form as it makes a server's first account. */
+export function showSetup(): void {
+  page.authTitle.textContent = page.localStoreMode ? '首次设置本店柏砚' : '首次设置柏砚';
+  describe(
+    page.localStoreMode
+      ? '这台电脑上还没有账号。第一个账号用来登录和管理本店。'
+      : '这台服务器上还没有账号。第一个账号是开发者账号，请妥善保管密码。',
+  );
+  page.confirmLabel.classList.remove('hidden');
+  page.confirmPassword.required = true;
+  page.password.autocomplete = 'one-time-code';
+  page.password.minLength = 8;
+  page.passwordRequirement.textContent = '密码至少 8 位，不能包含用户名';
+  setAuthSubmitting(false);
+  page.registerButton.classList.add('hidden');
+  page.recoverButton.classList.add('hidden');
+}
+
+export function describe(text: string): void {
+  page.authDescription.textContent = text;
+  page.authDescription.classList.remove('hidden');
+}

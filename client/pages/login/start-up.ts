@@ -1,0 +1,75 @@
+import { type AuthStatus, corePaths } from '../../../contract/core';
+import { loginDeviceIdentity } from '../../core/login-device-sign-in';
+import { hardwareNoticeRequired } from './desktop-authorization';
+import { showFailure, showNotice } from './notice';
+import { addressParameter, leave, page } from './page';
+import { request } from './requests';
+import { describe, showSetup } from './setup-form';
+import { finishLogin, signOut } from './sign-in';
+import { employeeEntry } from './staff-entry';
+
+/** Asks the server once where things stand: someone may be signed in, or nobody may have an account yet. */
+export async function initializePage(): Promise<void> {
+  const epoch = page.authEpoch;
+  try {
+    await loginDeviceIdentity();
+    if (epoch !== page.authEpoch || employeeEntry()) return;
+    if (addressParameter('reauth') === '1') await signOutFirst();
+    const status = await request<AuthStatus>(corePaths.authStatus);
+    if (!employeeEntry()) await followStatus(status);
+  } catch (error) {
+    if (epoch === page.authEpoch) showFailure(error);
+  }
+}
+
+async function signOutFirst(): Promise<void> {
+  await signOut();
+  const query = new URLSearchParams(location.search);
+  query.delete('reauth');
+  const search = query.size ? `?${query}` : '';
+  history.replaceState(history.state, '', location.pathname + search + location.hash);
+}
+
+async function followStatus(status: Partial<AuthStatus>): Promise<void> {
+  const cameFromSetup = status.official_account_required && addressParameter('next') === 'database-setup';
+  page.nextAfterLogin = status.next === '/database-setup' || cameFromSetup ? '/database-setup' : '/app';
+  page.localStoreMode = status.is_local_store === true;
+  document.body.classList.toggle('client-surface', status.client_surface?.enabled === true);
+
+  const mayGoOn = !window.LumatraManualLogout?.shouldStay();
+  const waitsForNotice = status.authenticated && hardwareNoticeRequired();
+  if (waitsForNotice) offerHardwareNotice();
+  else if (status.authenticated && mayGoOn) return finishLogin();
+  if (status.official_account_required && mayGoOn) return leave('open', corePaths.desktopStart);
+
+  if (addressParameter('signed_out') === '1') showNotice('您已退出登录。', false);
+  page.setupMode = status.has_accounts === false;
+  if (page.setupMode && status.setup_allowed) showSetup();
+  else if (page.setupMode) showSetupElsewhere();
+  else if (page.localStoreMode) page.authTitle.textContent = '登录本店柏砚';
+}
+
+/** One key in place of the form: the session is there, the user only has to agree. */
+function offerHardwareNotice(): void {
+  const button = document.createElement('button');
+  button.type = 'button';
+  button.className = 'key main tall';
+  button.textContent = '我已了解，在这台电脑上继续';
+  button.addEventListener('click', async () => {
+    button.disabled = true;
+    try {
+      await finishLogin();
+    } catch (error) {
+      showFailure(error);
+      button.disabled = false;
+    }
+  });
+  page.authForm.classList.add('hidden');
+  page.authForm.before(button);
+}
+
+function showSetupElsewhere(): void {
+  page.authForm.classList.add('hidden');
+  page.authTitle.textContent = '柏砚还没有设置';
+  describe('第一个账号只能在运行柏砚服务的电脑上建立。请在那台电脑上打开本页，设置后再回来登录。');
+}

@@ -1,0 +1,114 @@
+import { corePaths, type RecoverPasswordRequest } from '../../../contract/core';
+import { setMode } from './mode-switch';
+import { showFailure, showNotice } from './notice';
+import { page } from './page';
+import { register, registrationSuccessMessage, validateRegistrationContactFields } from './registration';
+import { request } from './requests';
+import { passwordMismatch } from './secret-fields';
+import { signIn } from './sign-in';
+import { employeeEntry } from './staff-entry';
+import { setAuthSubmitting } from './submit-button';
+import { checkUsernameAvailability } from './username-check';
+import { normalizeMemberUsername } from './username-rules';
+
+/** Comes before every other listener: a staff account never reaches the owner's path. */
+export function captureSubmit(event: Event): void {
+  if (employeeEntry(true)) {
+    refuse(event);
+    return;
+  }
+  const identifier = page.username.value.trim();
+  if (page.mode !== 'login' || !/^\d+$/.test(identifier) || identifier.length === 6) return;
+  refuse(event);
+  showNotice('用户编号必须为 6 位数字');
+  page.username.focus();
+}
+
+function refuse(event: Event): void {
+  event.preventDefault();
+  event.stopImmediatePropagation();
+}
+
+export async function submitForm(event: Event): Promise<void> {
+  event.preventDefault();
+  if (employeeEntry() || page.ownerSubmitting) return;
+  const epoch = page.authEpoch;
+  page.ownerSubmitting = true;
+  window.clearTimeout(page.usernameCheckTimer);
+  setAuthSubmitting(true);
+  try {
+    await submitOwner(epoch);
+  } catch (error) {
+    if (epoch === page.authEpoch) showFailure(error);
+  } finally {
+    // After a change of mode the page belongs to the new one; on its way out it stays busy, lest a second click sign in anew.
+    if (epoch === page.authEpoch && !page.isLeaving) {
+      page.ownerSubmitting = false;
+      setAuthSubmitting(false);
+    }
+  }
+}
+
+async function submitOwner(epoch: number): Promise<void> {
+  const { mode } = page;
+  const isRegistration = mode === 'register';
+  const identifier = isRegistration ? normalizeMemberUsername(page.username.value) : page.username.value.trim();
+  const password = page.password.value;
+
+  if (!isRegistration && !page.setupMode && !isUserNumberComplete(identifier)) return;
+  if (isRegistration && !(await isRegistrationReady(epoch))) return;
+  if ((page.setupMode || mode !== 'login') && !isNewPasswordRight(password)) return;
+
+  if (isRegistration) await registerOwner(identifier, password);
+  else if (mode === 'recover') await recoverPassword(identifier, password);
+  else await signIn(identifier, password);
+}
+
+function isUserNumberComplete(identifier: string): boolean {
+  if (!/^\d+$/.test(identifier) || identifier.length === 6) return true;
+  showNotice(identifier.length < 6 ? '用户编号不足 6 位，请补全' : '用户编号超过 6 位，请核对');
+  page.username.focus();
+  return false;
+}
+
+async function isRegistrationReady(epoch: number): Promise<boolean> {
+  if (!validateRegistrationContactFields()) return false;
+  const isAvailable = await checkUsernameAvailability();
+  const { usernameAvailability } = page;
+  if (!isAvailable && epoch === page.authEpoch && usernameAvailability.classList.contains('error')) {
+    showNotice(usernameAvailability.textContent ?? '');
+  }
+  return isAvailable;
+}
+
+function isNewPasswordRight(password: string): boolean {
+  const problem =
+    password.length < 8 ? '新密码至少需要 8 位' : password !== page.confirmPassword.value ? passwordMismatch : '';
+  if (problem) showNotice(problem);
+  return problem === '';
+}
+
+async function registerOwner(username: string, password: string): Promise<void> {
+  const account = await register(username, password);
+  page.authForm.reset();
+  setMode('login');
+  const number = account.user_number ?? '';
+  page.username.value = number;
+  showNotice(registrationSuccessMessage(number, account.username ?? username), false);
+}
+
+async function recoverPassword(identifier: string, password: string): Promise<void> {
+  const body: RecoverPasswordRequest = {
+    identifier,
+    recovery_code: page.recoveryCode.value.trim(),
+    new_password: password,
+  };
+  const reply = await request<{ message: string }>(corePaths.recoverPassword, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify(body),
+  });
+  page.authForm.reset();
+  setMode('login');
+  showNotice(reply.message || '密码已重设，请用新密码登录。', false);
+}

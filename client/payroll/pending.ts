@@ -1,0 +1,5 @@
+import { provide } from '../core/services';
+
+export function providePayrollPending(): void {
+  provide({ loadSalaryAdjustmentHistory: async () => {} });
+}

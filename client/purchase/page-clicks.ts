@@ -1,0 +1,102 @@
+import { type CrawlStarted, purchasePaths, type SkuUnbound } from '../../contract/purchase';
+import { connectionErrorText } from '../core/connection-errors';
+import { services } from '../core/services';
+
+/** Controls of the purchase area that its lists draw anew all the time, each known by the mark that carries its id. */
+const clicks: readonly (readonly [attribute: string, act: (id: string, button: HTMLElement) => Promise<void>])[] = [
+  ['data-run-supplier', startCrawl],
+  ['data-delete-schedule', deleteSchedule],
+  ['data-toggle-schedule', toggleSchedule],
+  ['data-make-primary-binding', makeBindingPrimary],
+  ['data-remove-binding', removeBinding],
+];
+const selector = clicks.map(([attribute]) => `[${attribute}]`).join();
+
+export function startPurchaseClicks(): void {
+  document.addEventListener('click', (event) => {
+    const button = event.target instanceof Element ? event.target.closest<HTMLElement>(selector) : null;
+    if (!button) return;
+    for (const [attribute, act] of clicks) {
+      const id = button.getAttribute(attribute);
+      if (id !== null) act(id, button).catch(showFailure);
+    }
+  });
+}
+
+function showFailure(error: unknown): void {
+  services.notice(connectionErrorText(error), true);
+}
+
+/** The lists are read anew after an accepted change; what fails there says nothing about the change. */
+function reload(...lists: Promise<unknown>[]): Promise<void> {
+  return Promise.all(lists).then(() => {}, showFailure);
+}
+
+async function startCrawl(supplier: string, button: HTMLElement): Promise<void> {
+  if (!(button instanceof HTMLButtonElement) || button.disabled) return;
+  button.disabled = true;
+  try {
+    const { run_id } = await services.api<CrawlStarted>(purchasePaths.crawlerRuns, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify({ supplier }),
+    });
+    services.notice('价格采集已开始');
+    services.watchRun(run_id);
+  } catch (error) {
+    button.disabled = false;
+    throw error;
+  }
+}
+
+async function deleteSchedule(id: string): Promise<void> {
+  const confirmed = await services.showVarnoConfirm({
+    icon: '删',
+    title: '删除定时采集？',
+    message: '到时间后不再自动采集，已经采集的价格会保留。',
+    confirmText: '确认删除',
+    focusCancel: true,
+  });
+  if (!confirmed) return;
+  await services.api(`${purchasePaths.crawlerSchedules}/${encodeURIComponent(id)}`, { method: 'DELETE' });
+  services.notice('定时采集已删除');
+  await reload(services.loadSchedules());
+}
+
+async function toggleSchedule(id: string): Promise<void> {
+  await services.api(`${purchasePaths.crawlerSchedules}/${encodeURIComponent(id)}/toggle`, { method: 'POST' });
+  services.notice('定时采集已切换');
+  await reload(services.loadSchedules());
+}
+
+async function makeBindingPrimary(id: string): Promise<void> {
+  await services.api(`${purchasePaths.skuBindings}/${encodeURIComponent(id)}/primary`, { method: 'POST' });
+  services.notice('已设为主条码');
+  await reloadBindings();
+}
+
+async function removeBinding(id: string, button: HTMLElement): Promise<void> {
+  const { bindingSku = '', bindingBarcode = '' } = button.dataset;
+  const confirmed = await services.showVarnoConfirm({
+    icon: '解',
+    title: '解除条码绑定？',
+    message: `供应商商品 ${bindingSku} 将不再对应条码 ${bindingBarcode}。`,
+    confirmText: '确认解除',
+    focusCancel: true,
+  });
+  if (!confirmed) return;
+  const reply = await services.api<SkuUnbound>(`${purchasePaths.skuBindings}/${encodeURIComponent(id)}`, {
+    method: 'DELETE',
+  });
+  services.notice(unboundText(reply));
+  await reloadBindings();
+}
+
+function unboundText({ primary_moved, removed, remaining_count }: SkuUnbound): string {
+  if (primary_moved) return `已解除绑定，主条码已更换，还剩 ${remaining_count} 个条码`;
+  return removed ? '已解除绑定' : '这个条码之前已经解除绑定';
+}
+
+function reloadBindings(): Promise<void> {
+  return reload(services.loadSkuBindings(), services.loadResults(), services.loadDashboard());
+}

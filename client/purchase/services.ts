@@ -1,0 +1,88 @@
+import type { Dashboard } from '../../contract/database';
+import type { InquiryRow } from '../../contract/inquiry';
+import type { Id } from '../../contract/values';
+
+export interface PurchaseResultsSort {
+  key: string;
+  direction: 'asc' | 'desc';
+}
+
+export interface ReferencePreference {
+  contact: boolean;
+  reference: boolean;
+  share: boolean;
+}
+
+/** Purchase prices entered in dollars. */
+export interface UsdPurchase {
+  /** Shows a dollar amount in its own form; false leaves the field to the caller. */
+  formatField(field: HTMLInputElement, ungrouped?: boolean): boolean;
+}
+
+export interface UsdPurchaseCore {
+  /** False for more than two decimals. */
+  ratePrecisionAllowed(text: string): boolean;
+}
+
+export interface SupplierItems {
+  items: { barcode: string; name?: string }[];
+  total: number;
+  supplier: { name: string };
+}
+
+/** The phone's search for what a supplier sells under a code of its own. */
+export interface SupplierItemSearch {
+  /** The supplier, with the database that it was chosen in. */
+  selected(): { name: string; resource: Id } | null;
+  search(itemCode: string): Promise<SupplierItems>;
+  clear(): void;
+  syncMode(mode: string): void;
+}
+
+declare global {
+  interface Window {
+    VarnoSupplierItemSearch?: SupplierItemSearch;
+    VarnoUsdPurchase?: UsdPurchase;
+    VarnoUsdPurchaseCore?: UsdPurchaseCore;
+  }
+}
+
+declare module '../core/services' {
+  interface Services {
+    loadResultRuns(): Promise<void>;
+    /** False when the run, the database or the order changed meanwhile. */
+    loadResults(): Promise<boolean>;
+    loadPdfCatalogs(): Promise<void>;
+    loadReferenceSources(): Promise<void>;
+    loadSchedules(): Promise<void>;
+    loadSavedSupplierIdentities(): Promise<void>;
+    loadRuns(): Promise<void>;
+    loadSkuBindings(): Promise<void>;
+    /** Follows a price crawl until it ends. */
+    watchRun(runId: Id): void;
+    fillSettings(dashboard: Dashboard): void;
+  }
+}
+
+declare module '../core/state' {
+  interface AppState {
+    currentRun: Id | null;
+    selectedRun: Id | null;
+    selectedPdf: Id | null;
+    resultOffset: number;
+    resultPageSize: number;
+    pollTimer: number | null;
+    pdfPollTimer: number | null;
+    skuBindings: unknown[];
+    productSearchRows: InquiryRow[];
+    skuBindingOffset: number;
+    skuBindingHasNext: boolean;
+    pdfItemsOffset: number;
+    pdfItemsHasNext: boolean;
+    referenceUserPreferences: Map<Id, ReferencePreference>;
+    referenceSearchResult: unknown;
+
+    purchaseResultsSort?: PurchaseResultsSort;
+    referenceUsers?: unknown[];
+  }
+}

@@ -1,0 +1,15 @@
+import { provide } from '../core/services';
+
+/** There are no sales reports yet. */
+export function provideSalesPending(): void {
+  provide({
+    loadSalesTarget: async () => {},
+    resetAndroidSalesDocuments: () => {},
+    clearSelectedSalesDocument: () => {},
+    readSalesDocumentsTablePreferences: () => null,
+    readSalesDetailsTablePreferences: () => null,
+    renderSalesDocumentsTable: () => {},
+    renderSalesDetailsTable: () => {},
+    renderSelectedSalesDocument: () => {},
+  });
+}

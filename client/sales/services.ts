@@ -1,0 +1,54 @@
+import type {
+  CategorySales,
+  SalesDetails,
+  SalesDocument,
+  SalesDocuments,
+  TaxInvoiceMonth,
+  TaxTrend,
+} from '../../contract/sales';
+import type { Month } from '../../contract/values';
+
+export type SalesTarget = 'documents' | 'details' | 'categories' | 'tax-invoices';
+
+declare global {
+  interface Window {
+    VarnoSalesDetailCards?: {
+      /** The details are shown after another page. */
+      enter(): void;
+    };
+  }
+}
+
+declare module '../core/services' {
+  interface Services {
+    loadSalesTarget(target: SalesTarget): Promise<void>;
+    resetAndroidSalesDocuments(): void;
+    clearSelectedSalesDocument(): void;
+    readSalesDocumentsTablePreferences(): unknown;
+    readSalesDetailsTablePreferences(): unknown;
+    renderSalesDocumentsTable(): void;
+    renderSalesDetailsTable(): void;
+    renderSelectedSalesDocument(): void;
+  }
+}
+
+declare module '../core/state' {
+  interface AppState {
+    salesTarget: SalesTarget | null;
+    salesPages: { documents: number; details: number };
+    salesDocumentsTablePreferences: unknown;
+    salesDocumentsData: SalesDocuments | null;
+    salesDocumentsDraggedColumnKey: string | null;
+    salesDetailsTablePreferences: unknown;
+    salesDetailsData: SalesDetails | null;
+    selectedSalesDocument: SalesDocument | null;
+    salesDetailsDraggedColumnKey: string | null;
+    salesCategoriesData: CategorySales | null;
+    salesCategoryComparisonData: unknown;
+    salesCategorySort: 'amount' | 'quantity';
+    taxInvoiceData: TaxInvoiceMonth | null;
+    taxInvoiceMonth: Month | '';
+    taxInvoiceTrendData: TaxTrend | null;
+    taxInvoiceTrendLoading: boolean;
+  }
+}

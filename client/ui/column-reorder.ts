@@ -1,0 +1,54 @@
+import { $, whenParsed } from '../core/dom';
+import { followPage } from './page-observer';
+
+/**
+ * The columns in the tables' settings dialogs: dragged by their grips, moved by the arrow keys or by the rows' own
+ * buttons, `data-column-move="up"` and `"down"`. The screens read the new order from the rows when they save.
+ */
+
+const listIds = ['inquiryColumnSettingsRows', 'salesDocumentsColumnSettingsRows', 'salesDetailsColumnSettingsRows'];
+const row = '.inquiry-column-setting-row';
+const handle = '.inquiry-drag-handle';
+
+const keyOf = ({ dataset }: HTMLElement): string => dataset.columnKey ?? '';
+
+export function startColumnReorder(): void {
+  whenParsed(() => {
+    if (!window.VarnoReorder) return;
+    const lists = listIds.flatMap((id) => $(`#${id}`) ?? []);
+    for (const list of lists) {
+      bindList(list);
+      prepareRows(list);
+    }
+    followPage((records) => {
+      const isChanged = (list: HTMLElement): boolean =>
+        records.some(({ type, target }) => type === 'childList' && list.contains(target));
+      lists.filter(isChanged).forEach(prepareRows);
+    });
+  });
+}
+
+function bindList(list: HTMLElement): void {
+  window.VarnoReorder?.bind(list, {
+    row,
+    handle,
+    key: keyOf,
+    canStart: (moved) => moved.closest('dialog[open]') !== null,
+    onCommit: () => prepareRows(list),
+  });
+  window.VarnoReorder?.observeButtons(list, '[data-column-move]', row, keyOf);
+}
+
+function prepareRows(list: HTMLElement): void {
+  for (const grip of list.querySelectorAll<HTMLElement>(handle)) {
+    grip.role = 'button';
+    grip.tabIndex = 0;
+  }
+  const last = list.children.length - 1;
+  for (const [position, child] of [...list.children].entries()) {
+    const up = child.querySelector<HTMLButtonElement>('[data-column-move="up"]');
+    const down = child.querySelector<HTMLButtonElement>('[data-column-move="down"]');
+    if (up) up.disabled = position === 0;
+    if (down) down.disabled = position === last;
+  }
+}

@@ -1,0 +1,76 @@
+import { editingNumber, parseNumber } from './argentine-numbers';
+import { groupThousands } from './stored-decimal';
+
+const displayForm = /^-?\d{1,3}(?:\.\d{3})+(?:,\d{0,2})?$/;
+
+export const withoutPoints = (text: string): string => text.replaceAll('.', '');
+
+/** A text on its way to a number: "", "-", "5," and ",5" too. */
+export function isAcceptable(text: string, decimals: number): boolean {
+  const parts = /^-?\d*(?:[.,](\d*))?$/.exec(text);
+  return parts !== null && (parts[1] ?? '').length <= decimals;
+}
+
+/** Points between the thousands of a text that has a comma as its decimal mark or none: "-1234,5" gives "-1.234,5". */
+export function groupWholePart(text: string): string {
+  const [whole = '', ...decimals] = text.split(',');
+  return [groupThousands(whole), ...decimals].join(',');
+}
+
+/** Where the caret stands after so many characters; grouping points don't count. */
+export function caretAfter(characters: number, grouped: string): number {
+  let index = 0;
+  for (let counted = 0; counted < characters && index < grouped.length; index += 1) {
+    if (grouped[index] !== '.') counted += 1;
+  }
+  return index;
+}
+
+export interface Edit {
+  /** What the field shows after the edit. */
+  value: string;
+  caret: number;
+  /** The grouped text that it showed before; its points are grouping points. */
+  grouped: string;
+}
+
+/**
+ * The edited text without the grouping points that stood in the field before. What the user put in keeps its place and
+ * its marks, so that a point typed or pasted there can be told from a grouping point.
+ */
+function splitEdit({ value, caret, grouped }: Edit): { before: string; inserted: string; after: string } {
+  const longestAfter = Math.min(grouped.length, value.length - caret);
+  let after = 0;
+  while (after < longestAfter && value.at(-1 - after) === grouped.at(-1 - after)) after += 1;
+  const longestBefore = Math.min(grouped.length - after, caret);
+  let before = 0;
+  while (before < longestBefore && value[before] === grouped[before]) before += 1;
+  return {
+    before: withoutPoints(value.slice(0, before)),
+    inserted: value.slice(before, value.length - after),
+    after: withoutPoints(value.slice(value.length - after)),
+  };
+}
+
+/** The text after the edit with its points where they belong, and the caret after the same digit; null when refused. */
+export function regroup(edit: Edit, inputType: string, decimals: number): { text: string; caret: number } | null {
+  const { before, inserted, after } = splitEdit(edit);
+  const isPaste = inputType === 'insertFromPaste';
+  // A point typed is always the decimal mark.
+  const plain = isPaste ? readPasted(before + inserted + after, decimals) : before + inserted.replace('.', ',') + after;
+  if (plain === null || !isAcceptable(plain, decimals)) return null;
+  const text = groupWholePart(plain);
+  const caret = caretAfter(plain.length - after.length, text);
+  // The deleted grouping point is back: the caret goes past it, else the key would do nothing for ever.
+  const skipped = inputType === 'deleteContentForward' && text[caret] === '.' ? 1 : 0;
+  return { text, caret: caret + skipped };
+}
+
+/** A pasted number in either convention as editing text; null when it is no number. */
+function readPasted(text: string, decimals: number): string | null {
+  const trimmed = text.trim();
+  if (displayForm.test(trimmed)) return withoutPoints(trimmed);
+  if (!trimmed.includes('.') && isAcceptable(trimmed, decimals)) return trimmed;
+  const number = parseNumber(trimmed);
+  return number === null ? null : editingNumber(number);
+}

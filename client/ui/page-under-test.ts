@@ -1,0 +1,58 @@
+import { cdp } from 'vitest/browser';
+
+declare module 'vitest/browser' {
+  interface CDPSession {
+    send(method: string, parameters?: object): Promise<unknown>;
+  }
+}
+
+/** For page tests: the element that must be there. */
+export function element<T extends Element = HTMLElement>(selector: string, root: ParentNode = document): T {
+  const found = root.querySelector<T>(selector);
+  if (!found) throw new Error(`The page has no ${selector}.`);
+  return found;
+}
+
+const ownUserAgent = navigator.userAgent;
+
+/** Lets the page believe that it runs in the phone app or the desktop shell; without a token in a browser. */
+export function pretendHost(token = ''): void {
+  Object.defineProperty(navigator, 'userAgent', { configurable: true, value: `${ownUserAgent} ${token}`.trim() });
+}
+
+/** Hides the page or shows it again, as another window in front would. */
+export function pretendHidden(hidden: boolean): void {
+  Object.defineProperty(document, 'hidden', { configurable: true, value: hidden });
+  Object.defineProperty(document, 'visibilityState', { configurable: true, value: hidden ? 'hidden' : 'visible' });
+  document.dispatchEvent(new Event('visibilitychange', { bubbles: true }));
+}
+
+/** After the page's observers have done their work for what has just changed. */
+export function nextFrame(): Promise<void> {
+  return new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(() => resolve())));
+}
+
+/** The test's frame is scaled and stands inside the runner's page, which is where the browser's own input arrives. */
+function onScreen({ x, y }: { x: number; y: number }): { x: number; y: number } {
+  const frame = window.frameElement?.getBoundingClientRect() ?? { left: 0, top: 0, width: innerWidth };
+  const scale = frame.width / innerWidth;
+  return { x: frame.left + x * scale, y: frame.top + y * scale };
+}
+
+/** A real finger at a point of the page; without a point it is lifted. */
+export async function touch(point?: { x: number; y: number }): Promise<void> {
+  const type = point ? (isTouching ? 'touchMove' : 'touchStart') : 'touchEnd';
+  isTouching = Boolean(point);
+  await cdp().send('Input.dispatchTouchEvent', { type, touchPoints: point ? [onScreen(point)] : [] });
+}
+let isTouching = false;
+
+/** The real mouse at a point of the page. */
+export async function mouse(type: 'mousePressed' | 'mouseMoved' | 'mouseReleased', point: { x: number; y: number }) {
+  await cdp().send('Input.dispatchMouseEvent', { type, ...onScreen(point), button: 'left', buttons: 1, clickCount: 1 });
+}
+
+export function centreOf(target: Element): { x: number; y: number } {
+  const { left, top, width, height } = target.getBoundingClientRect();
+  return { x: left + width / 2, y: top + height / 2 };
+}

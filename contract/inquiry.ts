@@ -1,0 +1,144 @@
+import type { DetailedProduct, PosProduct } from './editor';
+import type { Day, Id, Instant, Percent } from './values';
+
+/** A product as the inquiry lists it. Every field but the barcode may be absent, and unknown ones pass through. */
+export interface InquiryRow {
+  barcode: string;
+  gid?: number;
+  name?: string;
+  /** The name again, for the screens that read it under this one. */
+  product_name?: string;
+  chinese_name?: string;
+  short_name?: string;
+  additional_info?: string;
+  specification?: string;
+  unit?: string;
+  category?: string;
+  category_code?: string;
+  subcategory?: string;
+  subcategory_code?: string;
+  internal_code?: string;
+  source_row?: number;
+  retail_price?: number;
+  cost_price?: number;
+  original_price?: number;
+  after_tax_price?: number;
+  promotion_price?: number;
+  promotion_start_quantity?: number;
+  stock?: number;
+  tax_rate?: Percent;
+  total_fee_percent?: Percent;
+  profit_percent?: Percent;
+  promotion_info?: string;
+  model?: string;
+  origin?: string;
+  expiration_date?: Day | null;
+  similar_code?: string;
+  supplier_name?: string;
+  supplier_item_code?: string;
+  supplier_codes?: string[];
+  source_updated_at?: Instant;
+  updated_at?: Instant;
+}
+
+export interface BarcodeResolution {
+  found: boolean;
+  /** Exactly null when not found. */
+  product: PosProduct | null;
+}
+
+export const catalogSearchModes = ['barcode', 'keyword', 'internal', 'similar', 'category', 'supplier'] as const;
+export type CatalogSearchMode = (typeof catalogSearchModes)[number];
+
+/** Query of the three catalogue reads. Categories are taken by name or by code. */
+export interface CatalogListQuery {
+  store_id?: Id;
+  limit?: number;
+  offset?: number;
+  category?: string;
+  subcategory?: string;
+}
+
+export interface CatalogSearchQuery extends CatalogListQuery {
+  q: string;
+  mode?: CatalogSearchMode;
+  sales_match?: 'true';
+}
+
+/** Pages of one search: no barcode comes twice within a snapshot. */
+export interface ProductMatches {
+  items: InquiryRow[];
+  snapshot_id: Id;
+  has_more: boolean;
+}
+
+export interface ProductCodeReply {
+  item: InquiryRow | null;
+}
+
+export interface SimilarProducts {
+  items: (InquiryRow & { id: Id })[];
+  total: number;
+}
+
+export interface SalesSummaryBatch {
+  items: { [barcode: string]: { sales_30_days: number } };
+}
+
+/** What the suppliers call the store's products. */
+export interface SupplierRelations {
+  relations: { barcode: string; supplier_name: string; item_code: string }[];
+}
+
+export interface BatchReadRequest {
+  /** At most 50. */
+  barcodes: string[];
+  include_detail_fields?: boolean;
+}
+
+/** In the order asked for; with `include_detail_fields` they are detailed. */
+export interface BatchReadReply {
+  items: (PosProduct | DetailedProduct)[];
+}
+
+export interface RetailChange {
+  barcode: string;
+  cost_price: number;
+  total_fee_percent: Percent;
+  profit_percent: Percent;
+  retail_price: number;
+  expected_updated_at: string;
+}
+
+/** All or nothing: one outdated product refuses the whole batch. */
+export interface BatchRetailRequest {
+  items: RetailChange[];
+}
+
+export interface BatchRetailReply {
+  items: PosProduct[];
+  saved_count: number;
+}
+
+export interface FrameDecodeReply {
+  found: boolean;
+  detections: { barcode: string; format: string }[];
+}
+
+export const inquiryPaths = {
+  /** Followed by the code. */
+  barcodeResolution: '/api/pos-barcode-resolution/',
+  search: '/api/catalog/products/search',
+  list: '/api/catalog/products/list',
+  recent: '/api/catalog/products/recent',
+  /** One product of a named store. */
+  product: '/api/catalog/product',
+  matches: '/api/pos-products/matches',
+  productCodes: '/api/store/v1/catalog/product-codes',
+  similarProducts: '/api/pos-products/similar-products',
+  salesSummaryBatch: '/api/pos-products/sales/summary-batch',
+  priceSearch: '/api/price-search',
+  batchRead: '/api/pos-products/batch-read',
+  batchRetail: '/api/pos-products/batch-retail',
+  decodeFrame: '/api/barcode-frames/decode',
+} as const;

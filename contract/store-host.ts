@@ -1,0 +1,89 @@
+import type { Hash, Id, Instant } from './values';
+
+/** What the set-up page reads before it offers its choices. */
+export interface SetupStatus {
+  active_job?: SetupJob;
+  /** Comes back in `X-Setup-Token` with every write. */
+  setup_token: string;
+  backup_available: boolean;
+}
+
+export type SetupMode = 'native' | 'import' | 'legacy' | 'migration';
+
+export interface SetupJob {
+  id: Id;
+  mode: SetupMode;
+  /** "ready" waits for the page's finish. */
+  state: 'running' | 'ready' | 'completed' | 'failed' | 'cancelled';
+  message: string;
+  processed: number;
+  total?: number;
+  error?: string;
+}
+
+export interface SetupFinish {
+  /** The page takes the database as its chosen one. */
+  adopt: boolean;
+  resource_id: Id;
+  next_url?: string;
+}
+
+/** A database of another program on this computer. */
+export interface SetupCandidate {
+  candidate_id: Id;
+  database_fingerprint: Hash;
+  name: string;
+  product_count: number;
+  usable: boolean;
+}
+
+export interface BackupStatus {
+  last_backup_at?: Instant;
+  folder: string;
+  error?: string;
+}
+
+/** The store's computer as its own page shows it. */
+export interface HostStatus {
+  update: { state: 'current' | 'available' | 'downloading' | 'installing' | 'failed'; error: string };
+  verified: boolean;
+  ready: boolean;
+  database_configured: boolean;
+  pairing_pending: boolean;
+  bound: boolean;
+  prepared: boolean;
+  database_online: boolean;
+  product_count: number;
+  checked_at: Instant;
+  device_name: string;
+  database_name: string;
+  account_name: string;
+  /** Shown for an account without a name. */
+  account_username: string;
+  version: string;
+  note: string;
+}
+
+export interface HostPairingRequest {
+  central_url: string;
+  device_name: string;
+  rebind: boolean;
+}
+
+export interface HostPairingReply {
+  /** Eight digits. */
+  pairing_code: string;
+  expires_at: Instant;
+}
+
+export const setupTokenHeader = 'X-Setup-Token';
+/** In lower case; the file of a backup ends with it. */
+export const backupFileExtension = '.varnobackup';
+
+export const storeHostPaths = {
+  status: '/api/local-pos-node/status',
+  configure: '/api/local-pos-node/configure',
+  pairingCode: '/api/local-pos-node/pairing-code',
+  /** Below it: status, jobs, import, candidates, legacy/confirm, backup. */
+  setup: '/api/local-pos-node/setup/',
+} as const;

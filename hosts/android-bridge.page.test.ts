@@ -1,0 +1,79 @@
+import { beforeEach, expect, test } from 'vitest';
+import { type AndroidBridge, type ProductBackupStatus, readBridgeRecord } from '../client/core/host-bridges';
+import type { PosProduct } from '../contract/editor';
+import { openAndroidBridge } from './android-bridge';
+
+const database = 'db-1';
+let app: Required<AndroidBridge>;
+
+/** As after a reload: the app's objects begin with nothing but what is stored. */
+function openPage(): void {
+  app = openAndroidBridge() as Required<AndroidBridge>;
+}
+
+beforeEach(() => {
+  localStorage.clear();
+  openPage();
+});
+
+const status = (): Partial<ProductBackupStatus> => readBridgeRecord(app.getProductBackupStatus(database));
+const product = (barcode: string, name: string): Partial<PosProduct> => ({
+  barcode,
+  name,
+  chinese_name: '',
+  stock: 0,
+  supplier: barcode === '2' ? { name: 'Don Zenón' } : null,
+});
+const page = (products: Partial<PosProduct>[], next_cursor: number, has_more: boolean): string =>
+  JSON.stringify({
+    events: products.map((changed) => ({ operation: 'upsert', barcode: changed.barcode, product: changed })),
+    next_cursor,
+    has_more,
+  });
+
+test('an interrupted backup goes on after a reload, and the earlier copy serves until it is done', () => {
+  app.applyProductBackupPage(database, page([product('1', 'YERBA')], 10, false));
+  app.applyProductBackupPage(database, page([product('1', 'YERBA SUAVE')], 20, true));
+  openPage();
+  expect(status()).toMatchObject({ cursor: 10, request_cursor: 20, complete: true, item_count: 1 });
+  expect(readBridgeRecord(app.readProductBackupDetails(database, '1'))).toMatchObject({ name: 'YERBA', found: 1 });
+
+  app.applyProductBackupPage(database, page([product('2', 'Café Ñandú')], 30, false));
+  openPage();
+  expect(status()).toMatchObject({ cursor: 30, request_cursor: 30, item_count: 2 });
+  const { items } = readBridgeRecord<{ items: PosProduct[] }>(
+    app.searchProductBackupProductsPage(database, 'nandu cafe', 0, 50),
+  );
+  expect(items).toMatchObject([product('2', 'Café Ñandú')]);
+  expect(readBridgeRecord(app.readProductBackupDetails(database, '1'))).toMatchObject(product('1', 'YERBA SUAVE'));
+});
+
+test('a rebuilt copy holds only what the new run names', () => {
+  app.applyProductBackupPage(database, page([product('1', 'A'), product('2', 'B')], 10, false));
+  app.rebuildProductBackup(database);
+  expect(status()).toMatchObject({ request_cursor: 0, item_count: 2 });
+  app.applyProductBackupPage(database, page([product('2', 'B')], 12, false));
+  expect(status().item_count).toBe(1);
+});
+
+test('a draft written anew is not removed under its old request id', () => {
+  app.applyProductBackupPage(database, page([product('1', 'A')], 10, false));
+  const first = readBridgeRecord(app.saveProductDraft(database, 'u', 'd', '1', '{"name":"B"}'));
+  const second = readBridgeRecord(app.saveProductDraft(database, 'u', 'd', '1', '{"name":"C"}'));
+  expect(() => readBridgeRecord(app.deleteProductDraft(database, 'u', 'd', '1', String(first.request_id)))).toThrow(
+    '暂存的修改已变化，请重新核对',
+  );
+  app.deleteProductDraft(database, 'u', 'd', '1', String(second.request_id));
+  expect(readBridgeRecord(app.listProductDrafts(database, 'u', 'd'))).toEqual({ drafts: [] });
+});
+
+test('a saved job survives a reload and moves only from a state that the page named', () => {
+  app.saveProductSaveJob('me', '{"id":"job-1","barcode":"1"}');
+  openPage();
+  expect(readBridgeRecord(app.readProductSaveJob('me', 'job-1'))).toMatchObject({ state: 'queued', progress: {} });
+  expect(() =>
+    readBridgeRecord(app.transitionProductSaveJob('me', 'job-1', 'failed,unknown', 'editing', '')),
+  ).toThrow();
+  const sent = readBridgeRecord(app.transitionProductSaveJob('me', 'job-1', 'queued', 'failed', '已拒绝'));
+  expect(sent).toMatchObject({ state: 'failed', error: '已拒绝' });
+});

@@ -1,0 +1,83 @@
+import type { AndroidBridge } from '../client/core/host-bridges';
+import { deviceInfo, isSunmi, networkInfo, versionInfo } from './device';
+import { verifyLease } from './lease';
+import { ProductCopies } from './product-copy';
+import { deleteDraft, keepFailedSave, listDrafts, markDraft, readDraft, saveDraft } from './product-drafts';
+import { answering, readRecord, writeRecord } from './records';
+import { checkpointJob, listJobs, readJob, removeJob, saveJob, transitionJob } from './save-jobs';
+import { checkForUpdates, downloadLatestUpdate, requestLatestRelease } from './updates';
+
+/** What the app puts on the page. */
+export function openAndroidBridge(): AndroidBridge {
+  const copies = new ProductCopies();
+  let isKeyboardOpen = false;
+  return {
+    getVersionInfo: answering(versionInfo),
+    getDeviceInfo: answering(deviceInfo),
+    getNetworkInfo: answering(networkInfo),
+    checkForUpdates,
+    downloadLatestUpdate,
+    installReadyUpdate: () => location.reload(),
+    requestLatestRelease,
+    verifyOfflineAuthorizationLease: verifyLease,
+    log: (text) => console.debug(text),
+
+    getMotionProfile: answering(() => ({ tier: 'standard' })),
+    getSystemTextZoom: () => 100,
+    getAppTextZoom: () => readRecord('text-zoom', 0),
+    setAppTextZoom(percent) {
+      writeRecord('text-zoom', percent);
+      showTextZoom();
+    },
+    vibrate(milliseconds) {
+      navigator.vibrate?.(milliseconds);
+      return true;
+    },
+    // The page has the same sounds.
+    playTapSound: () => false,
+    showProductPriceKeyboard() {
+      isKeyboardOpen = true;
+    },
+    isProductKeyboardVisible: () => isKeyboardOpen,
+    hideKeyboard() {
+      isKeyboardOpen = false;
+    },
+    setTextEditFocus: () => {},
+    ...(isSunmi ? { setSunmiScanOptions: answering(() => ({ ok: true })) } : {}),
+
+    getProductBackupStatus: answering((resourceId: string) => copies.status(resourceId)),
+    applyProductBackupPage: answering((resourceId: string, page: string) => copies.applyPage(resourceId, page)),
+    rebuildProductBackup: answering((resourceId: string) => copies.rebuild(resourceId)),
+    getProductBackupDiagnostics: answering((resourceId: string) => copies.counts(resourceId)),
+    getCheckoutBackupStatus: answering((resourceId: string) => copies.counts(resourceId)),
+    readProductBackupDetails: answering((resourceId: string, barcode: string) => copies.details(resourceId, barcode)),
+    readProductBackupProduct: answering((resourceId: string, barcode: string) => ({
+      product: copies.product(resourceId, barcode),
+    })),
+    searchProductBackupProductsPage: answering((resourceId: string, query: string, offset: number, limit: number) =>
+      copies.search(resourceId, query, offset, limit),
+    ),
+
+    saveProductDraft: answering(
+      (resourceId: string, userId: string, deviceId: string, barcode: string, changes: string) =>
+        saveDraft(copies.product(resourceId, barcode), resourceId, userId, deviceId, barcode, changes),
+    ),
+    saveFailedProductDraft: answering(keepFailedSave),
+    readProductDraft: answering(readDraft),
+    listProductDrafts: answering(listDrafts),
+    markProductDraft: answering(markDraft),
+    deleteProductDraft: answering(deleteDraft),
+
+    saveProductSaveJob: answering(saveJob),
+    listProductSaveJobs: answering(listJobs),
+    readProductSaveJob: answering(readJob),
+    transitionProductSaveJob: answering(transitionJob),
+    checkpointProductSaveJob: answering(checkpointJob),
+    removeProductSaveJob: answering(removeJob),
+    discardEditingProductSaveJob: answering(removeJob),
+  };
+}
+
+export function showTextZoom(): void {
+  document.documentElement.style.setProperty('zoom', `${readRecord('text-zoom', 0) || 100}%`);
+}

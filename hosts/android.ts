@@ -1,0 +1,17 @@
+/**
+ * Stands in for the phone app in a desktop browser and in tests: `npm start -- --host android` loads it before the
+ * page's own scripts. Whatever the app keeps in its files lies in the browser's storage, so a reload tests recovery.
+ */
+import { openAndroidBridge, showTextZoom } from './android-bridge';
+import { androidUserAgent, isSunmi, pretendUserAgent } from './device';
+import { openIdentityPort } from './identity';
+import { openPrinterPort } from './printers';
+import { openReceiptPort } from './receipt-printer';
+
+pretendUserAgent(androidUserAgent);
+window.VarnoAndroid = openAndroidBridge();
+window.VarnoNative = openIdentityPort();
+window.VarnoPrinters = openPrinterPort();
+if (isSunmi) window.VarnoReceiptPrinter = openReceiptPort();
+showTextZoom();
+window.addEventListener('load', () => window.dispatchEvent(new Event('varno-native-ready')));

@@ -1,0 +1,31 @@
+import type { HostPort } from '../client/core/host-bridges';
+
+export type PortRequest = Record<string, unknown> & { id: string };
+
+/** A message port whose requests are answered by a function; what it adds to every reply comes from `stamp`. */
+export function openPort(
+  answer: (request: PortRequest) => unknown,
+  result: 'data' | 'result' = 'data',
+  stamp: () => object = () => ({}),
+): HostPort {
+  const port: HostPort = {
+    onmessage: null,
+    postMessage(text) {
+      const request: PortRequest = JSON.parse(text);
+      // The app answers from another thread: never before the page has returned.
+      queueMicrotask(async () => {
+        const reply = await settle(() => answer(request), result);
+        port.onmessage?.({ data: JSON.stringify({ id: request.id, ...reply, ...stamp() }) });
+      });
+    },
+  };
+  return port;
+}
+
+async function settle(run: () => unknown, result: string): Promise<object> {
+  try {
+    return { ok: true, [result]: (await run()) ?? null };
+  } catch (error) {
+    return { ok: false, error: error instanceof Error ? error.message : String(error) };
+  }
+}

@@ -1,0 +1,24 @@
+/** What a native app keeps in its own files, kept in the browser's storage so that it outlives a reload. */
+const prefix = 'stand-in:';
+
+export function readRecord<T>(name: string, first: T): T {
+  const text = localStorage.getItem(prefix + name);
+  return text === null ? first : JSON.parse(text);
+}
+
+export function writeRecord(name: string, value: unknown): void {
+  localStorage.setItem(prefix + name, JSON.stringify(value));
+}
+
+/** A bridge method: answers at once with a record as JSON text, and with a record of the error when it fails. */
+export function answering<Arguments extends unknown[]>(
+  method: (...values: Arguments) => unknown,
+): (...values: Arguments) => string {
+  return (...values) => {
+    try {
+      return JSON.stringify(method(...values) ?? {});
+    } catch (error) {
+      return JSON.stringify({ error: error instanceof Error ? error.message : String(error) });
+    }
+  };
+}

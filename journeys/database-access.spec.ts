@@ -1,0 +1,184 @@
+import type { Browser, Page } from '@playwright/test';
+import { type DatabaseAccessData, databasePaths } from '../contract/database';
+import { type HostPairingReply, storeHostPaths } from '../contract/store-host';
+import { test as base, desktop, expect, openSignedIn, phone } from './shop';
+import { launchShop, type ShopProcess } from './shop-process';
+
+/** Who may use the shop's database changes in every journey, so each has a shop of its own. */
+const test = base.extend<{ ownShop: ShopProcess; other: (username: string, path?: string) => Promise<Page> }>({
+  // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the fixtures' names from this pattern
+  ownShop: async ({}, use) => {
+    const shop = await launchShop({ env: { TEST_CONTROLS: '1' } });
+    await use(shop);
+    await shop.stop();
+  },
+  other: async ({ browser, ownShop }, use) => {
+    const opened: Page[] = [];
+    await use(async (username, path) => {
+      const page = await openPhone(browser);
+      opened.push(page);
+      await openSignedIn(page, ownShop, path, username);
+      await expect(page.locator('#headerAccountName')).not.toHaveText('账号');
+      return page;
+    });
+    for (const page of opened) await page.context().close();
+  },
+});
+test.use({ viewport: desktop });
+// One shop at a time: there are few ports on which pages look for the store's computer.
+test.describe.configure({ mode: 'default' });
+
+async function openPhone(browser: Browser): Promise<Page> {
+  const context = await browser.newContext({ viewport: phone, serviceWorkers: 'block', locale: 'zh-CN' });
+  return context.newPage();
+}
+
+const toast = (page: Page) => page.locator('#saveResultNoticeMessage');
+const wire = (page: Page) => page.locator('#posSyncButton');
+const openDevices = (page: Page) => page.locator('[data-tab="team"]').click();
+
+async function openDatabases(page: Page): Promise<void> {
+  await page.locator('[data-tab="management"]').click();
+  await page.getByRole('button', { name: '数据库', exact: true }).click();
+}
+
+/** As the owner: a code for somebody, who may do nothing but see products unless more is ticked. */
+async function makeCode(page: Page, account: string, ...rights: string[]): Promise<string> {
+  await openDevices(page);
+  await page.getByRole('group').filter({ hasText: '授权新的账号' }).locator('summary').first().click();
+  await page.getByLabel('对方的用户编号或用户名').fill(account);
+  const form = page.locator('#databaseAccessPairingForm');
+  for (const right of rights) await form.getByRole('checkbox', { name: right }).check({ force: true });
+  await page.getByRole('button', { name: '生成授权码' }).click();
+  const code = await page.locator('.pairing-code').textContent();
+  expect(code).toMatch(/^\d{8}$/);
+  return code ?? '';
+}
+
+async function enterCode(page: Page, code: string): Promise<void> {
+  await openDatabases(page);
+  await page.getByLabel('8位数授权码').fill(code);
+  await page.getByRole('button', { name: '连接', exact: true }).click();
+}
+
+const cardOf = (page: Page, name: string) => page.locator('[data-device-grant-edit]').filter({ hasText: name });
+
+async function confirm(page: Page, answer: string): Promise<void> {
+  await page.getByRole('dialog').getByRole('button', { name: answer, exact: true }).click();
+}
+
+test('an owner lets another account in, switches its device off and on, and removes it', async ({
+  page,
+  ownShop,
+  other,
+}) => {
+  await openSignedIn(page, ownShop);
+  const guest = await other('NUEVA');
+  await expect(wire(guest)).toContainText('未连接');
+  await enterCode(guest, await makeCode(page, 'NUEVA'));
+  await expect(wire(guest)).toContainText('局域网已连接');
+
+  // The owner's page learns of it by itself.
+  await page.locator('#storeStaffAccessCard > summary').click();
+  const card = cardOf(page, '周晓岚');
+  await card.locator('summary').click();
+  await card.getByRole('button', { name: '停用此设备' }).click();
+  await confirm(page, '停用');
+  await expect(card).toContainText('已停用');
+  await expect(wire(guest)).toContainText('未连接');
+  await expect(toast(guest)).toContainText('授权');
+
+  await card.getByRole('button', { name: '启用此设备' }).click();
+  await expect(card).toContainText('已授权');
+  await guest.reload();
+  await expect(wire(guest)).toContainText('局域网已连接');
+
+  await card.getByRole('button', { name: '删除此设备' }).click();
+  await confirm(page, '确认删除');
+  await expect(card).toBeHidden();
+  await expect(wire(guest)).toContainText('未连接');
+});
+
+test('a change whose answer was lost is made once, however often it is pressed', async ({ page, ownShop }) => {
+  await openSignedIn(page, ownShop);
+  await openDevices(page);
+  const card = cardOf(page, 'Carlos');
+  await card.locator('summary').click();
+
+  const operations: string[] = [];
+  await page.route(/\/grants\/[^/]+\/state$/, async (route) => {
+    operations.push(route.request().postDataJSON().operation_id);
+    const reply = await route.fetch();
+    if (operations.length < 3) await route.abort();
+    else await route.fulfill({ response: reply });
+  });
+  await card.getByRole('button', { name: '停用此设备' }).click();
+  await confirm(page, '停用');
+  for (const _ of [1, 2]) {
+    await expect(toast(page)).toContainText('连接请求失败');
+    await expect(card.getByRole('button', { name: '保存权限' })).toBeDisabled();
+    await card.getByRole('button', { name: '重试停用' }).click();
+  }
+  await expect(toast(page)).toContainText('设备已停用');
+  await expect(card).toContainText('已停用');
+  expect(new Set(operations).size).toBe(1);
+  await page.locator('.database-audit > summary').click();
+  await expect(page.locator('#databaseAccessAuditList').getByText('停用设备')).toHaveCount(1);
+});
+
+test('a right taken from an employee takes the page behind it from his screen', async ({ page, ownShop, other }) => {
+  await openSignedIn(page, ownShop);
+  const manager = await other('LINMEI');
+  await expect(wire(manager)).toContainText('已连接');
+  await manager.locator('[data-tab="sales"]').click();
+  await expect(manager.locator('#salesDocuments')).toBeVisible();
+
+  await openDevices(page);
+  const card = cardOf(page, '林梅');
+  await card.locator('summary').click();
+  for (const network of ['局域网', '外网远程']) {
+    await card.getByRole('checkbox', { name: `${network}：查看报表` }).uncheck({ force: true });
+  }
+  await card.getByRole('button', { name: '保存权限' }).click();
+  await expect(toast(page)).toContainText('设备权限已保存');
+
+  await expect(toast(manager)).toContainText('店主更改了这台设备的权限');
+  await expect(manager.locator('#salesDocuments')).toBeHidden();
+  await expect(manager.locator('[data-tab="sales"]')).toBeHidden();
+  await expect(manager.locator('#priceSearch')).toBeVisible();
+});
+
+test('a new owner binds his first computer by the link that it shows', async ({ page, ownShop, other }) => {
+  await openSignedIn(page, ownShop);
+  const access: DatabaseAccessData = await (await page.request.get(ownShop.url + databasePaths.access)).json();
+  const data = { central_url: ownShop.url, device_name: 'CAJA-NUEVA', rebind: true };
+  const reply = await page.request.post(`${access.resources[0]?.lan_url}${storeHostPaths.pairingCode}`, { data });
+  const { pairing_code }: HostPairingReply = await reply.json();
+
+  const owner = await other('NUEVA', `/app#client-pair=${pairing_code}`);
+  await expect(toast(owner)).toContainText('CAJA-NUEVA 已连接到您的账号');
+  await expect(wire(owner)).toContainText('已连接');
+  await expect(owner.locator('#databaseAccessResourceList')).toContainText('店主');
+  expect(new URL(owner.url()).hash).toBe('');
+  // The former owner's page hears of it, too.
+  await expect(wire(page)).toContainText('未连接');
+});
+
+test('names that look like markup are shown as they were written', async ({ page, ownShop, browser }) => {
+  await openSignedIn(page, ownShop);
+  const name = '<img src=x onerror="document.title=1"><b>Caja</b>';
+  const guest = await openPhone(browser);
+  await guest.addInitScript((text) => localStorage.setItem('lumatraLoginDeviceName', text), name);
+  await openSignedIn(guest, ownShop, '/app', 'HONGYUN');
+  await enterCode(guest, await makeCode(page, 'HONGYUN'));
+  await expect(toast(guest)).toContainText('授权成功');
+
+  await page.locator('#storeStaffAccessCard > summary').click();
+  const card = cardOf(page, '黄鸿运');
+  await card.locator('summary').click();
+  await expect(card).toContainText(name);
+  await page.locator('.database-audit > summary').click();
+  await expect(page.locator('#databaseAccessAuditList')).toContainText(name);
+  await expect(page.locator('#databaseAccessOwnerPanel img')).toHaveCount(0);
+  await guest.context().close();
+});

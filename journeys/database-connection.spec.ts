@@ -1,0 +1,85 @@
+import type { Page } from '@playwright/test';
+import { databasePaths } from '../contract/database';
+import { test as base, desktop, expect, openSignedIn, phone, signIn } from './shop';
+import { launchShop, type ShopProcess } from './shop-process';
+
+/** A shop whose computer a journey switches off and on; nobody else may work with it. */
+const test = base.extend<{ host: 'android' | undefined; ownShop: ShopProcess }>({
+  host: [undefined, { option: true }],
+  ownShop: async ({ host }, use) => {
+    const shop = await launchShop({ host, env: { TEST_CONTROLS: '1' } });
+    await use(shop);
+    await shop.stop();
+  },
+});
+test.use({ viewport: desktop });
+
+interface HostSwitch {
+  lan?: 'ready' | 'starting' | 'absent' | 'other-shop';
+  online?: boolean;
+}
+
+async function switchHost(page: Page, shop: ShopProcess, data: HostSwitch): Promise<void> {
+  const reply = await page.request.post(`${shop.url}/__test/host`, { data });
+  expect(reply.ok()).toBe(true);
+}
+
+function countRequests(page: Page): () => Record<string, number> {
+  const counts: Record<string, number> = {};
+  page.on('request', (request) => {
+    const { pathname } = new URL(request.url());
+    const isSession = pathname === databasePaths.sessions;
+    if (isSession || pathname === databasePaths.access) {
+      const name = isSession ? (request.postDataJSON().remote ? 'remote session' : 'LAN session') : 'access read';
+      counts[name] = (counts[name] ?? 0) + 1;
+    }
+  });
+  return () => counts;
+}
+
+const wire = (page: Page) => page.locator('#posSyncButton');
+const toast = (page: Page) => page.locator('#saveResultNoticeMessage');
+
+test('the page finds the way to the database that is open, and asks once for each thing', async ({ page, ownShop }) => {
+  const counts = countRequests(page);
+  await openSignedIn(page, ownShop);
+  await expect(wire(page)).toContainText('局域网已连接');
+  expect(counts()).toEqual({ 'access read': 1, 'remote session': 1, 'LAN session': 1 });
+
+  for (const lan of ['absent', 'other-shop', 'starting'] as const) {
+    await switchHost(page, ownShop, { lan });
+    await page.reload();
+    await expect(wire(page)).toContainText('远程已连接');
+  }
+});
+
+test('a computer that goes away is replaced by the way round, and found again', async ({ page, ownShop }) => {
+  await openSignedIn(page, ownShop);
+  await expect(wire(page)).toContainText('局域网已连接');
+
+  await switchHost(page, ownShop, { lan: 'absent' });
+  await page.evaluate(() => window.dispatchEvent(new Event('online')));
+  await expect(toast(page)).toHaveText('已切换为外网远程');
+  await expect(wire(page)).toContainText('远程已连接');
+
+  await switchHost(page, ownShop, { lan: 'ready' });
+  await page.evaluate(() => window.dispatchEvent(new Event('online')));
+  await expect(toast(page)).toHaveText('已切换为局域网内');
+  await expect(wire(page)).toContainText('局域网已连接');
+});
+
+test.describe('on a phone', () => {
+  test.use({ host: 'android', viewport: phone });
+
+  test('the relay gives way to the store network by itself, without a word', async ({ page, ownShop }) => {
+    const counts = countRequests(page);
+    await signIn(page, ownShop);
+    await switchHost(page, ownShop, { lan: 'starting' });
+    await page.goto(`${ownShop.url}/app`);
+    await expect(wire(page)).toContainText('远程已连接');
+    await switchHost(page, ownShop, { lan: 'ready' });
+    await expect(wire(page)).toContainText('局域网已连接', { timeout: 10_000 });
+    expect(counts()).toEqual({ 'access read': 1, 'remote session': 1, 'LAN session': 1 });
+    await expect(toast(page)).toBeHidden();
+  });
+});

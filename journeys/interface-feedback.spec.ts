@@ -1,0 +1,27 @@
+import { desktop, expect, openSignedIn, phone, test } from './shop';
+
+test('the phone settings offer six sounds, and each one can be heard', async ({ page, phoneShop }) => {
+  await page.setViewportSize(phone);
+  await openSignedIn(page, phoneShop);
+  await page.getByRole('button', { name: '设置', exact: true }).click();
+  await page.getByText('按键声音与触感反馈').click();
+  await page.getByRole('button', { name: /^声音方案/ }).click();
+  const choices = page.getByRole('dialog', { name: '选择按键声' }).getByRole('listitem');
+  await expect(choices).toHaveCount(6);
+  for (const choice of await choices.all()) {
+    const file = page.waitForResponse(/\/sounds\/ui\/varno_ui_\w+\.wav/);
+    await choice.getByRole('button', { name: /^试听/ }).click();
+    expect((await file).status()).toBeLessThan(300);
+  }
+});
+
+test('the product tells what its name means, and the card goes by itself once it is read', async ({ page, shop }) => {
+  await page.setViewportSize(desktop);
+  await openSignedIn(page, shop);
+  await page.getByRole('button', { name: '了解柏砚 Varno 的含义' }).click();
+  const card = page.getByRole('dialog', { name: /^柏/ });
+  await expect(card.getByRole('img')).toHaveJSProperty('naturalWidth', 841);
+  await card.getByRole('button', { name: '知道了' }).click();
+  await expect(card).toHaveAttribute('aria-busy', 'true');
+  await expect(card).toBeHidden();
+});

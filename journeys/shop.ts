@@ -1,0 +1,54 @@
+import { test as base, expect, type Page } from '@playwright/test';
+import { launchShop, password, type ShopProcess } from './shop-process.ts';
+
+export { expect, password };
+
+export const phone = { width: 390, height: 844 };
+export const desktop = { width: 1280, height: 800 };
+
+interface Shops {
+  /** A running shop that the journeys of one worker share: don't stop it, and leave its products as they were. */
+  shop: ShopProcess;
+  /** The same shop, its pages shown as in the phone app. */
+  phoneShop: ShopProcess;
+  /** The same shop, its pages shown as in the desktop shell. */
+  desktopShop: ShopProcess;
+}
+
+const shared = (host?: 'android' | 'windows') =>
+  [
+    // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the fixtures' names from this pattern
+    async ({}: object, use: (shop: ShopProcess) => Promise<void>): Promise<void> => {
+      const shop = await launchShop({ host });
+      await use(shop);
+      await shop.stop();
+    },
+    { scope: 'worker' },
+  ] as const;
+
+export const test = base.extend<object, Shops>({
+  shop: [...shared()],
+  phoneShop: [...shared('android')],
+  desktopShop: [...shared('windows')],
+});
+
+/** Signs in as the page would, without its login page, and opens the main page. */
+export async function openSignedIn(page: Page, shop: ShopProcess, path = '/app', username = 'demo'): Promise<void> {
+  await signIn(page, shop, username);
+  await page.goto(`${shop.url}${path}`);
+}
+
+export async function signIn(page: Page, shop: ShopProcess, username = 'demo'): Promise<void> {
+  const reply = await page.request.post(`${shop.url}/api/auth/login`, {
+    data: {
+      username,
+      password,
+      device_key: 'journey-device',
+      device_name: 'Journey',
+      device_info: 'Journey',
+      client_platform: 'WEB',
+      client_version: '1.0.0',
+    },
+  });
+  expect(reply.ok(), await reply.text()).toBe(true);
+}

@@ -1,0 +1,85 @@
+import { execFileSync } from 'node:child_process';
+import { mkdtempSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from '@playwright/test';
+import { expect, password, phone, test } from './shop';
+import { launchShop, type ShopProcess } from './shop-process.ts';
+
+async function signIn(page: Page, username: string, secret: string): Promise<void> {
+  await page.locator('#username').fill(username);
+  await page.locator('#password').fill(secret);
+  await page.locator('#submitButton').click();
+}
+
+/** What the operator of the service sends to someone who has lost the password. */
+function recoveryCode(shop: ShopProcess, username: string): string {
+  const printed = execFileSync(process.execPath, ['--import', 'tsx', 'server/issue-recovery-code.ts', username], {
+    env: { ...process.env, DATA_DIR: shop.dataDir },
+    encoding: 'utf8',
+  });
+  return /[A-Z2-9]{4}(-[A-Z2-9]{4}){2}/.exec(printed)?.[0] ?? '';
+}
+
+test('a wrong password is told, the right one opens the shop', async ({ page, shop }) => {
+  await page.goto(`${shop.url}/login`);
+  await signIn(page, 'demo', 'not-this-one');
+  await expect(page.getByRole('alert').filter({ visible: true })).toHaveText(/用户名或密码不正确/);
+  await signIn(page, 'demo', password);
+  await expect(page).toHaveURL(`${shop.url}/app`);
+
+  await page.goto(`${shop.url}/login`);
+  await expect(page, 'signed in already').toHaveURL(`${shop.url}/app`);
+});
+
+test('an owner registers on the phone, loses the password and comes back with a recovery code', async ({
+  page,
+  shop,
+}) => {
+  await page.setViewportSize(phone);
+  await page.goto(`${shop.url}/login`);
+  await page.locator('#registerButton').click();
+  const entries = {
+    username: 'mercado1',
+    password: 'primera-1',
+    confirm_password: 'primera-1',
+    cuit: '20123456786',
+    legal_name: 'Mercado Uno S.A.',
+    address_detail: 'San Martín 100',
+  };
+  for (const [id, value] of Object.entries(entries)) await page.locator(`#${id}`).fill(value);
+  await page.locator('#provincia').selectOption('Córdoba');
+  await page.locator('#partido').selectOption({ index: 1 });
+  await page.locator('#submitButton').click();
+  await expect(page.locator('#authNotice')).toContainText('MERCADO1');
+  const number = await page.locator('#username').inputValue();
+
+  await page.locator('#recoverButton').click();
+  await page.locator('#username').fill(number);
+  await page.locator('#recovery_code').fill(recoveryCode(shop, number).toLowerCase());
+  await page.locator('#password').fill('segunda-2');
+  await page.locator('#confirm_password').fill('segunda-2');
+  await page.locator('#submitButton').click();
+  await expect(page.locator('#authTitle')).toHaveText('登录柏砚');
+  await signIn(page, 'mercado1', 'segunda-2');
+  await expect(page).toHaveURL(`${shop.url}/app`);
+});
+
+test('the first visitor of an empty server makes its first account', async ({ page }) => {
+  const shop = await launchShop({ dataDir: mkdtempSync(join(tmpdir(), 'shop-')), env: { DEMO_SHOP: '0' } });
+  try {
+    await page.goto(`${shop.url}/login`);
+    await expect(page.locator('#authTitle')).toHaveText('首次设置柏砚');
+    await page.locator('#confirm_password').fill('primera-1');
+    await signIn(page, 'Li Ming', 'primera-1');
+    await expect(page).toHaveURL(`${shop.url}/app`);
+  } finally {
+    await shop.stop();
+  }
+});
+
+test('who signs in for the desktop shell ends at the shell on this computer', async ({ page, shop }) => {
+  await page.goto(`${shop.url}/api/auth/desktop/start`);
+  await signIn(page, 'demo', password);
+  await expect(page).toHaveURL(/^http:\/\/127\.0\.0\.1:30(0[1-9]|1[01])\//);
+});

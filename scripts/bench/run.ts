@@ -1,0 +1,39 @@
+import { chromium } from 'playwright';
+import prepareShops from '../../journeys/built-shop.ts';
+import { chromiumArguments, chromiumPath } from '../chromium.ts';
+import { measureDecorators } from './decorators.ts';
+import type { Bench, Figure } from './figures.ts';
+import { measureMainPage } from './main-page.ts';
+import { measureProgram } from './program.ts';
+
+// What the product promises in figures. These are measurements for people to read, not tests: machines differ.
+const benches: Record<string, Bench> = {
+  program: measureProgram,
+  'main-page': measureMainPage,
+  decorators: measureDecorators,
+};
+
+const asked = process.argv.slice(2);
+const unknown = asked.filter((name) => !(name in benches));
+if (unknown.length) {
+  console.error(`There is no bench "${unknown[0]}". There are: ${Object.keys(benches).join(', ')}.`);
+  process.exit(1);
+}
+
+const removeShops = await prepareShops();
+const browser = await chromium.launch({ executablePath: chromiumPath(), args: chromiumArguments });
+try {
+  for (const [name, measure] of Object.entries(benches)) {
+    if (asked.length && !asked.includes(name)) continue;
+    console.log(`\n${name}`);
+    for (const figure of await measure(browser)) print(figure);
+  }
+} finally {
+  await browser.close();
+  removeShops();
+}
+
+function print({ name, value, unit, aim }: Figure): void {
+  const digits = value < 100 ? 1 : 0;
+  console.log(`  ${name.padEnd(58)} ${value.toFixed(digits).padStart(9)} ${unit}${aim ? `   (${aim})` : ''}`);
+}

@@ -1,0 +1,157 @@
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { basename, dirname, join, relative, sep } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { type BuildOptions, build as bundle, type Plugin } from 'esbuild';
+import { drawings } from '../client/ui/drawings.ts';
+import { type IconName, icon } from '../client/ui/icons.ts';
+import { onDemandBundles, type PageDefinition, pages, releaseVersion } from './pages.ts';
+import { makeRelease, type ProgramFiles, sha256, tagged } from './release.ts';
+
+const root = dirname(dirname(fileURLToPath(import.meta.url)));
+const client = join(root, 'client');
+
+export interface ClientBuild {
+  outDir: string;
+  /** Pages reload when the program is built anew. */
+  reloading?: boolean;
+  minify?: boolean;
+}
+
+/** What begins with a slash in a style or an import is an address of the site. (`external` would also match our own files.) */
+const siteAddresses: Plugin = {
+  name: 'site-addresses',
+  setup(build) {
+    build.onResolve({ filter: /^\// }, ({ path, kind }) =>
+      kind === 'entry-point' ? undefined : { path, external: true },
+    );
+  },
+};
+
+/** Builds the whole client into a folder that the server can serve as it is. */
+export async function buildClient({ outDir, reloading = false, minify = true }: ClientBuild): Promise<void> {
+  const shared: BuildOptions = {
+    bundle: true,
+    write: false,
+    format: 'iife',
+    target: 'es2022',
+    charset: 'utf8',
+    legalComments: 'none',
+    minify,
+    absWorkingDir: root,
+    plugins: [siteAddresses],
+    define: { __RELEASE_VERSION__: JSON.stringify(releaseVersion), __RELOADING__: String(reloading) },
+    logLevel: 'silent',
+  };
+
+  const assets = readAssets(join(client, 'assets'));
+  const onDemand = await buildOnDemand(shared);
+  const addresses = Object.fromEntries(
+    [...onDemand].map(([name, bytes]) => [basename(name, '.js'), tagged(name, bytes)]),
+  );
+  const programs = await buildPagePrograms({
+    ...shared,
+    define: { ...shared.define, __ON_DEMAND__: JSON.stringify(addresses) },
+  });
+  const program: ProgramFiles = new Map([...onDemand, ...programs]);
+  for (const [name, bytes] of assets) if (isProgramAsset(name)) program.set(name, bytes);
+
+  rmSync(outDir, { recursive: true, force: true });
+  mkdirSync(outDir, { recursive: true });
+  if (existsSync(join(client, 'assets'))) cpSync(join(client, 'assets'), outDir, { recursive: true });
+  for (const [name, bytes] of program) write(outDir, name, bytes);
+  const markup = new Map(pages.map((page) => [`${page.name}.html`, Buffer.from(pageMarkup(page, program))]));
+  for (const [name, bytes] of markup) write(outDir, name, bytes);
+  const offlinePages = [...markup].filter(([name]) => name === 'app.html' || name === 'login.html');
+  await writeRelease(outDir, new Map([...program, ...offlinePages]), shared);
+  await buildHosts(outDir, shared);
+}
+
+function write(outDir: string, name: string, bytes: Buffer): void {
+  const path = join(outDir, name);
+  mkdirSync(dirname(path), { recursive: true });
+  writeFileSync(path, bytes);
+}
+
+function readAssets(folder: string): ProgramFiles {
+  const files: ProgramFiles = new Map();
+  if (!existsSync(folder)) return files;
+  for (const entry of readdirSync(folder, { recursive: true, withFileTypes: true })) {
+    if (!entry.isFile()) continue;
+    const path = join(entry.parentPath, entry.name);
+    files.set(relative(folder, path).split(sep).join('/'), readFileSync(path));
+  }
+  return files;
+}
+
+/** Data and the long recording are fetched when they are needed; the rest is there without a network too. */
+function isProgramAsset(name: string): boolean {
+  return name !== 'calendar-user-audio.mp3' && !name.endsWith('.json');
+}
+
+/** What loads on demand has its own copy of what it imports; the page's state and services can't be among it. */
+async function buildOnDemand(shared: BuildOptions): Promise<ProgramFiles> {
+  const files: ProgramFiles = new Map();
+  for (const [name, entry] of Object.entries(onDemandBundles)) {
+    const result = await bundle({ ...shared, entryPoints: [entry], outfile: `${name}.js`, metafile: true });
+    const inputs = Object.keys(result.metafile?.inputs ?? {});
+    const forbidden = inputs.find((input) => /client\/core\/(services|state)\.ts$/.test(input));
+    if (forbidden) throw new Error(`${entry} loads on demand and must not import ${forbidden}.`);
+    files.set(`${name}.js`, Buffer.from(result.outputFiles?.[0]?.contents ?? []));
+  }
+  return files;
+}
+
+async function buildPagePrograms(options: BuildOptions): Promise<ProgramFiles> {
+  const files: ProgramFiles = new Map();
+  const entries = new Map<string, string>([['shell-bootstrap', 'client/core/shell-bootstrap.ts']]);
+  for (const page of pages) {
+    if (page.script) entries.set(page.name, page.script);
+  }
+  const styles = new Map(pages.flatMap((page) => (page.style ? [[page.name, page.style] as const] : [])));
+  const build = async (sources: Map<string, string>): Promise<void> => {
+    const entryPoints = [...sources].map(([out, source]) => ({ in: source, out }));
+    const result = await bundle({ ...options, entryPoints, outdir: '.' });
+    for (const file of result.outputFiles ?? []) files.set(basename(file.path), Buffer.from(file.contents));
+  };
+  await Promise.all([build(entries), build(styles)]);
+  return files;
+}
+
+/** Puts the areas' markup, the icons and the tagged addresses into a page's frame. */
+function pageMarkup(page: PageDefinition, program: ProgramFiles): string {
+  const include = (markup: string): string =>
+    markup.replace(/<!-- include ([\w./-]+) -->/g, (_, path: string) =>
+      include(readFileSync(join(client, path), 'utf8')),
+    );
+  return include(readFileSync(join(root, page.markup), 'utf8'))
+    .replace(/\{icon ([\w]+)(?: ([\w -]+))?\}/g, (_, name: string, classes = '') => icon(name as IconName, classes))
+    .replace(/\{drawing (\w+)\}/g, (_, name: string) => drawing(name))
+    .replace(/(href|src)="\/([\w./-]+)"/g, (whole, attribute: string, name: string) => {
+      const bytes = program.get(name);
+      // Without the slash, so that a page opened from the disk finds its files too. Every page stands at the root.
+      return bytes ? `${attribute}="${tagged(name, bytes).slice(1)}"` : whole;
+    });
+}
+
+function drawing(name: string): string {
+  const markup = (drawings as Record<string, string>)[name];
+  if (markup === undefined) throw new Error(`There is no drawing "${name}".`);
+  return markup;
+}
+
+async function writeRelease(outDir: string, program: ProgramFiles, shared: BuildOptions): Promise<void> {
+  const { manifest, worker } = await makeRelease(releaseVersion, program, shared);
+  write(outDir, 'web-release.json', manifest);
+  write(outDir, 'sw.js', worker);
+  const published = readAssets(outDir);
+  const integrity = Object.fromEntries([...published].sort().map(([name, bytes]) => [name, sha256(bytes)]));
+  write(outDir, 'release-integrity.json', Buffer.from(JSON.stringify({ schema: 1, assets: integrity })));
+}
+
+/** The stand-ins for the phone app and the desktop shell; no release contains them. */
+async function buildHosts(outDir: string, shared: BuildOptions): Promise<void> {
+  const entryPoints = ['android', 'windows'].map((name) => ({ in: `hosts/${name}.ts`, out: name }));
+  const result = await bundle({ ...shared, entryPoints, outdir: 'hosts' });
+  for (const file of result.outputFiles ?? [])
+    write(outDir, `hosts/${basename(file.path)}`, Buffer.from(file.contents));
+}

@@ -1,0 +1,70 @@
+// Draws the pictures in client/assets/icons from the program's own seal and icons:
+//   node --import tsx scripts/draw-icons.ts
+import { readFileSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { chromium } from 'playwright';
+import { drawings } from '../client/ui/drawings.ts';
+import { icon } from '../client/ui/icons.ts';
+import { chromiumArguments, chromiumPath } from './chromium.ts';
+
+const client = join(dirname(dirname(fileURLToPath(import.meta.url))), 'client');
+const tokens = readFileSync(join(client, 'ui/tokens.css'), 'utf8');
+const sealLines = /<path class="seal-lines"[^>]*>/.exec(drawings.seal)?.[0] ?? '';
+
+/** What an icon shows, and the rectangle of the picture that the checkout cuts out for it. */
+type Placed = [drawing: string, x: number, y: number, width: number, height: number];
+
+const line = (path: string): string => `<path d="${path}"/>`;
+const paymentMethods: Placed[] = [
+  [icon('qr'), 40, 140, 280, 275],
+  [icon('transfer'), 350, 130, 280, 285],
+  [line('M2 6H22V18H2ZM5 9H12V15H5ZM14.5 10H16M18 10H19.5M14.5 14H16M18 14H19.5'), 640, 220, 300, 150],
+  [icon('wallet'), 950, 185, 300, 230],
+  [icon('terminal'), 1270, 125, 290, 295],
+  [icon('dni'), 40, 500, 280, 280],
+  [icon('cash'), 330, 520, 300, 255],
+  [icon('dollar'), 640, 525, 300, 260],
+  [icon('card'), 955, 540, 300, 220],
+  [line('M2 5H22V19H2ZM6 9H11V13H6ZM14 15H18'), 1260, 540, 300, 220],
+];
+
+/** Each icon fills three quarters of the square that its rectangle is shown in. */
+function placed([drawing, x, y, width, height]: Placed): string {
+  const size = Math.max(width, height) * 0.75;
+  const left = x + (width - size) / 2;
+  const top = y + (height - size) / 2;
+  const lines = /<path d=[^>]*>/.exec(drawing)?.[0] ?? '';
+  return `<svg x="${left}" y="${top}" width="${size}" height="${size}" viewBox="0 0 24 24">${lines}</svg>`;
+}
+
+const payment = (icons: Placed[]): string =>
+  `<g fill="none" stroke="var(--ink-2)" stroke-width="2" stroke-linejoin="miter">${icons.map(placed).join('')}</g>`;
+const seal = (ground: string, viewBox: string): string =>
+  `<svg viewBox="${viewBox}" fill="none" stroke="var(--on-slab)" stroke-width="2.7">${ground}${sealLines}</svg>`;
+const sealGround =
+  '<path d="M7 1H33Q39 1 39 7V33Q39 39 33 39H7Q1 39 1 33V7Q1 1 7 1Z" fill="var(--seal)" stroke="none"/>';
+// A phone may cut a mask of any shape out of this one, so the lines keep to the middle.
+const wholeGround = '<path d="M-40 -40H80V80H-40Z" fill="var(--seal)" stroke="none"/>';
+
+const pictures: [name: string, width: number, height: number, drawing: string][] = [
+  ['startup-icon-192', 192, 192, seal(sealGround, '0 0 40 40')],
+  ['startup-icon-512', 512, 512, seal(sealGround, '0 0 40 40')],
+  ['startup-icon-maskable-512', 512, 512, seal(wholeGround, '-6.5 -6 52 52')],
+  ['payment-methods-user', 1586, 992, payment(paymentMethods)],
+  ['payment-fiado-user', 1254, 1254, payment([[icon('book'), 245, 211, 774, 681]])],
+  ['payment-coupon-user', 1254, 1254, payment([[icon('coupon'), 122, 171, 999, 700]])],
+];
+
+const executablePath = chromiumPath();
+const browser = await chromium.launch({ args: chromiumArguments, ...(executablePath ? { executablePath } : {}) });
+const page = await browser.newPage();
+for (const [name, width, height, drawing] of pictures) {
+  await page.setViewportSize({ width, height });
+  await page.setContent(
+    `<style>${tokens} body{margin:0;background:none} body>svg{display:block}</style>
+     <svg width="${width}" height="${height}" viewBox="0 0 ${width} ${height}">${drawing}</svg>`,
+  );
+  writeFileSync(join(client, 'assets/icons', `${name}.png`), await page.screenshot({ omitBackground: true }));
+}
+await browser.close();

@@ -1,0 +1,29 @@
+import packageRecord from '../package.json' with { type: 'json' };
+
+export const releaseVersion: string = packageRecord.version;
+
+export interface PageDefinition {
+  /** File name of the page, its script and its style. */
+  name: string;
+  markup: string;
+  script?: string;
+  style?: string;
+}
+
+const page = (name: string): PageDefinition => ({
+  name,
+  markup: `client/pages/${name}/index.html`,
+  script: `client/pages/${name}/main.ts`,
+  style: `client/pages/${name}/page.css`,
+});
+
+export const pages: PageDefinition[] = [
+  page('app'),
+  page('login'),
+  page('admin'),
+  page('database-setup'),
+  page('device-setup'),
+];
+
+/** Name of the program file and its entry. Pages read the address from `onDemandAddress`. */
+export const onDemandBundles: Record<string, string> = {};

@@ -1,0 +1,4 @@
+import { releaseVersion } from './pages.ts';
+
+// What the build writes into the client, for tests that load its files as they are.
+Object.assign(globalThis, { __RELEASE_VERSION__: releaseVersion });

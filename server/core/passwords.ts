@@ -1,0 +1,23 @@
+import { createHash, randomBytes, randomInt, scrypt, timingSafeEqual } from 'node:crypto';
+import { promisify } from 'node:util';
+
+const derive = promisify<string, Buffer, number, Buffer>(scrypt);
+const keyLength = 32;
+
+export async function hashPassword(password: string): Promise<string> {
+  const salt = randomBytes(16);
+  return `scrypt$${salt.toString('base64')}$${(await derive(password, salt, keyLength)).toString('base64')}`;
+}
+
+export async function isPassword(password: string, stored: string): Promise<boolean> {
+  const [method, salt, hash] = stored.split('$');
+  if (method !== 'scrypt' || !salt || !hash) return false;
+  return timingSafeEqual(await derive(password, Buffer.from(salt, 'base64'), keyLength), Buffer.from(hash, 'base64'));
+}
+
+/** For tokens and codes that are kept only to be recognised again. */
+export const fingerprint = (secret: string): string => createHash('sha256').update(secret).digest('hex');
+
+export const newToken = (): string => randomBytes(32).toString('base64url');
+
+export const digits = (length: number): string => Array.from({ length }, () => String(randomInt(10))).join('');

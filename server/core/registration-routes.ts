@@ -1,0 +1,71 @@
+import type { FastifyInstance } from 'fastify';
+import { corePaths, type Departments, type RegisterReply, type UsernameAvailability } from '../../contract/core';
+import { conflict, invalidInput, tooOften } from '../errors';
+import { fieldsOf } from '../input';
+import type { Shop } from '../shop';
+import { addAccount, findAccountByName, findAccountByUsername } from './accounts';
+import { Attempts } from './attempts';
+import { checkCaptcha } from './captcha';
+import { hashPassword } from './passwords';
+import { districtsOf } from './provinces';
+import { useRecoveryCode } from './recovery';
+import { memberUsername, readNewPassword, readRegistration, usernameProblem } from './registration';
+
+export function registrationRoutes(app: FastifyInstance, shop: Shop): void {
+  const { db } = shop;
+
+  app.get<{ Params: { username: string } }>(`${corePaths.usernames}:username`, (request): UsernameAvailability => {
+    const username = memberUsername(request.params.username);
+    const problem = usernameProblem(username);
+    if (problem) return { available: false, occupied: false, message: problem };
+    const occupied = findAccountByUsername(db, username) !== undefined;
+    return { available: !occupied, occupied, message: occupied ? '用户名已被占用' : '用户名可以使用' };
+  });
+
+  app.post(corePaths.register, async (request): Promise<RegisterReply> => {
+    const { username, password, ...merchant } = readRegistration(request.body);
+    await checkCaptcha(shop.settings, fieldsOf(request.body).values.turnstile_token, request.ip);
+    const password_hash = await hashPassword(password);
+    if (findAccountByUsername(db, username)) throw conflict('用户名已被占用', 'USERNAME_TAKEN', { field: 'username' });
+    const account = addAccount(
+      db,
+      { username, display_name: merchant.legal_name, role: 'owner', password_hash, merchant },
+      shop.now(),
+    );
+    return { username: account.username, user_number: account.user_number };
+  });
+
+  const attempts = new Attempts({ allowed: 8, withinMs: 60 * 60_000 });
+  app.post(corePaths.recoverPassword, async (request): Promise<{ message: string }> => {
+    const fields = fieldsOf(request.body);
+    const identifier = fields.text('identifier', { max: 64, message: '请填写用户名或用户编码。' });
+    const code = fields.text('recovery_code', { max: 32, message: '请填写恢复码。' });
+    const account = findAccountByName(db, identifier);
+    const password = readNewPassword(fields, 'new_password', account?.username ?? identifier);
+    const attempt = `${request.ip} ${identifier.toLowerCase()}`;
+    if (attempts.exhausted(attempt, shop.now())) throw tooOften('恢复码错误次数过多，请一小时后再试。');
+    await checkCaptcha(shop.settings, fields.values.turnstile_token, request.ip);
+    const password_hash = await hashPassword(password);
+
+    const changed = db.transaction(() => {
+      if (!account || !useRecoveryCode(db, account.id, code, shop.now())) return false;
+      db.prepare('UPDATE accounts SET password_hash = ? WHERE id = ?').run(password_hash, account.id);
+      // Whoever made the recovery necessary must not stay signed in.
+      db.prepare('DELETE FROM sign_ins WHERE account_id = ?').run(account.id);
+      return true;
+    })();
+    if (!changed) {
+      attempts.note(attempt, shop.now());
+      throw invalidInput('账号或恢复码不正确，或恢复码已失效。', 'recovery_code');
+    }
+    attempts.forget(attempt);
+    return { message: '密码已重置，请使用新密码登录。' };
+  });
+
+  app.get<{ Querystring: { provincia?: string } }>(
+    '/georef/api/departamentos',
+    (request): Departments => ({
+      departamentos: districtsOf(request.query.provincia ?? '').map((nombre) => ({ nombre })),
+    }),
+  );
+}

@@ -1,0 +1,74 @@
+import type { RegisterRequest } from '../../contract/core';
+import { invalidInput } from '../errors';
+import { type Fields, fieldsOf } from '../input';
+import { provinces } from './provinces';
+
+const han = /[\u3400-\u4dbf\u4e00-\u9fff]/u;
+const commonPasswords = new Set([
+  '12345678',
+  '123456789',
+  '1234567890',
+  '11111111',
+  '88888888',
+  '00000000',
+  'password',
+  'password1',
+  'qwertyui',
+  'qwerty123',
+  'abc12345',
+  'abcd1234',
+  'argentina',
+]);
+
+/** A Chinese character is as wide as two letters. */
+const units = (name: string): number => [...name].reduce((sum, character) => sum + (han.test(character) ? 2 : 1), 0);
+
+/** Why a name can't be taken; nothing when its form is right. */
+export function usernameProblem(name: string): string | undefined {
+  if (/^\d+$/.test(name)) return '用户名不能只用数字。';
+  if (!/^[A-Z0-9\u3400-\u4dbf\u4e00-\u9fff]+$/u.test(name)) return '用户名只能使用字母、数字和中文。';
+  if (units(name) < 4 || units(name) > 16) return '用户名须为 4–16 个字符，一个汉字算两个。';
+  return undefined;
+}
+
+export const memberUsername = (name: string): string => name.trim().replace(/[a-z]/g, (letter) => letter.toUpperCase());
+
+export function readNewPassword(fields: Fields, name: string, username: string): string {
+  const password = fields.secret(name);
+  if (password.length < 8 || password.length > 64) throw invalidInput('新密码须为 8–64 个字符。', name);
+  if (password.toLowerCase().includes(username.toLowerCase())) throw invalidInput('密码不能包含用户名。', name);
+  if (commonPasswords.has(password.toLowerCase())) throw invalidInput('此密码过于常见，请换一个密码。', name);
+  return password;
+}
+
+/** The texts name the field in the words that lead the registration page back to it. */
+export function readRegistration(body: unknown): Omit<RegisterRequest, 'turnstile_token'> {
+  const fields = fieldsOf(body);
+  const username = memberUsername(fields.text('username', { max: 64, message: '请填写用户名。' }));
+  const problem = usernameProblem(username);
+  if (problem) throw invalidInput(problem, 'username');
+  const cuit = fields.text('cuit', { pattern: /^\d{11}$/, message: 'CUIT（税号）必须为 11 位数字。' });
+  if (!isCuit(cuit)) throw invalidInput('CUIT（税号）无效，请核对。', 'cuit');
+  const provincia = fields.oneOf('provincia', provinces, '请选择省。');
+  return {
+    username,
+    password: readNewPassword(fields, 'password', username),
+    cuit,
+    legal_name: fields.text('legal_name', { max: 160, message: '请填写法定注册名称。' }),
+    provincia,
+    partido: fields.optionalText('partido', { max: 120 }) ?? '',
+    address_detail: fields.text('address_detail', { max: 240, message: '请填写详细地址。' }),
+    wechat_id: fields.optionalText('wechat_id', { max: 80, message: '微信号过长。' }) ?? '',
+    phone_number:
+      fields.optionalText('phone_number', { pattern: /^\d{10,11}$/, message: '电话号必须为 10 或 11 位数字。' }) ?? '',
+  };
+}
+
+const cuitWeights = [5, 4, 3, 2, 7, 6, 5, 4, 3, 2];
+
+export function isCuit(digits: string): boolean {
+  if (!/^(20|23|24|27|30|33|34)\d{9}$/.test(digits)) return false;
+  const sum = cuitWeights.reduce((total, weight, index) => total + weight * Number(digits[index]), 0);
+  const rest = 11 - (sum % 11);
+  return Number(digits[10]) === (rest === 11 ? 0 : rest === 10 ? 9 : rest);
+}

@@ -1,0 +1,125 @@
+import { randomUUID } from 'node:crypto';
+import type {} from '@fastify/cookie';
+import type { Database } from 'better-sqlite3';
+import type { FastifyReply, FastifyRequest } from 'fastify';
+import { csrfCookie, type LoginDeviceIdentity } from '../../contract/core';
+import type { Id } from '../../contract/values';
+import { notSignedIn } from '../errors';
+import type { Account } from './accounts';
+import { fingerprint, newToken } from './passwords';
+
+export type { Account } from './accounts';
+
+/** One signed-in browser, phone app or desktop shell. */
+export interface SignIn {
+  id: Id;
+  csrf_token: string;
+  account_id: Id;
+  device_key: string;
+  device_name: string;
+  device_info: string;
+  client_platform: string;
+  client_version: string;
+  address: string;
+  created_at: number;
+  last_used_at: number;
+  expires_at: number;
+}
+
+export interface SignInDevice extends LoginDeviceIdentity {
+  client_platform: string;
+  client_version: string;
+  address: string;
+}
+
+declare module 'fastify' {
+  interface FastifyRequest {
+    /** Who is signed in; null for a stranger. */
+    account: Account | null;
+    signIn: SignIn | null;
+  }
+}
+
+export const sessionCookie = 'lumatra_session';
+const keptMs = 180 * 86_400_000;
+/** The time of use is for people to read: once a minute is enough. */
+const noteUseEveryMs = 60_000;
+
+export function accountOf(request: FastifyRequest): Account {
+  if (!request.account) throw notSignedIn();
+  return request.account;
+}
+
+export function signInOf(request: FastifyRequest): SignIn {
+  if (!request.signIn) throw notSignedIn();
+  return request.signIn;
+}
+
+/** The account and the device it works at; devices are known by the digest of their key. */
+export function callerOf(request: FastifyRequest): { accountId: Id; deviceId: string } {
+  const signIn = signInOf(request);
+  return { accountId: signIn.account_id, deviceId: fingerprint(signIn.device_key) };
+}
+
+/** Both cookies are new at every sign-in: the client takes the readable one for the name of the session. */
+export function beginSignIn(reply: FastifyReply, account: Account, device: SignInDevice): SignIn {
+  const { shop } = reply.server;
+  const now = shop.now();
+  shop.db.prepare('DELETE FROM sign_ins WHERE expires_at <= ?').run(now);
+  const token = newToken();
+  const signIn: SignIn = {
+    id: randomUUID(),
+    csrf_token: newToken(),
+    account_id: account.id,
+    ...device,
+    created_at: now,
+    last_used_at: now,
+    expires_at: now + keptMs,
+  };
+  shop.db
+    .prepare(
+      `INSERT INTO sign_ins (id, token_hash, csrf_token, account_id, device_key, device_name, device_info,
+         client_platform, client_version, address, created_at, last_used_at, expires_at)
+       VALUES (@id, @token_hash, @csrf_token, @account_id, @device_key, @device_name, @device_info,
+         @client_platform, @client_version, @address, @created_at, @last_used_at, @expires_at)`,
+    )
+    .run({ ...signIn, token_hash: fingerprint(token) });
+  const cookie = {
+    path: '/',
+    sameSite: 'lax',
+    secure: reply.request.protocol === 'https',
+    maxAge: keptMs / 1000,
+  } as const;
+  reply.setCookie(sessionCookie, token, { ...cookie, httpOnly: true });
+  reply.setCookie(csrfCookie, signIn.csrf_token, cookie);
+  return signIn;
+}
+
+export function endSignIn(reply: FastifyReply, signIn: SignIn): void {
+  endSignIns(reply.server.shop.db, [signIn.id]);
+  reply.clearCookie(sessionCookie, { path: '/' });
+  reply.clearCookie(csrfCookie, { path: '/' });
+}
+
+export function endSignIns(db: Database, ids: readonly Id[]): void {
+  const remove = db.prepare('DELETE FROM sign_ins WHERE id = ?');
+  for (const id of ids) remove.run(id);
+}
+
+/** Who the request's cookie stands for. */
+export function recogniseSignIn(request: FastifyRequest): void {
+  const token = request.cookies[sessionCookie];
+  if (!token) return;
+  const { shop } = request.server;
+  const now = shop.now();
+  const signIn = shop.db
+    .prepare<[string, number], SignIn>('SELECT * FROM sign_ins WHERE token_hash = ? AND expires_at > ?')
+    .get(fingerprint(token), now);
+  if (!signIn) return;
+  const account = shop.db.prepare<[Id], Account>('SELECT * FROM accounts WHERE id = ?').get(signIn.account_id);
+  if (!account) return;
+  request.signIn = signIn;
+  request.account = account;
+  if (now - signIn.last_used_at > noteUseEveryMs)
+    shop.db.prepare('UPDATE sign_ins SET last_used_at = ? WHERE id = ?').run(now, signIn.id);
+}

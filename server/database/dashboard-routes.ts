@@ -1,0 +1,77 @@
+import type { FastifyInstance } from 'fastify';
+import {
+  type Dashboard,
+  type DatabaseHost,
+  type DatabaseResource,
+  databasePaths,
+  type InquiryStore,
+} from '../../contract/database';
+import { callerOf } from '../core/sign-ins';
+import { userOf } from '../core/users';
+import type { Shop } from '../shop';
+import { hostStatus, legacyConnection, ownHostStatus, storeIdOf, syncStatus } from './host-status';
+import { ownResource, resourcesOf } from './resources';
+
+export function dashboardRoutes(app: FastifyInstance, shop: Shop): void {
+  app.get(databasePaths.dashboard, (request): Dashboard => {
+    const resources = resourcesOf(shop, callerOf(request));
+    const own = ownResource(shop, resources);
+    const stores = resources
+      .filter(({ is_owner, access_status, effective_access_scopes: scopes }) =>
+        is_owner ? true : access_status === 'active' && (scopes.lan_read || scopes.remote_read),
+      )
+      .map((resource) => inquiryStore(shop, resource));
+    const host = own ? hostStatus(shop, own) : null;
+    const storeId = own ? storeIdOf(shop, own) : null;
+    return {
+      current_user: userOf(request),
+      stores,
+      fallback_stores: stores,
+      pos_sync: host && storeId ? syncStatus(host, storeId) : null,
+      local_legacy_connection: legacyConnection(request),
+      own_database_host: host,
+      own_pos_store_id: storeId,
+      remote_connected: host?.connection_online ?? false,
+      features: {
+        price_search: true,
+        purchase_analysis: true,
+        purchase_management: true,
+        supplier_management: true,
+        tax_invoice_query: true,
+      },
+      summary: {
+        product_count: own?.product_count ?? 0,
+        database: {
+          name: own?.name ?? '',
+          product_count: own?.product_count ?? 0,
+          last_sync_at: host?.completed_at ?? null,
+        },
+        legacy_database: { name: '', product_count: 0, last_sync_at: null },
+      },
+      categories: own ? shop.stores.summary(own.id).categories : [],
+      counts: {},
+      latest_run: null,
+    };
+  });
+
+  app.get(databasePaths.ownHost, (request): { host: DatabaseHost | null } => {
+    return { host: ownHostStatus(request) };
+  });
+}
+
+function inquiryStore(shop: Shop, resource: DatabaseResource): InquiryStore {
+  return {
+    id: storeIdOf(shop, resource),
+    name: resource.shop_name,
+    owner_user_id: resource.owner_user_id,
+    owner_username: resource.owner_username,
+    database_resource_id: resource.id,
+    database_access_granted: true,
+    database_is_owner: resource.is_owner,
+    database_lan_url: resource.lan_url,
+    lan_url: resource.lan_url,
+    row_count: resource.product_count,
+    source_type: resource.is_owner ? 'own' : 'shared',
+    can_upload: resource.is_owner,
+  };
+}

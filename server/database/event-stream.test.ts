@@ -1,0 +1,65 @@
+import { afterEach, expect, test } from 'vitest';
+import { corePaths } from '../../contract/core';
+import { type DatabaseAccessData, databasePaths } from '../../contract/database';
+import { demoResource } from '../demo';
+import { startTestShop, type TestShop, type Visitor } from '../test-shop';
+import { prepareChanges, writeChange } from './changes';
+import { openDatabase } from './schema';
+
+let shop: TestShop;
+afterEach(() => shop.close());
+
+/** The events as they arrive, each as its lines without the comments. */
+async function* events(visitor: Visitor, query: string, extra: Record<string, string> = {}): AsyncGenerator<string> {
+  const cookie = [...visitor.cookies].map(([name, value]) => `${name}=${value}`).join('; ');
+  const reply = await fetch(`${visitor.url}${corePaths.resources}${demoResource}/events?${query}`, {
+    headers: { cookie, ...extra },
+  });
+  let text = '';
+  for await (const part of reply.body?.pipeThrough(new TextDecoderStream()) ?? []) {
+    text += part;
+    const complete = text.split('\n\n');
+    text = complete.pop() ?? '';
+    for (const event of complete) if (!event.startsWith(':')) yield event;
+  }
+}
+
+const next = async (stream: AsyncGenerator<string>): Promise<string> => (await stream.next()).value ?? 'closed';
+
+test('missed changes come before the newest number, and a new page begins with the present', async () => {
+  shop = await startTestShop({ demoProducts: 0 });
+  const owner = await shop.signedIn();
+  await owner.get(databasePaths.dashboard);
+  const db = openDatabase(`${shop.dataDir}/stores/${demoResource}.db`);
+  prepareChanges(db);
+  for (const barcode of ['1', '2', '3']) writeChange(db, { kind: 'product', barcode, mutation: { request_id: 'r' } });
+  db.close();
+
+  const missed = events(owner, 'after=1');
+  expect(await next(missed)).toMatch(/^id: 2\nevent: database-change\ndata: .*"barcode":"2"/);
+  expect(await next(missed)).toMatch(/^id: 3\n/);
+  expect(await next(missed)).toBe('id: 3\nevent: database-ready\ndata: {"event_id":3}');
+
+  const resumed = events(owner, 'after=0&live=1', { 'last-event-id': '2' });
+  expect(await next(resumed)).toMatch(/^id: 3\n/);
+  const fresh = events(owner, 'after=0&live=1');
+  expect(await next(fresh)).toMatch(/^id: 3\nevent: database-ready/);
+  for (const stream of [missed, resumed, fresh]) void stream.return(undefined);
+});
+
+test('a device hears at once that its rights were changed or withdrawn, and its owner that they were', async () => {
+  shop = await startTestShop({ demoProducts: 0 });
+  const [owner, manager] = [await shop.signedIn(), await shop.signedIn('LINMEI')];
+  const [stream, ownStream] = [events(manager, 'after=0'), events(owner, 'after=0')];
+  for (const opened of [stream, ownStream]) expect(await next(opened)).toMatch(/event: database-ready/);
+  const { body } = await owner.get<DatabaseAccessData>(databasePaths.access);
+  const grant = body.grants.find(({ username }) => username === 'LINMEI');
+  const path = `${databasePaths.grants}/${grant?.id}`;
+  await owner.send('PUT', path, { approve: true, edit_permissions_only: true, lan_read: true });
+  expect(await next(stream)).toMatch(/^event: access-changed/);
+  expect(await next(ownStream)).toMatch(/^event: access-changed/);
+  await owner.send('DELETE', path);
+  expect(await next(stream)).toMatch(/^event: access-revoked/);
+  expect(await next(stream)).toBe('closed');
+  void ownStream.return(undefined);
+});

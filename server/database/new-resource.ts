@@ -1,0 +1,40 @@
+import { createHash } from 'node:crypto';
+import type { Id } from '../../contract/values';
+import type { Account } from '../core/accounts';
+import { conflict } from '../errors';
+import type { Shop } from '../shop';
+
+export const resourceLimit = 5;
+
+interface NewResource {
+  id: Id;
+  database_name: string;
+  shop_name?: string;
+  computer_name?: string;
+  legacy?: boolean;
+}
+
+/** Makes a store database known; its owner finds it in his list at once. */
+export function addResource({ db, now }: Shop, owner: Account, resource: NewResource): void {
+  const owned =
+    db.prepare<[Id], number>('SELECT count(*) FROM resources WHERE owner_id = ?').pluck().get(owner.id) ?? 0;
+  if (owned >= resourceLimit) throw conflict(`每个账号最多 ${resourceLimit} 个商品数据库。`, 'RESOURCE_LIMIT');
+  const shop_name = resource.shop_name ?? `${owner.display_name}的商店`;
+  db.prepare(
+    `INSERT INTO resources (id, store_id, name, shop_name, database_name, database_fingerprint, owner_id, computer_name,
+       legacy, created_at, updated_at)
+     VALUES (@id, @store_id, @name, @shop_name, @database_name, @database_fingerprint, @owner_id, @computer_name,
+       @legacy, @now, @now)`,
+  ).run({
+    id: resource.id,
+    store_id: `store-${resource.id}`,
+    name: `${shop_name} · 商品数据库`,
+    shop_name,
+    database_name: resource.database_name,
+    database_fingerprint: createHash('sha256').update(resource.id).digest('hex'),
+    owner_id: owner.id,
+    computer_name: resource.computer_name ?? 'CAJA-CENTRAL',
+    legacy: resource.legacy ? 1 : 0,
+    now: now(),
+  });
+}

@@ -1,0 +1,55 @@
+import { rmSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Database } from 'better-sqlite3';
+import type { Id } from '../../contract/values';
+import type { StoreSummary } from '../store/content';
+import { prepareChanges } from './changes';
+import { openDatabase } from './schema';
+
+export interface StoreContent {
+  /** Brings the store's tables up to date; a demonstration store is filled the first time. */
+  prepare(db: Database, resourceId: Id): void;
+  summary(db: Database): StoreSummary;
+}
+
+/** The stores' databases: opened at the first request and kept open. */
+export class StoreDatabases {
+  private readonly open = new Map<Id, Database>();
+
+  constructor(
+    private readonly folder: string,
+    private readonly content: StoreContent,
+  ) {}
+
+  of(resourceId: Id): Database {
+    const known = this.open.get(resourceId);
+    if (known) return known;
+    const db = openDatabase(this.pathOf(resourceId));
+    prepareChanges(db);
+    this.content.prepare(db, resourceId);
+    this.open.set(resourceId, db);
+    return db;
+  }
+
+  summary(resourceId: Id): StoreSummary {
+    return this.content.summary(this.of(resourceId));
+  }
+
+  /** Of a database that no one has begun to use. */
+  remove(resourceId: Id): void {
+    const path = this.pathOf(resourceId);
+    this.open.get(resourceId)?.close();
+    this.open.delete(resourceId);
+    for (const suffix of ['', '-wal', '-shm']) rmSync(path + suffix, { force: true });
+  }
+
+  close(): void {
+    for (const db of this.open.values()) db.close();
+    this.open.clear();
+  }
+
+  private pathOf(resourceId: Id): string {
+    if (!/^[\w-]{1,80}$/.test(resourceId)) throw new Error('This id can not name a store database.');
+    return join(this.folder, `${resourceId}.db`);
+  }
+}

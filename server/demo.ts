@@ -1,0 +1,89 @@
+import type { Id } from '../contract/values';
+import { type Account, addAccount, findAccountByName, type NewAccount } from './core/accounts';
+import { fingerprint, hashPassword } from './core/passwords';
+import { addResource } from './database/new-resource';
+import { type GrantRights, grantRights } from './database/rights';
+import type { Shop } from './shop';
+
+/** The demonstration shop's database, and another owner's. */
+export const demoResource: Id = 'yongxing-rivadavia-4820';
+const otherResource: Id = 'hongyun-avellaneda-3115';
+
+/** The older program's database, which the set-up page finds on this computer. */
+export const legacyResource: Id = 'legacy-ms2011';
+
+export function demoProductCount(resourceId: Id, products: number): number {
+  if (resourceId === demoResource) return products;
+  return resourceId === otherResource || resourceId === legacyResource ? Math.min(products, 600) : 0;
+}
+
+const people: (Omit<NewAccount, 'password_hash'> & { display_name: string })[] = [
+  { username: 'demo', display_name: '陈永兴', role: 'owner' },
+  { username: 'LINMEI', display_name: '林梅', role: 'member' },
+  { username: 'CARLOS', display_name: 'Carlos Benítez', role: 'member' },
+  { username: 'NUEVA', display_name: '周晓岚', role: 'owner' },
+  { username: 'HONGYUN', display_name: '黄鸿运', role: 'owner' },
+  { username: 'SOPORTE', display_name: '系统维护', role: 'owner', developer_access: true },
+];
+
+/** Accounts for every kind of user, all with the same password, which each start sets anew. */
+export async function prepareDemoShop(shop: Shop, password: string): Promise<void> {
+  const password_hash = await hashPassword(password);
+  const { db } = shop;
+  db.transaction(() => {
+    const accounts = new Map(
+      people.map((person) => {
+        const known = findAccountByName(db, person.username);
+        if (known) db.prepare('UPDATE accounts SET password_hash = ? WHERE id = ?').run(password_hash, known.id);
+        return [person.username, known ?? addAccount(db, { ...person, password_hash }, shop.now())] as const;
+      }),
+    );
+    if (db.prepare('SELECT 1 FROM resources').get()) return;
+    const account = (username: string): Account => {
+      const found = accounts.get(username);
+      if (!found) throw new Error(`There is no demonstration account ${username}.`);
+      return found;
+    };
+    addResource(shop, account('demo'), {
+      id: demoResource,
+      shop_name: '永兴超市 Av. Rivadavia 4820',
+      database_name: 'YONGXING_POS',
+      computer_name: 'CAJA-CENTRAL',
+    });
+    addResource(shop, account('HONGYUN'), {
+      id: otherResource,
+      shop_name: '鸿运杂货 Av. Avellaneda 3115',
+      database_name: 'HONGYUN_POS',
+      computer_name: 'PC-HONGYUN',
+    });
+    db.prepare('UPDATE resources SET elsewhere = 1 WHERE id = ?').run(otherResource);
+    addStaffGrant(shop, account('LINMEI'), 'manager', () => true);
+    addStaffGrant(shop, account('CARLOS'), 'employee', (right) => right === 'lan_read' || right === 'remote_read');
+    shop.host.serve(demoResource);
+  })();
+}
+
+function addStaffGrant(
+  shop: Shop,
+  account: Account,
+  staffRole: 'manager' | 'employee',
+  choice: (right: keyof GrantRights) => boolean,
+): void {
+  shop.db
+    .prepare(
+      `INSERT INTO grants (id, resource_id, account_id, status, staff_role, rights, device_id, device_name, device_model,
+         any_device, created_at)
+       VALUES (?, ?, ?, 'active', ?, ?, ?, ?, ?, 1, ?)`,
+    )
+    .run(
+      `grant-${account.user_number}`,
+      demoResource,
+      account.id,
+      staffRole,
+      JSON.stringify(grantRights(choice)),
+      fingerprint(account.id),
+      staffRole === 'manager' ? '店长手机' : '理货手持机',
+      staffRole === 'manager' ? 'Moto G54' : 'SUNMI L2s',
+      shop.now(),
+    );
+}

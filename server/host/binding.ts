@@ -1,0 +1,22 @@
+import type { Id } from '../../contract/values';
+import { findResource, type Resource } from '../database/grants';
+import type { Shop } from '../shop';
+
+export function hostedResource({ db, host }: Shop): Resource | undefined {
+  return host.resourceId === null ? undefined : findResource(db, host.resourceId);
+}
+
+/**
+ * Gives the computer's database to an account, or to nobody. Its products stay; what other people and devices were
+ * allowed by the former owner ends at once.
+ */
+export function giveHostedDatabase(shop: Shop, resource: Resource, ownerId: Id | null): void {
+  shop.db.transaction(() => {
+    shop.db
+      .prepare('UPDATE resources SET owner_id = ?, version = version + 1, updated_at = ? WHERE id = ?')
+      .run(ownerId, shop.now(), resource.id);
+    shop.db.prepare('DELETE FROM grants WHERE resource_id = ?').run(resource.id);
+    shop.db.prepare('DELETE FROM pairing_codes WHERE resource_id = ?').run(resource.id);
+  })();
+  shop.changes.wake(resource.id);
+}

@@ -1,0 +1,110 @@
+import { randomUUID } from 'node:crypto';
+import { existsSync, mkdirSync, renameSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import BetterSqlite3, { type Database } from 'better-sqlite3';
+import type { DatabaseBackupPage } from '../../contract/backup';
+import type { Id, Instant } from '../../contract/values';
+import { conflict } from '../errors';
+import type { Shop } from '../shop';
+import { fromProducts, inquiryRowJson } from '../store/product-records';
+
+export interface ProductCopy {
+  id: Id;
+  taken_at: Instant;
+  item_count: number;
+}
+
+const renewedAfterMs = 3_600_000;
+
+/**
+ * The products of this computer's store, copied every hour into a file of their own: the shop looks up its prices there
+ * while the store's database doesn't answer.
+ */
+export class ProductCopies {
+  private readonly timer: NodeJS.Timeout;
+
+  constructor(
+    private readonly shop: Shop,
+    private readonly folder: string,
+  ) {
+    this.timer = setInterval(() => this.renewWhenDue(), renewedAfterMs / 4).unref();
+  }
+
+  newest(resourceId: Id): ProductCopy | undefined {
+    return this.read(resourceId, describe);
+  }
+
+  page(resourceId: Id, copyId: Id, offset: number, limit: number): DatabaseBackupPage {
+    const page = this.read(resourceId, (copy) => {
+      const { id, item_count } = describe(copy) ?? {};
+      if (id !== copyId || item_count === undefined) return undefined;
+      const items = copy
+        .prepare<[number, number], string>('SELECT row FROM products ORDER BY place LIMIT ? OFFSET ?')
+        .pluck()
+        .all(limit, offset)
+        .map((row) => JSON.parse(row));
+      const next_offset = offset + items.length;
+      return { snapshotId: id, item_count, items, has_more: next_offset < item_count, next_offset };
+    });
+    if (!page) throw conflict('本机备份已更新，请重新选择备份。', 'SNAPSHOT_EXPIRED');
+    return page;
+  }
+
+  renewWhenDue(): void {
+    const { resourceId, answers } = this.shop.host;
+    if (resourceId === null || !answers) return;
+    const copy = this.newest(resourceId);
+    if (!copy || Date.parse(copy.taken_at) <= this.shop.now() - renewedAfterMs) this.take(resourceId);
+  }
+
+  close(): void {
+    clearInterval(this.timer);
+  }
+
+  private take(resourceId: Id): void {
+    mkdirSync(this.folder, { recursive: true });
+    const path = this.pathOf(resourceId);
+    const unfinished = `${path}.part`;
+    rmSync(unfinished, { force: true });
+    const copy = new BetterSqlite3(unfinished);
+    try {
+      copyProducts(this.shop.stores.of(resourceId), copy, new Date(this.shop.now()).toISOString());
+    } finally {
+      copy.close();
+    }
+    renameSync(unfinished, path);
+  }
+
+  private read<Result>(resourceId: Id, read: (copy: Database) => Result | undefined): Result | undefined {
+    const path = this.pathOf(resourceId);
+    if (!existsSync(path)) return undefined;
+    const copy = new BetterSqlite3(path, { readonly: true });
+    try {
+      return read(copy);
+    } finally {
+      copy.close();
+    }
+  }
+
+  private pathOf(resourceId: Id): string {
+    return join(this.folder, `${encodeURIComponent(resourceId)}.db`);
+  }
+}
+
+const describe = (copy: Database): ProductCopy | undefined =>
+  copy.prepare<[], ProductCopy>('SELECT id, taken_at, item_count FROM copy').get();
+
+function copyProducts(store: Database, copy: Database, takenAt: Instant): void {
+  copy.exec(`CREATE TABLE copy (id TEXT NOT NULL, taken_at TEXT NOT NULL, item_count INTEGER NOT NULL);
+    CREATE TABLE products (place INTEGER PRIMARY KEY, row TEXT NOT NULL)`);
+  const insert = copy.prepare('INSERT INTO products (row) VALUES (?)');
+  const rows = store.prepare<[], string>(`SELECT ${inquiryRowJson} ${fromProducts} ORDER BY p.gid`).pluck();
+  copy.transaction(() => {
+    let count = 0;
+    for (const row of rows.iterate()) {
+      insert.run(row);
+      count += 1;
+    }
+    copy.prepare('INSERT INTO copy VALUES (?, ?, ?)').run(randomUUID(), takenAt, count);
+  })();
+}

@@ -1,0 +1,186 @@
+import { randomUUID } from 'node:crypto';
+import { rmSync } from 'node:fs';
+import { setImmediate as nextTurn } from 'node:timers/promises';
+import type { SetupFinish, SetupJob, SetupMode } from '../../contract/store-host';
+import type { Id } from '../../contract/values';
+import { findAccount } from '../core/accounts';
+import { findResource } from '../database/grants';
+import { addResource } from '../database/new-resource';
+import { conflict, notFound } from '../errors';
+import type { Shop } from '../shop';
+import { copyStore, countRows, openStoreFile } from './copy-store';
+
+interface JobRow {
+  id: Id;
+  request_id: string;
+  account_id: Id;
+  mode: SetupMode;
+  state: SetupJob['state'];
+  message: string;
+  processed: number;
+  total: number | null;
+  error: string | null;
+  /** The file whose products are taken over. */
+  source: string | null;
+  resource_id: Id;
+}
+
+interface NewJob {
+  mode: SetupMode;
+  requestId: string;
+  accountId: Id;
+  source?: string;
+}
+
+const copying: Partial<Record<SetupMode, string>> = {
+  import: '正在导入备份中的商品资料…',
+  migration: '正在复制原商品资料…',
+};
+
+/**
+ * Builds a new store database on this computer. A job survives a restart: what was begun is begun anew, and nothing
+ * counts before the page has finished it.
+ */
+export class SetupJobs {
+  private stopping = false;
+  private running: Promise<void> = Promise.resolve();
+
+  constructor(private readonly shop: Shop) {}
+
+  resume(): void {
+    const job = this.active();
+    if (job?.state === 'running') this.run(job.id);
+  }
+
+  active(): SetupJob | undefined {
+    const row = this.shop.db
+      .prepare<[], JobRow>(`SELECT * FROM setup_jobs WHERE state IN ('running', 'ready') ORDER BY created_at DESC`)
+      .get();
+    return row && jobOf(row);
+  }
+
+  find(id: Id): SetupJob {
+    return jobOf(this.row(id));
+  }
+
+  start({ mode, requestId, accountId, source }: NewJob): SetupJob {
+    const { db } = this.shop;
+    const known = db.prepare<[string], JobRow>('SELECT * FROM setup_jobs WHERE request_id = ?').get(requestId);
+    if (known?.account_id === accountId) return jobOf(known);
+    if (known || this.active()) throw conflict('这台电脑正在进行另一项配置，请先完成或放弃。', 'SETUP_RUNNING');
+    const id = randomUUID();
+    db.prepare(
+      `INSERT INTO setup_jobs (id, request_id, account_id, mode, state, message, source, resource_id, created_at)
+       VALUES (?, ?, ?, ?, 'running', '正在建立商品数据库…', ?, ?, ?)`,
+    ).run(id, requestId, accountId, mode, source ?? null, randomUUID(), this.shop.now());
+    this.run(id);
+    return this.find(id);
+  }
+
+  /** From here on the computer serves the new database. The same again gives the same answer. */
+  finish(id: Id, accountId: Id): SetupFinish {
+    const job = this.row(id);
+    if (job.account_id !== accountId) throw notFound('没有找到此项配置。');
+    if (job.state !== 'ready' && job.state !== 'completed') throw conflict('此项配置尚未完成。', 'SETUP_NOT_READY');
+    this.shop.db.transaction(() => {
+      if (!findResource(this.shop.db, job.resource_id)) this.adopt(job);
+      this.update(id, { state: 'completed', message: '配置完成' });
+    })();
+    this.removeUpload(job);
+    return { adopt: true, resource_id: job.resource_id, next_url: '/app' };
+  }
+
+  abandon(id: Id): void {
+    const job = this.row(id);
+    if (job.state !== 'running' && job.state !== 'ready') return;
+    this.update(id, { state: 'cancelled', message: '已放弃' });
+    // A running one clears up after itself.
+    if (job.state === 'ready') this.discard(job);
+  }
+
+  async close(): Promise<void> {
+    this.stopping = true;
+    await this.running;
+  }
+
+  private adopt(job: JobRow): void {
+    const account = findAccount(this.shop.db, job.account_id);
+    if (!account) throw notFound('此账号已不存在。');
+    addResource(this.shop, account, { id: job.resource_id, database_name: 'BAIYAN' });
+    this.shop.host.serve(job.resource_id);
+  }
+
+  private run(id: Id): void {
+    this.running = this.build(this.row(id)).catch((error: unknown) => {
+      console.error('Setting up a store database:', error);
+      const job = this.row(id);
+      this.update(id, { state: 'failed', error: '建立商品数据库时出错，原有数据没有改变。' });
+      this.discard(job);
+    });
+  }
+
+  private async build(job: JobRow): Promise<void> {
+    await nextTurn();
+    // A database that an interrupted attempt left behind.
+    this.shop.stores.remove(job.resource_id);
+    const store = this.shop.stores.of(job.resource_id);
+    if (job.source !== null) {
+      const source = openStoreFile(job.source);
+      if (!source) {
+        this.update(job.id, { state: 'failed', error: '此文件不是柏砚的备份，或已损坏。' });
+        return this.discard(job);
+      }
+      try {
+        const total = countRows(source, store);
+        store.pragma('foreign_keys = OFF');
+        const copy = copyStore(source, store);
+        const copyBatch = store.transaction(() => copy.next());
+        for (let step = copyBatch(); !step.done; step = copyBatch()) {
+          this.update(job.id, { message: copying[job.mode], processed: step.value, total });
+          await nextTurn();
+          if (this.stopping) return;
+          if (this.row(job.id).state !== 'running') break;
+        }
+        store.pragma('foreign_keys = ON');
+      } finally {
+        source.close();
+      }
+    }
+    if (this.row(job.id).state !== 'running') return this.discard(job);
+    this.update(job.id, { state: 'ready', message: '商品数据库已准备好' });
+  }
+
+  private discard(job: JobRow): void {
+    this.shop.stores.remove(job.resource_id);
+    this.removeUpload(job);
+  }
+
+  private removeUpload({ mode, source }: JobRow): void {
+    if (mode === 'import' && source !== null) rmSync(source, { force: true });
+  }
+
+  private update(id: Id, change: Partial<Pick<JobRow, 'state' | 'message' | 'processed' | 'total' | 'error'>>): void {
+    const { state, message, processed, total, error } = { ...this.row(id), ...change };
+    this.shop.db
+      .prepare('UPDATE setup_jobs SET state = ?, message = ?, processed = ?, total = ?, error = ? WHERE id = ?')
+      .run(state, message, processed, total, error, id);
+  }
+
+  private row(id: Id): JobRow {
+    const row = this.shop.db.prepare<[Id], JobRow>('SELECT * FROM setup_jobs WHERE id = ?').get(id);
+    if (!row) throw notFound('没有找到此项配置。');
+    return row;
+  }
+}
+
+function jobOf({ id, mode, state, message, processed, total, error }: JobRow): SetupJob {
+  return {
+    id,
+    mode,
+    state,
+    message,
+    processed,
+    ...(total === null ? {} : { total }),
+    ...(error === null ? {} : { error }),
+  };
+}

@@ -1,0 +1,205 @@
+import { randomUUID } from 'node:crypto';
+import { createReadStream, createWriteStream, mkdirSync, rmSync } from 'node:fs';
+import { basename, join } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import type { FastifyInstance, FastifyRequest } from 'fastify';
+import {
+  type BackupStatus,
+  backupFileExtension,
+  type SetupCandidate,
+  type SetupFinish,
+  type SetupJob,
+  type SetupStatus,
+  setupTokenHeader,
+  storeHostPaths,
+} from '../../contract/store-host';
+import type { Id } from '../../contract/values';
+import { header } from '../access';
+import { newToken } from '../core/passwords';
+import { type Account, accountOf } from '../core/sign-ins';
+import { findResource, type Resource } from '../database/grants';
+import { addResource } from '../database/new-resource';
+import { legacyResource } from '../demo';
+import { conflict, invalidInput, notAllowed, notFound, type Refusal } from '../errors';
+import { fieldsOf } from '../input';
+import type { Shop } from '../shop';
+import { StoreBackups } from './backups';
+import { giveHostedDatabase, hostedResource } from './binding';
+import { SetupJobs } from './setup-jobs';
+
+const largestBackup = 4 * 1024 ** 3;
+
+/** The set-up page of the store's computer: which product database it works with. */
+export function setupRoutes(app: FastifyInstance, shop: Shop): void {
+  if (app.servedBy !== 'host') return;
+  const { setup } = storeHostPaths;
+  const setupToken = newToken();
+  const jobs = new SetupJobs(shop);
+  const backups = new StoreBackups(shop, join(shop.dataDir, 'backups'));
+  const uploads = join(shop.dataDir, 'uploads');
+
+  app.addHook('onReady', async () => jobs.resume());
+  app.addHook('onClose', async () => {
+    await jobs.close();
+    await backups.close();
+  });
+  // Another page of this browser has the cookies, but it can't read the token.
+  app.addHook('preHandler', async (request) => {
+    if (request.method === 'POST' && request.url.startsWith(setup) && header(request, setupTokenHeader) !== setupToken)
+      throw notAllowed('配置页面已过期，请刷新后重试。', 'SETUP_TOKEN_REQUIRED');
+  });
+
+  app.get(`${setup}status`, (request): SetupStatus => {
+    ownerOf(request);
+    const active_job = jobs.active();
+    const hosted = hostedResource(shop);
+    return {
+      ...(active_job ? { active_job } : {}),
+      setup_token: setupToken,
+      backup_available: hosted !== undefined && hosted.legacy === 0,
+    };
+  });
+
+  app.post(`${setup}jobs`, (request): SetupJob => {
+    const accountId = setterUp(request).id;
+    const fields = fieldsOf(request.body);
+    const mode = fields.oneOf('mode', ['native', 'migration'] as const);
+    const requestId = fields.text('request_id', { max: 80 });
+    if (mode === 'native') return jobs.start({ mode, requestId, accountId });
+    readCandidate(request);
+    return jobs.start({ mode, requestId, accountId, source: shop.stores.of(legacyResource).name });
+  });
+
+  app.post(`${setup}import`, { bodyLimit: largestBackup }, async (request): Promise<SetupJob> => {
+    const accountId = setterUp(request).id;
+    const { source, requestId } = await readUpload(request);
+    if (!source || !requestId) {
+      if (source) rmSync(source, { force: true });
+      throw invalidInput('请选择 U 盘中的柏砚备份文件。', 'file');
+    }
+    try {
+      return jobs.start({ mode: 'import', requestId, accountId, source });
+    } catch (error) {
+      rmSync(source, { force: true });
+      throw error;
+    }
+  });
+
+  app.get<{ Params: { id: Id } }>(`${setup}jobs/:id`, (request): SetupJob => {
+    ownerOf(request);
+    return jobs.find(request.params.id);
+  });
+
+  app.post<{ Params: { id: Id } }>(
+    `${setup}jobs/:id/finish`,
+    (request): SetupFinish => jobs.finish(request.params.id, setterUp(request).id),
+  );
+
+  app.post<{ Params: { id: Id } }>(`${setup}jobs/:id/abandon`, (request) => {
+    ownerOf(request);
+    jobs.abandon(request.params.id);
+    return {};
+  });
+
+  app.post(`${setup}candidates`, (request): { candidates: SetupCandidate[] } => {
+    ownerOf(request);
+    return { candidates: [legacyCandidate()] };
+  });
+
+  /** The computer goes on sharing the older program's database. */
+  app.post(`${setup}legacy/confirm`, (request): SetupFinish => {
+    const account = setterUp(request);
+    readCandidate(request);
+    const known = findResource(shop.db, legacyResource);
+    if (!known) addResource(shop, account, { id: legacyResource, database_name: 'MS2011', legacy: true });
+    else if (known.owner_id === null) giveHostedDatabase(shop, known, account.id);
+    else if (known.owner_id !== account.id) throw otherAccount();
+    shop.host.serve(legacyResource);
+    return { adopt: true, resource_id: legacyResource, next_url: '/app' };
+  });
+
+  app.get(`${setup}backup`, (request): BackupStatus => backups.status(ownDatabase(request).id));
+
+  app.post(`${setup}backup/run`, async (request) => {
+    await backups.run(ownDatabase(request).id);
+    return {};
+  });
+
+  app.post(`${setup}backup/restore`, (request) => {
+    const time = backups.restore(ownDatabase(request).id);
+    const shown = new Date(time).toLocaleString('es-AR', { timeZone: 'America/Argentina/Buenos_Aires' });
+    return { message: `已恢复到 ${shown} 的备份。` };
+  });
+
+  app.post(`${setup}backup/download`, async (request, reply) => {
+    const path = await backups.run(ownDatabase(request).id);
+    return reply
+      .type('application/octet-stream')
+      .header('content-disposition', `attachment; filename="${basename(path)}"`)
+      .send(createReadStream(path));
+  });
+
+  function ownerOf(request: FastifyRequest): Account {
+    const account = accountOf(request);
+    if (account.role !== 'owner') throw notAllowed('只有店主账号可以配置商品数据库。');
+    return account;
+  }
+
+  /** Another owner's computer keeps his database until he lets go of it. */
+  function setterUp(request: FastifyRequest): Account {
+    const account = ownerOf(request);
+    const owner = hostedResource(shop)?.owner_id;
+    if (owner && owner !== account.id) throw otherAccount();
+    return account;
+  }
+
+  function ownDatabase(request: FastifyRequest): Resource {
+    const resource = hostedResource(shop);
+    if (!resource || resource.legacy === 1) throw notFound('这台电脑上没有柏砚商品数据库。');
+    if (resource.owner_id !== ownerOf(request).id) throw notAllowed('这台电脑的商品数据库属于其他账号。');
+    return resource;
+  }
+
+  /** A real computer looks for the older program; the demonstration has one. */
+  function legacyCandidate(): SetupCandidate {
+    return {
+      candidate_id: 'ms2011',
+      database_fingerprint: 'd3'.repeat(32),
+      name: 'MS2011（演示数据）',
+      product_count: shop.stores.summary(legacyResource).productCount,
+      usable: true,
+    };
+  }
+
+  function readCandidate(request: FastifyRequest): void {
+    const fields = fieldsOf(request.body);
+    const { candidate_id, database_fingerprint } = legacyCandidate();
+    const same =
+      fields.text('candidate_id') === candidate_id && fields.text('database_fingerprint') === database_fingerprint;
+    if (!same) throw notFound('没有找到所选的商品数据库，请重新检查。');
+  }
+
+  async function readUpload(request: FastifyRequest): Promise<{ source?: string; requestId?: string }> {
+    const upload: { source?: string; requestId?: string } = {};
+    try {
+      for await (const part of request.parts({ limits: { fileSize: largestBackup, files: 1 } })) {
+        if (part.type === 'field') {
+          if (part.fieldname === 'request_id' && typeof part.value === 'string') upload.requestId = part.value;
+        } else if (part.filename.toLowerCase().endsWith(backupFileExtension)) {
+          mkdirSync(uploads, { recursive: true });
+          upload.source = join(uploads, `${randomUUID()}${backupFileExtension}`);
+          await pipeline(part.file, createWriteStream(upload.source));
+        } else {
+          part.file.resume();
+        }
+      }
+      return upload;
+    } catch (error) {
+      if (upload.source) rmSync(upload.source, { force: true });
+      throw error;
+    }
+  }
+}
+
+const otherAccount = (): Refusal =>
+  conflict('这台电脑的商品数据库已连接其他账号，请先由原账号解除绑定。', 'HOST_OF_OTHER_ACCOUNT');

@@ -1,0 +1,26 @@
+export interface ServerOptions {
+  /** Port of the product's pages; 0 takes a free one. */
+  port: number;
+  /** Port of the store's database host, 3001 to 3011; 0 takes the first free one of these. */
+  hostPort: number;
+  dataDir: string;
+  /** The built client. */
+  clientDir: string;
+  /** Made at random at each start when absent. */
+  demoPassword?: string;
+  demoProducts: number;
+  /** Serve the pages with the stand-in for the phone app or the desktop shell. */
+  shownAs?: 'android' | 'windows';
+  /** Pages may listen at `/__rebuilt` for `programRebuilt`. */
+  reloading?: boolean;
+}
+
+export interface RunningShop {
+  /** http://localhost and the port. */
+  url: string;
+  hostUrl: string;
+  demoPassword: string;
+  /** Open pages reload. */
+  programRebuilt(): void;
+  close(): Promise<void>;
+}

@@ -1,0 +1,38 @@
+import type { FastifyRequest } from 'fastify';
+import type { PermissionCode } from '../contract/database';
+import type { Id } from '../contract/values';
+import { requireStoreAccess, type StoreAccess } from './access';
+import { findAccount } from './core/accounts';
+import { writeOnce } from './idempotency';
+import { type Fields, fieldsOf } from './input';
+import type { ProductWriter } from './store/save-product';
+
+export interface ProductWrite extends ProductWriter {
+  access: StoreAccess;
+  fields: Fields;
+}
+
+/** The caller, who may do this, and what the request says. */
+export function productWrite(request: FastifyRequest, permission: PermissionCode): ProductWrite {
+  const access = requireStoreAccess(request, permission);
+  const { shop } = request.server;
+  return {
+    access,
+    db: access.db,
+    resourceId: access.resourceId,
+    operator: {
+      name: findAccount(shop.db, access.accountId)?.display_name ?? '',
+      device: request.signIn?.device_name ?? '',
+    },
+    now: shop.now(),
+    fields: fieldsOf(request.body),
+  };
+}
+
+/**
+ * Writes once for each id: the writing, its reply and the news for other devices are kept together before the answer
+ * goes out, so that a lost answer is given again. `what` tells two kinds of writes with one body apart.
+ */
+export function saveOnce<Reply>(write: ProductWrite, id: Id, what: readonly string[], save: () => Reply): Reply {
+  return writeOnce(write.db, { id, accountId: write.access.accountId, request: [...what, write.fields.values] }, save);
+}

@@ -1,0 +1,50 @@
+import type { FastifyInstance } from 'fastify';
+import { backupRoutes } from './backup';
+import { catalogRoutes } from './catalog';
+import { accountRoutes } from './core/account-routes';
+import { demoCaptchaRoutes } from './core/demo-captcha';
+import { desktopRoutes } from './core/desktop-routes';
+import { registrationRoutes } from './core/registration-routes';
+import { signInRoutes } from './core/sign-in-routes';
+import { accessRoutes } from './database/access-routes';
+import { connectionRoutes } from './database/connection-routes';
+import { dashboardRoutes } from './database/dashboard-routes';
+import { eventRoutes } from './database/event-routes';
+import { grantRoutes } from './database/grant-routes';
+import { pairingRoutes } from './database/pairing-routes';
+import { editorRoutes } from './editor';
+import { bindingRoutes } from './host/binding-routes';
+import { localBackupRoutes } from './host/local-backup-routes';
+import { setupRoutes } from './host/setup-routes';
+import { inquiryRoutes } from './inquiry';
+import { purchaseRoutes } from './purchase';
+import { releaseRoutes } from './release/release-routes';
+import { salesRoutes } from './sales';
+import { savingRoutes } from './saving';
+import type { Shop } from './shop';
+
+/** Every area's routes; the store's computer answers them as the server does. */
+export const routes: ((app: FastifyInstance, shop: Shop) => void)[] = [
+  signInRoutes,
+  registrationRoutes,
+  desktopRoutes,
+  demoCaptchaRoutes,
+  accountRoutes,
+  accessRoutes,
+  dashboardRoutes,
+  grantRoutes,
+  pairingRoutes,
+  eventRoutes,
+  connectionRoutes,
+  bindingRoutes,
+  setupRoutes,
+  releaseRoutes,
+  inquiryRoutes,
+  editorRoutes,
+  savingRoutes,
+  catalogRoutes,
+  purchaseRoutes,
+  backupRoutes,
+  localBackupRoutes,
+  salesRoutes,
+];

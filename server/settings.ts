@@ -1,0 +1,24 @@
+/** What differs between a shop's server, a demonstration and a test; read once from the environment. */
+export interface ServerSettings {
+  /** The address service for provinces and districts; empty: the server's own short list. */
+  georefUrl: string;
+  /** The captcha of the login page; without a site key none is asked for. */
+  turnstile: { siteKey: string; secret: string; verifyUrl: string };
+  /** Begins with a shop and its people; without them the first visitor sets the server up. */
+  demoShop: boolean;
+  /** Offers `/__test/…`, with which a journey switches the database host and breaks chosen paths. */
+  testControls: boolean;
+}
+
+export function readSettings(environment: NodeJS.ProcessEnv = process.env): ServerSettings {
+  return {
+    georefUrl: environment.GEOREF_URL ?? '',
+    turnstile: {
+      siteKey: environment.TURNSTILE_SITE_KEY ?? '',
+      secret: environment.TURNSTILE_SECRET ?? '',
+      verifyUrl: environment.TURNSTILE_VERIFY_URL ?? '',
+    },
+    demoShop: environment.DEMO_SHOP !== '0',
+    testControls: environment.TEST_CONTROLS === '1',
+  };
+}

@@ -1,0 +1,38 @@
+import type { Database } from 'better-sqlite3';
+import type { DesktopSignIn } from './core/desktop-sign-in';
+import type { ChangeStreams } from './database/changes';
+import type { LeaseSigner } from './database/leases';
+import type { StoreDatabases } from './database/stores';
+import type { StoreHost } from './host/store-host';
+import type { ServerSettings } from './settings';
+
+/** What every route works with: `shop` in a route file, `request.server.shop` elsewhere. */
+export interface Shop {
+  /** Accounts, sessions, grants and all else that belongs to no single store. */
+  readonly db: Database;
+  /** The stores' own databases, one file each. */
+  readonly stores: StoreDatabases;
+  readonly changes: ChangeStreams;
+  /** The store's computer. */
+  readonly host: StoreHost;
+  readonly settings: ServerSettings;
+  readonly dataDir: string;
+  readonly leases: LeaseSigner;
+  readonly desktop: DesktopSignIn;
+  /** The built client. */
+  readonly clientDir: string;
+  /** Address of the product's pages; known once it listens. */
+  url: string;
+  /** Milliseconds; tests set it. */
+  now(): number;
+}
+
+/** Where a request came in: at the product's server, or at the store's computer on the store's own network. */
+export type ServedBy = 'server' | 'host';
+
+declare module 'fastify' {
+  interface FastifyInstance {
+    shop: Shop;
+    servedBy: ServedBy;
+  }
+}

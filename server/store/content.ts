@@ -1,0 +1,22 @@
+import type { Database } from 'better-sqlite3';
+import { fillNewStore } from './demo/fill';
+import { prepareStoreTables } from './schema';
+
+/** Brings a store's tables up to date; a new one begins with as many products as said. */
+export function prepareStore(db: Database, demoProducts: number, now: number): void {
+  prepareStoreTables(db);
+  if (!db.prepare('SELECT 1 FROM units').get()) fillNewStore(db, demoProducts, now);
+}
+
+export interface StoreSummary {
+  productCount: number;
+  categories: { code: string; name: string }[];
+}
+
+export function storeSummary(db: Database): StoreSummary {
+  const count = db.prepare<[], number>('SELECT count(*) FROM products').pluck();
+  const categories = db.prepare<[], { code: string; name: string }>(
+    'SELECT code, name FROM categories WHERE parent_id IS NULL ORDER BY position',
+  );
+  return { productCount: count.get() ?? 0, categories: categories.all() };
+}

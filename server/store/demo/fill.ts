@@ -1,0 +1,19 @@
+import type { Database } from 'better-sqlite3';
+import { readShelves } from './assortment';
+import { fillCategories, fillUnits } from './fill-basics';
+import { fillProducts } from './fill-products';
+import { fillSales } from './fill-sales';
+
+/**
+ * A new store begins with the usual units and categories. With products it is a supermarket with sixty days behind it:
+ * the same number gives the same shop, up to its dates.
+ */
+export function fillNewStore(db: Database, products: number, now: number): void {
+  db.transaction(() => {
+    const shelves = readShelves();
+    fillUnits(db);
+    const places = fillCategories(db, shelves);
+    if (products > 0) fillSales(db, fillProducts(db, shelves, places, products, now), now);
+  })();
+  db.exec('ANALYZE');
+}

@@ -1,0 +1,43 @@
+import { playwright } from '@vitest/browser-playwright';
+import { defineConfig } from 'vitest/config';
+import { chromiumArguments, chromiumPath } from './scripts/chromium.ts';
+
+const executablePath = chromiumPath();
+export default defineConfig({
+  test: {
+    // Several tests start a real server, which takes its time on a busy machine.
+    testTimeout: 20_000,
+    hookTimeout: 30_000,
+    projects: [
+      {
+        extends: true,
+        test: {
+          name: 'rules',
+          setupFiles: './scripts/test-values.ts',
+          include: ['{client,server,contract,scripts}/**/*.test.ts'],
+          exclude: ['**/*.page.test.ts', 'node_modules/**'],
+          environment: 'node',
+        },
+      },
+      {
+        extends: true,
+        // found while a test runs, a package would reload its page
+        optimizeDeps: { include: ['@noble/curves/ed25519.js'] },
+        test: {
+          name: 'page',
+          setupFiles: './scripts/test-values.ts',
+          include: ['client/**/*.page.test.ts', 'hosts/**/*.page.test.ts'],
+          browser: {
+            enabled: true,
+            headless: true,
+            screenshotFailures: false,
+            provider: playwright({
+              launchOptions: { args: chromiumArguments, ...(executablePath ? { executablePath } : {}) },
+            }),
+            instances: [{ browser: 'chromium' }],
+          },
+        },
+      },
+    ],
+  },
+});

@@ -270,7 +270,12 @@ export interface Dashboard {
 }
 
 export type FeatureName =
-  'price_search' | 'purchase_analysis' | 'purchase_management' | 'supplier_management' | 'tax_invoice_query';
+  | 'price_search'
+  | 'purchase_analysis'
+  | 'purchase_management'
+  | 'second_retail_suggestion'
+  | 'supplier_management'
+  | 'tax_invoice_query';
 
 export const databasePaths = {
   access: '/api/database-access',

@@ -50,6 +50,9 @@ export interface BarcodeResolution {
 export const catalogSearchModes = ['barcode', 'keyword', 'internal', 'similar', 'category', 'supplier'] as const;
 export type CatalogSearchMode = (typeof catalogSearchModes)[number];
 
+/** The longest list that one read gives: more than any shop has, for the desktop holds its whole catalogue. */
+export const longestProductList = 100_000;
+
 /** Query of the three catalogue reads. Categories are taken by name or by code. */
 export interface CatalogListQuery {
   store_id?: Id;

@@ -1,14 +1,21 @@
 import type { Browser, Page } from '@playwright/test';
 import { type DatabaseAccessData, databasePaths } from '../contract/database';
 import { type HostPairingReply, storeHostPaths } from '../contract/store-host';
-import { test as base, desktop, expect, openSignedIn, phone } from './shop';
+import { test as base, desktop, expect, openSignedIn, phone, signIn } from './shop';
 import { launchShop, type ShopProcess } from './shop-process';
 
+interface Fixtures {
+  host: 'android' | 'windows' | undefined;
+  ownShop: ShopProcess;
+  /** Somebody else's phone, signed in. */
+  other: (username: string, path?: string) => Promise<Page>;
+}
+
 /** Who may use the shop's database changes in every journey, so each has a shop of its own. */
-const test = base.extend<{ ownShop: ShopProcess; other: (username: string, path?: string) => Promise<Page> }>({
-  // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the fixtures' names from this pattern
-  ownShop: async ({}, use) => {
-    const shop = await launchShop({ env: { TEST_CONTROLS: '1' } });
+const test = base.extend<Fixtures>({
+  host: [undefined, { option: true }],
+  ownShop: async ({ host }, use) => {
+    const shop = await launchShop({ host });
     await use(shop);
     await shop.stop();
   },
@@ -67,37 +74,45 @@ async function confirm(page: Page, answer: string): Promise<void> {
   await page.getByRole('dialog').getByRole('button', { name: answer, exact: true }).click();
 }
 
-test('an owner lets another account in, switches its device off and on, and removes it', async ({
-  page,
-  ownShop,
-  other,
-}) => {
-  await openSignedIn(page, ownShop);
-  const guest = await other('NUEVA');
-  await expect(wire(guest)).toContainText('未连接');
-  await enterCode(guest, await makeCode(page, 'NUEVA'));
-  await expect(wire(guest)).toContainText('局域网已连接');
+for (const host of [undefined, 'android', 'windows'] as const) {
+  test.describe(`in ${host ? `the ${host} app` : 'a browser'}`, () => {
+    test.use({ host });
 
-  // The owner's page learns of it by itself.
-  await page.locator('#storeStaffAccessCard > summary').click();
-  const card = cardOf(page, '周晓岚');
-  await card.locator('summary').click();
-  await card.getByRole('button', { name: '停用此设备' }).click();
-  await confirm(page, '停用');
-  await expect(card).toContainText('已停用');
-  await expect(wire(guest)).toContainText('未连接');
-  await expect(toast(guest)).toContainText('授权');
+    test('an owner lets another account in, switches its device off and on, and removes it', async ({
+      page,
+      ownShop,
+      other,
+    }) => {
+      await openSignedIn(page, ownShop);
+      const guest = await other('NUEVA');
+      await expect(wire(guest)).toContainText('未连接');
+      await enterCode(guest, await makeCode(page, 'NUEVA'));
+      await expect(wire(guest)).toContainText('局域网已连接');
 
-  await card.getByRole('button', { name: '启用此设备' }).click();
-  await expect(card).toContainText('已授权');
-  await guest.reload();
-  await expect(wire(guest)).toContainText('局域网已连接');
+      // The owner's page learns of it by itself.
+      await page.locator('#storeStaffAccessCard > summary').click();
+      const card = cardOf(page, '周晓岚');
+      await card.locator('summary').click();
+      await card.getByRole('button', { name: '停用此设备' }).click();
+      await confirm(page, '停用');
+      await expect(card).toContainText('已停用');
+      await expect(wire(guest)).toContainText('未连接');
+      await expect(toast(guest)).toContainText('访问已被取消');
 
-  await card.getByRole('button', { name: '删除此设备' }).click();
-  await confirm(page, '确认删除');
-  await expect(card).toBeHidden();
-  await expect(wire(guest)).toContainText('未连接');
-});
+      await card.locator('summary').click();
+      await card.getByRole('button', { name: '启用此设备' }).click();
+      await expect(card).toContainText('已授权');
+      await guest.reload();
+      await expect(wire(guest)).toContainText('局域网已连接');
+
+      await card.locator('summary').click();
+      await card.getByRole('button', { name: '删除此设备' }).click();
+      await confirm(page, '确认删除');
+      await expect(card).toBeHidden();
+      await expect(wire(guest)).toContainText('未连接');
+    });
+  });
+}
 
 test('a change whose answer was lost is made once, however often it is pressed', async ({ page, ownShop }) => {
   await openSignedIn(page, ownShop);
@@ -119,7 +134,7 @@ test('a change whose answer was lost is made once, however often it is pressed',
     await expect(card.getByRole('button', { name: '保存权限' })).toBeDisabled();
     await card.getByRole('button', { name: '重试停用' }).click();
   }
-  await expect(toast(page)).toContainText('设备已停用');
+  await expect(toast(page)).toContainText('已停用此设备');
   await expect(card).toContainText('已停用');
   expect(new Set(operations).size).toBe(1);
   await page.locator('.database-audit > summary').click();
@@ -148,11 +163,11 @@ test('a right taken from an employee takes the page behind it from his screen', 
   await expect(manager.locator('#priceSearch')).toBeVisible();
 });
 
-test('a new owner binds his first computer by the link that it shows', async ({ page, ownShop, other }) => {
+test('a new owner binds his first computer by the link that it shows', async ({ page, ownShop, other, request }) => {
   await openSignedIn(page, ownShop);
   const access: DatabaseAccessData = await (await page.request.get(ownShop.url + databasePaths.access)).json();
   const data = { central_url: ownShop.url, device_name: 'CAJA-NUEVA', rebind: true };
-  const reply = await page.request.post(`${access.resources[0]?.lan_url}${storeHostPaths.pairingCode}`, { data });
+  const reply = await request.post(`${access.resources[0]?.lan_url}${storeHostPaths.pairingCode}`, { data });
   const { pairing_code }: HostPairingReply = await reply.json();
 
   const owner = await other('NUEVA', `/app#client-pair=${pairing_code}`);
@@ -168,8 +183,8 @@ test('names that look like markup are shown as they were written', async ({ page
   await openSignedIn(page, ownShop);
   const name = '<img src=x onerror="document.title=1"><b>Caja</b>';
   const guest = await openPhone(browser);
-  await guest.addInitScript((text) => localStorage.setItem('lumatraLoginDeviceName', text), name);
-  await openSignedIn(guest, ownShop, '/app', 'HONGYUN');
+  await signIn(guest, ownShop, 'HONGYUN', name);
+  await guest.goto(`${ownShop.url}/app`);
   await enterCode(guest, await makeCode(page, 'HONGYUN'));
   await expect(toast(guest)).toContainText('授权成功');
 

@@ -38,13 +38,13 @@ export async function openSignedIn(page: Page, shop: ShopProcess, path = '/app',
   await page.goto(`${shop.url}${path}`);
 }
 
-export async function signIn(page: Page, shop: ShopProcess, username = 'demo'): Promise<void> {
+export async function signIn(page: Page, shop: ShopProcess, username = 'demo', device_name = 'Journey'): Promise<void> {
   const reply = await page.request.post(`${shop.url}/api/auth/login`, {
     data: {
       username,
       password,
       device_key: 'journey-device',
-      device_name: 'Journey',
+      device_name,
       device_info: 'Journey',
       client_platform: 'WEB',
       client_version: '1.0.0',

@@ -6,6 +6,7 @@ import {
   type BatchRetailReply,
   catalogSearchModes,
   inquiryPaths,
+  longestProductList,
   type ProductCodeReply,
   type ProductMatches,
   type SalesSummaryBatch,
@@ -26,8 +27,6 @@ import { changeProduct } from './store/save-product';
 import { SearchSnapshots } from './store/search-snapshots';
 import { storeDay } from './store/store-time';
 import { supplierOffers } from './store/supplier-offers';
-
-const mostRows = 25_000;
 
 export function inquiryRoutes(app: FastifyInstance): void {
   const { shop } = app;
@@ -95,7 +94,7 @@ export function inquiryRoutes(app: FastifyInstance): void {
   app.get(inquiryPaths.similarProducts, (request): SimilarProducts => {
     const { db } = requireStoreAccess(request, 'view_products');
     const linked = matching(db, fieldsOf(request.query).text('code'), 'similar');
-    const items = listProducts(db, linked, stable, { limit: mostRows, offset: 0 }).map((row) => ({
+    const items = listProducts(db, linked, stable, { limit: longestProductList, offset: 0 }).map((row) => ({
       ...row,
       id: String(row.gid),
     }));
@@ -144,7 +143,7 @@ export function inquiryRoutes(app: FastifyInstance): void {
 const queryText = (query: Fields): string => query.text('q', { min: 0, max: 200 });
 
 const pageOf = (query: Fields): Page => ({
-  limit: query.optionalWhole('limit', { min: 1, max: mostRows }) ?? 50,
+  limit: query.optionalWhole('limit', { min: 1, max: longestProductList }) ?? 50,
   offset: query.optionalWhole('offset', { min: 0 }) ?? 0,
 });
 

@@ -29,7 +29,7 @@ function titleOf({ backup, backupInUse, title }: BackupChoiceDialogOptions): str
 
 function messageOf({ backup, message }: BackupChoiceDialogOptions, id: string): Markup {
   if (!backup) {
-    return html`<p id="${id}">${message || '这台设备上也没有可用的商品备份。请检查下面几项，然后重新连接。'}</p>`;
+    return html`<p id="${id}">${message || '这台设备上没有可用的商品备份。请检查下面几项，然后重新连接。'}</p>`;
   }
   const { time, products } = snapshotFacts(backup);
   return html`<p class="lumatra-backup-choice-details" id="${id}">本机有 <b>${time}</b> 的完整备份，共 <b>${products}</b> 种商品。</p>`;
@@ -63,7 +63,7 @@ function buildDialog(options: BackupChoiceDialogOptions): HTMLDialogElement {
           options.backupInUse &&
           html`<p class="lumatra-backup-choice-backup-warning" id="${id}BackupWarning">现在看到的是备份里的资料，价格和库存可能已经变化。重新连接以前只能查看，不能修改。</p>`
         }
-        <p class="lumatra-backup-choice-quiet">连接状态在页面右上角，点一下可以随时重新连接。</p>
+        <p class="lumatra-backup-choice-quiet">点右上角的连接状态，可以随时重新连接。</p>
         <details class="lumatra-backup-choice-checks" id="${id}Checks">
           <summary>连不上时检查这几项</summary>
           <ul>

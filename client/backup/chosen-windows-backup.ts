@@ -3,7 +3,6 @@ import type { InquiryRow } from '../../contract/inquiry';
 import { isWindowsFullCatalogMode } from '../core/host-mode';
 import { type CurrencyTest, services } from '../core/services';
 import { state } from '../core/state';
-import type { ChosenCategory } from '../inquiry/services';
 import { readWholeWindowsBackup } from './local-backup';
 import type { DatabaseBackupScope } from './services';
 
@@ -35,21 +34,10 @@ export async function loadChosenWindowsBackup(
   return true;
 }
 
-function isIn(chosen: ChosenCategory | null, category: unknown): boolean {
-  return !chosen || [chosen.name, chosen.code].some((name) => String(name) === String(category ?? ''));
-}
-
 /** The server narrows a live list to the chosen categories; a backup always holds the whole shop. */
-function isInChosenCategories(row: InquiryRow): boolean {
-  return (
-    isIn(state.marketPrimaryCategory, row.category || row.category_code) &&
-    isIn(state.marketSecondaryCategory, row.subcategory || row.subcategory_code)
-  );
-}
-
 export function applyChosenWindowsBackupQuery(): void {
   if (services.applyInquirySimilarQuery()) return;
-  const rows = state.marketAllRows.filter(isInChosenCategories);
+  const rows = state.marketAllRows.filter(services.isInChosenCategories);
   state.marketSearchRows = services.filterWindowsMarketRows(rows, state.marketSearchQuery, state.marketSearchMode);
   services.renderMarketSearchRows();
 }

@@ -162,6 +162,8 @@ declare module '../core/services' {
     searchAndroidProductBackup(search: { mode: InquirySearchMode; query: string }): Promise<boolean>;
     /** Opens the phone's draft of the product, else shows its backup copy; false when there is neither. */
     openAndroidBackupProduct(barcode: string): Promise<boolean>;
+    /** Offers the missing product again when the phone's list is drawn anew; an empty text forgets it. */
+    rememberAndroidMissingProductPrompt(barcode: string): void;
     /** Opens the product from the phone's backup first, where the phone works that way. */
     tryOpenBackupFirstProduct(barcode: string, options?: { isCurrent?: CurrencyTest }): Promise<boolean>;
     canUseBackupFirstProduct(): boolean;

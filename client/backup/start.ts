@@ -15,6 +15,7 @@ import { applyChosenWindowsBackupQuery, showChosenWindowsBackupProduct } from '.
 import { retryCurrentDatabaseBackup, verifyDatabaseBackupConnection } from './database-retry';
 import { renderChosenDatabaseBackupStatus } from './in-use-marks';
 import { showOfflineProductSearchMessage } from './offline-search-message';
+import { startProductView } from './product-view';
 import { currentDatabaseBackupScope, databaseBackupApiContext, databaseBackupApiContextCurrent } from './scope';
 import { clearChosenDatabaseBackupData, synchronizeDatabaseBackupScope } from './scope-change';
 
@@ -41,4 +42,5 @@ export function startDatabaseBackup(): void {
     renderChosenDatabaseBackupStatus,
     showOfflineProductSearchMessage,
   });
+  startProductView();
 }

@@ -1,3 +1,6 @@
+import type { PosProductFields } from '../../contract/saving';
+import type { DraftRestorer } from '../saving/services';
+
 /** The screen for changing many prices at once. While it is active, the inquiry's table belongs to it. */
 export interface BatchPriceWorkspace {
   isActive(): boolean;
@@ -6,8 +9,26 @@ export interface BatchPriceWorkspace {
   refresh(): void;
 }
 
+/** The code that links the prices of similar products, as the editor shows it. */
+export interface SimilarCode {
+  /** Whose recently used codes these are. */
+  usageScope(): string;
+  recordUsed(code: string, scope?: string): void;
+  /** Adds the code to the body of a save when it must be sent; throws when the field was never loaded. */
+  applyTo(body: Partial<PosProductFields>): void;
+  /** Updates the linked products; false when the user must look after them first. */
+  afterSaved(saved: {
+    code: string;
+    scope: string;
+    barcode: string;
+    values: Partial<Record<'retail_price' | 'cost_price' | 'total_fee_percent' | 'profit_percent', number>>;
+  }): Promise<boolean>;
+  captureDraft(): DraftRestorer;
+}
+
 declare global {
   interface Window {
+    VarnoSimilarCode?: SimilarCode;
     VarnoBatchPriceWorkspace?: BatchPriceWorkspace;
     LumatraPriceTableImport?: { activate(): Promise<void> | void };
   }

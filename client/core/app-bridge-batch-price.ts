@@ -1,16 +1,16 @@
 import type { PermissionCode } from '../../contract/database';
 import type { PosProduct } from '../../contract/editor';
 import type { InquiryRow } from '../../contract/inquiry';
-import type { InquirySearchMode, InquirySort, ScanOptions } from '../inquiry/services';
+import type { InquirySearchMode, InquirySort, InquiryTablePreferences, ScanOptions } from '../inquiry/services';
 import { $ } from './dom';
 import { money } from './page-helpers';
-import { services } from './services';
+import { type Services, services } from './services';
 import { state } from './state';
 
 /** Newest change first, as the inquiry shows its rows. */
 const defaultSort: InquirySort = { key: 'source_updated_at', type: 'date', direction: 'desc' };
 
-function tablePreferences(): unknown {
+function tablePreferences(): InquiryTablePreferences {
   return state.inquiryTablePreferences ?? services.readInquiryTablePreferences();
 }
 
@@ -41,7 +41,7 @@ function canPrint(): boolean {
 export const batchPriceWorkspace = {
   retailValidation: () => services.retailEndingConfirmationEnabled(),
   loadMetadata: () => services.loadPosProductMetadata(),
-  unitDisplayName: (unit: unknown) => services.posUnitDisplayName(unit),
+  unitDisplayName: (unit: { code: string; name: string }) => services.posUnitDisplayName(unit),
   unitMatchesQuery: (unit: { code: string; name: string }, query: string) =>
     services.posUnitMatchesQuery(
       { code: unit.code, name: services.posUnitDisplayName(unit), rawName: unit.name },
@@ -68,7 +68,8 @@ export const batchPriceWorkspace = {
   canPrint,
   formatMoney: money,
   parseMoney: (value: unknown) => services.parsePosMoneyValue(value),
-  confirmBelowCost: (...details: unknown[]) => services.confirmPosRetailBelowCost(...details),
+  confirmBelowCost: (...details: Parameters<Services['confirmPosRetailBelowCost']>) =>
+    services.confirmPosRetailBelowCost(...details),
   openScanner: (options?: ScanOptions) => services.openBarcodeScanner('batch-price', options),
   stopScanner: () => services.stopBarcodeScanner(),
   prepareScanFeedback: () => services.prepareBatchScanFeedback(),

@@ -73,12 +73,14 @@ function printerRecoveryReady(): boolean {
 }
 
 const deferredProductSaveTools = {
-  mapLegacyNames: (...details: unknown[]) => services.posLegacyNameChanges(...details),
-  number: (...details: unknown[]) => services.posEditorNumber(...details),
-  money: (...details: unknown[]) => services.getPosMoneyNumber(...details),
-  cost: (...details: unknown[]) => services.posEditorCostForCalculation(...details),
+  mapLegacyNames: (...details: Parameters<Services['posLegacyNameChanges']>) =>
+    services.posLegacyNameChanges(...details),
+  number: (text: unknown) => services.posEditorNumber(text),
+  money: (field: HTMLInputElement | null) => services.getPosMoneyNumber(field),
+  cost: () => services.posEditorCostForCalculation(),
   validate: (form: HTMLFormElement) => services.validatePosEditorForm(form),
-  guardPrice: (form: HTMLFormElement) => services.blockSaveForRetailEndingConfirmation(form),
+  guardPrice: (retail: number | null, cost: number | null) =>
+    services.blockSaveForRetailEndingConfirmation(retail, cost),
   isPending: () => state.posEditorSavePending === true,
   setPending: (pending: boolean) => {
     state.posEditorSavePending = pending;

@@ -61,12 +61,13 @@ describe('the copy of the catalogue', () => {
 });
 
 test('a reopened draft stops the editor work of an earlier opening', () => {
-  state.onlineProductDraftBase = { barcode: '779' };
+  const base = { barcode: '779' };
+  Object.assign(state, { onlineProductDraftBase: base });
   const context = services.captureProductDraftContext();
   Object.assign(state, { onlineProductDraftBase: null, posEditorOpenGeneration: 4, posEditorSavePending: true });
   services.restoreProductDraftContext(context);
   expect(state).toMatchObject({
-    onlineProductDraftBase: { barcode: '779' },
+    onlineProductDraftBase: base,
     posEditorOpenGeneration: 5,
     posEditorRecentSalesGeneration: 1,
     posEditorSavePending: false,

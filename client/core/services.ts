@@ -1,6 +1,7 @@
 import type { OfflineAuthorizationLease } from '../../contract/core';
 import type { DatabaseAccessSession } from '../../contract/database';
 import type { DatabaseBackupApiContext } from '../backup/services';
+import type { OnlineProductBase } from '../editor/services';
 import type { InquiryEditorReturn } from '../inquiry/services';
 
 /** The options of `fetch` that reach the network, and the client's own. */
@@ -59,7 +60,7 @@ export interface CatalogBackupContext {
 /** What the product editor goes back to when a draft is opened again. */
 export interface ProductDraftContext {
   inquiryEditorReturn: InquiryEditorReturn | null | undefined;
-  onlineProductDraftBase: unknown;
+  onlineProductDraftBase: OnlineProductBase | null | undefined;
   offlineProductBase: unknown;
 }
 

@@ -50,6 +50,8 @@ async function carryOut(operation: GrantOperation, button: HTMLButtonElement, ch
     services.notice(outcome, false, { tone: change.tone });
     await reloadDatabaseAccess('grant-updated');
     unlock();
+    // The button that had the focus is gone with the old card.
+    if (document.activeElement === document.body) operation.card.querySelector('summary')?.focus();
   } catch (error) {
     if (!isCurrent()) return;
     services.notice(connectionErrorText(error), true);
@@ -124,8 +126,8 @@ export async function deleteGrant(button: HTMLButtonElement, id: Id): Promise<vo
 }
 
 const stateNotices: Partial<Record<string, string>> = {
-  active: '设备已启用，可以继续使用商品数据库',
-  suspended: '设备已停用，不能再使用商品数据库',
+  active: '已启用此设备',
+  suspended: '已停用此设备',
 };
 
 export async function switchGrant(button: HTMLButtonElement, id: Id): Promise<void> {
@@ -221,6 +223,7 @@ export async function approveGrant(button: HTMLButtonElement, id: Id): Promise<v
   const approve = async () => {
     refuseUnlessAllowed();
     const rights = ticks && window.VarnoDevicePermissionMatrix?.collect(ticks);
+    if (rights && !Object.values(rights).includes(true)) throw new Error('请至少勾选一项权限，再批准。');
     await send(grantPath(id), 'PUT', { approve: true, duration_hours: null, ...rights });
   };
   await decide(button, approve, '已批准此设备使用商品数据库');

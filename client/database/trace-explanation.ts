@@ -115,6 +115,10 @@ export function failureSummary(record: DatabaseConnectionRecord): { reason: stri
   if (error.code === detectionCodes.timeout || error.name === 'TimeoutError') {
     return { reason: '连接超时', action: '请检查网络信号，稍后重试。' };
   }
+  // This step fails only for an account without any database: no computer is to blame.
+  if (failedStep(record, ['connection-mode'])) {
+    return { reason: '还没有商品数据库', action: '请先建立或连接本店的商品数据库，或输入店主给的授权码。' };
+  }
   return {
     reason: '暂时联系不上电脑',
     action: '请检查手机网络，并确认数据库电脑已开机、联网且打开柏砚。',

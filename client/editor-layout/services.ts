@@ -1,3 +1,6 @@
+import type { PosProduct } from '../../contract/editor';
+import type { DraftRestorer } from '../saving/services';
+
 /** One sending of a traced read. */
 export interface ReadTimingAttempt {
   /** 0 when there was no reply. */
@@ -24,13 +27,57 @@ export interface ReadTimingRequest {
   server?(report: unknown): void;
 }
 
+/** How long the product being opened has taken so far. */
+export interface ProductReadTrace {
+  markPreview(): void;
+  markCoreReady(): void;
+  markSaveReady(): void;
+  /** With the name of the copy that was shown in place of the database's product. */
+  finish(source?: string): void;
+}
+
 export interface ProductReadTiming {
+  begin(barcode: string, mode?: string): ProductReadTrace;
+  capture(): ProductReadTrace | null;
   request(url: string, options?: { method?: string }): ReadTimingRequest;
   reset(): void;
 }
 
+/** The photo in the product editor. */
+export interface ProductPhotoPanel {
+  open(product: PosProduct, isCurrent: () => boolean): void;
+  openDraft(product: { barcode: string }, isCurrent: () => boolean): void;
+  /** A photo is being taken, processed or sent. */
+  busy(): boolean;
+  captureDraft(): DraftRestorer;
+}
+
+/** The phone's own input for the categories. */
+export interface AndroidCategoryPicker {
+  /** True when it takes the cursor in the place of this field. */
+  focusPrimaryCategoryFromNext(next: HTMLElement): boolean;
+  /** True when it brings the field into view itself; says when that is done, or given up. */
+  alignPrimaryCategory(field: HTMLElement, settled?: () => void, gaveUp?: () => void): boolean;
+}
+
+/** Fields that a phone's user has struck out: Enter passes them over. */
+export interface AndroidEditorSkip {
+  isSkipped(field: Element): boolean;
+}
+
+/** The field that a phone's user wants to start in. */
+export interface AndroidFocusPreference {
+  resolve(): HTMLElement | null;
+  open(): void;
+  sync(): void;
+}
+
 declare global {
   interface Window {
+    VarnoAndroidCategoryPicker?: AndroidCategoryPicker;
+    VarnoAndroidEditorSkip?: AndroidEditorSkip;
+    VarnoAndroidFocusPreference?: AndroidFocusPreference;
     VarnoProductReadTiming?: ProductReadTiming;
+    VarnoProductPhoto?: ProductPhotoPanel;
   }
 }

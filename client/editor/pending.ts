@@ -1,33 +1,38 @@
 import { provide } from '../core/services';
 
-/** The product editor can't be opened yet, so nothing is tied to it. */
+/** Neutral answers for the parts of the editor that aren't built yet. Whoever builds one deletes its lines. */
 export function provideEditorPending(): void {
   provide({
     openPosProductEditor: async () => false,
     openNewPosProduct: async () => {},
     showNewProductPrompt: () => {},
+    showPosProductLoading: () => {},
+    hidePosProductLoading: () => {},
     closePosProductEditor: () => {},
     cancelPosProductLoading: () => {},
-    restorePosRecentSalesEditor: () => false,
-    focusInitialPosEditorPrice: () => {},
+    setPosEditorMode: () => {},
+    setPosEditorDataReady: () => {},
     productEditorContextScope: () => '',
     savePosProduct: async () => false,
     reportPosProductSaveFailure: () => {},
-    validatePosEditorForm: () => false,
-    blockSaveForRetailEndingConfirmation: () => false,
-    posLegacyNameChanges: () => null,
-    posEditorNumber: () => null,
-    getPosMoneyNumber: () => null,
-    posEditorCostForCalculation: () => null,
-    retailEndingConfirmationEnabled: () => false,
-    posUnitDisplayName: () => '',
-    renderPosUnitPickerOptions: () => {},
-    closePosUnitPicker: () => {},
-    posUnitMatchesQuery: () => false,
-    parsePosMoneyValue: () => null,
-    confirmPosRetailBelowCost: async () => true,
-    requireOnlinePriceChange: () => true,
-    applyPosShortcutSettings: () => {},
+    reselectOfflinePosCategoryBinding: () => {},
     noticeRemoteProductUpdate: async () => {},
+
+    ...panels,
+    requireOnlinePriceChange: () => true,
   });
 }
+
+const panels = {
+  setPosPriceToolPanel: () => {},
+  resetPosReferencePrice: () => {},
+  scheduleEditorReferencePrice: () => {},
+  resetPosEditorStartPosition: () => {},
+  resetPosSales: () => {},
+  loadPosSales: async () => true,
+  loadPosRecentSales: async () => true,
+  posRecentSalesOrderScope: () => '',
+  restorePosRecentSalesEditor: () => false,
+  resetProductPromotionCard: () => {},
+  updatePosEditorPromotionSummary: async () => {},
+};

@@ -63,7 +63,7 @@ export function updateProductCategoryFilterLabel(): void {
   const label = $('#productCategoryFilterLabel');
   if (label) label.textContent = secondary?.name ?? primary?.name ?? unchosen;
   const button = $('#openProductCategoryFilter');
-  button?.classList.toggle('on', primary !== null);
+  button?.classList.toggle('is-active', primary !== null);
   if (button) button.title = primary && secondary ? `${primary.name} / ${secondary.name}` : (primary?.name ?? unchosen);
 }
 

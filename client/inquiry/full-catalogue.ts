@@ -1,4 +1,4 @@
-import { inquiryPaths, type InquiryRow } from '../../contract/inquiry';
+import { type InquiryRow, inquiryPaths, longestProductList } from '../../contract/inquiry';
 import type { Id } from '../../contract/values';
 import { connectionErrorText } from '../core/connection-errors';
 import { $ } from '../core/dom';
@@ -12,9 +12,6 @@ import { catalogueAddress } from './search-requests';
 
 /** The desktop shell holds the chosen store's whole list in memory and looks through it without asking the server. */
 
-/** More than any shop has. */
-const wholeList = 100_000;
-
 /** From here on the list counts as too long to be looked through by eye, and a single match in it isn't opened by itself. */
 export const longList = 25_000;
 
@@ -22,19 +19,30 @@ export const longList = 25_000;
 export function currentWindowsMarketLoadKey(): string {
   const storeId = chosenStoreId();
   ensureProductCategorySelection(storeId);
-  return JSON.stringify([
-    storeId,
-    state.marketPrimaryCategory?.name ?? '',
-    state.marketSecondaryCategory?.name ?? '',
-  ]);
+  return JSON.stringify([storeId, state.marketPrimaryCategory?.name ?? '', state.marketSecondaryCategory?.name ?? '']);
 }
 
 export function setWindowsMarketRetry(shown: boolean): void {
   $('#retryWindowsMarketLoad')?.classList.toggle('hidden', !shown);
 }
 
-export function retryWindowsMarketLoad(): void {
-  void services.retryCurrentDatabaseBackup();
+/** A list this young is the database's own, unless a change has been announced since. */
+const freshMs = 30_000;
+
+/** Reading tens of thousands of products once more holds up the page: searches in a row share one reading. */
+export function holdsFreshCatalogue(): boolean {
+  return (
+    state.marketFullReady &&
+    state.marketFullLoadKey === currentWindowsMarketLoadKey() &&
+    Date.now() - (state.marketFullLoadedAt ?? 0) < freshMs
+  );
+}
+
+export function startFullCatalogue(): void {
+  document.addEventListener('lumatra-database-change', () => {
+    state.marketFullLoadedAt = 0;
+  });
+  $('#retryWindowsMarketLoad')?.addEventListener('click', () => void services.retryCurrentDatabaseBackup());
 }
 
 /** True when products are on hand, from the database or from a chosen backup. */
@@ -84,12 +92,13 @@ function beginLoad(storeId: Id, key: string): Promise<boolean> {
 async function readWholeList(storeId: Id, signal: AbortSignal, isCurrent: () => boolean): Promise<boolean> {
   try {
     const reply = await services.api<InquiryRow[]>(
-      catalogueAddress(inquiryPaths.list, { store_id: storeId, limit: wholeList }),
+      catalogueAddress(inquiryPaths.list, { store_id: storeId, limit: longestProductList }),
       { signal },
     );
     if (!isCurrent() || !(await services.verifyDatabaseBackupConnection({ signal })) || !isCurrent()) return false;
     state.marketAllRows = withSavedRow(Array.isArray(reply) ? reply : [], storeId);
     state.marketFullReady = true;
+    state.marketFullLoadedAt = Date.now();
     services.markDatabaseBackupRecovered();
     applyWindowsFullMarketQuery();
     const isLong = state.marketAllRows.length >= longList;
@@ -110,10 +119,13 @@ async function handleFailedLoad(error: unknown, isCurrent: () => boolean): Promi
     showListStatus('还没有连上商品数据库，继续显示已有的商品');
     return false;
   }
-  if (await services.promptDatabaseBackup(error)) return true;
+  if (await services.promptDatabaseBackup(error)) {
+    showListStatus('');
+    return true;
+  }
   if (!isCurrent()) return false;
   state.marketFullReady = false;
-  showListStatus(`全部商品读取失败：${connectionErrorText(error)}。可以重新读取。`);
+  showListStatus(`全部商品没有读取成功：${connectionErrorText(error).replace(/。$/, '')}，请重新读取`);
   setWindowsMarketRetry(true);
   return false;
 }

@@ -134,18 +134,16 @@ function showRecentPage({ page, hasMore }: ReturnType<typeof cutPage>, reset: bo
     if (!state.marketFullReady && state.marketFullLoadPromise) showListStatus('');
     return;
   }
-  showListStatus(
-    hasMore ? `每次显示 ${state.marketRecentPageSize} 个商品，向下滚动继续` : '已显示全部商品',
-  );
+  showListStatus(hasMore ? `每次显示 ${state.marketRecentPageSize} 个商品，向下滚动继续` : '已显示全部商品');
   showEnd(hasMore);
 }
 
 // --- Further pages of a text search
 
 /** How much of a search's answer is listed, in the same words for its first page and the others. */
-export function showTextSearchCount(): void {
+export function showTextSearchCount(hasMore = state.marketSearchHasMore): void {
   const count = state.marketSearchRows.length.toLocaleString('es-AR');
-  showListStatus(state.marketSearchHasMore ? `已显示 ${count} 件，向下滚动继续` : `找到 ${count} 件商品`);
+  showListStatus(hasMore ? `已显示 ${count} 件，还有更多商品` : `找到 ${count} 件商品`);
   showEnd(state.marketSearchHasMore);
 }
 

@@ -1,3 +1,5 @@
+import { inquiryTextCollator } from './row-values';
+
 export const searchHistoryLimit = 6;
 
 const longestEntry = 120;
@@ -18,11 +20,12 @@ export function searchHistoryEntries(stored: unknown): string[] {
   return stored.map(cleanSearchHistoryEntry).filter(Boolean).slice(0, searchHistoryLimit);
 }
 
-const sameWords = new Intl.Collator(undefined, { sensitivity: 'base' });
-
 /** The query goes to the front, once. */
 export function withSearchRemembered(entries: readonly string[], query: string): string[] {
   const entry = cleanSearchHistoryEntry(query);
   if (!entry) return [...entries];
-  return [entry, ...entries.filter((other) => sameWords.compare(other, entry) !== 0)].slice(0, searchHistoryLimit);
+  return [entry, ...entries.filter((other) => inquiryTextCollator.compare(other, entry) !== 0)].slice(
+    0,
+    searchHistoryLimit,
+  );
 }

@@ -39,7 +39,8 @@ export function renderSearchHistory(): void {
   if (!menu || !toggle) return;
   const entries = readSearchHistory();
   const options = entries.map(
-    (entry) => html`<button class="search-history-option" type="button" data-history-query="${entry}">${entry}</button>`,
+    (entry) =>
+      html`<button class="search-history-option" type="button" data-history-query="${entry}">${entry}</button>`,
   );
   setHtml(menu, entries.length > 0 ? html`${options}` : html`<p class="search-history-empty">还没有搜索记录</p>`);
   toggle.classList.toggle('has-history', entries.length > 0);
@@ -68,6 +69,20 @@ function bindBox(box: Box): void {
     setSearchHistoryOpen(false);
     setInquirySearchMode('keyword');
   });
+  menu.addEventListener('keydown', (event) => moveThroughMenu(event, input));
+}
+
+function moveThroughMenu(event: KeyboardEvent, input: HTMLElement): void {
+  const entry = event.target instanceof Element ? event.target.closest('[data-history-query]') : null;
+  const { key } = event;
+  if (key === 'Escape') setSearchHistoryOpen(false);
+  else if (!entry || (key !== 'ArrowDown' && key !== 'ArrowUp')) return;
+  const next = key === 'ArrowDown' ? entry?.nextElementSibling : entry?.previousElementSibling;
+  // Above the first entry stands the box itself.
+  if (next instanceof HTMLElement) next.focus();
+  else if (key !== 'ArrowDown') input.focus();
+  event.preventDefault();
+  event.stopPropagation();
 }
 
 export function startSearchHistory(): void {

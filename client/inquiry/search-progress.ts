@@ -11,10 +11,14 @@ const doneShownMs = 900;
 const line = (): HTMLElement | null => $('#globalSearchStatus');
 
 export function showSearchStatus(text: string): void {
+  noteSearchStep(text);
+  line()?.classList.remove('hidden');
+}
+
+/** While the ring turns, the line keeps its words to itself. */
+export function noteSearchStep(text: string): void {
   const status = line();
-  if (!status) return;
-  status.textContent = text;
-  status.classList.remove('hidden');
+  if (status) status.textContent = text;
 }
 
 export function hideSearchStatus(): void {
@@ -70,9 +74,7 @@ export function takeOverInquiry(): number {
 
 /** Says that the search is done, and takes it back shortly after unless a newer one began. */
 export function showSearchDone(text: string, isCurrent: () => boolean): void {
-  const status = line();
-  if (!status) return;
-  status.textContent = text;
+  noteSearchStep(text);
   setTimeout(() => {
     if (isCurrent()) hideSearchStatus();
   }, doneShownMs);

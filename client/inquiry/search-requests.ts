@@ -1,4 +1,4 @@
-import { type CatalogListQuery, type CatalogSearchQuery, inquiryPaths, type InquiryRow } from '../../contract/inquiry';
+import { type CatalogListQuery, type CatalogSearchQuery, type InquiryRow, inquiryPaths } from '../../contract/inquiry';
 import type { ApiOptions } from '../core/services';
 import { services } from '../core/services';
 import { applyProductCategoryParams } from './category-filter';

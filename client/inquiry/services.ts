@@ -14,9 +14,42 @@ export interface ScanOptions {
   status?: HTMLElement | null;
   /** False ends the scanner after the first code. */
   continuous?: boolean;
+  /** How long the scanner takes no code after it has opened. */
+  safetyDelayMs?: number;
   onClose?: () => void;
   onCodes?: (codes: string[]) => unknown;
 }
+
+/** Fields of a product that the table has a column for. */
+export type InquiryColumnKey = keyof Pick<
+  InquiryRow,
+  | 'name'
+  | 'specification'
+  | 'unit'
+  | 'retail_price'
+  | 'cost_price'
+  | 'original_price'
+  | 'barcode'
+  | 'additional_info'
+  | 'supplier_name'
+  | 'supplier_item_code'
+  | 'category'
+  | 'subcategory'
+  | 'source_updated_at'
+  | 'stock'
+  | 'promotion_start_quantity'
+  | 'promotion_price'
+  | 'promotion_info'
+  | 'short_name'
+  | 'tax_rate'
+  | 'model'
+  | 'origin'
+  | 'expiration_date'
+  | 'total_fee_percent'
+  | 'after_tax_price'
+  | 'profit_percent'
+  | 'similar_code'
+>;
 
 /** A category that narrows the inquiry's lists. */
 export interface ChosenCategory {
@@ -28,6 +61,61 @@ export interface InquirySort {
   key: string;
   type: string;
   direction: 'asc' | 'desc';
+}
+
+/** Where the cards of the phone's list lie: estimated at first, then measured as they come into view. */
+export interface AndroidMarketViewport {
+  /** The list that the heights belong to, and what else decides about them. */
+  readonly rows: readonly InquiryRow[];
+  readonly signature: string;
+  /** Each card with the gap below it. */
+  readonly heights: Float64Array;
+  /** Where each card begins, and at the end the height of the whole list. */
+  readonly offsets: Float64Array;
+}
+
+export type ColumnSortType = 'text' | 'spec' | 'number' | 'barcode' | 'date';
+
+/** One column of the product table. */
+export interface InquiryColumn {
+  /** The field of the products that it shows. */
+  readonly key: InquiryColumnKey;
+  /** Its full name. */
+  readonly original: string;
+  /** What its head says, as the user has worded it. */
+  label: string;
+  /** What its head says on a narrow screen while the user hasn't worded it. */
+  readonly mobile: string;
+  /** 45 to 800 pixels */
+  width: number;
+  visible: boolean;
+  readonly type: ColumnSortType;
+  /** 9 to 28 pixels; null for the style sheet's size. */
+  fontSize: number | null;
+  /** "#" and six hexadecimal digits */
+  color: string;
+  bold: boolean;
+}
+
+/** How an account wants to see the product table. */
+export interface InquiryTablePreferences {
+  orderVersion: number;
+  /** 9 to 24 pixels */
+  headerFontSize: number;
+  /** Always 15: columns have sizes of their own. */
+  bodyFontSize: number;
+  /** Whether the phone shows cents. */
+  showPreviewDecimals: boolean;
+  /** Every column once, in the order in which they are shown. */
+  columns: InquiryColumn[];
+}
+
+/** A product of the sales inquiry. */
+export interface SoldRow extends InquiryRow {
+  /** Null until it is read. */
+  sales_30_days: number | null;
+  /** "skipped": the user didn't want it, or the inquiry ended first. */
+  sales_30_days_state: 'pending' | 'complete' | 'failed' | 'skipped';
 }
 
 /** How far the reading of a list's sales has come. */
@@ -120,12 +208,15 @@ declare module '../core/services' {
     /** The rows that a search finds; by keywords when no mode is given. */
     filterWindowsMarketRows(rows: readonly InquiryRow[], query: string, mode?: InquirySearchMode): InquiryRow[];
 
-    readInquiryTablePreferences(): unknown;
+    readInquiryTablePreferences(): InquiryTablePreferences;
     applyInquiryTablePreferences(): void;
-    marketRowHtml(row: InquiryRow, preferences: unknown, selected: boolean, batch: boolean): string;
+    /** The markup of one row of the product table. */
+    marketRowHtml(row: InquiryRow, preferences: InquiryTablePreferences, canOpen: boolean, batch: boolean): string;
     sortedInquiryRows(rows: InquiryRow[], sort: InquirySort): InquiryRow[];
     renderMarketSearchRows(): void;
     applyProductCategoryParams(query: URLSearchParams): URLSearchParams;
+    /** For lists that are held in memory: the server narrows the others. */
+    isInChosenCategories(row: InquiryRow): boolean;
     clearProductCategorySelectionForInquirySearch(): void;
     /** Remembers where the inquiry stands; called before the product editor shows. */
     captureInquiryEditorReturn(): void;
@@ -135,11 +226,25 @@ declare module '../core/services' {
     clearInquiryAfterProductSave(barcode: string, product: Partial<PosProduct> | null | undefined): void;
     /** Ends a creation that a search for an unknown barcode began. */
     finishAutoBarcodeCreation(): void;
+    /** Opens the product of a row that a finger has tapped; false when the tap is for choosing it. */
+    tryOpenMarketProductFromTouch(row: HTMLElement, event: MouseEvent): Promise<boolean>;
+    /** Puts the product into the choice of those whose prices are to be changed together, or takes it out. */
+    toggleBatchRetailProduct(barcode: string): void;
+    renderBatchRetailControls(): void;
+    /** Reads what the phone's cards show but its lists lack. */
+    enrichAndroidInquiryFields(): Promise<void>;
+    /** Whether the rows of the handheld terminal answer what it last asked. */
+    sunmiHandheldQueryIsCurrent(): boolean;
+    /** Redraws the phone's cards with the next frame. */
+    scheduleAndroidMarketViewport(): void;
+    sortAndroidCatalogRows(rows: readonly InquiryRow[], sort?: InquirySort | null): InquiryRow[];
     /** Empties the choice of products whose prices are to be changed together. */
     resetBatchRetailSelection(options?: { exitMode?: boolean }): void;
     /** Puts saved products into the rows on screen. */
     applyProductsToInquiry(products: PosProduct[]): void;
 
+    /** On the phone with the whole catalogue: true when a chosen category was dropped. */
+    resetAndroidInquirySearchCategory(): boolean;
     // The handheld terminal's own inquiry
     runSunmiHandheldCategoryQuery(options?: { query?: string }): Promise<unknown>;
     clearSunmiHandheldInquiry(): void;
@@ -169,7 +274,9 @@ declare module '../core/state' {
     marketFullReady: boolean;
     marketFullLoadGeneration: number;
     marketFullLoadKey: string;
-    marketFullLoadPromise: Promise<unknown> | null;
+    marketFullLoadPromise: Promise<boolean> | null;
+    /** When the full list was read; 0 once a change of the database has been announced. */
+    marketFullLoadedAt?: number;
     /** Ends the read of the full list that is under way. */
     marketFullLoadRead?: AbortController | null;
     /** Ends the read of a page of any other list. */
@@ -200,7 +307,11 @@ declare module '../core/state' {
     batchRetailProducts: PosProduct[];
     batchPendingPriceChanges: unknown[];
     batchRetailSaving: boolean;
-    inquiryTablePreferences: unknown;
+    /** Where the phone's cards lie. */
+    androidMarketViewport?: AndroidMarketViewport | null;
+    androidMarketViewportFrame?: number;
+    /** Null until they are first read. */
+    inquiryTablePreferences: InquiryTablePreferences | null;
 
     inquirySearchMode?: InquirySearchMode;
     /** A search whose number is no longer this one drops its result. */

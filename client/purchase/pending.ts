@@ -11,6 +11,7 @@ export function providePurchasePending(): void {
     loadSavedSupplierIdentities: async () => {},
     loadRuns: async () => {},
     loadSkuBindings: async () => {},
+    supplierLabel: (key) => key,
     watchRun: () => {},
     fillSettings: () => {},
   });

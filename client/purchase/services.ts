@@ -1,6 +1,8 @@
 import type { Dashboard } from '../../contract/database';
 import type { InquiryRow } from '../../contract/inquiry';
+import type { PosProductFields } from '../../contract/saving';
 import type { Id } from '../../contract/values';
+import type { DraftRestorer } from '../saving/services';
 
 export interface PurchaseResultsSort {
   key: string;
@@ -15,8 +17,32 @@ export interface ReferencePreference {
 
 /** Purchase prices entered in dollars. */
 export interface UsdPurchase {
+  enabled(): boolean;
+  /** The cost in pesos that follows from the dollars; null while they are off. */
+  costARS(): number | null;
+  /** Brings carton price and cost into step after one of them changed; false leaves that to the caller. */
+  link(changed: string): boolean;
   /** Shows a dollar amount in its own form; false leaves the field to the caller. */
   formatField(field: HTMLInputElement, ungrouped?: boolean): boolean;
+  /** Whether the editor may show only once the dollar amounts are there. */
+  wantsDirectEditor(): boolean;
+  whenReadyToEdit(): Promise<unknown>;
+  load(): Promise<unknown>;
+  /** Throws with a message for the user while the amounts are not ready. */
+  beforeSave(): Promise<void>;
+  /** Adds the purchase to the body of a save; throws as `beforeSave` does. */
+  applyTo(body: Partial<PosProductFields>): void;
+  captureDraft(): DraftRestorer;
+}
+
+/** The suppliers of the product in the editor. */
+export interface SupplierDirectory {
+  configure(options: { canManage: () => boolean; contextKey: () => string }): void;
+  reset(): void;
+  load(options: { canManage: boolean; isActive: () => boolean }): Promise<unknown>;
+  /** Adds the choice of suppliers to the body of a save; throws when it can't be saved. */
+  applyTo(body: Partial<PosProductFields>): void;
+  captureDraft(): DraftRestorer;
 }
 
 export interface UsdPurchaseCore {
@@ -41,6 +67,7 @@ export interface SupplierItemSearch {
 
 declare global {
   interface Window {
+    VarnoSupplierDirectory?: SupplierDirectory;
     VarnoSupplierItemSearch?: SupplierItemSearch;
     VarnoUsdPurchase?: UsdPurchase;
     VarnoUsdPurchaseCore?: UsdPurchaseCore;
@@ -58,6 +85,8 @@ declare module '../core/services' {
     loadSavedSupplierIdentities(): Promise<void>;
     loadRuns(): Promise<void>;
     loadSkuBindings(): Promise<void>;
+    /** A supplier's display name. */
+    supplierLabel(key: string): string;
     /** Follows a price crawl until it ends. */
     watchRun(runId: Id): void;
     fillSettings(dashboard: Dashboard): void;

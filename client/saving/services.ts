@@ -1,6 +1,9 @@
-import type { PosProductPatchRequest, PosProductSaveRequest } from '../../contract/saving';
+import type { PosProduct } from '../../contract/editor';
+import type { PosProductEditorSaveRequest, PosProductPatchRequest, PosProductSaveRequest } from '../../contract/saving';
 import type { Id } from '../../contract/values';
 import type { DatabaseBackupScope } from '../backup/services';
+import type { CurrencyTest, ProductDraftContext } from '../core/services';
+import type { EditorMode, NetContentInput, OnlineProductBase } from '../editor/services';
 
 /** Whose saves the phone's queue holds. */
 export interface SaveQueueContext {
@@ -26,8 +29,132 @@ export interface OfflineNewProductScope extends DatabaseBackupScope {
   key: string;
 }
 
+/** Puts a part of the editor back as it was captured; from then on it asks whether its product is still shown. */
+export type DraftRestorer = (isCurrent: CurrencyTest) => void;
+
+/** One element of the editor as it stood. */
+export interface CapturedElement {
+  element: Element;
+  attributes: (readonly [string, string])[];
+  value?: string;
+  checked?: boolean;
+  editable: boolean;
+  /** The choices of a select. */
+  options?: string;
+  text?: string;
+}
+
+/** The whole editor as it stood, so that a save that fails later loses nothing. */
+export interface BackgroundSaveDraft {
+  /** The product scope at that time; the draft comes back only there. */
+  scope: string;
+  /** Whether the product had been read. */
+  ready: boolean;
+  mode: EditorMode;
+  barcode: string;
+  /** Mode and barcode: one save at a time for each. */
+  key: string;
+  nodes: CapturedElement[];
+  restorers: DraftRestorer[];
+  context: ProductDraftContext;
+  scroll: number;
+  focus: Element | null;
+  requestId: Id;
+}
+
+/** What the pressed key of the phone's editor asks for after the save. */
+export interface EditorAction {
+  target: 'none' | 'computer' | 'bluetooth';
+  continueScanning: boolean;
+  /** The change is kept on the phone and sent later. */
+  staging: boolean;
+  /** The phone prints by itself, while it saves. */
+  immediate: boolean;
+  /** The printer isn't ready. */
+  blocked: boolean;
+}
+
+/** A save as the phone's queue takes it over. */
+export interface EditorSaveQueueItem {
+  name: string;
+  request: {
+    url: string;
+    method: string;
+    body: PosProductSaveRequest | PosProductPatchRequest | PosProductEditorSaveRequest;
+  };
+  followups: {
+    netContent?: NetContentInput | null;
+    image?: unknown;
+    editorAction?: Pick<EditorAction, 'target' | 'continueScanning' | 'immediate'>;
+  };
+  snapshot: { name: string; id: string; value: string; checked: boolean }[];
+  base: PosProduct | null;
+  release(): void;
+  markFailed(): void;
+}
+
+/** Settles when the save is done; `accepted` when it is kept for sure, where a queue keeps it. */
+export type SaveCompletion = Promise<unknown> & { accepted?: Promise<unknown> };
+
+type RunSave = <Result>(
+  draft: BackgroundSaveDraft,
+  execute: () => Promise<Result>,
+  onSuccess: (result: Result) => unknown,
+  onFailure: (error: unknown) => unknown,
+  item?: EditorSaveQueueItem | null,
+) => SaveCompletion;
+
+/** Saves go on while the editor is closed, and what a failed one held comes back. */
+export interface ProductBackgroundSave {
+  capture(): BackgroundSaveDraft;
+  /** Takes over what changed on the form since the capture, such as the save's request id. */
+  seal(draft: BackgroundSaveDraft): void;
+  run: RunSave;
+  /** Opens the editor as it was; with `manual` it comes back only at the user's press when it can't be shown now. */
+  restoreQueuedDraft(draft: BackgroundSaveDraft, error?: unknown, manual?: boolean): Promise<boolean>;
+  /** Keeps the open editor for later, before another product opens; false when none is open. */
+  suspendForNavigation(): boolean;
+  isClosing(): boolean;
+  waitForClose(): Promise<void>;
+  /** Told by the editor before it closes. */
+  beforeClose(): void;
+  /** False, with a message, while an earlier save of the open product isn't settled. */
+  canSave(): boolean;
+}
+
+/** The phone's queue of saves, which outlives the page. */
+export interface ProductSaveQueueUI {
+  available(): boolean;
+  blocked(mode: EditorMode, barcode: string): boolean;
+  run: RunSave;
+}
+
+export interface AndroidProductActions {
+  /** Draws the phone's save keys anew. */
+  sync(): void;
+  /** Null for other keys. */
+  resolve(button: Element | null): EditorAction | null;
+  complete(
+    action: EditorAction,
+    barcode: string,
+    isCurrent: CurrencyTest,
+    saved: { saveRequestId: Id; expectedGid: number; savedProductVersion: string },
+  ): Promise<void>;
+}
+
+/** Changes that the phone keeps and sends later. */
+export interface AndroidDeferredSave {
+  shouldStage(): boolean;
+  save(button: Element | null): Promise<unknown>;
+  sync(): void;
+}
+
 declare global {
   interface Window {
+    VarnoProductBackgroundSave?: ProductBackgroundSave;
+    VarnoProductSaveQueueUI?: ProductSaveQueueUI;
+    VarnoAndroidProductActions?: AndroidProductActions;
+    VarnoAndroidDeferredSave?: AndroidDeferredSave;
     /** The journal of products created without the database, where there is one. */
     VarnoOfflineCreate?: object;
   }
@@ -50,12 +177,25 @@ declare module '../core/services' {
     offlineNewProductScope(): OfflineNewProductScope | null;
     /** Opens a product that was created here without the database; false when the code belongs to none. */
     tryOpenOfflineNewProduct(code: string): Promise<boolean>;
+    /** Opens the editor for a product that this phone keeps until the database is back. */
+    openOfflineNewProduct(barcode: string): Promise<void>;
+    saveOfflineNewProduct(continueScanning: boolean, action: EditorAction | null): Promise<unknown>;
     /** Offers to create the product without the database. */
     showOfflineNewProductPrompt(code: string): void;
     openOfflineProductSyncDialog(): Promise<void>;
     /** Once after the database came back: asks whether to look through the changes kept on the phone. */
     maybePromptOfflineProductSync(): Promise<void>;
     openQueuedProductCreate(job: ProductSaveJob): Promise<void>;
+    /** A save key was pressed while the editor shows a queued creation. */
+    submitQueuedProductCreate(button: Element | null): Promise<unknown>;
+    /** Keeps the changes of the open product on the phone; true when they are kept. */
+    saveOfflinePosProductDraft(): Promise<boolean>;
+    /** Keeps a failed edit on the phone as well; true when it is kept. */
+    preserveFailedOnlineProductDraft(barcode: string, body: object, base: OnlineProductBase | null): boolean;
+    /** The same save succeeded after all: what the phone kept of it is done. */
+    confirmFailedOnlineProductDraft(barcode: string, requestId: Id): boolean;
+    /** For a product shown from the phone's copy first: true once it was checked against the database. */
+    confirmBackupFirstProduct(): Promise<boolean>;
     discardQueuedProductDraftMirror(job: ProductSaveJob): void;
     confirmQueuedProductDraft(job: ProductSaveJob): void;
     reviewQueuedProductSave(job: ProductSaveJob): Promise<unknown>;

@@ -30,7 +30,7 @@ function profile(grant: DeviceGrantRecord, { status, statusLabel, lastUsed }: Gr
     <div>
       <p class="database-grant-name"><b>${name || '用户'}</b>
         <span class="state ${tone} ${status}">${sign}${statusLabel}</span></p>
-      <p class="note">用户编号：${grant.user_number || '—'}
+      <p class="note">用户编号：${grant.user_number || '—'} ·
         <span data-device-grant-last-used="${grant.id}">${lastUsed ? `最近使用 ${lastUsed}` : '尚未使用'}</span></p>
     </div>
   </div>`;

@@ -1,16 +1,8 @@
 import type { DeviceGrantPermissions, DeviceGrantRecord } from '../../contract/database';
 import { html, type Markup, rawHtml, setHtml } from '../core/dom';
 import { icon } from '../ui/icons';
-import {
-  choices,
-  flagName,
-  type GrantedRecord,
-  grantFlags,
-  networks,
-  rights,
-  withImpliedRights,
-} from './grant-permissions';
-import type { GrantRights, MatrixOptions } from './services';
+import { choices, flagName, grantFlags, networks, rights, withImpliedRights } from './grant-permissions';
+import type { GrantedRecord, GrantRights, MatrixOptions } from './services';
 
 /** The six rights as ticks, and as a table to read. */
 
@@ -79,7 +71,7 @@ export function grid(grant: GrantedRecord): Markup {
         <span>${network.label} · ${right.label}</span><b>${isAllowed ? '允许' : '未允许'}</b></li>`;
     }),
   );
-  return html`<ul class="permission-grid">${cells}</ul>`;
+  return html`<ul class="permission-grid by-network">${cells}</ul>`;
 }
 
 /** Fills the places for a matrix below the root, each once. */

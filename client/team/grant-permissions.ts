@@ -2,19 +2,13 @@ import type {
   DatabaseAccessSession,
   DatabaseResource,
   DeviceGrantPermissions,
-  DeviceGrantRecord,
   PermissionCode,
 } from '../../contract/database';
 import { editorPaths, productParts } from '../../contract/editor';
 import { inquiryPaths } from '../../contract/inquiry';
-import type { GrantRights } from './services';
+import type { GrantedRecord, GrantRights } from './services';
 
 /** What a device may do in a store's database: the same three rights in the shop and from outside. */
-
-export type GrantedRecord = Pick<
-  DeviceGrantRecord,
-  'permissions' | 'network_permissions' | 'granted_access_scopes' | 'developer_remote_allowed'
->;
 
 export const networks = [
   { key: 'lan', label: '局域网', description: '在店内连接门店网络时可用', icon: '店' },

@@ -50,7 +50,8 @@ export interface GrantEditToken {
   readonly generation: number;
 }
 
-type GrantedRecord = Pick<
+/** What a grant or a database says of rights. */
+export type GrantedRecord = Pick<
   DeviceGrantRecord,
   'permissions' | 'network_permissions' | 'granted_access_scopes' | 'developer_remote_allowed'
 >;

@@ -51,13 +51,17 @@ export class StoreBackups {
     return this.running;
   }
 
-  /** Puts the latest copy in the place of the present data, all of it or nothing. */
-  restore(resourceId: Id): string {
+  /**
+   * Puts the latest copy in the place of the present data, all of it or nothing. These are copied first: whoever restored
+   * by mistake restores once more and has them back.
+   */
+  async restore(resourceId: Id): Promise<string> {
     const last = this.files(resourceId).at(-1);
     if (!last) throw notFound('还没有可以恢复的备份。');
     const source = openStoreFile(join(this.folder, last.name));
     if (!source) throw conflict('备份文件已损坏，商品数据没有改变。', 'BACKUP_DAMAGED');
     try {
+      await this.run(resourceId);
       this.replace(this.shop.stores.of(resourceId), source);
     } finally {
       source.close();

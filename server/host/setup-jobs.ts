@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import { rmSync } from 'node:fs';
+import { existsSync, readdirSync, rmSync } from 'node:fs';
+import { basename, join } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { SetupFinish, SetupJob, SetupMode } from '../../contract/store-host';
 import type { Id } from '../../contract/values';
@@ -45,9 +46,14 @@ export class SetupJobs {
   private stopping = false;
   private running: Promise<void> = Promise.resolve();
 
-  constructor(private readonly shop: Shop) {}
+  constructor(
+    private readonly shop: Shop,
+    /** Where backups from outside are kept while their job needs them. */
+    private readonly uploads: string,
+  ) {}
 
   resume(): void {
+    this.removeLeftUploads();
     const job = this.active();
     if (job?.state === 'running') this.run(job.id);
   }
@@ -157,6 +163,19 @@ export class SetupJobs {
 
   private removeUpload({ mode, source }: JobRow): void {
     if (mode === 'import' && source !== null) rmSync(source, { force: true });
+  }
+
+  /** What was being sent when the computer went off. */
+  private removeLeftUploads(): void {
+    if (!existsSync(this.uploads)) return;
+    const needed = this.shop.db
+      .prepare<[], string>(`SELECT source FROM setup_jobs WHERE state IN ('running', 'ready') AND source IS NOT NULL`)
+      .pluck()
+      .all()
+      .map((path) => basename(path));
+    for (const name of readdirSync(this.uploads)) {
+      if (!needed.includes(name)) rmSync(join(this.uploads, name), { force: true });
+    }
   }
 
   private update(id: Id, change: Partial<Pick<JobRow, 'state' | 'message' | 'processed' | 'total' | 'error'>>): void {

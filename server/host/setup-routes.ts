@@ -34,9 +34,9 @@ export function setupRoutes(app: FastifyInstance, shop: Shop): void {
   if (app.servedBy !== 'host') return;
   const { setup } = storeHostPaths;
   const setupToken = newToken();
-  const jobs = new SetupJobs(shop);
-  const backups = new StoreBackups(shop, join(shop.dataDir, 'backups'));
   const uploads = join(shop.dataDir, 'uploads');
+  const jobs = new SetupJobs(shop, uploads);
+  const backups = new StoreBackups(shop, join(shop.dataDir, 'backups'));
 
   app.addHook('onReady', async () => jobs.resume());
   app.addHook('onClose', async () => {
@@ -125,10 +125,10 @@ export function setupRoutes(app: FastifyInstance, shop: Shop): void {
     return {};
   });
 
-  app.post(`${setup}backup/restore`, (request) => {
-    const time = backups.restore(ownDatabase(request).id);
+  app.post(`${setup}backup/restore`, async (request) => {
+    const time = await backups.restore(ownDatabase(request).id);
     const shown = new Date(time).toLocaleString('es-AR', { timeZone: 'America/Argentina/Buenos_Aires' });
-    return { message: `已恢复到 ${shown} 的备份。` };
+    return { message: `已恢复到 ${shown} 的备份。恢复前的资料也已备份，再按一次“恢复”可以换回。` };
   });
 
   app.post(`${setup}backup/download`, async (request, reply) => {

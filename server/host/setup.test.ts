@@ -56,7 +56,7 @@ const productsOf = (resourceId: string): unknown[] => {
   return rows;
 };
 
-test('a backup restores the shop, and as an imported file makes a second one of it', async () => {
+test('a backup restores the shop and can be undone, and as an imported file makes a second one of it', async () => {
   const before = productsOf(demoResource);
   const copy = await owner.send('POST', `${setup}backup/run`, {}, await token());
   expect(copy.status).toBe(200);
@@ -64,8 +64,11 @@ test('a backup restores the shop, and as an imported file makes a second one of 
   const db = new BetterSqlite3(`${shop.dataDir}/stores/${demoResource}.db`);
   db.exec(`UPDATE products SET retail_price = 1; DELETE FROM products WHERE gid % 2`);
   db.close();
-  expect((await owner.post(`${setup}backup/restore`, {}, await token())).status).toBe(200);
-  expect(productsOf(demoResource)).toEqual(before);
+  const spoiled = productsOf(demoResource);
+  for (const expected of [before, spoiled, before]) {
+    expect((await owner.post(`${setup}backup/restore`, {}, await token())).status).toBe(200);
+    expect(productsOf(demoResource)).toEqual(expected);
+  }
 
   const download = await fetch(`${shop.hostUrl}${setup}backup/download`, {
     method: 'POST',

@@ -7,6 +7,7 @@ import { provide } from '../../core/services';
 import { beginState, state } from '../../core/state';
 import { provideTabNavigation } from '../../core/tab-navigation';
 import { databaseState } from '../../database/state';
+import { defaultTablePreferences } from '../../inquiry/columns';
 import { inquiryState } from '../../inquiry/state';
 import { salesState } from '../../sales/state';
 import subtabs from './subtabs.html?raw';
@@ -40,7 +41,7 @@ const quietAreas: Partial<Services> = {
   stopBarcodeScanner: nothing,
   runInquirySearch: done,
   restoreInquirySearchMode: () => null,
-  readInquiryTablePreferences: () => null,
+  readInquiryTablePreferences: () => defaultTablePreferences(false),
   applyInquiryTablePreferences: nothing,
   currentWindowsMarketLoadKey: () => '',
   applyPosShortcutSettings: nothing,

@@ -27,13 +27,21 @@ import { startDatabaseReadGuard } from '../../database/page-read-guard';
 import { startSetupGuide } from '../../database/setup-guide';
 import { startDatabaseConnection } from '../../database/start';
 import { databaseState } from '../../database/state';
+import { startEditorKeyboard } from '../../editor/editor-keyboard';
+import { startEditorFormRules } from '../../editor/form-rules';
+import { startProductEditor } from '../../editor/product-editor';
+import { startProductMetadata } from '../../editor/product-metadata';
 import { editorState } from '../../editor/state';
+import { publishCellVisibility } from '../../editor-layout/cell-visibility';
+import { startInquirySearch } from '../../inquiry/search-start';
 import { inquiryState } from '../../inquiry/state';
+import { startInquiryTable } from '../../inquiry/table-start';
 import { payrollState } from '../../payroll/state';
 import { startPurchaseClicks } from '../../purchase/page-clicks';
 import { purchaseState } from '../../purchase/state';
 import { startUpdateTime } from '../../release/update-time';
 import { salesState } from '../../sales/state';
+import { startBackgroundSave } from '../../saving/background-save';
 import { startDevicePermissionMatrix } from '../../team/device-grants';
 import { teamState } from '../../team/state';
 import { toolsState } from '../../tools/state';
@@ -98,6 +106,7 @@ function startMainPage(): void {
   startPlatform();
   startNativeIdentity();
   startApi();
+  startProductMetadata();
   provideLoginDevice();
   startDevicePermissionMatrix();
   startDatabaseConnection();
@@ -145,6 +154,13 @@ function startMainPage(): void {
   startSettingsCards();
 
   // The areas
+  publishCellVisibility();
+  startProductEditor();
+  startEditorFormRules();
+  startEditorKeyboard();
+  startInquiryTable();
+  startInquirySearch();
+  startBackgroundSave();
   startPurchaseClicks();
 
   // After what these take over

@@ -6,7 +6,7 @@ import { flowTitle } from './flow-titles';
 import { departure, openScreen, page, part } from './page';
 import { createSetupProgress, type ShowProgress } from './progress';
 import { readStatus, SetupError, setupRequest } from './requests';
-import { stockShelves } from './shelves';
+import { showPresentShop, stockShelves } from './shelves';
 
 const pollMs = 500;
 
@@ -22,6 +22,7 @@ function offerNextStep({ state }: SetupJob): void {
 /** The screen of a job; answers how its progress is shown. */
 export function showSetupJob(job: SetupJob): ShowProgress {
   page.activeJob = job;
+  stockShelves(0);
   openScreen('flow');
   part('flow-title').textContent = flowTitle(job.mode);
   part<HTMLButtonElement>('back').disabled = true;
@@ -41,7 +42,7 @@ async function abandonJob(job: SetupJob): Promise<void> {
   await setupRequest(jobPath(job, '/abandon'), {});
   page.activeJob = null;
   page.busy = false;
-  stockShelves(0);
+  showPresentShop();
   returnToSetupChoices();
 }
 
@@ -50,14 +51,15 @@ export async function followSetupJob(started: SetupJob, update: ShowProgress): P
   for (let job = started; ; job = await readJob(job)) {
     page.activeJob = job;
     update(job.message, job.processed, job.total);
-    if (job.total) stockShelves(job.processed / job.total);
+    const isBuilt = job.state === 'ready' || job.state === 'completed';
+    if (isBuilt || job.total) stockShelves(isBuilt ? 1 : job.processed / (job.total ?? 1));
     offerNextStep(job);
     if (job.state === 'failed' || job.state === 'cancelled') {
       page.activeJob = null;
-      stockShelves(0);
+      showPresentShop();
       throw new SetupError(job.error || '本次配置已停止，可以返回重新选择。');
     }
-    if (job.state === 'ready' || job.state === 'completed') {
+    if (isBuilt) {
       const finish = await setupRequest<SetupFinish>(jobPath(job, '/finish'), {});
       page.activeJob = null;
       return finishDatabaseSetup(finish);
@@ -81,7 +83,6 @@ export async function startSetupJob(start: () => Promise<SetupJob>): Promise<voi
 
 /** The main page opens with the new database; it is this very computer's. */
 export function finishDatabaseSetup({ adopt, resource_id, next_url }: SetupFinish): void {
-  stockShelves(1);
   if (adopt) {
     writeText('lumatraSelectedDatabaseResource', resource_id);
     writeText('varno-database-connection-mode', 'lan');

@@ -8,6 +8,7 @@ import { renderImportFlow } from './import-flow';
 import { followSetupJob, showSetupJob, startSetupJob } from './jobs';
 import { openScreen, page, part } from './page';
 import { readStatus, setupRequest } from './requests';
+import { showPresentShop } from './shelves';
 
 function renderNativeFlow(content: HTMLElement): void {
   const start = () => setupRequest<SetupJob>('jobs', { mode: 'native', request_id: crypto.randomUUID() });
@@ -46,6 +47,7 @@ export async function startSetupPage(): Promise<void> {
   try {
     const { active_job: job } = await readStatus();
     line.hidden = true;
+    showPresentShop();
     if (job) return await runSetupAction(() => followSetupJob(job, showSetupJob(job)));
     openScreen('home');
     openSetupFlow(new URLSearchParams(location.search).get('choice') ?? '');

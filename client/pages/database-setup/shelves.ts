@@ -1,3 +1,5 @@
+import { page } from './page';
+
 const drawnGoods = '.shop-front .art > g > g';
 
 /** The drawn shop stands empty until its database is there, and fills as the work goes on. */
@@ -10,4 +12,9 @@ export function stockShelves(share: number): void {
     });
     shop.classList.toggle('open', share >= 1);
   }
+}
+
+/** A computer that has its shop already shows it full. */
+export function showPresentShop(): void {
+  stockShelves(page.status?.backup_available ? 1 : 0);
 }

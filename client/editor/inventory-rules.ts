@@ -1,0 +1,65 @@
+/** How stock is shown, and what a change of it may be. */
+
+const largestChange = 999_999_999;
+const decimalText = /^-?\d+(?:\.\d+)?$/;
+const stockFormat = new Intl.NumberFormat('es-AR', { maximumFractionDigits: 4, useGrouping: 'always' });
+
+/** "—" for anything but a number or a plain decimal text. */
+export function formatStock(value: unknown): string {
+  const isNumber = typeof value === 'number' || (typeof value === 'string' && decimalText.test(value.trim()));
+  const number = isNumber ? Number(value) : Number.NaN;
+  if (!Number.isFinite(number)) return '—';
+  // Without a minus for zero.
+  return stockFormat.format(number === 0 ? 0 : number);
+}
+
+/** The number of a change's text, 0 for none; throws with what is wrong with it. */
+export function stockChangeOf(text: string): number {
+  const change = text === '' ? 0 : Number(text);
+  const tenThousandths = change * 10_000;
+  const hasFewDecimals = Math.abs(tenThousandths - Math.round(tenThousandths)) <= 0.001;
+  if (!Number.isFinite(change) || Math.abs(change) > largestChange || !hasFewDecimals) {
+    throw new Error('库存增减请填写数字，最多 4 位小数，例如 12 或 -3');
+  }
+  return change;
+}
+
+/** Sales change the stock at the checkout; typed in here, they would count twice. */
+export function isSaleReason(reason: string): boolean {
+  const plain = reason.normalize('NFKC').replace(/[\s\p{Cf}]/gu, '');
+  return plain === '销售' || plain === '銷售';
+}
+
+export const increaseReasons = [
+  '进货',
+  '顾客退货',
+  '别的店调过来',
+  '盘点多出来',
+  '拆大包装',
+  '以前少录了',
+  '供应商赔货',
+  '供应商送的赠品',
+  '打包组装成品',
+  '录错入库单',
+] as const;
+
+export const decreaseReasons = [
+  '调到别的店',
+  '退给供应商',
+  '过期',
+  '破损',
+  '丢失或被偷',
+  '盘点少了',
+  '店里自己用',
+  '试吃或样品',
+  '活动免费送人',
+  '打包组装用掉',
+  '拆包损耗',
+  '以前多录了',
+  '录错出库单',
+] as const;
+
+export function reasonsFor(change: number): readonly string[] {
+  if (change > 0) return increaseReasons;
+  return change < 0 ? decreaseReasons : [];
+}

@@ -1,0 +1,31 @@
+/** Money as people type it on the shop's computer, and as they read it. */
+
+const pesos = new Intl.NumberFormat('es-AR', {
+  useGrouping: 'always',
+  maximumFractionDigits: 2,
+  signDisplay: 'negative',
+});
+
+const groupedByPoints = /^-?\d{1,3}(?:\.\d{3})+$/;
+const commaDecimals = /^[^,]*,\d{0,2}$/;
+
+/** The text with a point as its decimal mark and nothing between the thousands. */
+function withoutGrouping(text: string): string {
+  const comma = text.lastIndexOf(',');
+  const point = text.lastIndexOf('.');
+  if (comma >= 0 && (comma < point || (point < 0 && !commaDecimals.test(text)))) return text.replaceAll(',', '');
+  if (comma >= 0) return text.replaceAll('.', '').replace(',', '.');
+  return groupedByPoints.test(text) ? text.replaceAll('.', '') : text;
+}
+
+/** Reads "1.234,56", "1,234.56" and "$ 1.234"; null when it is no number. */
+export function parseMoneyText(typed: string): number | null {
+  const text = typed.replace(/[^\d,.-]/g, '');
+  const number = text ? Number(withoutGrouping(text)) : Number.NaN;
+  return Number.isFinite(number) ? number : null;
+}
+
+/** "1.234,5"; two decimals at most. */
+export function formatMoneyNumber(number: number): string {
+  return pesos.format(number);
+}

@@ -1,0 +1,33 @@
+import { defaultColumnColor, defaultInquiryColumnBold } from './columns';
+import type { InquiryColumn } from './services';
+import { validInquiryColumnColor, validInquiryColumnFontSize } from './table-preferences';
+
+/** How the cells of a column look; null leaves it to the style sheet. */
+export interface CellStyle {
+  readonly 'font-size': string | null;
+  readonly color: string;
+  readonly 'font-weight': string | null;
+}
+
+export function inquiryCellStyle({ key, fontSize, color, bold }: InquiryColumn, isPhone: boolean): CellStyle {
+  const size = validInquiryColumnFontSize(fontSize);
+  const isUsualWeight = typeof bold !== 'boolean' || bold === defaultInquiryColumnBold(key, isPhone);
+  return {
+    'font-size': size === null ? null : `${size}px`,
+    color: validInquiryColumnColor(color) ?? defaultColumnColor,
+    'font-weight': isUsualWeight ? null : bold ? '700' : '400',
+  };
+}
+
+/** What tells the style sheet which of its own values the user has replaced. */
+export const customMarks = (style: CellStyle): Readonly<Record<string, boolean>> => ({
+  'data-column-custom-size': style['font-size'] !== null,
+  'data-column-custom-color': style.color !== defaultColumnColor,
+  'data-column-custom-bold': style['font-weight'] !== null,
+});
+
+/** Stronger than the style sheet's rules for single columns. */
+export function styleText(style: CellStyle): string {
+  const parts = Object.entries(style).filter(([, value]) => value !== null);
+  return parts.map(([name, value]) => `${name}:${value}!important`).join(';');
+}

@@ -1,0 +1,91 @@
+import type { InquiryRow } from '../../contract/inquiry';
+import { html, type Markup } from '../core/dom';
+import { isAndroidOfflineProductLookup } from '../core/host-mode';
+import { services } from '../core/services';
+import { state } from '../core/state';
+import { inquiryMarketCells, type RowContext } from './result-rows-cells';
+import type { InquiryTablePreferences } from './services';
+import { inquiryCellReader } from './supplier-columns';
+import { currentTablePreferences, visibleColumnCount } from './table-preferences-store';
+
+/** The markup of the product table's rows: products, messages, and the room of rows that aren't drawn. */
+
+export type RowSettings = Omit<RowContext, 'isChosen'>;
+
+/** For one redraw: whether rows can be opened or chosen is asked once. */
+export function rowSettings(): RowSettings {
+  const canOpen = services.canUseSelectedDatabaseWrite();
+  return {
+    preferences: currentTablePreferences(),
+    read: inquiryCellReader(),
+    canOpen,
+    isBatch: state.batchRetailEditMode && canOpen,
+  };
+}
+
+export function productRow(row: InquiryRow, settings: RowSettings): Markup {
+  const { canOpen, isBatch } = settings;
+  const barcode = String(row.barcode ?? '');
+  const isChosen = isBatch ? state.batchSelectedBarcodes.has(barcode) : barcode === state.marketSelectedBarcode;
+  const isOpened = canOpen && !isBatch;
+  const classes = [
+    isChosen && (isBatch ? 'batch-retail-selected' : 'is-keyboard-selected'),
+    isOpened && 'editable-market-row',
+    isBatch && 'batch-retail-row',
+  ].filter(Boolean);
+  return html`<tr class="${classes.join(' ')}" data-market-row data-inquiry-paired data-barcode="${barcode}" aria-selected="${isChosen}"${
+    isOpened && html` data-open-product="${barcode}"`
+  }${isAndroidOfflineProductLookup() && html` data-offline-product="${barcode}"`}>${inquiryMarketCells(row, {
+    ...settings,
+    isChosen,
+  })}</tr>`;
+}
+
+export function marketRowHtml(
+  row: InquiryRow,
+  preferences: InquiryTablePreferences,
+  canOpen: boolean,
+  isBatch: boolean,
+): string {
+  return productRow(row, { preferences, read: inquiryCellReader(), canOpen, isBatch }).text;
+}
+
+interface WideRow {
+  readonly name: string;
+  readonly cellStyle?: string;
+  readonly style?: string;
+}
+
+/** One cell over the whole width of the table. */
+function wideRow(content: Markup | string, { name, cellStyle, style }: WideRow = { name: 'inquiry-message' }): Markup {
+  return html`<tr class="${name}"${style && html` style="${style}"`}><td colspan="${visibleColumnCount(
+    currentTablePreferences(),
+  )}"${cellStyle && html` style="${cellStyle}"`}>${content}</td></tr>`;
+}
+
+/** Stands for rows that aren't drawn; nothing where there are none. */
+export function spacerRow(height: number): Markup[] {
+  if (height <= 0) return [];
+  return [wideRow('', { name: 'market-virtual-spacer', cellStyle: `--market-virtual-space:${height}px` })];
+}
+
+/** The same among the phone's cards, whose heights are known only once they are drawn. */
+export function cardSpacerRow(place: 'top' | 'bottom', height: number): Markup {
+  return wideRow('', { name: `android-market-virtual-spacer is-${place}`, style: `height:${height}px` });
+}
+
+const explained = (title: string, explanation: string): Markup =>
+  wideRow(html`<b>${title}</b><span>${explanation}</span>`);
+
+export const waitingRow = (text: string): Markup => wideRow(text, { name: 'inquiry-message market-reading' });
+
+/** What the table says in place of products. */
+export function emptyRow(): Markup {
+  if (state.marketSearchMode === 'sales' && state.salesInquiryTableMessage) {
+    return wideRow(html`<b>${state.salesInquiryTableMessage}</b>`);
+  }
+  if (state.marketFullLoadPromise && !state.marketFullReady) return waitingRow('正在读取商品…');
+  return state.marketRecentMode
+    ? explained('还没有商品', '保存的商品会出现在这里，最新修改的在最上面。')
+    : explained('没有找到商品', '换一个关键词，或者去掉分类再试试。');
+}

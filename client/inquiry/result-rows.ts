@@ -1,0 +1,82 @@
+import type { InquiryRow } from '../../contract/inquiry';
+import { $ } from '../core/dom';
+import { isAndroidFullCatalogMode, isSunmiHandheldMode, isWindowsFullCatalogMode } from '../core/host-mode';
+import { services } from '../core/services';
+import { state } from '../core/state';
+import { applyInquiryTablePreferences, showsSales } from './columns-table';
+import { drawRows } from './result-rows-drawing';
+import { emptyRow, productRow, rowSettings } from './result-rows-markup';
+import { sortedInquiryRows } from './row-values';
+import { sortedCatalogueRows } from './row-values-catalogue';
+import { salesInquiryRows } from './sales-inquiry-rows';
+import { defaultInquirySort } from './search-box';
+import type { InquirySort } from './services';
+import { ensureInquirySupplierColumns, inquiryCellReader } from './supplier-columns';
+import { renderAndroidMarketViewport } from './viewport-phone';
+import { renderWindowsMarketViewport } from './viewport-windows';
+
+/** Every change of the inquiry's results ends here: the rows are put in order and drawn as the host draws them. */
+
+/** The product rows on screen, in the order of the page. */
+export function renderedMarketRows(): HTMLElement[] {
+  return [...document.querySelectorAll<HTMLElement>('#marketSearchBody > [data-market-row]')];
+}
+
+const holdsPhoneCatalogue = (): boolean => isAndroidFullCatalogMode() && services.androidCatalogAvailable();
+
+/** The phone's catalogue as the table orders it. */
+export function sortAndroidCatalogRows(rows: readonly InquiryRow[], sort?: InquirySort | null): InquiryRow[] {
+  const order = sort || state.marketSort || defaultInquirySort;
+  return sortedCatalogueRows(state.androidCatalogRows ?? [], rows, order, inquiryCellReader());
+}
+
+function rowsInOrder(): InquiryRow[] {
+  const { marketSearchRows: rows, marketAllRows, marketSort } = state;
+  if (showsSales()) return salesInquiryRows(rows);
+  if (holdsPhoneCatalogue()) return sortAndroidCatalogRows(rows);
+  const sort = marketSort ?? defaultInquirySort;
+  return isWindowsFullCatalogMode() && state.marketFullReady
+    ? sortedCatalogueRows(marketAllRows, rows, sort, inquiryCellReader())
+    : sortedInquiryRows(rows, sort, inquiryCellReader());
+}
+
+function showMatchCount(): void {
+  const count = state.marketSearchRows.length;
+  if (showsSales() && state.salesInquiryTableMessage && count === 0) {
+    window.VarnoInquiryMatchCount?.hide();
+    return;
+  }
+  window.VarnoInquiryMatchCount?.update({
+    count,
+    query: state.marketRecentMode ? '' : state.marketSearchQuery,
+    partial: state.marketTextSearchMode && state.marketSearchHasMore,
+  });
+}
+
+export function renderMarketSearchRows(): void {
+  const workspace = window.VarnoBatchPriceWorkspace;
+  if (workspace?.isActive()) {
+    workspace.refresh();
+    return;
+  }
+  if (isSunmiHandheldMode() && !services.sunmiHandheldQueryIsCurrent()) {
+    services.renderSunmiHandheldIdle();
+    return;
+  }
+  void ensureInquirySupplierColumns();
+  state.marketDisplayRows = rowsInOrder();
+  showMatchCount();
+  if (isWindowsFullCatalogMode()) renderWindowsMarketViewport();
+  else if (holdsPhoneCatalogue()) renderAndroidMarketViewport();
+  else drawEveryRow();
+  services.renderBatchRetailControls();
+}
+
+function drawEveryRow(): void {
+  const body = $('#marketSearchBody');
+  if (!body) return;
+  const settings = rowSettings();
+  const rows = state.marketDisplayRows.map((row) => productRow(row, settings));
+  drawRows(body, rows.length > 0 ? rows : [emptyRow()], settings.preferences);
+  applyInquiryTablePreferences();
+}

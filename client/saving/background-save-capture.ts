@@ -1,0 +1,109 @@
+import { rawHtml, setHtml } from '../core/dom';
+import { services } from '../core/services';
+import type { EditorMode } from '../editor/services';
+import type { BackgroundSaveDraft, CapturedElement, DraftRestorer } from './services';
+
+/** The editor element by element, so that it comes back exactly as it stood. */
+
+export const editorDialog = (): HTMLDialogElement | null => document.querySelector('#posProductEditor');
+export const editorForm = (): HTMLFormElement | null => document.querySelector('#posProductEditForm');
+
+/** The page's one toast stands in whatever dialog is open; it isn't the editor's. */
+const ownElements = ':not(.ui-toast, .ui-toast *)';
+
+const isControl = (element: Element): element is HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement =>
+  element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement || element instanceof HTMLSelectElement;
+
+function isEditable(element: Element): boolean {
+  if (!isControl(element) || !element.name || element.disabled || element.type === 'hidden') return false;
+  return !('readOnly' in element && element.readOnly);
+}
+
+function captureElement(element: Element): CapturedElement {
+  const captured: CapturedElement = {
+    element,
+    attributes: [...element.attributes]
+      .filter(({ name }) => name !== 'open')
+      .map(({ name, value }) => [name, value] as const),
+    editable: isEditable(element),
+  };
+  if (isControl(element)) {
+    if (element.type !== 'file') captured.value = element.value;
+    if (element instanceof HTMLInputElement) captured.checked = element.checked;
+    if (element instanceof HTMLSelectElement) captured.options = element.innerHTML;
+  } else if (element.childElementCount === 0 && !element.matches('img, option')) {
+    captured.text = element.textContent ?? '';
+  }
+  return captured;
+}
+
+/** Every part of the editor that keeps something of its own gives a function that puts it back. */
+function captureRestorers(): DraftRestorer[] {
+  const parts = [
+    window.VarnoProductEditorDetails,
+    window.VarnoProductPhoto,
+    window.VarnoSimilarCode,
+    window.VarnoSupplierDirectory,
+    window.VarnoUsdPurchase,
+  ];
+  return parts.flatMap((part) => part?.captureDraft() ?? []);
+}
+
+export const modeOf = (form: HTMLFormElement | null): EditorMode =>
+  form?.dataset.mode === 'create' ? 'create' : 'edit';
+
+export function barcodeOf(form: HTMLFormElement | null): string {
+  return form?.dataset.barcode || form?.querySelector<HTMLInputElement>('[name="barcode"]')?.value || '';
+}
+
+export const keyOf = (form: HTMLFormElement | null): string => `${modeOf(form)}:${barcodeOf(form)}`;
+
+export function capture(): BackgroundSaveDraft {
+  const [dialog, form] = [editorDialog(), editorForm()];
+  return {
+    scope: services.posProductMetadataCacheKey(),
+    ready: form?.dataset.productLoaded === 'true',
+    mode: modeOf(form),
+    barcode: barcodeOf(form),
+    key: keyOf(form),
+    nodes: dialog ? [dialog, ...dialog.querySelectorAll(ownElements)].map(captureElement) : [],
+    restorers: captureRestorers(),
+    context: services.captureProductDraftContext(),
+    scroll: form?.scrollTop ?? 0,
+    focus: document.activeElement,
+    requestId: form?.dataset.singleRequestId ?? '',
+  };
+}
+
+export function seal(draft: BackgroundSaveDraft): void {
+  const form = editorForm();
+  const captured = draft.nodes.find(({ element }) => element === form);
+  if (!form || !captured) return;
+  draft.restorers = captureRestorers();
+  captured.attributes = captureElement(form).attributes;
+  draft.requestId = form.dataset.singleRequestId ?? '';
+}
+
+function writeState({ element, value, checked }: CapturedElement): void {
+  if (!isControl(element)) return;
+  if (value !== undefined) element.value = value;
+  if (checked !== undefined && element instanceof HTMLInputElement) element.checked = checked;
+}
+
+/** Only what the user had typed and chosen. */
+export function putBackInput({ nodes }: BackgroundSaveDraft): void {
+  for (const node of nodes) if (node.editable && node.element.isConnected) writeState(node);
+}
+
+export function putBackElements({ nodes }: BackgroundSaveDraft): void {
+  for (const node of nodes) {
+    const { element, attributes, options, text } = node;
+    if (!element.isConnected) continue;
+    for (const { name } of [...element.attributes]) if (name !== 'open') element.removeAttribute(name);
+    for (const [name, value] of attributes) element.setAttribute(name, value);
+    // The markup is the page's own, as it was read.
+    if (options !== undefined) setHtml(element, rawHtml(options));
+    if (text !== undefined && element.textContent !== text) element.textContent = text;
+    writeState(node);
+  }
+}

@@ -1,0 +1,20 @@
+import { errorStatus } from '../core/api-error';
+import { isRecord } from '../core/json-record';
+
+const isOnPhone = (error: unknown): boolean => isRecord(error) && error.backupSaved === true;
+
+/** Said when a save failed while the editor was closed. */
+export function unsavedText(error: unknown, backupFailed: boolean): string {
+  const told = '商品还没确认保存成功。你填的内容还在，请点“恢复未保存商品”查看。';
+  if (backupFailed) return `${told}这次没能备份到手机，请先别关闭软件。`;
+  return isOnPhone(error) ? `${told}手机里也存了一份草稿。` : told;
+}
+
+/** Stands beside the keys of an editor that came back. */
+export function restoredText(error: unknown): string {
+  const message = (error instanceof Error ? error.message : String(error)).replace(/[。！]$/, '');
+  const told = `上次没有保存成功：${message}`;
+  // Saved again it would be refused again: somebody else's change is newer.
+  if (errorStatus(error) === 409) return `${told}。你填的内容都在这里，请对照最新资料再改。`;
+  return isOnPhone(error) ? `${told}。手机里也有一份草稿，请核对后重试。` : `${told}。本次输入已恢复，请核对后重试。`;
+}

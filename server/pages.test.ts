@@ -13,6 +13,7 @@ let shop: TestShop;
 beforeAll(async () => {
   writeFileSync(join(clientDir, 'app.html'), '<!doctype html><html><head lang="zh"><script src="/app.js"></script>');
   writeFileSync(join(clientDir, 'app.js'), program);
+  writeFileSync(join(clientDir, 'device-setup.html'), '<input name="central_url" value="{central_url}">');
   mkdirSync(join(clientDir, 'sounds'));
   writeFileSync(join(clientDir, 'sounds', 'campana.mp3'), '0123456789');
   shop = await startTestShop({ clientDir, shownAs: 'android', demoProducts: 0 });
@@ -47,4 +48,11 @@ test('sounds may be read in parts, and no path leads out of the program', async 
   expect(part).toMatchObject({ status: 206, body: '234' });
   expect((await shop.stranger().get('/..%2f..%2fetc/passwd')).status).toBeGreaterThanOrEqual(400);
   expect((await shop.stranger().get('/login')).status).toBe(404);
+});
+
+test('the pages of the store computer are found there, and know the way back to the product', async () => {
+  const { status, headers } = await shop.stranger().get('/device-setup?from=database-setup');
+  expect([status, headers.get('location')]).toEqual([302, `${shop.hostUrl}/device-setup?from=database-setup`]);
+  const page = await shop.stranger().at(shop.hostUrl).get('/device-setup');
+  expect(page.body).toContain(`value="${shop.url}"`);
 });

@@ -14,7 +14,12 @@ export type Fault = {
   on?: ServedBy;
   /** Every time when absent. */
   times?: number;
-} & ({ kind: 'delay'; ms: number } | { kind: 'status'; status: number } | { kind: 'abort' | 'not-json' });
+} & (
+  | { kind: 'delay'; ms: number }
+  | { kind: 'status'; status: number }
+  /** `silent`: the work is done, and its answer never goes out. */
+  | { kind: 'abort' | 'not-json' | 'silent' }
+);
 
 export interface HostSwitch {
   /** How the store's computer answers on the store's network. */
@@ -35,13 +40,18 @@ interface OpenFault {
 /** For journeys only: a released server has neither these paths nor the hook. */
 export class TestControls {
   private faults: OpenFault[] = [];
+  private readonly silenced = new WeakSet<FastifyRequest>();
 
   constructor(private readonly shop: Shop) {}
 
   addTo(app: FastifyInstance): void {
     app.addHook('onRequest', async (request, reply) => {
       const fault = this.faultFor(request);
-      if (fault) await commit(fault, request, reply);
+      if (fault?.kind === 'silent') this.silenced.add(request);
+      else if (fault) await commit(fault, request, reply);
+    });
+    app.addHook('onSend', async (request) => {
+      if (this.silenced.has(request)) await new Promise<never>(() => {});
     });
     app.post(testPaths.faults, (request, reply) => {
       const fault = readFault(fieldsOf(request.body));
@@ -77,7 +87,11 @@ export class TestControls {
   }
 }
 
-async function commit(fault: Fault, request: FastifyRequest, reply: FastifyReply): Promise<unknown> {
+async function commit(
+  fault: Exclude<Fault, { kind: 'silent' }>,
+  request: FastifyRequest,
+  reply: FastifyReply,
+): Promise<unknown> {
   switch (fault.kind) {
     case 'delay':
       return wait(fault.ms);
@@ -97,7 +111,7 @@ function readFault(fields: Fields): Fault {
     ...(fields.has('on') ? { on: fields.oneOf('on', ['server', 'host'] as const) } : {}),
     ...(fields.has('times') ? { times: fields.whole('times', { min: 1 }) } : {}),
   };
-  const kind = fields.oneOf('kind', ['delay', 'status', 'abort', 'not-json'] as const);
+  const kind = fields.oneOf('kind', ['delay', 'status', 'abort', 'not-json', 'silent'] as const);
   if (kind === 'delay') return { ...where, kind, ms: fields.whole('ms', { min: 0, max: 120_000 }) };
   if (kind === 'status') return { ...where, kind, status: fields.whole('status', { min: 200, max: 599 }) };
   return { ...where, kind };

@@ -32,7 +32,7 @@ function messageOf({ backup, message }: BackupChoiceDialogOptions, id: string): 
     return html`<p id="${id}">${message || '这台设备上没有可用的商品备份。请检查下面几项，然后重新连接。'}</p>`;
   }
   const { time, products } = snapshotFacts(backup);
-  return html`<p class="lumatra-backup-choice-details" id="${id}">本机有 <b>${time}</b> 的完整备份，共 <b>${products}</b> 种商品。</p>`;
+  return html`<p class="lumatra-backup-choice-details" id="${id}">本机有 <b>${time}</b> 的备份，共 <b>${products}</b> 种商品。</p>`;
 }
 
 function keysOf({ backup, backupInUse }: BackupChoiceDialogOptions): Markup {

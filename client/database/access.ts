@@ -2,6 +2,7 @@ import { provide } from '../core/services';
 import { handleDatabaseAccessPanelClick } from './access-actions';
 import { followAccessChanges } from './access-changes';
 import { renderDatabaseAccess } from './access-panel';
+import { databaseAccessStatusLabel, databasePermissionGrid } from './access-rights';
 import { openComputerBindingFromClient, startHostBinding } from './host-binding';
 import { generateDatabasePairing, readPairingRequest } from './pairing';
 import { startPairingForms } from './pairing-form';
@@ -10,6 +11,8 @@ import { startPairingForms } from './pairing-form';
 export function startDatabaseAccess(): void {
   provide({
     renderDatabaseAccess,
+    databaseAccessStatusLabel,
+    databasePermissionGrid,
     generateDatabasePairing: async (request, button, options) =>
       generateDatabasePairing(readPairingRequest(request), button, options),
     openComputerBindingFromClient,

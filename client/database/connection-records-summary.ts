@@ -7,7 +7,9 @@ const statusId = 'databaseConnectionLatestStatus';
 /** The card's header says how the newest connection went, so the record below needs no heading of its own. */
 const styles = `
 .database-connection-records-card > header > .connection-records-title { display: contents; }
-#${statusId} { order: 1; flex: 1; min-width: 0; color: var(--ink-2); font-weight: var(--bold); text-align: right; }
+.database-connection-records-card > header h3 { flex: none; }
+#${statusId} { order: 1; flex: 1; min-width: 0; color: var(--ink-2); font-size: var(--t-body);
+  line-height: 20px; font-weight: var(--bold); text-align: right; word-break: keep-all; overflow-wrap: anywhere; }
 #${statusId}[data-result="success"] { color: var(--ok); }
 #${statusId}[data-result="failed"] { color: var(--bad); }
 .connection-record-history-toggle { order: 2; display: grid; place-items: center; width: var(--touch); height: var(--touch);

@@ -22,15 +22,15 @@ const codeField = (): HTMLInputElement | null => form()?.querySelector('[name="p
 
 function showPanel(isShown: boolean): void {
   panel()?.classList.toggle('hidden', !isShown);
-  $('#openPosNodePairing')?.classList.toggle('hidden', isShown);
+  $('#openPosNodePairing')?.classList.toggle('hidden', isShown || state.databaseAccess?.host_bound === true);
 }
 
 /** Who has no database yet finds the form open; others open it when they need it. */
 export function showHostPairing({ resources, host_bound }: Partial<DatabaseAccessData>): void {
   $('#unpairPosNode')?.classList.toggle('hidden', host_bound !== true);
   const ownsDatabase = resources?.some(({ is_owner }) => is_owner) === true;
-  const isFirst = !ownsDatabase && !posNodePairingInFlight;
-  if (isFirst) showPanel(true);
+  const isOpen = panel()?.classList.contains('hidden') === false;
+  showPanel(isOpen || (!ownsDatabase && !posNodePairingInFlight));
 }
 
 const dropFragment = (): void => history.replaceState(history.state, '', location.pathname + location.search);

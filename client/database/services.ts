@@ -4,11 +4,13 @@ import type {
   DatabaseAccessData,
   DatabaseAccessSession,
   DatabaseResource,
+  DeviceGrantRecord,
   InquiryStore,
   PosSyncStatus,
 } from '../../contract/database';
 import type { Id, Instant } from '../../contract/values';
 import type { RepeatableOptions } from '../core/api-call';
+import type { Markup } from '../core/dom';
 import type { DatabaseConnectionState } from '../core/initial-state';
 
 export type { DatabaseConnectionState } from '../core/initial-state';
@@ -412,6 +414,9 @@ declare module '../core/services' {
 
     /** Draws the database access panel and keeps the data. */
     renderDatabaseAccess(access: DatabaseAccessData): void;
+    databaseAccessStatusLabel(status: string): string;
+    /** What a device may do in a database, as a table to read. */
+    databasePermissionGrid(record: DatabaseResource | DeviceGrantRecord): Markup;
     /** Makes a device code; after a refusal for an old sign-in, once more when the owner has signed in again. */
     generateDatabasePairing(
       request: unknown,

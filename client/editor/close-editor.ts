@@ -3,6 +3,7 @@ import { state } from '../core/state';
 import { isAndroidApp } from '../ui/app-host';
 import { editorDialog, isDesktopPosShortcutEnvironment } from './editor-keys-page';
 import { clearProductMarks, hidePosProductLoading, leaveEditorView, restoreSaveKeys } from './editor-modes';
+import { returnCursorToSearch } from './return-focus';
 
 /** The read of the product being opened: it ends with the editor. */
 export const productRead: { controller: AbortController | null } = { controller: null };
@@ -59,6 +60,7 @@ function returnToInquiry(): void {
   services.finishAutoBarcodeCreation();
   void services.restoreInquiryAfterProductEditor();
   if (isAndroidApp()) window.VarnoAndroidInquiryFocus?.returned();
+  else returnCursorToSearch();
 }
 
 /** The browser may close a dialog by itself, without asking. */

@@ -93,8 +93,8 @@ function reportPosEditorValidity(form: HTMLFormElement, field?: Element | null, 
 
 export function startFormValidation(): void {
   provide({ validatePosEditorForm, posSpecificationError, reportPosEditorValidity });
-  for (const name of ['barcode', 'specification', 'category_code']) {
-    const field = editorField<Control>(name);
+  for (const name of ['barcode', 'specification']) {
+    const field = editorField(name);
     field?.addEventListener('input', () => field.setCustomValidity(''));
   }
 }

@@ -48,7 +48,8 @@ function updatePosRetailPriceWarning(): void {
         services.posEditorCostForCalculation(),
       )
     : '';
-  line.textContent = text;
+  // A line written anew is read out again.
+  if (line.textContent !== text) line.textContent = text;
   line.classList.toggle('hidden', !text);
 }
 

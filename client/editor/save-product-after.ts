@@ -1,5 +1,6 @@
 import type { PosProductSaveReply } from '../../contract/saving';
 import { isAndroidFullCatalogMode, isWindowsFullCatalogMode } from '../core/host-mode';
+import { isPresentPlace } from '../core/product-place';
 import { services } from '../core/services';
 import { state } from '../core/state';
 import { isEditorOpen } from './editor-keys-page';
@@ -17,10 +18,7 @@ export interface ClosedEditor {
 }
 
 const isFree = ({ byThisSave, token }: ClosedEditor, scope: string): boolean =>
-  byThisSave &&
-  state.posProductLoadToken === token &&
-  !isEditorOpen() &&
-  services.posProductMetadataCacheKey() === scope;
+  byThisSave && state.posProductLoadToken === token && !isEditorOpen() && isPresentPlace(scope);
 
 /** The next code can be scanned at once. */
 export function scanNext(closed: ClosedEditor, scope: string): void {
@@ -47,7 +45,7 @@ function showInInquiry(saving: Saving, reply: PosProductSaveReply, { draft, body
 }
 
 function redrawInquiry(scope: string): void {
-  if (services.posProductMetadataCacheKey() !== scope) return;
+  if (!isPresentPlace(scope)) return;
   try {
     if (isWindowsFullCatalogMode()) services.applyWindowsFullMarketQuery();
     else if (isAndroidFullCatalogMode()) services.applyAndroidCatalogQuery();

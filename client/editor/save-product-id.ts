@@ -6,7 +6,8 @@ import type { Id } from '../../contract/values';
  */
 
 export interface SaveContent {
-  scope: string;
+  /** The database and the account. */
+  place: string;
   mode: string;
   barcode: string;
   /** Everything that is sent, without the id. */

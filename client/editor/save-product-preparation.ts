@@ -1,3 +1,4 @@
+import { productPlace } from '../core/product-place';
 import { services } from '../core/services';
 import { setEditorStatus } from './editor-modes';
 import { addFirstStock, FirstStockError, finishBody, type ProductBody, productBodyOf } from './save-product-body';
@@ -87,7 +88,7 @@ function idOfSave({ form, scope, mode, barcode }: Saving, body: ProductBody, com
   const details = combined && { ...combined.request.body, request_id: '' };
   const { singleRequestId: requestId, saveFingerprint: fingerprint } = form.dataset;
   const before = { ...(requestId ? { requestId } : {}), ...(fingerprint ? { fingerprint } : {}) };
-  const mark = markOfSave({ scope, mode, barcode, body, details }, before, newSaveId);
+  const mark = markOfSave({ place: productPlace(scope), mode, barcode, body, details }, before, newSaveId);
   const id = combined?.requestId || mark.requestId;
   form.dataset.singleRequestId = id;
   form.dataset.saveFingerprint = mark.fingerprint;

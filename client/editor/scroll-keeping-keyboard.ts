@@ -1,5 +1,5 @@
 import { editorForm, isEditorOpen, isPhoneLayout } from './editor-keys-page';
-import { aboveActions, scrollPosEditorStep, shownScreen } from './scroll-keeping-page';
+import { betweenBars, scrollPosEditorStep, shownScreen } from './scroll-keeping-page';
 
 /** Brings the first price above the phone's keyboard, once that has come to rest. */
 
@@ -18,7 +18,7 @@ export function cancelPosEditorMobileAlignment(): void {
 function alignPosEditorForMobilePriceKeyboard(field: HTMLElement): void {
   const form = editorForm();
   if (!form || !isEditorOpen() || document.activeElement !== field || !isPhoneLayout()) return;
-  const limit = Math.min(shownScreen().bottom, aboveActions(form).bottom ?? Number.POSITIVE_INFINITY) - marginPx;
+  const limit = Math.min(shownScreen().bottom, betweenBars(form).bottom ?? Number.POSITIVE_INFINITY) - marginPx;
   scrollPosEditorStep(form, Math.max(0, field.getBoundingClientRect().bottom - limit));
 }
 

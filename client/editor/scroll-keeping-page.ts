@@ -8,10 +8,11 @@ export function shownScreen(): Span {
   return { top, bottom: top + (visualViewport?.height ?? innerHeight) };
 }
 
-/** The keys along the bottom of the editor stay above what scrolls under them. */
-export function aboveActions(form: Element): Partial<Span> {
-  const bar = form.querySelector('.pos-editor-actions')?.getBoundingClientRect();
-  return bar?.height ? { bottom: bar.top } : {};
+/** The editor's heading and its keys stay where they are while the form scrolls under them. */
+export function betweenBars(form: Element): Partial<Span> {
+  const head = form.querySelector('.pos-editor-head')?.getBoundingClientRect();
+  const keys = form.querySelector('.pos-editor-actions')?.getBoundingClientRect();
+  return { ...(head?.height && { top: head.bottom }), ...(keys?.height && { bottom: keys.top }) };
 }
 
 /** Without a way back above the start. */

@@ -3,7 +3,7 @@ import { prefersReducedMotion } from '../ui/motion-preference';
 import { editorDialog, editorForm } from './editor-keys-page';
 import { capturePosEditorStepScroll, type StepScrollGuard, stepScroll } from './scroll-keeping-guard';
 import { cancelPosEditorMobileAlignment } from './scroll-keeping-keyboard';
-import { aboveActions, scrollPosEditorStep, shownScreen, whenUserScrolls } from './scroll-keeping-page';
+import { betweenBars, scrollPosEditorStep, shownScreen, whenUserScrolls } from './scroll-keeping-page';
 import { distanceToFollow, visibleSpan } from './scroll-keeping-rules';
 
 const sameRowPx = 8;
@@ -61,7 +61,7 @@ export function followAndroidEditorRow(field: HTMLElement, previous: HTMLElement
       guard.cancel();
       return;
     }
-    const screen = visibleSpan([shownScreen(), dialog.getBoundingClientRect(), aboveActions(form)], screenMarginPx);
+    const screen = visibleSpan([shownScreen(), dialog.getBoundingClientRect(), betweenBars(form)], screenMarginPx);
     const scroller = scrollerOf(field);
     if (!screen || !scroller) {
       field.scrollIntoView({ block: isSameRow ? 'nearest' : 'center', inline: 'nearest' });

@@ -7,7 +7,7 @@ import {
   stepScroll,
 } from './scroll-keeping-guard';
 import { cancelPosEditorMobileAlignment } from './scroll-keeping-keyboard';
-import { aboveActions, scrollPosEditorStep, shownScreen, whenUserScrolls } from './scroll-keeping-page';
+import { betweenBars, scrollPosEditorStep, shownScreen, whenUserScrolls } from './scroll-keeping-page';
 import { followAndroidEditorRow, isAndroidEditorStepMotion } from './scroll-keeping-rows';
 import { distanceToShow, type Span, visibleSpan } from './scroll-keeping-rules';
 
@@ -31,7 +31,7 @@ export function ensurePosEditorFieldVisible(field: HTMLElement): void {
   const dialog = editorDialog();
   const form = editorForm();
   if (!dialog?.open || !form || document.activeElement !== field || !isPhoneLayout()) return;
-  const boxes = [form.getBoundingClientRect(), dialog.getBoundingClientRect(), shownScreen(), aboveActions(form)];
+  const boxes = [form.getBoundingClientRect(), dialog.getBoundingClientRect(), shownScreen(), betweenBars(form)];
   const visible = visibleSpan(boxes, marginPx);
   if (!visible) return;
   const cell = field.closest('.field') ?? field;

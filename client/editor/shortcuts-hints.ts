@@ -1,4 +1,5 @@
 import { state } from '../core/state';
+import { syncDirectRetailEditMode } from './direct-retail-switch';
 import { applyPosEditorCellVisibility } from './hidden-cells';
 import { formatPosShortcut } from './shortcuts-keys';
 import { readPosEditorPreferences } from './shortcuts-store';
@@ -30,5 +31,6 @@ export function applyPosShortcutSettings(): PosShortcuts {
   state.posShortcutSettings = shortcuts;
   for (const definition of posShortcutDefinitions) showShortcut(definition, shortcuts[definition.key] ?? '');
   applyPosEditorCellVisibility(hiddenCells);
+  syncDirectRetailEditMode();
   return shortcuts;
 }

@@ -1,7 +1,8 @@
-import { $, html, setHtml } from '../core/dom';
+import { $, html, type Markup, rawHtml, setHtml } from '../core/dom';
 import { isAndroidInquiryClient } from '../core/host-mode';
 import { provide, services } from '../core/services';
 import { placeHelp } from '../ui/help-place';
+import { icon } from '../ui/icons';
 import { chooseUnit, currentUnits, isInitialUnit, resolvePosUnitInput, unitHost } from './unit-picker-field';
 import { type PickerOption, posUnitMatchesQuery, posUnitPickerOptions } from './units-matching';
 import { normalizePosUnit, posUnitDisplayName } from './units-names';
@@ -19,12 +20,13 @@ function standsFor({ name, rawName, code, unknown }: PickerOption, text: string)
   return !unknown && text !== '' && [name, rawName, code].some((spelling) => normalizePosUnit(spelling) === text);
 }
 
-function optionRow({ code, name, unknown }: PickerOption, index: number, isChosen: boolean) {
+function optionRow({ code, name, unknown }: PickerOption, index: number, isChosen: boolean): Markup {
   const classes = `pos-unit-picker-option${isChosen ? ' selected' : ''}${unknown ? ' unknown' : ''}`;
+  const remark = unknown ? '数据库里没有' : code !== name && code;
   return html`<div
     class="${classes}" id="posUnitOption${index}" role="option" data-unit-code="${code}"
     aria-selected="${isChosen}" aria-disabled="${unknown}"
-  ><span>${name}</span>${code && code !== name && html`<small>${code}</small>`}${unknown && html`<small>数据库里没有</small>`}</div>`;
+  ><span>${name}</span>${remark && html`<small>${remark}</small>`}${isChosen && rawHtml(icon('check', 'small'))}</div>`;
 }
 
 /** The option that Enter takes. */

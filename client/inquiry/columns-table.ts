@@ -5,7 +5,7 @@ import { state } from '../core/state';
 import { putLast } from '../ui/reorder-lists';
 import { applyWindowsProductColumns } from './column-widths-drag';
 import { commonBodyFontSize } from './columns';
-import { customMarks, inquiryCellStyle } from './columns-style';
+import { type CellStyle, customMarks, inquiryCellStyle } from './columns-style';
 import { defaultInquirySort } from './search-box';
 import type { InquiryColumn, InquiryColumnKey, InquirySort, InquiryTablePreferences } from './services';
 import { currentTablePreferences, defaultInquiryTablePreferences, visibleColumnCount } from './table-preferences-store';
@@ -92,12 +92,11 @@ export function ensureInquiryTableStructure(table: HTMLTableElement, { columns }
   const group = table.querySelector('colgroup');
   const heads = table.tHead?.rows[0];
   if (group) inPreferredOrder(group, columns, 'col');
-  if (heads)
-    for (const [index, head] of inPreferredOrder(heads, columns, 'th').entries()) {
-      const column = columns[index];
-      if (column) fillHead(head, column);
-    }
-  for (const body of table.tBodies) for (const row of body.rows) orderCells(row, columns);
+  if (!heads) return;
+  for (const [index, head] of inPreferredOrder(heads, columns, 'th').entries()) {
+    const column = columns[index];
+    if (column) fillHead(head, column);
+  }
 }
 
 export function updateInquirySortHeaders(name: 'market' | 'supplier'): void {
@@ -121,8 +120,7 @@ function sortOf(name: 'market' | 'supplier'): InquirySort | undefined {
 // --- Cells
 
 /** Size, colour and weight of one cell, and of the product's name in it. */
-export function applyInquiryColumnTextStyle(cell: HTMLElement, column: InquiryColumn): void {
-  const style = inquiryCellStyle(column, isAndroidInquiryClient());
+export function applyInquiryColumnTextStyle(cell: HTMLElement, style: CellStyle): void {
   const name = cell.querySelector<HTMLElement>('.market-product-name');
   for (const element of name ? [cell, name] : [cell]) {
     for (const [property, value] of Object.entries(style)) element.style.setProperty(property, value, 'important');
@@ -130,14 +128,15 @@ export function applyInquiryColumnTextStyle(cell: HTMLElement, column: InquiryCo
   for (const [mark, isCustom] of Object.entries(customMarks(style))) cell.toggleAttribute(mark, isCustom);
 }
 
-function applyToRow(row: Element, columns: readonly InquiryColumn[]): void {
+function applyToRow(row: Element, columns: readonly InquiryColumn[], isPhone: boolean): void {
+  orderCells(row, columns);
   const cells = keyedChildren(row);
   for (const column of columns) {
     const cell = cells.get(column.key);
     if (!cell) continue;
     cell.classList.toggle('inquiry-column-hidden', !column.visible);
     cell.dataset.label = columnLabelOf(column);
-    applyInquiryColumnTextStyle(cell, column);
+    applyInquiryColumnTextStyle(cell, inquiryCellStyle(column, isPhone));
   }
 }
 
@@ -179,12 +178,13 @@ export function applyInquiryTablePreferences(): void {
     inLineWith.set(table, signature + JSON.stringify({ ...preferences, columns: preferences.columns.map(widthOf) }));
   }
   const span = visibleColumnCount(preferences);
+  const isPhone = isAndroidInquiryClient();
   for (const body of table.tBodies) {
     for (const row of body.rows) {
       const [first] = row.cells;
       if (first && row.cells.length === 1 && !first.dataset.columnKey) first.colSpan = span;
       if (inLineWith.get(row) === signature) continue;
-      applyToRow(row, preferences.columns);
+      applyToRow(row, preferences.columns, isPhone);
       inLineWith.set(row, signature);
     }
   }

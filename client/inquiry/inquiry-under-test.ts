@@ -5,7 +5,6 @@ import type { Services } from '../core/services';
 import { provide, services } from '../core/services';
 import { beginState, state } from '../core/state';
 import { element, pretendHost } from '../ui/page-under-test';
-import { filterWindowsMarketRows } from './catalogue-filter';
 import panel from './panel.html?raw';
 import { provideInquiryPending } from './pending';
 import { startInquirySearch } from './search-start';
@@ -102,10 +101,6 @@ const neighbours: Partial<Services> = {
   canUseBackupFirstProduct: () => false,
   posProductMetadataCacheKey: () => '7|lan||1',
   supplierLabel: (key) => key,
-  // What is listed can be read from the state.
-  renderMarketSearchRows: () => {},
-  applyInquiryTablePreferences: () => {},
-  filterWindowsMarketRows,
 };
 
 export interface OpenInquiry {

@@ -1,6 +1,6 @@
 import type { InquiryRow } from '../../contract/inquiry';
 import { html, type Markup, rawHtml } from '../core/dom';
-import { isAndroidInquiryClient, isWindowsProductClient } from '../core/host-mode';
+import { isWindowsProductClient } from '../core/host-mode';
 import { displayInquiryUpdateDate, money } from '../core/page-helpers';
 import { storedDecimal } from '../ui/stored-decimal';
 import { customMarks, inquiryCellStyle, styleText } from './columns-style';
@@ -29,23 +29,28 @@ export interface RowContext {
   readonly canOpen: boolean;
   /** Whether products are being chosen for a common change of prices. */
   readonly isBatch: boolean;
+  /** The phone app writes prices in its own way. */
+  readonly isPhone: boolean;
   readonly isChosen: boolean;
 }
 
 const isEmpty = (value: unknown): boolean => value === undefined || value === null || value === '';
 
-export function inquiryPreviewMoney(value: unknown, showsCents: boolean): Markup | string {
+export function inquiryPreviewMoney(
+  value: unknown,
+  { isPhone, preferences }: Pick<RowContext, 'isPhone' | 'preferences'>,
+): Markup | string {
   if (isEmpty(value)) return none;
-  if (!isAndroidInquiryClient()) return money(value);
-  if (!showsCents) return wholePesos.format(Number(value));
+  if (!isPhone) return money(value);
+  if (!preferences.showPreviewDecimals) return wholePesos.format(Number(value));
   const text = pesos.format(Number(value));
   const cents = /,\d{2}$/.exec(text)?.[0] ?? '';
   if (!cents) return text;
   return html`<span class="market-pesos">${text.slice(0, -cents.length)}</span><span class="market-cents">${cents}</span>`;
 }
 
-function moneyText(value: unknown, { preferences }: RowContext): Markup | string {
-  const text = inquiryPreviewMoney(value, preferences.showPreviewDecimals);
+function moneyText(value: unknown, context: RowContext): Markup | string {
+  const text = inquiryPreviewMoney(value, context);
   return typeof text === 'string' && text.length > longAmount
     ? html`<span class="market-long-amount">${text}</span>`
     : text;
@@ -104,10 +109,10 @@ function soldContent(row: InquiryRow): Markup {
   }${inquirySalesValue(row)}</span>`;
 }
 
-function nameContent(row: InquiryRow, { preferences, canOpen, isBatch, isChosen }: RowContext): Markup {
+function nameContent(row: InquiryRow, { preferences, canOpen, isBatch, isChosen, isPhone }: RowContext): Markup {
   const name = row.name || none;
   const column = preferences.columns.find(({ key }) => key === 'name');
-  const style = column ? styleText(inquiryCellStyle(column, isAndroidInquiryClient())) : '';
+  const style = column ? styleText(inquiryCellStyle(column, isPhone)) : '';
   const isLong = [...name].length > longName;
   const text = html`<span class="market-product-name${isLong && ' is-long'}" title="${name}" dir="auto" style="${style}">${name}</span>`;
   if (isBatch) {
@@ -153,7 +158,7 @@ export function inquiryMarketCellHtml(
   cardPosition = '',
 ): Markup {
   const { key, visible } = column;
-  const style = inquiryCellStyle(column, isAndroidInquiryClient());
+  const style = inquiryCellStyle(column, context.isPhone);
   const marks = Object.entries(customMarks(style)).filter(([, isSet]) => isSet);
   const position = visible && cardPosition ? `;--inquiry-card-position:${cardPosition}` : '';
   const content = contents[key]?.(row, context) ?? inquiryPlainValue(row, key, context.read);

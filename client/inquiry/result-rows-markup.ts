@@ -1,6 +1,6 @@
 import type { InquiryRow } from '../../contract/inquiry';
 import { html, type Markup } from '../core/dom';
-import { isAndroidOfflineProductLookup } from '../core/host-mode';
+import { isAndroidInquiryClient, isAndroidOfflineProductLookup } from '../core/host-mode';
 import { services } from '../core/services';
 import { state } from '../core/state';
 import { inquiryMarketCells, type RowContext } from './result-rows-cells';
@@ -20,6 +20,7 @@ export function rowSettings(): RowSettings {
     read: inquiryCellReader(),
     canOpen,
     isBatch: state.batchRetailEditMode && canOpen,
+    isPhone: isAndroidInquiryClient(),
   };
 }
 
@@ -47,7 +48,13 @@ export function marketRowHtml(
   canOpen: boolean,
   isBatch: boolean,
 ): string {
-  return productRow(row, { preferences, read: inquiryCellReader(), canOpen, isBatch }).text;
+  return productRow(row, {
+    preferences,
+    read: inquiryCellReader(),
+    canOpen,
+    isBatch,
+    isPhone: isAndroidInquiryClient(),
+  }).text;
 }
 
 interface WideRow {

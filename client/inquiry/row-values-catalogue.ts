@@ -1,11 +1,19 @@
 import type { InquiryRow } from '../../contract/inquiry';
-import { equalRuns, insertInOrder, ownField, type RowReader, sortedInquiryRows } from './row-values';
+import {
+  cellComparison,
+  ownField,
+  type RowReader,
+  rowComparison,
+  sortedInquiryRows,
+  type Weighed,
+  weigh,
+} from './row-values';
 import type { InquirySort } from './services';
 
 /**
  * The order of a whole catalogue, worked out once for each column: what a search finds among tens of thousands of products
- * then stands in order without a comparison. Products are known by their barcodes, so an order outlasts a catalogue that is
- * read anew. The few whose cell has changed since are put in their places one by one.
+ * then stands in order without a comparison. An order outlasts a catalogue that is read anew; the few products whose cell
+ * has changed since are put in their places one by one.
  */
 
 const fewStrangers = 50;
@@ -14,67 +22,100 @@ const orders = new Map<string, ColumnOrder>();
 
 class ColumnOrder {
   readonly #sort: InquirySort;
-  /** Where each product stands in the ascending column. */
-  readonly #places = new Map<string, number>();
-  /** What the cell at each place says. */
+  // Of the product at each place of the catalogue: who it is, what its cell says, and where it stands in the column.
+  #barcodes: string[] = [];
   #cells: unknown[] = [];
-  /** The places from the top of the descending column to its end. */
-  #descending = new Uint32Array();
+  #seats = new Uint32Array(0);
+  /** The seats from the top of the descending column to its end. */
+  #descending = new Uint32Array(0);
 
   constructor({ key, type }: InquirySort) {
     this.#sort = { key, type, direction: 'asc' };
   }
 
   learn(catalogue: readonly InquiryRow[], read: RowReader): void {
-    const { placed, strangers } = this.#place(catalogue, read, 'asc');
-    // What is nearly in order is sorted in no time.
-    const rows = sortedInquiryRows([...placed, ...strangers], this.#sort, read);
-    this.#places.clear();
-    for (const [place, row] of rows.entries()) this.#places.set(row.barcode, place);
-    this.#cells = rows.map((row) => read(row, this.#sort.key));
-    this.#descending = turnedRound(equalRuns(rows, this.#sort, read), rows.length);
+    const places = new Map(catalogue.map((row, place) => [row, place]));
+    const column = catalogue.map((row) => weigh(row, this.#sort, read)).sort(rowComparison(this.#sort));
+    this.#barcodes = catalogue.map(({ barcode }) => barcode);
+    this.#cells = catalogue.map((row) => read(row, this.#sort.key));
+    this.#seats = new Uint32Array(catalogue.length);
+    for (const [seat, { row }] of column.entries()) this.#seats[places.get(row) ?? 0] = seat;
+    this.#descending = turnedRound(column, this.#sort.type);
   }
 
   /** Null when too many of the rows are new to it. */
-  sorted(rows: readonly InquiryRow[], sort: InquirySort, read: RowReader): InquiryRow[] | null {
-    const { placed, strangers } = this.#place(rows, read, sort.direction);
-    if (strangers.length > fewStrangers) return null;
-    for (const stranger of strangers) insertInOrder(placed, stranger, sort, read);
-    return placed;
+  sorted(
+    catalogue: readonly InquiryRow[],
+    found: readonly InquiryRow[],
+    sort: InquirySort,
+    read: RowReader,
+  ): InquiryRow[] | null {
+    const [seats, barcodes, cells] = [this.#seats, this.#barcodes, this.#cells];
+    /** Which of the found rows sits there, counted from 1. */
+    const taken = new Uint32Array(seats.length);
+    const strangers: InquiryRow[] = [];
+    let next = 0;
+    for (let index = 0; index < found.length; index++) {
+      const row = found[index];
+      if (row === undefined) continue;
+      // What was found stands in the order of the catalogue.
+      let place = next;
+      while (place < catalogue.length && catalogue[place] !== row) place++;
+      if (place < catalogue.length) next = place + 1;
+      if (place < seats.length && barcodes[place] === row.barcode && cells[place] === read(row, sort.key)) {
+        taken[seats[place] ?? 0] = index + 1;
+      } else if (strangers.push(row) > fewStrangers) return null;
+    }
+    const rows = this.#fromTheTop(taken, found, sort.direction);
+    for (const stranger of strangers) insertInOrder(rows, stranger, sort, read);
+    return rows;
   }
 
-  #place(rows: readonly InquiryRow[], read: RowReader, direction: InquirySort['direction']) {
-    const { key } = this.#sort;
-    const strangers: InquiryRow[] = [];
-    /** Which row stands at each place, counted from 1. */
-    const standing = new Uint32Array(this.#cells.length);
-    for (let index = 0; index < rows.length; index++) {
-      const row = rows[index];
-      if (!row) continue;
-      const place = this.#places.get(row.barcode);
-      if (place === undefined || standing[place] !== 0 || this.#cells[place] !== read(row, key)) strangers.push(row);
-      else standing[place] = index + 1;
+  #fromTheTop(taken: Uint32Array, found: readonly InquiryRow[], direction: InquirySort['direction']): InquiryRow[] {
+    const descending = this.#descending;
+    // Of its full length from the start: a list that grows is several times slower.
+    const rows = new Array<InquiryRow>(found.length);
+    let count = 0;
+    for (let step = 0; step < taken.length; step++) {
+      const seat = direction === 'desc' ? (descending[step] ?? 0) : step;
+      const index = taken[seat] ?? 0;
+      const row = index > 0 ? found[index - 1] : undefined;
+      if (row !== undefined) rows[count++] = row;
     }
-    const placed: InquiryRow[] = [];
-    for (let step = 0; step < standing.length; step++) {
-      const place = direction === 'desc' ? (this.#descending[step] ?? 0) : step;
-      const row = rows[(standing[place] ?? 0) - 1];
-      if (row) placed.push(row);
-    }
-    return { placed, strangers };
+    rows.length = count;
+    return rows;
   }
 }
 
-/** The last run of equal cells comes first, each in its own order; the empty cells stay at the end. */
-function turnedRound(runs: readonly number[], count: number): Uint32Array {
-  const places = new Uint32Array(count);
+/** The last of the equal cells come first, each in their own order; the empty cells stay at the end. */
+function turnedRound(column: readonly Weighed[], type: string): Uint32Array<ArrayBuffer> {
+  const compare = cellComparison(type);
+  const seats = new Uint32Array(column.length);
+  const filled = column.findLastIndex(({ value }) => value !== null) + 1;
   let next = 0;
-  const add = (from: number, to: number): void => {
-    for (let place = from; place < to; place++) places[next++] = place;
-  };
-  for (let run = runs.length - 2; run >= 0; run--) add(runs[run] ?? 0, runs[run + 1] ?? 0);
-  add(runs.at(-1) ?? 0, count);
-  return places;
+  for (let end = filled; end > 0; ) {
+    const last = column[end - 1];
+    let start = end - 1;
+    for (let before = column[start - 1]; last && before && compare(before, last) === 0; before = column[start - 1])
+      start--;
+    for (let seat = start; seat < end; seat++) seats[next++] = seat;
+    end = start;
+  }
+  for (let seat = filled; seat < column.length; seat++) seats[next++] = seat;
+  return seats;
+}
+
+function insertInOrder(rows: InquiryRow[], row: InquiryRow, sort: InquirySort, read: RowReader): void {
+  const compare = rowComparison(sort);
+  const added = weigh(row, sort, read);
+  let [low, high] = [0, rows.length];
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    const other = rows[middle];
+    if (other && compare(weigh(other, sort, read), added) <= 0) low = middle + 1;
+    else high = middle;
+  }
+  rows.splice(low, 0, row);
 }
 
 function orderOf(sort: InquirySort): ColumnOrder {
@@ -88,7 +129,7 @@ function orderOf(sort: InquirySort): ColumnOrder {
   return order;
 }
 
-/** As `sortedInquiryRows`, for rows that were found in a whole catalogue. */
+/** As `sortedInquiryRows`, for rows that were found in a whole catalogue and stand in its order. */
 export function sortedCatalogueRows(
   catalogue: readonly InquiryRow[],
   found: readonly InquiryRow[],
@@ -96,8 +137,8 @@ export function sortedCatalogueRows(
   read: RowReader = ownField,
 ): InquiryRow[] {
   const order = orderOf(sort);
-  const known = order.sorted(found, sort, read);
+  const known = order.sorted(catalogue, found, sort, read);
   if (known) return known;
   order.learn(catalogue, read);
-  return order.sorted(found, sort, read) ?? sortedInquiryRows(found, sort, read);
+  return order.sorted(catalogue, found, sort, read) ?? sortedInquiryRows(found, sort, read);
 }

@@ -62,12 +62,6 @@ export function inquiryRowValue(row: SortedRow, key: string, type: string, read:
   return type === 'spec' ? quantityOf(value) : String(value);
 }
 
-/** Puts two cells that are both filled in ascending order. */
-export function compareSortValues(one: string | number, other: string | number, type: string): number {
-  if (typeof one === 'number' && typeof other === 'number') return one - other;
-  return (type === 'barcode' ? inquiryBarcodeCollator : inquiryTextCollator).compare(String(one), String(other));
-}
-
 const numberOf = (row: SortedRow): number => Number(ownField(row, 'source_row') ?? 0);
 
 /** The order of rows that are equal otherwise; the same in both directions. */
@@ -76,28 +70,43 @@ export function stableInquiryTie(one: SortedRow, other: SortedRow): number {
   return codes || numberOf(one) - numberOf(other);
 }
 
-interface Weighed<Row> {
+/** A row and what its cell is worth, worked out once for each sort. */
+export interface Weighed<Row = SortedRow> {
   readonly row: Row;
   readonly value: SortValue;
   /** What the cell says, for quantities that are equal. */
   readonly text: string;
 }
 
-function weighed<Row extends SortedRow>(row: Row, { key, type }: InquirySort, read: RowReader): Weighed<Row> {
+export type Comparison = (one: Weighed, other: Weighed) => number;
+
+export function weigh<Row extends SortedRow>(
+  row: Row,
+  { key, type }: InquirySort,
+  read: RowReader = ownField,
+): Weighed<Row> {
   const text = type === 'spec' ? String(read(row, key) ?? '') : '';
   return { row, value: inquiryRowValue(row, key, type, read), text };
 }
 
-/** Ascending, with empty cells last; 0 for rows that only their barcodes tell apart. */
-function compareWeighed(one: Weighed<SortedRow>, other: Weighed<SortedRow>, type: string): number {
-  if (one.value === null || other.value === null) return Number(one.value === null) - Number(other.value === null);
-  return compareSortValues(one.value, other.value, type) || inquiryTextCollator.compare(one.text, other.text);
+/** Ascending, with empty cells last; 0 for cells that are worth the same. */
+export function cellComparison(type: string): Comparison {
+  const { compare } = type === 'barcode' ? inquiryBarcodeCollator : inquiryTextCollator;
+  return ({ value: one, text }, { value: other, text: otherText }) => {
+    if (typeof one === 'number' && typeof other === 'number' && one !== other) return one - other;
+    if (one === null || other === null) return Number(one === null) - Number(other === null);
+    const difference = one === other ? 0 : compare(String(one), String(other));
+    return difference || (text === otherText ? 0 : inquiryTextCollator.compare(text, otherText));
+  };
 }
 
-function inOrder(one: Weighed<SortedRow>, other: Weighed<SortedRow>, { type, direction }: InquirySort): number {
-  const difference = compareWeighed(one, other, type);
-  const isReversed = direction === 'desc' && one.value !== null && other.value !== null;
-  return (isReversed ? -difference : difference) || stableInquiryTie(one.row, other.row);
+export function rowComparison({ type, direction }: InquirySort): Comparison {
+  const compare = cellComparison(type);
+  return (one, other) => {
+    const difference = compare(one, other);
+    const isReversed = direction === 'desc' && one.value !== null && other.value !== null;
+    return (isReversed ? -difference : difference) || stableInquiryTie(one.row, other.row);
+  };
 }
 
 /** A new list; rows with an empty cell stand last in both directions. */
@@ -108,41 +117,7 @@ export function sortedInquiryRows<Row extends SortedRow>(
 ): Row[] {
   if (!sort?.key) return [...rows];
   return rows
-    .map((row) => weighed(row, sort, read))
-    .sort((one, other) => inOrder(one, other, sort))
+    .map((row) => weigh(row, sort, read))
+    .sort(rowComparison(sort))
     .map(({ row }) => row);
-}
-
-/** Puts a row into a list that is already in order. */
-export function insertInOrder<Row extends SortedRow>(
-  rows: Row[],
-  row: Row,
-  sort: InquirySort,
-  read: RowReader = ownField,
-): void {
-  const added = weighed(row, sort, read);
-  let [low, high] = [0, rows.length];
-  while (low < high) {
-    const middle = (low + high) >> 1;
-    const other = rows[middle];
-    if (other && inOrder(weighed(other, sort, read), added, sort) <= 0) low = middle + 1;
-    else high = middle;
-  }
-  rows.splice(low, 0, row);
-}
-
-/**
- * Of a list in ascending order: the places where each run of equal cells begins, and last of all the place of the first
- * empty cell.
- */
-export function equalRuns(rows: readonly SortedRow[], sort: InquirySort, read: RowReader = ownField): number[] {
-  const starts: number[] = [];
-  let before: Weighed<SortedRow> | null = null;
-  for (const [place, row] of rows.entries()) {
-    const next = weighed(row, sort, read);
-    if (next.value === null) return [...starts, place];
-    if (!before || compareWeighed(before, next, sort.type) !== 0) starts.push(place);
-    before = next;
-  }
-  return [...starts, rows.length];
 }

@@ -26,7 +26,7 @@ export function salesInquiryRows<Row extends MaybeSold>(rows: readonly Row[]): R
 
 const quantity = new Intl.NumberFormat('es-AR', { maximumFractionDigits: 6, useGrouping: 'always' });
 
-const withoutFigure = { pending: '正在读取', failed: '读取失败', complete: '未读取', skipped: '未读取' } as const;
+const withoutFigure = { pending: '待读取', failed: '读取失败', complete: '未读取', skipped: '未读取' } as const;
 
 export function inquirySalesValue(row: MaybeSold): string {
   const sold = soldQuantity(row);

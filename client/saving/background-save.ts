@@ -1,4 +1,5 @@
 import { databaseChangeEvent } from '../core/change-stream';
+import { isPresentPlace } from '../core/product-place';
 import { provide, services } from '../core/services';
 import { state } from '../core/state';
 import {
@@ -42,7 +43,7 @@ const closeWaits: CloseWait[] = [];
 let lastClose: Promise<void> = Promise.resolve();
 
 const isOpen = (): boolean => editorDialog()?.open === true;
-const isOfPresentScope = ({ draft }: UnsavedProduct): boolean => draft.scope === services.posProductMetadataCacheKey();
+const isOfPresentScope = ({ draft }: UnsavedProduct): boolean => isPresentPlace(draft.scope);
 const isBlocked = (): boolean =>
   running.has(keyOf(editorForm())) ||
   window.VarnoProductSaveQueueUI?.blocked(modeOf(editorForm()), barcodeOf(editorForm())) === true;
@@ -86,7 +87,7 @@ async function runHere<Result>(
     draw();
     if (!isOpen()) void restoreNext();
   }
-  if (draft.scope === services.posProductMetadataCacheKey()) await onSuccess(result);
+  if (isPresentPlace(draft.scope)) await onSuccess(result);
 }
 
 async function keepFailed(

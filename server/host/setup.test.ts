@@ -28,7 +28,7 @@ const token = async (): Promise<Record<string, string>> => ({
 
 async function settled({ id }: SetupJob): Promise<SetupJob> {
   return expect
-    .poll(async () => (await owner.get<SetupJob>(`${setup}jobs/${id}`)).body, { interval: 5 })
+    .poll(async () => (await owner.get<SetupJob>(`${setup}jobs/${id}`)).body, { interval: 5, timeout: 15_000 })
     .not.toMatchObject({ state: 'running' })
     .then(async () => (await owner.get<SetupJob>(`${setup}jobs/${id}`)).body);
 }

@@ -226,7 +226,8 @@ export interface ReferencePrice {
   minimum_samples: number;
   too_few_samples: boolean;
   description?: string;
-  sources: { name: string; price: number; date: Day }[];
+  /** Without a day of its own a price is as old as its last change. */
+  sources: { name: string; price: number; date?: Day; updated_at?: Instant }[];
 }
 
 export interface UnitPriceRequest {

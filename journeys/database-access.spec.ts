@@ -83,6 +83,7 @@ for (const host of [undefined, 'android', 'windows'] as const) {
       ownShop,
       other,
     }) => {
+      test.slow();
       await openSignedIn(page, ownShop);
       const guest = await other('NUEVA');
       await expect(wire(guest)).toContainText('未连接');

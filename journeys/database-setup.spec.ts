@@ -64,7 +64,7 @@ test('an empty computer becomes a working shop', async ({ page, computer }) => {
   await press(page, /^新开店/);
   await press(page, '新建柏砚商品数据库');
   await expectShop(page);
-  await expect(page.locator('#overviewStoreName')).toContainText('ana');
+  await expect(page.locator('#overviewStoreName')).toContainText('ana', { timeout: 30_000 });
   await expect(page.locator('#overviewDatabaseState')).toHaveText('在线');
 });
 

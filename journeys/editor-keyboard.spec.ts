@@ -1,4 +1,5 @@
 import type { Locator, Page } from '@playwright/test';
+import { inquiryPaths } from '../contract/inquiry';
 import { desktop, expect, openSignedIn, test } from './shop';
 
 const editor = (page: Page): Locator => page.locator('#posProductEditor');
@@ -93,9 +94,10 @@ for (const host of ['browser', 'phone app'] as const) {
   test(`each step shows its field between heading and keys [${host}]`, async ({ page, shop, phoneShop }) => {
     // The phone's keyboard takes the lower half of the screen.
     await page.setViewportSize({ width: 390, height: 460 });
-    await openSignedIn(page, host === 'browser' ? shop : phoneShop);
-    const barcode = (await rows(page).first().getAttribute('data-barcode')) ?? '';
-    await scan(page, barcode);
+    const place = host === 'browser' ? shop : phoneShop;
+    await openSignedIn(page, place);
+    const [product] = await (await page.request.get(`${place.url}${inquiryPaths.list}?limit=1`)).json();
+    await scan(page, product.barcode);
     await expect(field(page, 'cost_price')).toBeFocused();
     await field(page, 'name').focus();
     const bars = [editor(page).locator('.pos-editor-head'), editor(page).locator('.pos-editor-actions')] as const;

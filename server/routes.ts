@@ -17,6 +17,7 @@ import { bindingRoutes } from './host/binding-routes';
 import { localBackupRoutes } from './host/local-backup-routes';
 import { setupRoutes } from './host/setup-routes';
 import { inquiryRoutes } from './inquiry';
+import { promotionRoutes } from './promotions';
 import { purchaseRoutes } from './purchase';
 import { releaseRoutes } from './release/release-routes';
 import { salesRoutes } from './sales';
@@ -44,6 +45,7 @@ export const routes: ((app: FastifyInstance, shop: Shop) => void)[] = [
   savingRoutes,
   catalogRoutes,
   purchaseRoutes,
+  promotionRoutes,
   backupRoutes,
   localBackupRoutes,
   salesRoutes,

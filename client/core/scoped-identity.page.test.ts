@@ -62,14 +62,14 @@ describe('the copy of the catalogue', () => {
 
 test('a reopened draft stops the editor work of an earlier opening', () => {
   const base = { barcode: '779' };
-  Object.assign(state, { onlineProductDraftBase: base });
+  Object.assign(state, { onlineProductDraftBase: base, posRecentSalesRequestId: 2 });
   const context = services.captureProductDraftContext();
   Object.assign(state, { onlineProductDraftBase: null, posEditorOpenGeneration: 4, posEditorSavePending: true });
   services.restoreProductDraftContext(context);
   expect(state).toMatchObject({
     onlineProductDraftBase: base,
     posEditorOpenGeneration: 5,
-    posEditorRecentSalesGeneration: 1,
+    posRecentSalesRequestId: 3,
     posEditorSavePending: false,
   });
 });

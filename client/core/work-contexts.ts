@@ -15,7 +15,7 @@ export function captureProductDraftContext(): ProductDraftContext {
 /** Puts a draft's context back; whatever still runs for an earlier opening of the editor drops its result. */
 export function restoreProductDraftContext(context: ProductDraftContext): void {
   state.posEditorOpenGeneration = (state.posEditorOpenGeneration ?? 0) + 1;
-  state.posEditorRecentSalesGeneration = (state.posEditorRecentSalesGeneration ?? 0) + 1;
+  state.posRecentSalesRequestId += 1;
   state.inquiryEditorReturn = context.inquiryEditorReturn;
   state.onlineProductDraftBase = context.onlineProductDraftBase;
   state.offlineProductBase = context.offlineProductBase;

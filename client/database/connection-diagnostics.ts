@@ -28,8 +28,6 @@ export function renderDatabaseConnectionDiagnostics(record: DatabaseConnectionRe
   const steps = $('#databaseConnectionDiagnosticsSteps');
   if (!title || !summary || !steps) return;
   databaseConnectionDiagnosticsRecord = record;
-  const dialog = dialogElement();
-  if (dialog) dialog.dataset.state = record?.result ?? 'pending';
   if (!record) {
     title.textContent = '等待下一次连接';
     summary.textContent = '将记录真实连接步骤与每一步耗时。';

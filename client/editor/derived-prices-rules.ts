@@ -1,9 +1,6 @@
-type Round = (amount: number) => number;
+import { exactAmount as exact } from '../ui/argentine-numbers';
 
-/** Without the noise of binary fractions, which would make 115 a little less and round it down. */
-function exact(amount: number): number {
-  return Number(amount.toPrecision(14));
-}
+type Round = (amount: number) => number;
 
 export function afterTaxPrice(cost: number, feePercent: number, round: Round): number {
   return round(exact(cost * (1 + feePercent / 100)));

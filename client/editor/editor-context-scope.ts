@@ -26,5 +26,7 @@ export function startEditorContext(): void {
   window.VarnoProductEditorContext = new EditorContext(
     (path, options) => services.api(path, options),
     () => services.productEditorContextScope(),
+    Date.now,
+    () => window.VarnoProductReadTiming?.capture()?.markCoreReady(),
   );
 }

@@ -66,6 +66,7 @@ export class EditorContext implements ProductEditorContext {
     private readonly api: Services['api'],
     private readonly scopeNow: () => string,
     private readonly now: () => number = Date.now,
+    private readonly tellReady: () => void = () => {},
   ) {
     this.#scope = scopeNow();
   }
@@ -130,7 +131,7 @@ export class EditorContext implements ProductEditorContext {
     }
     if (reply.status?.state === 'unavailable') throw new ContextError(503, '商品数据库暂时没有响应，请稍后重试');
     this.#current = { scope, reply };
-    window.VarnoProductReadTiming?.capture()?.markCoreReady();
+    this.tellReady();
     return reply;
   }
 

@@ -62,7 +62,6 @@ export function handlePosEditorFieldBlur({ target: field }: FocusEvent): void {
 /** Keeps the editor still, as a step does, when the phone's own keyboard moved the cursor on. */
 function keepScrollAtArrival(field: HTMLElement, previous: Element | null): void {
   const { guard, blurred } = stepScroll;
-  stepScroll.blurred = null;
   const isMainMove = previous instanceof HTMLElement && [previous, field].every(isPosEditorPrimaryStep);
   if (guard || !isMainMove || !isPhoneLayout()) return;
   preservePosEditorStepScroll(field, blurred?.field === previous ? blurred.positions : undefined);

@@ -153,6 +153,6 @@ async function clearPosPromotion(): Promise<void> {
 }
 
 export function startEditorModes(): void {
-  provide({ setPosEditorMode, setPosEditorDataReady });
+  provide({ setPosEditorMode, setPosEditorDataReady, showPosProductLoading, hidePosProductLoading });
   $('#clearPosPromotion')?.addEventListener('click', () => void clearPosPromotion());
 }

@@ -39,7 +39,6 @@ test.each([
   localStorage.setItem(directRetailEditModeKey(), startsAtRetailPrice);
   fill(name, '1250');
   services.focusInitialPosEditorPrice();
-  frame();
   const { selectionStart, selectionEnd } = field(name);
   expect([focused(), selectionStart, selectionEnd]).toEqual([name, 0, 4]);
   expect(field(name).dataset.posOverwriteOriginal).toBe('1250');

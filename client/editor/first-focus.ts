@@ -50,16 +50,16 @@ export function focusInitialPosEditorPrice(force = false, fromWait = false): voi
   field.focus({ preventScroll: true });
   if (document.activeElement !== field) return;
   if (isSunmiHandheldMode()) placedOnHandheld = state.posProductLoadToken;
-  finishPlacing(form, field);
+  // At once: whoever types faster than the page is drawn means a new price too.
+  selectForOverwriting(field);
+  showWhenLaidOut(form, field);
 }
 
-/** Once the dialog has been laid out. */
-function finishPlacing(form: HTMLFormElement, field: HTMLElement): void {
+function showWhenLaidOut(form: HTMLFormElement, field: HTMLElement): void {
   const token = state.posProductLoadToken;
   requestAnimationFrame(() => {
     const isCurrent = isEditorOpen() && form.dataset.mode === 'edit' && token === state.posProductLoadToken;
     if (!isCurrent || document.activeElement !== field) return;
-    selectForOverwriting(field);
     if (isPhoneLayout()) schedulePosEditorMobileAlignment(field);
     else services.resetPosEditorStartPosition();
     showNativeKeyboard(field.getAttribute('name') || field.id);

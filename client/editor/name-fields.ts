@@ -39,7 +39,7 @@ function configureNewPosNameFields(
   metadata: PosProductMetadata,
   draft?: { product: Partial<PosProduct> } | null,
 ): boolean {
-  const legacy = draft ? 'legacy_note' in draft.product : metadata.category_snapshot_required;
+  const legacy = draft ? 'legacy_note' in draft.product : metadata.category_snapshot_required === true;
   setPosLegacyNameFields(form, legacy, draft?.product);
   const additional = additionalInput(form);
   if (legacy && additional && !metadata.legacy_note_on_create) {

@@ -80,6 +80,7 @@ export function showPosProductFacts(product: PosProduct): void {
   write('posEditorGid', String(product.gid ?? '—'));
   write('posEditorBarcode', product.barcode);
   write('posEditorStock', window.VarnoProductEditorDetails?.formatStock(product.stock) ?? '—');
+  $('#posEditorStock')?.classList.remove('loading');
   write('posEditorLastPrice', services.formatPosMoneyValue(product.last_price) || '—');
   services.renderPosEditorUpdatedAt(product.updated_at);
 }

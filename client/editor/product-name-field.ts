@@ -7,8 +7,8 @@ import { editorForm } from './editor-keys-page';
 const nameField = (): HTMLTextAreaElement | null =>
   editorForm()?.querySelector<HTMLTextAreaElement>('textarea[name="name"]') ?? null;
 
-/** Only a to z: accented letters stay as they were typed. `fromEnter` changes nothing. */
-export function uppercasePosProductName(field: HTMLTextAreaElement, _fromEnter = false): void {
+/** Only a to z: accented letters stay as they were typed. */
+export function uppercasePosProductName(field: HTMLTextAreaElement): void {
   const { value, selectionStart, selectionEnd } = field;
   const line = field.form?.dataset.mode === 'create' ? value.replace(/[\r\n]+/g, ' ') : value;
   const text = line.replace(/[a-z]+/g, (letters) => letters.toUpperCase());

@@ -74,7 +74,7 @@ function blockSaveForRetailEndingConfirmation(retail: number | null, cost: numbe
   const confirmed = retailEndingConfirmationValue(retail, cost);
   if (form.dataset.retailConfirmed === confirmed) return false;
   form.dataset.retailConfirmed = confirmed;
-  setEditorStatus(`${retailPriceWarningText(retail, cost)}。价格没错就再保存一次。`);
+  setEditorStatus(`${retailPriceWarningText(retail, cost)}。价格没错就重新保存一次。`);
   focusRetailPriceForConfirmation();
   return true;
 }

@@ -58,6 +58,7 @@ async function completeCreatedProduct({ form, scope }: Saving, barcode: string):
     await details?.saveCreatedNetContent(barcode, details.newNetContentInput(), scope);
     await details?.captureCreatedImageSave?.()?.(barcode, scope);
     delete form.dataset.createdBarcode;
+    window.VarnoProductBackgroundSave?.settle();
     services.notice('商品已全部保存');
     services.closePosProductEditor();
   } catch (error) {
@@ -92,6 +93,7 @@ async function sendAndClose(saving: Saving, save: PreparedSave): Promise<void> {
     state.posEditorSavePending = false;
   }
   if (saving.isCurrent()) {
+    background?.settle();
     services.closePosProductEditor();
     closed.byThisSave = true;
   }

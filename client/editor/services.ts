@@ -11,6 +11,7 @@ import type { Purchase } from '../../contract/purchase';
 import type { PosProductEditorSaveReply, PosProductEditorSaveRequest, PosProductFields } from '../../contract/saving';
 import type { Day, Decimal, Id } from '../../contract/values';
 import type { CurrencyTest } from '../core/services';
+import type { AppState } from '../core/state';
 
 export type EditorMode = 'create' | 'edit';
 
@@ -178,6 +179,22 @@ export interface PosSalesOptions {
   /** The user asked for it: also while sales are not read by themselves. */
   manual?: boolean;
   metadataOverlap?: boolean;
+}
+
+type AreaTarget = 'managementTarget' | 'purchaseTarget' | 'rateTarget' | 'salaryTarget' | 'teamTarget' | 'salesTarget';
+
+/** What the page goes back to from a sale's document: the editor, and the screen under it. */
+export interface PosRecentSaleReturn {
+  /** On whose behalf the editor showed the product. */
+  scope: string;
+  barcode: string;
+  scrollTop: number;
+  x: number;
+  y: number;
+  detailShell: boolean;
+  /** Every tab, bar and panel of the navigation. */
+  classes: { element: Element; active: boolean; hidden: boolean }[];
+  targets: Pick<AppState, AreaTarget>;
 }
 
 declare global {
@@ -357,14 +374,6 @@ declare module '../core/services' {
   }
 }
 
-/** Changing the retail price of many products at once. */
-declare module '../core/services' {
-  interface Services {
-    /** False, with a message of its own, while prices can't be changed. */
-    requireOnlinePriceChange(): boolean;
-  }
-}
-
 declare module '../core/state' {
   interface AppState {
     /** Counts only while `posProductMetadataKey` is the present scope. */
@@ -388,12 +397,25 @@ declare module '../core/state' {
     posEditorSavePending?: boolean;
     /** Saves under way, as mode and barcode. */
     posProductSavesInFlight?: Set<string>;
-    posEditorRecentSalesGeneration?: number;
     onlineProductDraftBase?: OnlineProductBase | null;
     offlineProductBase?: unknown;
     /** So many of the next closings are not the end of the editing. */
     posEditorCloseSkipCount?: number;
     newProductDefaultsState?: NewProductDefaultsState;
     posEditorCategoryChanges?: number;
+
+    posSalesController: AbortController | null;
+    /** Raised by every reset and every new read of the sales figures: an older reply is dropped. */
+    posSalesRequestId: number;
+    /** Whose sales of today and of thirty days are on screen. */
+    posSalesLoadedBarcode: string | null;
+    /** The read that the user asked for: asking again joins it. */
+    posSalesManualRequest: { key: string; promise: Promise<boolean> } | null;
+    /** Whether the controls are set up for sales that are read by themselves. */
+    posSalesAutomatic?: boolean;
+    posSalesPolicyBound?: boolean;
+    posRecentSalesController: AbortController | null;
+    posRecentSalesRequestId: number;
+    posRecentSalesReturn: PosRecentSaleReturn | null;
   }
 }

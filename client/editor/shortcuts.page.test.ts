@@ -58,7 +58,8 @@ test('a key takes the cursor to its field, whose price the next keys replace', a
   expect([focused(), field('retail_price').value]).toEqual(['retail_price', '4150']);
   await userEvent.keyboard('{Control>}z{/Control}');
   expect(focused()).toBe('carton_price');
-  await userEvent.keyboard('{F5}');
+  field('carton_quantity').disabled = true;
+  await userEvent.keyboard('{Alt>}z{/Alt}');
   expect([focused(), said]).toEqual(['carton_price', ['这个单元格现在不能填写']]);
 });
 

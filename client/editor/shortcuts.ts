@@ -14,7 +14,7 @@ import { type PosShortcutDefinition, posShortcutDefinitions } from './shortcuts-
 
 /** The editor's key combinations. */
 
-const unavailable = ':disabled, [inert], [inert] *, [aria-disabled="true"], [hidden] *';
+const unavailable = ':disabled, [inert], [inert] *, [aria-disabled="true"]';
 
 function definitionOf(event: KeyboardEvent): PosShortcutDefinition | undefined {
   const pressed = posShortcutFromEvent(event);

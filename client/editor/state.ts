@@ -7,4 +7,11 @@ export const editorState = {
   posProductOpenPromise: null,
   posShortcutSettings: null,
   posEditorHiddenCells: null,
+  posSalesController: null,
+  posSalesRequestId: 0,
+  posSalesLoadedBarcode: null,
+  posSalesManualRequest: null,
+  posRecentSalesController: null,
+  posRecentSalesRequestId: 0,
+  posRecentSalesReturn: null,
 } satisfies Partial<AppState>;

@@ -72,7 +72,7 @@ export function movePosEditorFocusToNext(field: HTMLElement, fromEnter = false):
     return true;
   }
   if (fromEnter && isAndroidApp() && field instanceof HTMLTextAreaElement && field.name === 'name') {
-    uppercasePosProductName(field, true);
+    uppercasePosProductName(field);
   }
   arriveAt(next, field);
   return true;

@@ -13,45 +13,37 @@ export function normalizeWindowsMarketQuery(text: unknown): string {
 }
 
 /**
- * The texts of the list that was searched last. To make them ready takes far longer than to search them, so a row's text
- * is kept for as long as the same words stand at its place, be it in a list that was read anew.
+ * The texts of the list that was searched last. To make them ready takes far longer than to search them, so they are kept
+ * for the products that stand at the same places, also when the list was read anew.
  */
-const known: { texts: string[]; fields: unknown[] } = { texts: [], fields: [] };
-const fieldCount = 7;
-/** In the place of a value that may change within: the row's text is made anew each time. */
-const changeable = Symbol('changeable');
+const known: { rows: InquiryRow[]; texts: string[] } = { rows: [], texts: [] };
 
-function isUnchanged(row: InquiryRow, fields: readonly unknown[], first: number): boolean {
-  return (
-    fields[first] === row.name &&
-    fields[first + 1] === row.additional_info &&
-    fields[first + 2] === row.short_name &&
-    fields[first + 3] === row.specification &&
-    fields[first + 4] === row.unit &&
-    fields[first + 5] === row.category &&
-    fields[first + 6] === row.subcategory
-  );
-}
+/** A changed product is another record; one that says the same may come from another reading of the list. */
+const saysTheSame = (one: InquiryRow, other: InquiryRow): boolean =>
+  one.name === other.name &&
+  one.additional_info === other.additional_info &&
+  one.short_name === other.short_name &&
+  one.specification === other.specification &&
+  one.unit === other.unit &&
+  one.category === other.category &&
+  one.subcategory === other.subcategory;
 
-function remember(row: InquiryRow, place: number): void {
-  const { name, additional_info, short_name, specification, unit, category, subcategory } = row;
-  const values: unknown[] = [name, additional_info, short_name, specification, unit, category, subcategory];
-  const present = values.filter((value) => value !== null && value !== undefined);
-  known.texts[place] = normalizeWindowsMarketQuery(present.join(' '));
-  for (const [index, value] of values.entries()) {
-    known.fields[place * fieldCount + index] = typeof value === 'object' && value !== null ? changeable : value;
-  }
+function searchText({ name, additional_info, short_name, specification, unit, category, subcategory }: InquiryRow) {
+  const words: unknown[] = [name, additional_info, short_name, specification, unit, category, subcategory];
+  return normalizeWindowsMarketQuery(words.filter((word) => word !== null && word !== undefined).join(' '));
 }
 
 function searchTexts(rows: readonly InquiryRow[]): readonly string[] {
-  const { texts, fields } = known;
   for (let place = 0; place < rows.length; place++) {
     const row = rows[place];
-    if (row && (place >= texts.length || !isUnchanged(row, fields, place * fieldCount))) remember(row, place);
+    const before = known.rows[place];
+    if (row === before || row === undefined) continue;
+    if (!before || !saysTheSame(row, before)) known.texts[place] = searchText(row);
+    known.rows[place] = row;
   }
-  texts.length = rows.length;
-  fields.length = rows.length * fieldCount;
-  return texts;
+  known.rows.length = rows.length;
+  known.texts.length = rows.length;
+  return known.texts;
 }
 
 const isCode = (value: unknown, code: string): boolean =>

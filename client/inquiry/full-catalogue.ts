@@ -104,6 +104,7 @@ async function readWholeList(storeId: Id, signal: AbortSignal, isCurrent: () => 
     const isLong = state.marketAllRows.length >= longList;
     showListStatus(isLong ? '商品很多，输入关键词或选择分类可以更快找到' : '');
     setWindowsMarketRetry(false);
+    prepareSearch(state.marketAllRows);
     return true;
   } catch (error) {
     return isCurrent() ? handleFailedLoad(error, isCurrent) : false;
@@ -128,6 +129,18 @@ async function handleFailedLoad(error: unknown, isCurrent: () => boolean): Promi
   showListStatus(`全部商品没有读取成功：${connectionErrorText(error).replace(/。$/, '')}，请重新读取`);
   setWindowsMarketRetry(true);
   return false;
+}
+
+const preparedAtOnce = 4000;
+
+/** The first search finds the products' texts ready: they are prepared in moments when nobody waits for the page. */
+function prepareSearch(rows: InquiryRow[], ready = 0): void {
+  requestIdleCallback(() => {
+    if (state.marketAllRows !== rows || state.marketSearchQuery !== '') return;
+    const next = ready + preparedAtOnce;
+    services.filterWindowsMarketRows(rows.slice(0, next), '0');
+    if (next < rows.length) prepareSearch(rows, next);
+  });
 }
 
 /** A product saved while the list was being read goes into it. */

@@ -5,10 +5,12 @@ import type { Services } from '../core/services';
 import { provide, services } from '../core/services';
 import { beginState, state } from '../core/state';
 import { element, pretendHost } from '../ui/page-under-test';
+import { startBatchRetail } from './batch-retail';
 import panel from './panel.html?raw';
 import { provideInquiryPending } from './pending';
 import { startInquirySearch } from './search-start';
 import { inquiryState } from './state';
+import supplierPrices from './supplier-prices.html?raw';
 import { startInquiryTable } from './table-start';
 
 /** For tests: the inquiry's page with a store behind it that answers as told, whenever it is told to. */
@@ -117,7 +119,7 @@ export function openInquiry({ host = '', ...answers }: Partial<Services> & { hos
   localStorage.clear();
   for (const field of Object.keys(state)) Reflect.deleteProperty(state, field);
   beginState(coreState, structuredClone(inquiryState), { dashboard: null, account: null, databaseAccess: null });
-  document.body.innerHTML = `<section class="tab-panel active" id="priceSearch">${panel}</section><dialog id="posProductEditor"></dialog>`;
+  document.body.innerHTML = `<section class="tab-panel active" id="priceSearch">${panel}</section>${supplierPrices}<dialog id="posProductEditor"></dialog>`;
   element('#priceStoreSelect').innerHTML = '<option value="1">中心店</option><option value="2">分店</option>';
   const catalogue = new ScriptedCatalogue();
   const said: string[] = [];
@@ -139,6 +141,7 @@ export function openInquiry({ host = '', ...answers }: Partial<Services> & { hos
   });
   startInquiryTable();
   startInquirySearch();
+  startBatchRetail();
   return { catalogue, said, opened };
 }
 

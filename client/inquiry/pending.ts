@@ -4,9 +4,6 @@ import { provide } from '../core/services';
 export function provideInquiryPending(): void {
   provide({
     applyProductsToInquiry: () => {},
-    toggleBatchRetailProduct: () => {},
-    renderBatchRetailControls: () => {},
-    resetBatchRetailSelection: () => {},
     enrichAndroidInquiryFields: async () => {},
     sunmiHandheldQueryIsCurrent: () => true,
     resetAndroidInquirySearchCategory: () => false,

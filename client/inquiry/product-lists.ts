@@ -9,6 +9,7 @@ import { currentWindowsMarketLoadKey, loadWindowsFullMarketProducts } from './fu
 import { chosenStoreId, defaultInquirySort, hide } from './search-box';
 import { hideListLines, hideSearchStatus, showListStatus, takeOverInquiry } from './search-progress';
 import { readRecentProducts, searchProducts } from './search-requests';
+import { showTableMessage } from './search-table-message';
 
 /** What the inquiry lists besides the answer to a search: the newest changes, and the further pages of either. */
 
@@ -116,10 +117,15 @@ async function readRecentPage(storeId: string, reset: boolean): Promise<void> {
     if (isCurrent()) showRecentPage(cutPage(reply, size), reset);
   } catch (error) {
     const isListed = isWindows && state.marketFullReady;
-    if (isCurrent() && !isListed && !isAbortError(error)) showListStatus(`商品读取失败：${connectionErrorText(error)}`);
+    if (isCurrent() && !isListed && !isAbortError(error)) showRecentFailure(error);
   } finally {
     if (state.marketPageRead === read) state.marketRecentLoading = false;
   }
+}
+
+function showRecentFailure(error: unknown): void {
+  if (state.marketSearchRows.length === 0) showTableMessage('商品没有读取成功，请检查连接后再查一次。');
+  showListStatus(`商品读取失败：${connectionErrorText(error)}`);
 }
 
 function showRecentPage({ page, hasMore }: ReturnType<typeof cutPage>, reset: boolean): void {
@@ -184,11 +190,10 @@ export async function loadMoreMarketSearchResults(): Promise<void> {
 }
 
 /** The user nears the end of the list. */
-export function loadMoreActiveMarketProducts(): void {
+export async function loadMoreActiveMarketProducts(): Promise<void> {
   if (isWindowsFullCatalogMode() || (isAndroidFullCatalogMode() && !isSunmiHandheldMode())) return;
-  if (state.marketRecentMode) {
-    if (state.marketRecentHasMore && !state.marketRecentLoading) void loadRecentMarketProducts();
-  } else void loadMoreMarketSearchResults();
+  if (state.marketRecentMode) await loadRecentMarketProducts();
+  else await loadMoreMarketSearchResults();
 }
 
 // --- Stores that can't be listed

@@ -40,9 +40,11 @@ export function drawRows(
   const drawn = reused.flatMap((row) => row ?? made.next().value ?? []);
   for (const [index, row] of drawn.entries()) madeFrom.set(row, rows[index]?.text ?? '');
   rememberInLine(drawn, columnsSignature(preferences));
-  const wanted = new Set<Element>(drawn);
-  for (const child of [...body.children]) if (!wanted.has(child)) child.remove();
-  putLast(body, drawn);
+  if (reused.some(Boolean)) {
+    const wanted = new Set<Element>(drawn);
+    for (const child of [...body.children]) if (!wanted.has(child)) child.remove();
+    putLast(body, drawn);
+  } else body.replaceChildren(...drawn);
   return drawn;
 }
 

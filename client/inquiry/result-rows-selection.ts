@@ -19,6 +19,8 @@ function stepFrom(current: number, step: number, count: number): number {
 }
 
 export function markSelectedRow(selected: HTMLElement | null): void {
+  // There the marks tell what is chosen.
+  if (state.batchRetailEditMode) return;
   for (const row of renderedMarketRows()) {
     const isSelected = row === selected;
     row.classList.toggle('is-keyboard-selected', isSelected);
@@ -27,12 +29,13 @@ export function markSelectedRow(selected: HTMLElement | null): void {
 }
 
 export function selectMarketRowByStep(step: number): void {
-  // Whoever stands in the table goes along: Enter must open the row that is marked.
-  const follows = document.activeElement?.closest('#marketSearchBody') !== null;
+  // Whoever stands in the table goes along: Enter must open the row that is marked, or choose it.
+  const follows = state.batchRetailEditMode || document.activeElement?.closest('#marketSearchBody') !== null;
   if (isWindowsFullCatalogMode()) stepThroughCatalogue(step);
   else stepThroughDrawnRows(step);
   const selected = renderedMarketRows().find((row) => barcodeOf(row) === state.marketSelectedBarcode);
-  if (follows) selected?.querySelector<HTMLElement>('[tabindex]')?.focus({ preventScroll: true });
+  const target = state.batchRetailEditMode ? '[data-batch-product] button' : '[tabindex]';
+  if (follows) selected?.querySelector<HTMLElement>(target)?.focus({ preventScroll: true });
 }
 
 function stepThroughCatalogue(step: number): void {
@@ -58,7 +61,7 @@ function stepThroughDrawnRows(step: number): void {
 /** Opens the chosen product; false when there is none that can be opened. */
 export function openSelectedMarketProduct(): boolean {
   const { marketSelectedBarcode: barcode } = state;
-  if (!barcode || !matchMedia(keyboardLayout).matches) return false;
+  if (!barcode || state.batchRetailEditMode || !matchMedia(keyboardLayout).matches) return false;
   if (isWindowsFullCatalogMode() && services.selectedDatabaseMayWrite()) {
     void services.openPosProductEditor(barcode);
     return true;

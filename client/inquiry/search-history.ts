@@ -48,7 +48,8 @@ export function renderSearchHistory(): void {
 
 export function setSearchHistoryOpen(open: boolean): void {
   const { menu, toggle, input } = inquirySearchHistoryParts();
-  if (!menu || !toggle || !input) return;
+  // Asked at every letter typed
+  if (!menu || !toggle || !input || open !== menu.classList.contains('hidden')) return;
   menu.classList.toggle('hidden', !open);
   for (const control of [toggle, input]) control.setAttribute('aria-expanded', String(open));
 }

@@ -4,6 +4,7 @@ import { isAndroidInquiryClient } from '../core/host-mode';
 import { displayInquiryUpdateDate, money, percent } from '../core/page-helpers';
 import { services } from '../core/services';
 import { state } from '../core/state';
+import { updateInquirySortHeaders } from './columns-table';
 import { sortedInquiryRows, supplierBranches, supplierRowCodes, supplierStockLabel } from './row-values';
 
 /** What suppliers ask for the products that a developer has searched for; shown among the purchase analysis. */
@@ -44,6 +45,7 @@ export function renderSupplierSearchRows(): void {
   const rows = sortedInquiryRows(state.supplierSearchRows ?? [], state.supplierSort);
   if (rows.length > 0) showBody(html`${rows.map(supplierRow)}`);
   else showSupplierMessage('供应商没有这件商品');
+  updateInquirySortHeaders('supplier');
   const section = $('[data-legacy-supplier-search]');
   section?.classList.toggle('hidden', isAndroidInquiryClient() || rows.length === 0);
 }

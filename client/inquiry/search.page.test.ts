@@ -162,6 +162,22 @@ describe('a search for words', () => {
   });
 });
 
+describe('a developer', () => {
+  const offer = { supplier: 'vital', match_barcode: '1', display_code: 'VI-1', ean: '1', supplier_name: 'Yerba 1kg' };
+
+  it.each([
+    [[offer], 'VI-1'],
+    [new Error('没有权限'), '没有权限'],
+  ])('also sees what suppliers ask, or why not, beside the products', async (answer, shown) => {
+    Object.assign(state, { account: { id: '1', capabilities: { developer_access: true } } });
+    page.catalogue.answer(inquiryPaths.search, products(2));
+    page.catalogue.answer(inquiryPaths.priceSearch, answer);
+    await search('yerba', 'keyword');
+    expect(shownBarcodes()).toEqual(['1', '2']);
+    expect(element('#globalSearchBody').textContent).toContain(shown);
+  });
+});
+
 describe('the newest changes', () => {
   it('of another store take the place of those that are still being read', async () => {
     const slow = later();

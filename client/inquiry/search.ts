@@ -1,3 +1,4 @@
+import { connectionErrorText } from '../core/connection-errors';
 import { isAndroidFullCatalogMode, isAndroidOfflineProductLookup, isSunmiHandheldMode } from '../core/host-mode';
 import { services } from '../core/services';
 import { state } from '../core/state';
@@ -7,6 +8,7 @@ import { chosenStoreId, defaultInquirySort, typedQuery } from './search-box';
 import { inquirySearchMode } from './search-modes';
 import { hideListLines } from './search-progress';
 import { globalSearch, type SearchOptions } from './search-run';
+import { showTableMessage } from './search-table-message';
 import { runAndroidSupplierItemInquirySearch } from './supplier-item-search';
 
 export interface InquirySearchOptions extends SearchOptions {
@@ -30,7 +32,7 @@ export async function runInquirySearch(options: InquirySearchOptions = {}): Prom
     return searchHandheldCategory(query);
   }
   if (isAndroidFullCatalogMode() && mode === 'supplier-item') return runAndroidSupplierItemInquirySearch();
-  if (!hasOwnAnswer()) await services.ensureInquiryDatabaseAccess();
+  if (!hasOwnAnswer()) await reachDatabase();
   // Whoever asked while the connection was being made gets the answer.
   if (asked !== lastAsked) return undefined;
   services.resetBatchRetailSelection();
@@ -39,6 +41,16 @@ export async function runInquirySearch(options: InquirySearchOptions = {}): Prom
   state.marketSort = defaultInquirySort;
   hideListLines();
   return globalSearch(options);
+}
+
+/** Without a way to the products the page says so where they would stand. */
+async function reachDatabase(): Promise<void> {
+  try {
+    await services.ensureInquiryDatabaseAccess();
+  } catch (error) {
+    if (state.marketSearchRows.length === 0) showTableMessage(connectionErrorText(error));
+    throw error;
+  }
 }
 
 function searchHandheldCategory(query: string): Promise<unknown> | false {

@@ -144,6 +144,24 @@ export interface InquiryEditorReturn {
   saved: boolean;
 }
 
+/** What one product of a common price change costs before and after. */
+export interface BatchRetailChange {
+  barcode: string;
+  name: string;
+  currentPrice: number;
+  newPrice: number;
+  currentCost: number;
+  costPrice: number;
+  currentFee: number;
+  totalFeePercent: number;
+  currentProfit: number;
+  profitPercent: number;
+  afterTaxPrice: number;
+  suggestedPrice: number;
+  /** The version that the user saw; empty when unknown. */
+  expectedUpdatedAt: string;
+}
+
 export interface SunmiHandheld {
   enabled(): boolean;
   setEnabled(on: unknown): boolean;
@@ -240,6 +258,8 @@ declare module '../core/services' {
     sortAndroidCatalogRows(rows: readonly InquiryRow[], sort?: InquirySort | null): InquiryRow[];
     /** Empties the choice of products whose prices are to be changed together. */
     resetBatchRetailSelection(options?: { exitMode?: boolean }): void;
+    /** Before every change of a price: false, with a message of its own, while prices can't be changed. */
+    requireOnlinePriceChange(): boolean;
     /** Puts saved products into the rows on screen. */
     applyProductsToInquiry(products: PosProduct[]): void;
 
@@ -305,8 +325,12 @@ declare module '../core/state' {
     batchRetailEditMode: boolean;
     batchSelectedBarcodes: Set<string>;
     batchRetailProducts: PosProduct[];
-    batchPendingPriceChanges: unknown[];
+    batchPendingPriceChanges: BatchRetailChange[];
     batchRetailSaving: boolean;
+    /** Raised whenever choosing products begins or ends. */
+    batchRetailModeGeneration: number;
+    /** Raised whenever the dialog for their prices opens or closes. */
+    batchRetailEditorGeneration: number;
     /** Where the phone's cards lie. */
     androidMarketViewport?: AndroidMarketViewport | null;
     androidMarketViewportFrame?: number;

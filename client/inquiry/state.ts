@@ -32,5 +32,7 @@ export const inquiryState = {
   batchRetailProducts: [],
   batchPendingPriceChanges: [],
   batchRetailSaving: false,
+  batchRetailModeGeneration: 0,
+  batchRetailEditorGeneration: 0,
   inquiryTablePreferences: null,
 } satisfies Partial<AppState>;

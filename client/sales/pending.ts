@@ -4,6 +4,8 @@ import { provide } from '../core/services';
 export function provideSalesPending(): void {
   provide({
     loadSalesTarget: async () => {},
+    loadSalesDetails: async () => {},
+    openSalesDocumentDetails: async () => {},
     resetAndroidSalesDocuments: () => {},
     clearSelectedSalesDocument: () => {},
     readSalesDocumentsTablePreferences: () => null,

@@ -10,6 +10,18 @@ import type { Month } from '../../contract/values';
 
 export type SalesTarget = 'documents' | 'details' | 'categories' | 'tax-invoices';
 
+/** A list's row or its button: its data name a sales document. */
+export interface SalesDocumentSource {
+  dataset: {
+    receiptNo?: string;
+    register?: string;
+    /** The cashier's name. */
+    operator?: string;
+    /** Begins with the day, "YYYY-MM-DD". */
+    soldAt?: string;
+  };
+}
+
 declare global {
   interface Window {
     VarnoSalesDetailCards?: {
@@ -22,6 +34,10 @@ declare global {
 declare module '../core/services' {
   interface Services {
     loadSalesTarget(target: SalesTarget): Promise<void>;
+    /** Loads the lines of the chosen document, or those that the search finds. */
+    loadSalesDetails(page?: number): Promise<void>;
+    /** Shows the lines of one document; fails when their page can't be opened. */
+    openSalesDocumentDetails(source: SalesDocumentSource): Promise<void>;
     resetAndroidSalesDocuments(): void;
     clearSelectedSalesDocument(): void;
     readSalesDocumentsTablePreferences(): unknown;

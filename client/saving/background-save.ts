@@ -245,6 +245,9 @@ export function startBackgroundSave(): void {
     isClosing,
     waitForClose: () => lastClose,
     beforeClose,
+    settle: () => {
+      current = null;
+    },
     canSave,
   };
   provide({

@@ -118,6 +118,8 @@ export interface ProductBackgroundSave {
   waitForClose(): Promise<void>;
   /** Told by the editor before it closes. */
   beforeClose(): void;
+  /** What the open editor holds of a failed save is in safe hands: it may close without keeping it. */
+  settle(): void;
   /** False, with a message, while an earlier save of the open product isn't settled. */
   canSave(): boolean;
 }

@@ -57,6 +57,11 @@ function shiftPoint(value: number, places: number): number {
   return Number(`${mantissa}e${Number(exponent) + places}`);
 }
 
+/** Without the noise of binary fractions, which would make 115 a little less and round it down. */
+export function exactAmount(amount: number): number {
+  return Number(amount.toPrecision(14));
+}
+
 /** Two decimals, halves up: 1.005 gives 1.01. What is no finite number comes back as it is. */
 export function round2(value: number): number;
 export function round2(value: unknown): unknown;

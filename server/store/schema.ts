@@ -194,6 +194,16 @@ const migrations = [
     INSERT OR REPLACE INTO product_feed (gid, barcode, deleted) VALUES (old.gid, old.barcode, 1);
   END;
   `,
+  `
+  -- The terms are a JSON record; an offer for whole tickets names no product.
+  CREATE TABLE promotion_rules (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    revision INTEGER NOT NULL DEFAULT 1,
+    barcode TEXT,
+    terms TEXT NOT NULL
+  );
+  CREATE INDEX promotion_rules_by_product ON promotion_rules (barcode);
+  `,
 ];
 
 export const prepareStoreTables = (db: Database): void => migrate(db, migrations);

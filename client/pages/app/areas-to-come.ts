@@ -1,7 +1,6 @@
 import { provideBackupPending } from '../../backup/pending';
 import { provideCatalogPending } from '../../catalog/pending';
 import { publishCheckoutPending } from '../../checkout/pending';
-import { provideEditorPending } from '../../editor/pending';
 import { provideInquiryPending } from '../../inquiry/pending';
 import { providePayrollPending } from '../../payroll/pending';
 import { providePurchasePending } from '../../purchase/pending';
@@ -16,7 +15,6 @@ export function provideAreasToCome(): void {
   provideBackupPending();
   provideCatalogPending();
   publishCheckoutPending();
-  provideEditorPending();
   provideInquiryPending();
   providePayrollPending();
   providePurchasePending();

@@ -31,8 +31,10 @@ import { startEditorKeyboard } from '../../editor/editor-keyboard';
 import { startEditorFormRules } from '../../editor/form-rules';
 import { startProductEditor } from '../../editor/product-editor';
 import { startProductMetadata } from '../../editor/product-metadata';
+import { startProductPanels } from '../../editor/product-panels';
 import { editorState } from '../../editor/state';
 import { publishCellVisibility } from '../../editor-layout/cell-visibility';
+import { startBatchRetail } from '../../inquiry/batch-retail';
 import { startInquirySearch } from '../../inquiry/search-start';
 import { inquiryState } from '../../inquiry/state';
 import { startInquiryTable } from '../../inquiry/table-start';
@@ -157,9 +159,11 @@ function startMainPage(): void {
   publishCellVisibility();
   startProductEditor();
   startEditorFormRules();
+  startProductPanels();
   startEditorKeyboard();
   startInquiryTable();
   startInquirySearch();
+  startBatchRetail();
   startBackgroundSave();
   startPurchaseClicks();
 

@@ -54,7 +54,7 @@ export async function startSetupPage(): Promise<void> {
   } catch (error) {
     showSetupFeedback(error instanceof Error ? error.message : String(error));
     line.replaceChildren(
-      '配置没有读取成功。',
+      '还没有读取到配置。',
       setupButton('重新读取', () => location.reload()),
     );
   }

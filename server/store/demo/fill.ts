@@ -2,6 +2,7 @@ import type { Database } from 'better-sqlite3';
 import { readShelves } from './assortment';
 import { fillCategories, fillUnits } from './fill-basics';
 import { fillProducts } from './fill-products';
+import { fillPromotions } from './fill-promotions';
 import { fillSales } from './fill-sales';
 
 /**
@@ -13,7 +14,9 @@ export function fillNewStore(db: Database, products: number, now: number): void 
     const shelves = readShelves();
     fillUnits(db);
     const places = fillCategories(db, shelves);
-    if (products > 0) fillSales(db, fillProducts(db, shelves, places, products, now), now);
+    if (products === 0) return;
+    fillSales(db, fillProducts(db, shelves, places, products, now), now);
+    fillPromotions(db, now);
   })();
   db.exec('ANALYZE');
 }

@@ -20,6 +20,9 @@ const test = base.extend<{ largeShop: ShopProcess }>({
   },
 });
 
+// Filling such a shop takes its time.
+test.describe.configure({ timeout: 240_000 });
+
 async function openInquiry(page: Page, shop: ShopProcess): Promise<void> {
   await page.setViewportSize(desktop);
   await openSignedIn(page, shop);
@@ -29,7 +32,6 @@ async function openInquiry(page: Page, shop: ShopProcess): Promise<void> {
 }
 
 test('the desktop holds all products of a large shop and searches them as one types', async ({ page, largeShop }) => {
-  test.setTimeout(240_000);
   await openInquiry(page, largeShop);
 
   // Whatever the machine is busy with, the bare request right before meets with it too.

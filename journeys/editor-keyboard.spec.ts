@@ -7,8 +7,11 @@ const field = (page: Page, name: string): Locator => editor(page).locator(`[name
 const searchBox = (page: Page): Locator => page.getByRole('textbox', { name: '查询商品' }).filter({ visible: true });
 const rows = (page: Page): Locator => page.locator('#marketSearchBody [data-barcode]');
 
+const connected = (page: Page): Promise<void> =>
+  page.locator('#clientSurfaceBadgeConnection').filter({ hasText: '已连接' }).waitFor();
+
 async function openInquiry(page: Page): Promise<void> {
-  await page.locator('#clientSurfaceBadgeConnection').filter({ hasText: '已连接' }).waitFor();
+  await connected(page);
   await page.getByRole('navigation', { name: '页面区域' }).getByRole('button', { name: /商品/ }).press('Enter');
   await rows(page).first().waitFor();
 }
@@ -97,8 +100,10 @@ for (const host of ['browser', 'phone app'] as const) {
     const place = host === 'browser' ? shop : phoneShop;
     await openSignedIn(page, place);
     const [product] = await (await page.request.get(`${place.url}${inquiryPaths.list}?limit=1`)).json();
+    await connected(page);
     await scan(page, product.barcode);
-    await expect(field(page, 'cost_price')).toBeFocused();
+    // The phone is busy copying the shop's products meanwhile.
+    await expect(field(page, 'cost_price')).toBeFocused({ timeout: 20_000 });
     await field(page, 'name').focus();
     const bars = [editor(page).locator('.pos-editor-head'), editor(page).locator('.pos-editor-actions')] as const;
     let steps = 0;

@@ -23,7 +23,7 @@ import { catalogueJson, inCategory, listProducts, matching, newestFirst, type Pa
 import { Conditions } from './store/conditions';
 import { readDetailedProducts, readProducts, requireProduct } from './store/product-records';
 import { salesOfProducts } from './store/product-sales';
-import { changeProduct } from './store/save-product';
+import { changeProduct, requireSeenVersion } from './store/save-product';
 import { SearchSnapshots } from './store/search-snapshots';
 import { storeDay } from './store/store-time';
 import { supplierOffers } from './store/supplier-offers';
@@ -130,6 +130,9 @@ export function inquiryRoutes(app: FastifyInstance): void {
           const barcode = change.text('barcode');
           const { cost_price, total_fee_percent, profit_percent, retail_price, expected_updated_at } = change.values;
           const prices = { cost_price, total_fee_percent, profit_percent, retail_price, expected_updated_at };
+          const product = requireProduct(write.db, barcode);
+          const refusal = `“${product.name}”已在其他设备更新，这一批没有改动任何价格。`;
+          requireSeenVersion(product, change.optionalText('expected_updated_at'), refusal);
           const changed = changeProduct(write, barcode, fieldsOf(prices));
           write.access.publishChange('product', barcode);
           return changed;

@@ -9,9 +9,14 @@ import { startEditorFormRules } from './form-rules';
 import panel from './panel.html?raw';
 import priceTools from './price-tools.html?raw';
 import { fillPosProductSelects } from './product-metadata-fields';
+import sales from './sales-panel.html?raw';
 import type { EditorMode } from './services';
 
-const parts: Record<string, string> = { 'editor/details-panel.html': details, 'editor/price-tools.html': priceTools };
+const parts: Record<string, string> = {
+  'editor/details-panel.html': details,
+  'editor/price-tools.html': priceTools,
+  'editor/sales-panel.html': sales,
+};
 
 const unit = (id: number, code: string, name = code): MetadataUnit => ({ id, code, name });
 const category = (id: number, code: string, margin: number | null): MetadataCategory => ({

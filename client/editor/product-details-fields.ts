@@ -126,7 +126,7 @@ export function clearInventoryFields(): void {
   refreshInventoryReasons();
 }
 
-let visibilityBefore: HTMLElement["hidden"] | null = null;
+let visibilityBefore: HTMLElement['hidden'] | null = null;
 
 /** Some layouts hide the section; for a new product it is needed. */
 export function openNetSection(): void {

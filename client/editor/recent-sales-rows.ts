@@ -1,7 +1,8 @@
 import type { RecentSale } from '../../contract/editor';
-import { $, html, type Markup } from '../core/dom';
+import { $, html, type Markup, rawHtml } from '../core/dom';
 import { isAndroidInquiryClient } from '../core/host-mode';
 import { services } from '../core/services';
+import { icon } from '../ui/icons';
 import { posQuantityFormatter } from './product-sales-figures';
 import { openPosRecentSaleOrder } from './recent-sales-document';
 import { namesDocument, posRecentSaleParts } from './recent-sales-rules';
@@ -28,7 +29,7 @@ export function recentSaleRow(sale: RecentSale, index: number, barcode: string):
 function openKey({ receipt_no, sold_at }: RecentSale): Markup | false {
   return (
     namesDocument(receipt_no, sold_at) &&
-    html`<button class="key" type="button" data-open-recent-sale hidden>打开单据</button>`
+    html`<button class="key" type="button" data-open-recent-sale aria-label="打开单据" hidden>单据${rawHtml(icon('right', 'small'))}</button>`
   );
 }
 

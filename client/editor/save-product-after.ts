@@ -80,6 +80,7 @@ export async function afterSuccess(
   showInInquiry(saving, reply, save);
   const { barcode, action, continueScanning, scope } = saving;
   if (!action) services.notice(`已保存：${product?.name || body.name || barcode}`);
+  window.dispatchEvent(new Event('preview-product-updated'));
   if (body.print_label && !action) {
     window.dispatchEvent(new CustomEvent('posproductsaved', { detail: { barcode, continueScanning, product } }));
   }

@@ -35,7 +35,7 @@ function calculation(change: BatchRetailChange): Markup {
     ['建议售价', money(change.suggestedPrice)],
     ['新零售价', money(change.newPrice)],
   ];
-  return html`${facts.map(([label, value]) => html`<span>${label} <b>${value}</b></span> `)}`;
+  return html`${facts.map(([label, value]) => html`<span>${label} <b>${value}</b></span>`)}`;
 }
 
 function previewRow({ name, barcode, currentPrice, newPrice }: BatchRetailChange): Markup {

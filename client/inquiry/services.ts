@@ -342,7 +342,6 @@ declare module '../core/state' {
     globalSearchRequestId?: number;
     marketSearchMode?: InquirySearchMode;
     marketSort?: InquirySort;
-    marketTextSearchLoading?: boolean;
     barcodeLookupPendingRequestId?: number | null;
     /** Store and code of the barcode that is being looked up. */
     barcodeLookupPendingKey?: string | null;

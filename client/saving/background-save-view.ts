@@ -23,8 +23,10 @@ export function startUnsavedProducts(restore: () => void): void {
   outer = restoreKey('restoreUnsavedProduct', restore);
   inner = restoreKey('restoreUnsavedProductInEditor', restore);
   progress = document.createElement('p');
-  Object.assign(progress, { id: 'productSavesRunning', className: 'note', role: 'status' });
-  document.querySelector('#globalSearchStatus')?.parentElement?.append(progress, outer);
+  Object.assign(progress, { id: 'productSavesRunning', role: 'status' });
+  const corner = Object.assign(document.createElement('div'), { className: 'product-saves' });
+  corner.append(progress, outer);
+  document.querySelector('#globalSearchStatus')?.parentElement?.append(corner);
   const head = document.querySelector('#posProductEditor .pos-editor-head .spring');
   if (head) head.after(inner);
   else document.querySelector('#posProductEditForm')?.append(inner);

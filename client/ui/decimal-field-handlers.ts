@@ -1,5 +1,5 @@
 import { whenParsed } from '../core/dom';
-import { editingNumber, formatNumber, parseNumber, round2 } from './argentine-numbers';
+import { editingNumber, formatNumber, parseNumber, plainDecimal, round2 } from './argentine-numbers';
 import {
   acceptValue,
   becomeTextField,
@@ -33,9 +33,23 @@ function normalizeTarget(event: Event): void {
   if (inEditorForm(target)) target.setCustomValidity('');
 }
 
+/** The number fields of a browser in Chinese leave commas out: 10,5 would become 105. */
+function writeCommaAsPoint(event: InputEvent): void {
+  const { target: field, data } = event;
+  if (!(field instanceof HTMLInputElement) || field.type !== 'number' || !data?.includes(',')) return;
+  const text = data === ',' ? '.' : plainDecimal(data);
+  if (text === null) return;
+  event.preventDefault();
+  // Such a field tells nobody where its caret is; this writes there.
+  document.execCommand('insertText', false, text);
+}
+
 /** In the phone app and the desktop shell decimal fields take Argentine input while the user types. */
 export function startDecimalFields(): void {
-  if (!/VarnoAndroid\/|VarnoWindows\//.test(navigator.userAgent)) return;
+  if (!/VarnoAndroid\/|VarnoWindows\//.test(navigator.userAgent)) {
+    document.addEventListener('beforeinput', writeCommaAsPoint, true);
+    return;
+  }
   window.VarnoArgentinaNumbers = {
     parse: parseNumber,
     format: formatNumber,

@@ -4,6 +4,7 @@ import { chromiumArguments, chromiumPath } from '../chromium.ts';
 import { measureDecorators } from './decorators.ts';
 import type { Bench, Figure } from './figures.ts';
 import { measureMainPage } from './main-page.ts';
+import { measureProductEditor } from './product-editor.ts';
 import { measureProgram } from './program.ts';
 
 // What the product promises in figures. These are measurements for people to read, not tests: machines differ.
@@ -11,6 +12,7 @@ const benches: Record<string, Bench> = {
   program: measureProgram,
   'main-page': measureMainPage,
   decorators: measureDecorators,
+  'product-editor': measureProductEditor,
 };
 
 const asked = process.argv.slice(2);

@@ -55,9 +55,12 @@ export function changeProduct(writer: ProductWriter, barcode: string, fields: Fi
 export const nextVersion = (previous: Instant, now: number): Instant =>
   new Date(Math.max(now, Date.parse(previous) + 1)).toISOString();
 
-export function requireSeenVersion(product: PosProduct, seen: string | undefined): void {
-  if (seen === undefined || Date.parse(seen) !== Date.parse(product.updated_at))
-    throw conflict('该商品已在其他设备更新，请重新打开后再修改。');
+export function requireSeenVersion(
+  product: PosProduct,
+  seen: string | undefined,
+  message = '该商品已在其他设备更新，请重新打开后再修改。',
+): void {
+  if (seen === undefined || Date.parse(seen) !== Date.parse(product.updated_at)) throw conflict(message);
 }
 
 function finishProduct(writer: ProductWriter, gid: number, fields: Fields): void {

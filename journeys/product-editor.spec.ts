@@ -4,10 +4,10 @@ import { test as base, desktop, expect, openSignedIn } from './shop';
 import { launchShop, type ShopProcess } from './shop-process';
 
 /** A shop whose products a journey changes, and whose power it cuts. */
-const test = base.extend<{ ownShop: ShopProcess }>({
-  // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the fixtures' names from this pattern
-  ownShop: async ({}, use) => {
-    const shop = await launchShop({ env: { TEST_CONTROLS: '1' } });
+const test = base.extend<{ host: 'windows' | undefined; ownShop: ShopProcess }>({
+  host: [undefined, { option: true }],
+  ownShop: async ({ host }, use) => {
+    const shop = await launchShop({ host, env: { TEST_CONTROLS: '1' } });
     await use(shop);
     await shop.stop();
   },
@@ -60,8 +60,9 @@ async function openInquiry(page: Page, shop: ShopProcess): Promise<void> {
 }
 
 async function lookUp(page: Page, code: string): Promise<void> {
-  await page.locator('#globalSearchInput').fill(code);
-  await page.locator('#globalSearchInput').press('Enter');
+  const box = page.locator('#globalSearchInput:visible, #windowsInquiryInput:visible');
+  await box.fill(code);
+  await box.press('Enter');
 }
 
 async function openProduct(page: Page, { barcode }: Pick<PosProduct, 'barcode'>): Promise<void> {
@@ -71,20 +72,25 @@ async function openProduct(page: Page, { barcode }: Pick<PosProduct, 'barcode'>)
 
 const rowOf = (page: Page, barcode: string): Locator => page.locator('#marketSearchBody tr', { hasText: barcode });
 
-test('a new price is saved, stands in the list and is still there after a reload', async ({ page, ownShop }) => {
-  await openInquiry(page, ownShop);
-  const product = await someProduct(page, ownShop);
-  await openProduct(page, product);
-  await price(page).fill('5430');
-  await saveKey(page).click();
-  await expect(editor(page)).toBeHidden();
-  await expect(rowOf(page, product.barcode)).toContainText('5.430');
+for (const host of [undefined, 'windows'] as const) {
+  test.describe(host ?? 'browser', () => {
+    test.use({ host });
+    test('a new price is saved, stands in the list and is still there after a reload', async ({ page, ownShop }) => {
+      await openInquiry(page, ownShop);
+      const product = await someProduct(page, ownShop);
+      await openProduct(page, product);
+      await price(page).fill('5430');
+      await saveKey(page).click();
+      await expect(editor(page)).toBeHidden();
+      await expect(rowOf(page, product.barcode)).toContainText('5.430');
 
-  await page.reload();
-  await showInquiry(page);
-  await openProduct(page, product);
-  await expect(price(page)).toHaveValue('5.430');
-});
+      await page.reload();
+      await showInquiry(page);
+      await openProduct(page, product);
+      await expect(price(page)).toHaveValue('5.430');
+    });
+  });
+}
 
 test('a change made on another screen meanwhile is noticed and stays', async ({ page, context, ownShop }) => {
   await openInquiry(page, ownShop);

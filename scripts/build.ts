@@ -92,7 +92,13 @@ function isProgramAsset(name: string): boolean {
 async function buildOnDemand(shared: BuildOptions): Promise<ProgramFiles> {
   const files: ProgramFiles = new Map();
   for (const [name, entry] of Object.entries(onDemandBundles)) {
-    const result = await bundle({ ...shared, entryPoints: [entry], outfile: `${name}.js`, metafile: true });
+    const result = await bundle({
+      ...shared,
+      format: 'esm',
+      entryPoints: [entry],
+      outfile: `${name}.js`,
+      metafile: true,
+    });
     const inputs = Object.keys(result.metafile?.inputs ?? {});
     const forbidden = inputs.find((input) => /client\/core\/(services|state)\.ts$/.test(input));
     if (forbidden) throw new Error(`${entry} loads on demand and must not import ${forbidden}.`);

@@ -25,5 +25,7 @@ export const pages: PageDefinition[] = [
   page('device-setup'),
 ];
 
-/** Name of the program file and its entry. Pages read the address from `onDemandAddress`. */
-export const onDemandBundles: Record<string, string> = {};
+/** Name of the program file and its entry. Pages get it by `loadOnDemand`. */
+export const onDemandBundles: Record<string, string> = {
+  ed25519: 'client/core/offline/ed25519.ts',
+};

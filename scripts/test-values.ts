@@ -1,4 +1,7 @@
-import { releaseVersion } from './pages.ts';
+import { onDemandBundles, releaseVersion } from './pages.ts';
 
 // What the build writes into the client, for tests that load its files as they are.
-Object.assign(globalThis, { __RELEASE_VERSION__: releaseVersion });
+Object.assign(globalThis, {
+  __RELEASE_VERSION__: releaseVersion,
+  __ON_DEMAND__: Object.fromEntries(Object.entries(onDemandBundles).map(([name, entry]) => [name, `/${entry}`])),
+});

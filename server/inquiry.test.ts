@@ -128,7 +128,7 @@ test('a batch of prices is saved as a whole or not at all', async () => {
   const outdated = { ...first, expected_updated_at: '2020-01-01T00:00:00.000Z' };
   expect(await owner.send('PUT', inquiryPaths.batchRetail, { items: [...rest, outdated] })).toMatchObject({
     status: 409,
-    body: { detail: { message: expect.stringContaining(rows[0]?.name ?? '?') } },
+    body: { detail: expect.stringContaining(rows[0]?.name ?? '?') },
   });
   expect((await search('harina')).filter(({ retail_price }) => retail_price === 1110)).toEqual([]);
 

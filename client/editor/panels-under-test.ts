@@ -1,4 +1,5 @@
-import { type ApiOptions, provide, type Services } from '../core/services';
+import '../ui/base.css';
+import type { ApiOptions, Services } from '../core/services';
 import { state } from '../core/state';
 import { element, pretendHost } from '../ui/page-under-test';
 import { editorForm } from './form-fields';
@@ -22,9 +23,9 @@ export interface PanelsUnderTest {
   scope: { resourceId: string };
 }
 
-/** Lets everything that waits for a reply go on. */
-export const settled = (): Promise<void> => new Promise((done) => queueMicrotask(() => setTimeoutNow(done)));
-const setTimeoutNow = window.setTimeout.bind(window);
+const realTimeout = window.setTimeout.bind(window);
+/** After everything that waited for a reply, also while the clock stands. */
+export const settled = (): Promise<void> => new Promise((done) => realTimeout(done));
 
 /** For tests: the editor open on a product, with what it tells about it; requests are answered when told. */
 export function openPanels(host = '', answers: Partial<Services> = {}): PanelsUnderTest {

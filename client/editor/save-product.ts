@@ -24,7 +24,11 @@ async function savePosProduct(button: Element | null): Promise<unknown> {
   const key = `${modeOf(form)}:${barcodeOf(form)}`;
   state.posProductSavesInFlight ??= new Set();
   const inFlight = state.posProductSavesInFlight;
-  if (inFlight.has(key)) return undefined;
+  if (inFlight.has(key)) {
+    // Opened anew while its earlier save still runs: then the user must hear why nothing happens.
+    if (!state.posEditorSavePending) window.VarnoProductBackgroundSave?.canSave();
+    return undefined;
+  }
   inFlight.add(key);
   try {
     return await performSavePosProduct(form, button);

@@ -32,3 +32,10 @@ export function bindClosing(dialog: HTMLDialogElement | null, keys: string, clos
     if (target === dialog && pressed === dialog) close();
   });
 }
+
+/** The line beside a dialog's keys. */
+export function setBatchRetailStatus(dialog: 'Editor' | 'Preview', text: string, isError = false): void {
+  const line = $(`#batchRetail${dialog}Status`);
+  line?.classList.toggle('bad', isError);
+  line?.replaceChildren(text);
+}

@@ -7,7 +7,12 @@ import { money } from '../core/page-helpers';
 import { services } from '../core/services';
 import { state } from '../core/state';
 import { isAndroidApp, isWindowsShell } from '../ui/app-host';
-import { batchRetailEditorDialog, closeBatchRetailEditor, showModally } from './batch-retail-dialogs';
+import {
+  batchRetailEditorDialog,
+  closeBatchRetailEditor,
+  setBatchRetailStatus,
+  showModally,
+} from './batch-retail-dialogs';
 import { showBatchRetailPreview } from './batch-retail-preview';
 import {
   afterTaxPrice,
@@ -27,10 +32,6 @@ const reckonsInCents = (): boolean => isAndroidApp() || isWindowsShell();
 const moneyInputs = ['CostPrice', 'SharedPrice'];
 const percentInputs = ['TotalFeePercent', 'ProfitPercent'];
 const outputs = ['AfterTaxPrice', 'SuggestedPrice'];
-
-function setStatus(text: string): void {
-  $('#batchRetailEditorStatus')?.replaceChildren(text);
-}
 
 /** Null for an empty field. */
 function percentIn(field: HTMLInputElement | null): number | null {
@@ -103,19 +104,19 @@ async function readIntoEditor(): Promise<void> {
     isSameEditor() && state.batchRetailEditMode && batchRetailEditorDialog()?.open === true;
   const key = submitKey();
   if (key) key.disabled = true;
-  setStatus('正在读取所选商品的最新价格…');
+  setBatchRetailStatus('Editor', '正在读取所选商品的最新价格…');
   try {
     const products = await readChosenProducts();
     if (!isCurrent()) return;
     state.batchRetailProducts = products;
     renderBatchRetailEditorRows();
-    setStatus(tellChanged(before, products));
+    setBatchRetailStatus('Editor', tellChanged(before, products));
     if (key) key.disabled = false;
     // Who has begun to type isn't interrupted.
     if (!document.activeElement?.matches('#batchRetailEditorForm input')) input('CostPrice')?.focus();
   } catch (error) {
     if (!isCurrent()) return;
-    setStatus(`商品没有读取成功：${connectionErrorText(error)}`);
+    setBatchRetailStatus('Editor', `商品没有读取成功：${connectionErrorText(error)}`, true);
     services.notice('所选商品没有读取成功，请关闭窗口后重试', true);
   }
 }
@@ -138,7 +139,7 @@ export async function openBatchRetailEditor(): Promise<void> {
 /** Goes back to what was typed. After a save that failed the products may be others than those on screen. */
 export async function reopenBatchRetailEditor({ readAgain }: { readAgain: boolean }): Promise<void> {
   renderBatchRetailEditorRows();
-  setStatus('');
+  setBatchRetailStatus('Editor', '');
   showModally(batchRetailEditorDialog());
   if (readAgain) await readIntoEditor();
 }
@@ -193,7 +194,7 @@ export async function previewBatchRetailPrices(event: SubmitEvent): Promise<void
   const confirmed = await services.confirmPosRetailBelowCost(first.newPrice, first.costPrice);
   if (!isCurrent()) return;
   if (!confirmed) {
-    setStatus('零售价低于成本价，请调整后再预览。');
+    setBatchRetailStatus('Editor', '零售价低于成本价，请调整后再预览。', true);
     return;
   }
   state.batchPendingPriceChanges = changes;

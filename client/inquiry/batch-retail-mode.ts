@@ -28,7 +28,10 @@ export function requireOnlinePriceChange(): boolean {
 }
 
 function requireWriteAccess(): void {
-  if (!services.canUseSelectedDatabaseWrite()) throw new Error(state.databaseConnection?.reason || noWriteAccess);
+  if (services.canUseSelectedDatabaseWrite()) return;
+  // A connection that works gives its reason too, which explains no refusal.
+  const { mode, reason } = state.databaseConnection ?? {};
+  throw new Error((mode === 'unavailable' && reason) || noWriteAccess);
 }
 
 function leaveMode(): void {
@@ -120,6 +123,7 @@ export function resetBatchRetailSelection({ exitMode = false } = {}): void {
   state.batchPendingPriceChanges = [];
   if (exitMode) {
     state.batchRetailModeGeneration += 1;
+    if (state.batchRetailEditMode) state.marketSelectedBarcode = null;
     state.batchRetailEditMode = false;
     closeBatchRetailEditor();
     closeBatchRetailPreview();

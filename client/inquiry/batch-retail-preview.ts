@@ -7,7 +7,7 @@ import { isAndroidFullCatalogMode, isWindowsFullCatalogMode } from '../core/host
 import { money } from '../core/page-helpers';
 import { services } from '../core/services';
 import { state } from '../core/state';
-import { batchRetailPreviewDialog, showModally } from './batch-retail-dialogs';
+import { batchRetailPreviewDialog, setBatchRetailStatus, showModally } from './batch-retail-dialogs';
 import { batchRetailPercentText, withSavedPrices } from './batch-retail-rules';
 import { chosenStoreId } from './search-box';
 import type { BatchRetailChange } from './services';
@@ -21,10 +21,6 @@ let saveHasFailed = false;
 
 /** Whether the products may have changed since they were read for this preview. */
 export const previewIsOutdated = (): boolean => saveHasFailed;
-
-function setStatus(text: string): void {
-  $('#batchRetailPreviewStatus')?.replaceChildren(text);
-}
 
 function calculation(change: BatchRetailChange): Markup {
   const facts = [
@@ -49,7 +45,7 @@ function renderBatchRetailPreview(): void {
   const [first] = changes;
   setHtml($('#batchRetailPreviewCalculation'), html`${first && calculation(first)}`);
   setHtml($('#batchRetailPreviewRows'), html`${changes.map(previewRow)}`);
-  setStatus(`共 ${changes.length} 件商品会改价`);
+  setBatchRetailStatus('Preview', `共 ${changes.length} 件商品会改价`);
 }
 
 export function showBatchRetailPreview(): void {
@@ -103,7 +99,7 @@ export async function saveBatchRetailPrices(): Promise<void> {
   const isSameStore = holdCurrent(() => services.posProductMetadataCacheKey(), chosenStoreId);
   const isSameMode = holdCurrent(() => state.batchRetailModeGeneration);
   setSaving(true);
-  setStatus('正在保存，请不要关闭页面…');
+  setBatchRetailStatus('Preview', '正在保存，请不要关闭页面…');
   try {
     const reply = await services.api<BatchRetailReply>(inquiryPaths.batchRetail, {
       method: 'PUT',
@@ -122,7 +118,7 @@ export async function saveBatchRetailPrices(): Promise<void> {
     }
     saveHasFailed = true;
     const reason = connectionErrorText(error).replace(/。$/, '');
-    setStatus(`保存未完成：${reason}。点“返回修改”读取最新价格，填好的内容还在。`);
+    setBatchRetailStatus('Preview', `保存未完成：${reason}。点“返回修改”读取最新价格，填好的内容还在。`, true);
     services.notice('这一批价格的保存未完成', true);
   } finally {
     setSaving(false);

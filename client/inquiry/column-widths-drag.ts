@@ -25,6 +25,13 @@ export function updateWindowsProductWidths(table: HTMLTableElement, { columns }:
     if (element) element.style.width = `${column.width}px`;
   }
   table.style.setProperty('--market-table-width', `${visibleWidth(columns)}px`);
+  fillRestOfCard(table, columns);
+}
+
+/** The rows go on to the edge of the card in which the table lies. */
+export function fillRestOfCard(table: HTMLTableElement, columns: readonly InquiryColumn[]): void {
+  const rest = (table.parentElement?.clientWidth ?? 0) - visibleWidth(columns);
+  table.style.setProperty('--market-rest-width', `${Math.max(0, rest)}px`);
 }
 
 export function saveWindowsProductWidths(): void {

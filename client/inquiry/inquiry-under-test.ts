@@ -6,6 +6,8 @@ import { provide, services } from '../core/services';
 import { beginState, state } from '../core/state';
 import { element, pretendHost } from '../ui/page-under-test';
 import { startBatchRetail } from './batch-retail';
+import batchRetailBar from './batch-retail.html?raw';
+import batchRetailDialogs from './batch-retail-dialogs.html?raw';
 import panel from './panel.html?raw';
 import { provideInquiryPending } from './pending';
 import { startInquirySearch } from './search-start';
@@ -119,7 +121,8 @@ export function openInquiry({ host = '', ...answers }: Partial<Services> & { hos
   localStorage.clear();
   for (const field of Object.keys(state)) Reflect.deleteProperty(state, field);
   beginState(coreState, structuredClone(inquiryState), { dashboard: null, account: null, databaseAccess: null });
-  document.body.innerHTML = `<section class="tab-panel active" id="priceSearch">${panel}</section>${supplierPrices}<dialog id="posProductEditor"></dialog>`;
+  document.body.innerHTML = `<section class="tab-panel active" id="priceSearch">${panel}${batchRetailBar}</section>${supplierPrices}
+    <dialog id="posProductEditor"></dialog>${batchRetailDialogs}`;
   element('#priceStoreSelect').innerHTML = '<option value="1">中心店</option><option value="2">分店</option>';
   const catalogue = new ScriptedCatalogue();
   const said: string[] = [];

@@ -1,10 +1,18 @@
 import { connectionErrorText } from '../core/connection-errors';
-import { isAndroidFullCatalogMode, isAndroidOfflineProductLookup, isWindowsFullCatalogMode } from '../core/host-mode';
+import {
+  isAndroidFullCatalogMode,
+  isAndroidOfflineProductLookup,
+  isWindowsFullCatalogMode,
+  isWindowsProductClient,
+} from '../core/host-mode';
 import { supplierDialogOpen } from '../core/page-helpers';
 import { services } from '../core/services';
 import { isPanelShown } from '../core/shown-area';
 import { state } from '../core/state';
+import { fillRestOfCard } from './column-widths-drag';
+import { marketTable } from './columns-table';
 import { markSelectedRow, openSelectedMarketProduct, selectMarketRowByStep } from './result-rows-selection';
+import { currentTablePreferences } from './table-preferences-store';
 import { scheduleAndroidMarketViewport } from './viewport-phone';
 import { renderWindowsMarketViewport, resultScroller } from './viewport-windows';
 
@@ -95,6 +103,12 @@ function scheduleWindowsViewport(): void {
   });
 }
 
+function scrollerResized(): void {
+  const table = marketTable();
+  if (table && isWindowsProductClient()) fillRestOfCard(table, currentTablePreferences().columns);
+  scheduleWindowsViewport();
+}
+
 function refreshPhoneCatalogue(): void {
   if (!isAndroidFullCatalogMode()) return;
   services.refreshAndroidCatalog().catch((error: unknown) => {
@@ -112,7 +126,7 @@ export function followRowEvents(): void {
 
   const scroller = resultScroller();
   scroller?.addEventListener('scroll', scheduleWindowsViewport, { passive: true });
-  if (scroller) new ResizeObserver(scheduleWindowsViewport).observe(scroller);
+  if (scroller) new ResizeObserver(scrollerResized).observe(scroller);
   for (const type of ['scroll', 'resize']) {
     window.addEventListener(type, scheduleAndroidMarketViewport, { passive: true });
   }

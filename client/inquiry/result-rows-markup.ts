@@ -3,14 +3,13 @@ import { html, type Markup } from '../core/dom';
 import { isAndroidInquiryClient, isAndroidOfflineProductLookup } from '../core/host-mode';
 import { services } from '../core/services';
 import { state } from '../core/state';
-import { inquiryMarketCells, type RowContext } from './result-rows-cells';
+import { inquiryMarketCells } from './result-rows-cells';
+import type { RowSettings } from './result-rows-contents';
 import type { InquiryTablePreferences } from './services';
 import { inquiryCellReader } from './supplier-columns';
 import { currentTablePreferences, visibleColumnCount } from './table-preferences-store';
 
 /** The markup of the product table's rows: products, messages, and the room of rows that aren't drawn. */
-
-export type RowSettings = Omit<RowContext, 'isChosen'>;
 
 /** For one redraw: whether rows can be opened or chosen is asked once. */
 export function rowSettings(): RowSettings {
@@ -24,22 +23,22 @@ export function rowSettings(): RowSettings {
   };
 }
 
-export function productRow(row: InquiryRow, settings: RowSettings): Markup {
+/** Makes the rows of one redraw. */
+export function productRows(settings: RowSettings): (row: InquiryRow) => Markup {
   const { canOpen, isBatch } = settings;
-  const barcode = String(row.barcode ?? '');
-  const isChosen = isBatch ? state.batchSelectedBarcodes.has(barcode) : barcode === state.marketSelectedBarcode;
+  const cellsOf = inquiryMarketCells(settings);
   const isOpened = canOpen && !isBatch;
-  const classes = [
-    isChosen && (isBatch ? 'batch-retail-selected' : 'is-keyboard-selected'),
-    isOpened && 'editable-market-row',
-    isBatch && 'batch-retail-row',
-  ].filter(Boolean);
-  return html`<tr class="${classes.join(' ')}" data-market-row data-inquiry-paired data-barcode="${barcode}" aria-selected="${isChosen}"${
-    isOpened && html` data-open-product="${barcode}"`
-  }${isAndroidOfflineProductLookup() && html` data-offline-product="${barcode}"`}>${inquiryMarketCells(row, {
-    ...settings,
-    isChosen,
-  })}</tr>`;
+  const isFromCopy = isAndroidOfflineProductLookup();
+  return (row) => {
+    const barcode = String(row.barcode ?? '');
+    const isChosen = isBatch ? state.batchSelectedBarcodes.has(barcode) : barcode === state.marketSelectedBarcode;
+    const marked = isBatch ? 'batch-retail-selected' : 'is-keyboard-selected';
+    const name = [isChosen && marked, isOpened && 'editable-market-row', isBatch && 'batch-retail-row'];
+    return html`<tr class="${name.filter(Boolean).join(' ')}" data-market-row data-inquiry-paired data-barcode="${barcode}"
+      aria-selected="${isChosen}"${isOpened && html` data-open-product="${barcode}"`}${
+        isFromCopy && html` data-offline-product="${barcode}"`
+      }>${cellsOf(row, isChosen)}</tr>`;
+  };
 }
 
 export function marketRowHtml(
@@ -48,13 +47,8 @@ export function marketRowHtml(
   canOpen: boolean,
   isBatch: boolean,
 ): string {
-  return productRow(row, {
-    preferences,
-    read: inquiryCellReader(),
-    canOpen,
-    isBatch,
-    isPhone: isAndroidInquiryClient(),
-  }).text;
+  const settings = { preferences, read: inquiryCellReader(), canOpen, isBatch, isPhone: isAndroidInquiryClient() };
+  return productRows(settings)(row).text;
 }
 
 interface WideRow {

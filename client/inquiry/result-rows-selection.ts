@@ -34,8 +34,7 @@ export function selectMarketRowByStep(step: number): void {
   if (isWindowsFullCatalogMode()) stepThroughCatalogue(step);
   else stepThroughDrawnRows(step);
   const selected = renderedMarketRows().find((row) => barcodeOf(row) === state.marketSelectedBarcode);
-  const target = state.batchRetailEditMode ? '[data-batch-product] button' : '[tabindex]';
-  if (follows) selected?.querySelector<HTMLElement>(target)?.focus({ preventScroll: true });
+  if (follows) selected?.querySelector<HTMLElement>('[tabindex]')?.focus({ preventScroll: true });
 }
 
 function stepThroughCatalogue(step: number): void {

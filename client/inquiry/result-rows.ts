@@ -5,7 +5,7 @@ import { services } from '../core/services';
 import { state } from '../core/state';
 import { applyInquiryTablePreferences, showsSales } from './columns-table';
 import { drawRows } from './result-rows-drawing';
-import { emptyRow, productRow, rowSettings } from './result-rows-markup';
+import { emptyRow, productRows, rowSettings } from './result-rows-markup';
 import { sortedInquiryRows } from './row-values';
 import { sortedCatalogueRows } from './row-values-catalogue';
 import { salesInquiryRows } from './sales-inquiry-rows';
@@ -76,7 +76,7 @@ function drawEveryRow(): void {
   const body = $('#marketSearchBody');
   if (!body) return;
   const settings = rowSettings();
-  const rows = state.marketDisplayRows.map((row) => productRow(row, settings));
+  const rows = state.marketDisplayRows.map(productRows(settings));
   drawRows(body, rows.length > 0 ? rows : [emptyRow()], settings.preferences);
   applyInquiryTablePreferences();
 }

@@ -16,14 +16,25 @@ import type { InquirySort } from './services';
  * has changed since are put in their places one by one.
  */
 
+/** What may be filled in after a list was read; all else of a product changes only with its record. */
+const filledInLater = new Set([
+  'cost_price',
+  'total_fee_percent',
+  'after_tax_price',
+  'profit_percent',
+  'similar_code',
+  'supplier_name',
+  'supplier_item_code',
+]);
+
 const fewStrangers = 50;
 const keptOrders = 8;
 const orders = new Map<string, ColumnOrder>();
 
 class ColumnOrder {
   readonly #sort: InquirySort;
-  // Of the product at each place of the catalogue: who it is, what its cell says, and where it stands in the column.
-  #barcodes: string[] = [];
+  // Of the product at each place of the catalogue: its record, what its cell says, and where it stands in the column.
+  #rows: InquiryRow[] = [];
   #cells: unknown[] = [];
   #seats = new Uint32Array(0);
   /** The seats from the top of the descending column to its end. */
@@ -36,7 +47,7 @@ class ColumnOrder {
   learn(catalogue: readonly InquiryRow[], read: RowReader): void {
     const places = new Map(catalogue.map((row, place) => [row, place]));
     const column = catalogue.map((row) => weigh(row, this.#sort, read)).sort(rowComparison(this.#sort));
-    this.#barcodes = catalogue.map(({ barcode }) => barcode);
+    this.#rows = [...catalogue];
     this.#cells = catalogue.map((row) => read(row, this.#sort.key));
     this.#seats = new Uint32Array(catalogue.length);
     for (const [seat, { row }] of column.entries()) this.#seats[places.get(row) ?? 0] = seat;
@@ -50,7 +61,8 @@ class ColumnOrder {
     sort: InquirySort,
     read: RowReader,
   ): InquiryRow[] | null {
-    const [seats, barcodes, cells] = [this.#seats, this.#barcodes, this.#cells];
+    const [seats, rows] = [this.#seats, this.#rows];
+    const isFixed = !filledInLater.has(sort.key);
     /** Which of the found rows sits there, counted from 1. */
     const taken = new Uint32Array(seats.length);
     const strangers: InquiryRow[] = [];
@@ -62,13 +74,19 @@ class ColumnOrder {
       let place = next;
       while (place < catalogue.length && catalogue[place] !== row) place++;
       if (place < catalogue.length) next = place + 1;
-      if (place < seats.length && barcodes[place] === row.barcode && cells[place] === read(row, sort.key)) {
-        taken[seats[place] ?? 0] = index + 1;
-      } else if (strangers.push(row) > fewStrangers) return null;
+      if ((isFixed && rows[place] === row) || this.#knows(row, place, read)) taken[seats[place] ?? 0] = index + 1;
+      else if (strangers.push(row) > fewStrangers) return null;
     }
-    const rows = this.#fromTheTop(taken, found, sort.direction);
-    for (const stranger of strangers) insertInOrder(rows, stranger, sort, read);
-    return rows;
+    const ordered = this.#fromTheTop(taken, found, sort.direction);
+    for (const stranger of strangers) insertInOrder(ordered, stranger, sort, read);
+    return ordered;
+  }
+
+  /** Whether the record says what the one at its place said, perhaps in an earlier reading of the catalogue. */
+  #knows(row: InquiryRow, place: number, read: RowReader): boolean {
+    const isSame = this.#rows[place]?.barcode === row.barcode && this.#cells[place] === read(row, this.#sort.key);
+    if (isSame) this.#rows[place] = row;
+    return isSame;
   }
 
   #fromTheTop(taken: Uint32Array, found: readonly InquiryRow[], direction: InquirySort['direction']): InquiryRow[] {

@@ -5,7 +5,7 @@ import { isPanelShown } from '../core/shown-area';
 import { state } from '../core/state';
 import { applyInquiryTablePreferences } from './columns-table';
 import { drawRows, forgetDrawnRow } from './result-rows-drawing';
-import { cardSpacerRow, emptyRow, productRow, rowSettings, waitingRow } from './result-rows-markup';
+import { cardSpacerRow, emptyRow, productRows, rowSettings, waitingRow } from './result-rows-markup';
 import { isEditorOpen } from './search-box';
 import type { AndroidMarketViewport, InquiryTablePreferences } from './services';
 import { visibleColumnCount } from './table-preferences-store';
@@ -87,7 +87,7 @@ function drawCards(body: HTMLElement): void {
     body,
     [
       ...(hasAbove ? [cardSpacerRow('top', above)] : []),
-      ...layout.rows.slice(start, end).map((row) => productRow(row, settings)),
+      ...layout.rows.slice(start, end).map(productRows(settings)),
       ...(hasBelow ? [cardSpacerRow('bottom', below)] : []),
     ],
     settings.preferences,

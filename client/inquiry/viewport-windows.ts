@@ -2,7 +2,7 @@ import { $ } from '../core/dom';
 import { state } from '../core/state';
 import { applyInquiryTablePreferences, marketTable } from './columns-table';
 import { drawRows } from './result-rows-drawing';
-import { emptyRow, productRow, rowSettings, spacerRow } from './result-rows-markup';
+import { emptyRow, productRows, rowSettings, spacerRow } from './result-rows-markup';
 import { windowsMarketWindow } from './viewport';
 
 /** The desktop shell holds the whole catalogue and draws the rows that can be seen. */
@@ -27,7 +27,7 @@ export function renderWindowsMarketViewport(): void {
     overscan,
   );
   const settings = rowSettings();
-  const drawn = rows.slice(start, end).map((row) => productRow(row, settings));
+  const drawn = rows.slice(start, end).map(productRows(settings));
   const markup =
     rows.length > 0
       ? [...spacerRow(start * rowHeight), ...drawn, ...spacerRow((rows.length - end) * rowHeight)]

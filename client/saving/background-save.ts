@@ -163,7 +163,8 @@ function showAgain({ draft, error }: UnsavedProduct): void {
 
 /** An editor that made room for another one comes back by itself; a failed save only when the user asks for it. */
 async function restoreNext(): Promise<void> {
-  if (isRestoring || isOpen()) return;
+  // Whoever opens a product meanwhile goes first.
+  if (isRestoring || isOpen() || state.posProductOpenPromise) return;
   const next = unsaved.find((entry) => !('error' in entry) && !entry.manual && isOfPresentScope(entry));
   if (!next) return;
   unsaved = unsaved.filter((entry) => entry !== next);
@@ -218,9 +219,11 @@ function beforeClose(): void {
 
 function finishClose(): void {
   parked = null;
-  closeWaits.shift()?.settle();
+  const wait = closeWaits.shift();
+  wait?.settle();
   draw();
-  if (isRestoring || isClosing()) return;
+  // A close that wasn't announced makes room for a document or for another product.
+  if (!wait || isRestoring || isClosing()) return;
   setTimeout(() => {
     if (!current) void restoreNext();
     draw();

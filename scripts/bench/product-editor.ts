@@ -12,7 +12,7 @@ export async function measureProductEditor(browser: Browser): Promise<Figure[]> 
   try {
     const page = await context.newPage();
     await openSignedIn(page, shop);
-    await page.getByText('已连接').first().waitFor();
+    await page.locator('#posSyncButton', { hasText: '已连接' }).waitFor();
     await page.locator('[data-tab="priceSearch"]').first().click();
     const reply = await page.request.get(`${shop.url}/api/catalog/products/recent?limit=${rounds + 1}&offset=0`);
     const products: { barcode: string }[] = await reply.json();

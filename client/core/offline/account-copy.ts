@@ -31,9 +31,11 @@ export async function rememberAccount(
       await removeRecord(transaction, 'offline_authorization_lease');
       window.lumatraOfflineAuthorizationLease = null;
     }
-    await keepRecord(transaction, 'offline_auth', { current_user: user, cached_at: new Date().toISOString() });
-    if (dashboard) await keepRecord(transaction, 'dashboard', { ...dashboard, current_user: user });
-    if (path === corePaths.account) await keepRecord(transaction, 'account', user);
+    await Promise.all([
+      keepRecord(transaction, 'offline_auth', { current_user: user, cached_at: new Date().toISOString() }),
+      dashboard && keepRecord(transaction, 'dashboard', { ...dashboard, current_user: user }),
+      path === corePaths.account && keepRecord(transaction, 'account', user),
+    ]);
   });
   askForLastingStorage().catch(() => undefined);
   return true;

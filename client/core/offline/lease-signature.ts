@@ -1,5 +1,5 @@
-import { ed25519 } from '@noble/curves/ed25519.js';
 import type { OfflineAuthorizationLease } from '../../../contract/core';
+import { loadOnDemand } from '../on-demand';
 
 /** The signed text: JSON without white space, the keys of every record in order. */
 export function canonicalJson(value: unknown): string {
@@ -39,7 +39,8 @@ async function verify(signature: Bytes, text: Bytes, key: Bytes): Promise<boolea
     return await crypto.subtle.verify('Ed25519', imported, signature, text);
   } catch {
     // Older browsers lack the algorithm, and pages over plain http the whole interface.
-    return ed25519.verify(signature, text, key, { zip215: false });
+    const { verifySignature } = await loadOnDemand<typeof import('./ed25519')>('ed25519');
+    return verifySignature(signature, text, key);
   }
 }
 

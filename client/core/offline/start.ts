@@ -25,6 +25,8 @@ export function createOffline(installCard: InstallCard): OfflineClient {
   const leases = new OfflineLeases(device);
   const mode = new OfflineMode(() => installCard.render());
   const download = new RunDownload(device, mode);
+  // Opens while the rest of the page starts; whoever needs it asks again and hears of a failure.
+  device.database.open().catch(() => undefined);
 
   return {
     get isOffline() {
@@ -49,11 +51,13 @@ export function createOffline(installCard: InstallCard): OfflineClient {
     installCard.listenForOffer();
     // Without its copy the device still works online.
     await readRuns().catch(() => []);
-    await publishStoredLease(mode.isOffline);
-    if (!mode.isOffline) {
+    if (mode.isOffline) await publishStoredLease();
+    else {
+      // The server is asked about it first; the page needn't wait for that.
+      window.lumatraOfflineAuthorizationLease = null;
       reconcile()
         .catch(() => undefined)
-        .then(() => publishStoredLease(true));
+        .then(publishStoredLease);
     }
     registerProgramCache();
     window.addEventListener('online', () => {
@@ -117,10 +121,10 @@ export function createOffline(installCard: InstallCard): OfflineClient {
   }
 
   /** Unless another lease came or went meanwhile. */
-  async function publishStoredLease(mayWorkOffline: boolean): Promise<void> {
+  async function publishStoredLease(): Promise<void> {
     const isCurrent = device.holdLease();
     const lease = await leases.current();
-    if (isCurrent()) window.lumatraOfflineAuthorizationLease = mayWorkOffline ? lease : null;
+    if (isCurrent()) window.lumatraOfflineAuthorizationLease = lease;
   }
 
   function rememberOfflineLease(

@@ -96,6 +96,8 @@ function startMainPage(): void {
     payrollState,
   );
   provideAreasToCome();
+  // First, so that the device's own copy opens while the rest starts
+  startOffline();
 
   // What everything else stands on
   markWindowsProductClient();
@@ -126,7 +128,6 @@ function startMainPage(): void {
   startColumnReorder();
   startTextEditMenu();
   startUpdateTime();
-  startOffline();
 
   // The frame: who may see what, and how to get there
   startCapabilities();

@@ -1,6 +1,16 @@
 import { expect, test, vi } from 'vitest';
 import { provide, services } from '../../core/services';
-import { barcode, contextReply, dialog, field, need, openEditorPage, product, status } from './editor-under-test';
+import {
+  barcode,
+  contextReply,
+  detailsOf,
+  dialog,
+  field,
+  need,
+  openEditorPage,
+  product,
+  status,
+} from './editor-under-test';
 
 const shownBarcode = (): string => need('#posEditorBarcode').textContent;
 
@@ -13,6 +23,25 @@ test('a product comes with its details and can be saved', async () => {
   const names = ['name', 'retail_price', 'carton_price', 'safe_stock', 'unit_code', 'chinese_name', 'product_form'];
   expect(names.map((name) => field(name).value)).toEqual(['YERBA MATE', '3.190', '10,13', '', 'u', '马黛茶', 'NORMAL']);
   expect(need<HTMLButtonElement>('#savePosProductDesktop').disabled).toBe(false);
+});
+
+test('a database whose computer is older gives the product and its details apart', async () => {
+  const page = openEditorPage();
+  const asked: string[] = [];
+  page.answer = (path) => {
+    asked.push(path.replace(`/api/pos-products/${barcode}`, ''));
+    if (path.includes('/editor-context')) {
+      throw Object.assign(new Error(''), { status: 404, code: 'EDITOR_CONTEXT_UNSUPPORTED' });
+    }
+    return path.includes('/editor-details') ? detailsOf(product(), { stock: 31 }) : product();
+  };
+  expect(await services.openPosProductEditor(barcode)).toBe(true);
+  expect(asked.slice(1)).toEqual([
+    '',
+    '/editor-details?scope=inventory&include_price_history=false',
+    '/editor-details?scope=full',
+  ]);
+  expect([need('#posEditorCurrentStock').textContent, field('chinese_name').value]).toEqual(['31', '马黛茶']);
 });
 
 test('a second product asked for meanwhile answers as the first one does', async () => {

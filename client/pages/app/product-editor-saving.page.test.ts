@@ -126,7 +126,7 @@ test('a product whose save still runs is neither saved again nor pushed aside', 
   expect(need('#productSavesRunning').textContent).toBe('正在保存 1 件商品…');
   await services.openPosProductEditor(barcode);
   await save();
-  expect(page.writes).toHaveLength(1);
+  expect([page.writes.length, page.said.at(-1)]).toEqual([1, expect.stringContaining('已有待处理保存')]);
   expect(() => window.VarnoProductBackgroundSave?.suspendForNavigation()).toThrow('正在保存');
   finish({ product: product(), editor_details: {} });
   await vi.waitFor(() => expect(need('#productSavesRunning').textContent).toBe(''));

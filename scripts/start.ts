@@ -2,7 +2,7 @@ import { existsSync, watch } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
-import { startServer } from '../server/start.ts';
+import { PortTaken, startServer } from '../server/start.ts';
 import { buildClient } from './build.ts';
 
 const root = dirname(dirname(fileURLToPath(import.meta.url)));
@@ -29,6 +29,10 @@ const shop = await startServer({
   demoProducts: Number(process.env.DEMO_PRODUCTS ?? 5000),
   shownAs: shownAs === 'android' || shownAs === 'windows' ? shownAs : undefined,
   reloading: values.watch,
+}).catch((error: unknown) => {
+  if (!(error instanceof PortTaken)) throw error;
+  console.error(`${error.message} PORT and HOST_PORT choose others.`);
+  process.exit(1);
 });
 
 console.log(`\n  柏砚 ${shop.url}\n  User demo, password ${shop.demoPassword}\n`);

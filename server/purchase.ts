@@ -3,12 +3,14 @@ import type { SupplierRelations } from '../contract/inquiry';
 import {
   type Purchase,
   purchasePaths,
+  type ResultRunIndex,
   type SupplierChoicesReply,
   type SupplierItems,
   type SupplierListReply,
 } from '../contract/purchase';
 import { requireStoreAccess } from './access';
 import { type Fields, fieldsOf } from './input';
+import type { Shop } from './shop';
 import { listProducts, stable } from './store/catalogue';
 import { Conditions } from './store/conditions';
 import { requireProduct } from './store/product-records';
@@ -21,7 +23,7 @@ import {
   suppliersOf,
 } from './store/supplier-links';
 
-export function purchaseRoutes(app: FastifyInstance): void {
+export function purchaseRoutes(app: FastifyInstance, shop: Shop): void {
   app.get(purchasePaths.suppliers, (request): SupplierListReply | SupplierRelations => {
     const { db, resourceId } = requireStoreAccess(request, 'view_products');
     const query = fieldsOf(request.query);
@@ -74,6 +76,11 @@ export function purchaseRoutes(app: FastifyInstance): void {
       items: items.slice(offset, offset + limit),
       total: items.length,
     };
+  });
+
+  // Suppliers' prices aren't read here yet, so there are no runs to take along offline.
+  app.get(purchasePaths.resultRunIndex, (): ResultRunIndex => {
+    return { runs: [], schema_version: 1, generated_at: new Date(shop.now()).toISOString() };
   });
 
   app.get(purchasePaths.productPurchase, (request): { purchase: Purchase | null } => {

@@ -23,6 +23,9 @@ interface Place {
   port: number;
 }
 
+/** Nothing is wrong with the program: its user has to choose another port. */
+export class PortTaken extends Error {}
+
 /** Clients look for the store's computer on these ports only. */
 const hostPorts = Array.from({ length: 11 }, (_, index) => 3001 + index);
 /** Where one machine has more than eleven shops, as when tests run: Linux answers on all of 127.0.0.0/8. */
@@ -98,7 +101,7 @@ async function listen(app: FastifyInstance, places: readonly Place[]): Promise<s
       if (code !== 'EADDRINUSE' && code !== 'EADDRNOTAVAIL') throw error;
     }
   }
-  throw new Error(`Another program already uses port ${[...new Set(places.map(({ port }) => port))].join(', ')}.`);
+  throw new PortTaken(`Another program already uses port ${[...new Set(places.map(({ port }) => port))].join(', ')}.`);
 }
 
 /** Read from a terminal and typed by hand: no look-alikes. */

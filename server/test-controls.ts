@@ -67,6 +67,7 @@ export class TestControls {
       if (fields.has('lan')) this.shop.host.lan = fields.oneOf('lan', lanModes);
       if (fields.has('online')) this.shop.host.online = fields.flag('online');
       if (fields.has('database')) this.shop.host.answers = fields.flag('database');
+      this.shop.changes.wake(this.shop.host.resourceId ?? '');
       return reply.status(204).send();
     });
   }

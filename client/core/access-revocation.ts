@@ -1,3 +1,4 @@
+import { openDialogs } from '../ui/open-dialogs';
 import { connectionErrorText } from './connection-errors';
 import { services } from './services';
 import { state } from './state';
@@ -29,10 +30,27 @@ export function clearResourceScopedAccessState({
   services.synchronizeDatabaseBackupScope();
 }
 
+/** Whatever lies over the page shows the database's data, or changes them. */
+function closeOpenWork(): void {
+  services.closePosProductEditor();
+  services.stopBarcodeScanner();
+  for (const dialog of openDialogs()) dialog.close();
+}
+
+/** Without this the device could go on working on the database by cutting its network. */
+function withdrawLease(): void {
+  state.offlineAuthorizationLease = null;
+  window.LumatraOffline?.lockOfflineLease().catch(() => {
+    // The lease counts for nothing already; its record is replaced by the next one.
+  });
+}
+
 /** The server withdrew this device's access: what else the account may use is looked up anew. */
 export async function handleDatabaseAccessRevoked(): Promise<void> {
   const forget = () => clearResourceScopedAccessState({ clearResource: true, reason: revoked });
+  withdrawLease();
   forget();
+  closeOpenWork();
   window.LumatraPlatform?.connectDatabaseEvents('');
   try {
     await services.loadDatabaseAccess({ force: true, trigger: 'access-revoked' });

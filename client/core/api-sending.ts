@@ -5,6 +5,7 @@ import { isForegroundRead } from './api-paths';
 import { isAbortError, localizeConnectionError } from './connection-errors';
 import { isRecord } from './json-record';
 import { lanRequestSettings } from './lan-request';
+import { findOtherWay } from './lost-host';
 import { type ApiOptions, services } from './services';
 import { fetchWithTransientRetry } from './transient-retry';
 
@@ -69,36 +70,38 @@ function isReadQueueFull(error: unknown): boolean {
   return isRecord(error) && error.code === 'ANDROID_READ_QUEUE_FULL';
 }
 
-/** The reply; null when the network failed a request that the device can answer. */
-export async function sendCall(call: AuthorizedCall, place: ReadPlace): Promise<Response | null> {
+export function sendCall(call: AuthorizedCall, place: ReadPlace): Promise<Response> {
   const { headers, method, options, route, trace } = call;
   trace?.phase('等待响应');
-  try {
-    return await fetchWithTransientRetry(
-      route.requestUrl,
-      {
-        ...networkOptions(options),
-        ...(goesToLanHost(route) ? lanRequestSettings(route.base) : {}),
-        method,
-        headers,
-        transientRetry: options.transientRetry,
-        readBudgetLane: laneOf(call),
-        readBudgetScope: services.productEditorContextScope(),
-        onReadBudgetLease: (giveBack) => place.hold(giveBack),
-      },
+  return fetchWithTransientRetry(
+    route.requestUrl,
+    {
+      ...networkOptions(options),
+      ...(goesToLanHost(route) ? lanRequestSettings(route.base) : {}),
       method,
-      trace,
-    );
-  } catch (error) {
-    if (isAbortError(error) || isReadQueueFull(error) || options.signal?.aborted) throw error;
-    if (hasOfflineAnswer(call)) return null;
-    recordCatalogRead(call, error);
-    throw error;
-  }
+      headers,
+      transientRetry: options.transientRetry,
+      readBudgetLane: laneOf(call),
+      readBudgetScope: services.productEditorContextScope(),
+      onReadBudgetLease: (giveBack) => place.hold(giveBack),
+    },
+    method,
+    trace,
+  );
+}
+
+/** The network failed: the device's copy answers, or the database on another way. */
+export async function answerWithoutReply(call: AuthorizedCall, error: unknown): Promise<unknown> {
+  if (isAbortError(error) || isReadQueueFull(error) || call.options.signal?.aborted) throw error;
+  if (hasOfflineAnswer(call)) return cachedApiWithLocalizedErrors(call.path, call.options);
+  if (await findOtherWay(call)) return call.repeat({ lostHostRetried: true });
+  recordCatalogRead(call, error);
+  throw error;
 }
 
 /** The copy on this device answers, and the page goes on without the network. */
 export async function cachedApiWithLocalizedErrors(path: string, options: ApiOptions): Promise<unknown> {
+  window.LumatraOffline?.setOfflineMode(true);
   try {
     return await window.LumatraOffline?.cachedApi(path, options);
   } catch (error) {

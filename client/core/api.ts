@@ -11,6 +11,7 @@ import { refusals } from './api-refusals';
 import { answerRefusedReply } from './api-refused-reply';
 import { readReply } from './api-reply';
 import {
+  answerWithoutReply,
   cachedApiWithLocalizedErrors,
   clientHeaders,
   hasOfflineAnswer,
@@ -84,13 +85,15 @@ function leaveForSignIn(call: AuthorizedCall): never {
 }
 
 async function answer(call: AuthorizedCall, place: ReadPlace): Promise<unknown> {
-  const reply = await sendCall(call, place);
-  call.trace?.phase('读取响应');
-  const offline = window.LumatraOffline;
-  if (!reply || (reply.status >= 500 && hasOfflineAnswer(call))) {
-    offline?.setOfflineMode(true);
-    return cachedApiWithLocalizedErrors(call.path, call.options);
+  let reply: Response;
+  try {
+    reply = await sendCall(call, place);
+  } catch (error) {
+    return answerWithoutReply(call, error);
   }
+  call.trace?.phase('读取响应');
+  if (reply.status >= 500 && hasOfflineAnswer(call)) return cachedApiWithLocalizedErrors(call.path, call.options);
+  const offline = window.LumatraOffline;
   const { isLanDirect, isDirectDatabaseRequest } = call.route;
   if (offline?.isOffline && !isDirectDatabaseRequest) offline.setOfflineMode(false);
   if (reply.status === 401 && !isLanDirect && services.databaseBackupApiContextCurrent(call.backupContext)) {

@@ -1,3 +1,5 @@
+import { addedElements } from '../ui/added-elements';
+
 /**
  * Product names, prices and till amounts are no personal data: browsers and password managers must not offer to fill
  * them in, nor save what is typed. The treatment only sets attributes, so it may be repeated.
@@ -8,6 +10,7 @@ type FormField = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
 /** Inputs that take no typed text. */
 const ignoredTypes = new Set(['button', 'submit', 'reset', 'image', 'checkbox', 'radio', 'file', 'hidden']);
 const formFields = 'input, textarea, select';
+const formsAndFields = `form, ${formFields}`;
 /** A field that says itself how it is typed, such as a code in capitals, keeps its own hints. */
 const textEntries =
   'textarea, input:not([type]), input:is([type="text"], [type="search"], [type="password"], [type="tel"], [type="url"], [type="email"])';
@@ -37,13 +40,16 @@ export function disableBrowserAutofillField(element: Element | null | undefined)
   }
 }
 
+function treat(element: Element): void {
+  if (element instanceof HTMLFormElement) {
+    element.setAttribute('autocomplete', 'off');
+    element.setAttribute('data-form-type', 'other');
+  } else disableBrowserAutofillField(element);
+}
+
 export function disableBrowserAutofill(root: Document | Element = document): void {
-  for (const form of root.querySelectorAll('form')) {
-    form.setAttribute('autocomplete', 'off');
-    form.setAttribute('data-form-type', 'other');
-  }
   if (root instanceof Element) disableBrowserAutofillField(root);
-  for (const field of root.querySelectorAll(formFields)) disableBrowserAutofillField(field);
+  for (const element of root.querySelectorAll(formsAndFields)) treat(element);
 }
 
 /** Treats every field of the page, now and later, at the latest when it gets the focus. */
@@ -60,8 +66,6 @@ export function keepAutofillOff(): void {
 export function watchForFields(): void {
   disableBrowserAutofill();
   new MutationObserver((changes) => {
-    for (const { addedNodes } of changes) {
-      for (const node of addedNodes) if (node instanceof Element) disableBrowserAutofill(node);
-    }
+    for (const element of addedElements(changes, formsAndFields)) treat(element);
   }).observe(document.body, { childList: true, subtree: true });
 }

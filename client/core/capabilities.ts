@@ -56,6 +56,9 @@ export function capabilityVisibility(user: MaybeUser): CapabilityVisibility {
   };
 }
 
+/** The record is this device's copy: what it says was true when the device last had a network. */
+export const isFromDeviceCopy = (user: MaybeUser): boolean => user?.offline_session === true;
+
 /** The fields that `api` adds to the signed-in user of a reply. */
 export function capabilityPresentation(user: MaybeUser): Partial<PresentedUser> {
   return {

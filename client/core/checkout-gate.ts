@@ -16,17 +16,24 @@ function connectionIsReady(): boolean {
   );
 }
 
+/** Without a network the signed authorization alone decides: for this the device keeps it. */
+function mayWorkOffline(): boolean {
+  return window.LumatraOffline?.isOffline === true && services.currentScopedIdentity().lease_valid;
+}
+
+const mayGoOn = (): boolean => connectionIsReady() || mayWorkOffline();
+
 /**
  * The checkout opens only on a database that answers, and with an authorization that lets it go on when the network
  * fails. Answers silently with false once the caller has lost interest or the account or the database has changed.
  */
 export async function ensureDatabaseConnectionBeforeCheckout(isWanted = (): boolean => true): Promise<boolean> {
   const before = services.currentScopedIdentity();
-  if (!connectionIsReady()) {
+  if (!mayGoOn()) {
     // The connection that the check leaves behind tells more than its error.
     await services.loadDatabaseAccess({ trigger: 'checkout-open', force: true }).catch(() => null);
     if (!isWanted()) return false;
-    if (!connectionIsReady()) {
+    if (!mayGoOn()) {
       window.VarnoDatabaseFeedback?.open();
       return false;
     }
@@ -38,7 +45,7 @@ export async function ensureDatabaseConnectionBeforeCheckout(isWanted = (): bool
   const leaseSettled = after.lease_valid || (await pendingLeaseSettles());
 
   const final = services.currentScopedIdentity();
-  if (!isWanted() || !connectionIsReady()) return false;
+  if (!isWanted() || !mayGoOn()) return false;
   if (final.account_key !== after.account_key || final.resource_id !== after.resource_id) return false;
   return mayCheckOut(final, leaseSettled);
 }

@@ -33,6 +33,7 @@ export const manualLogout: ManualLogout = Object.freeze({
     } catch {
       // The user is signed out already; what could not be cleared belongs to an account that is gone.
     }
-    location.assign(`/login?${stayParameter}=1&signed_out=1`);
+    // In place of the page, so that the back key doesn't lead into it.
+    location.replace(`/login?${stayParameter}=1&signed_out=1`);
   },
 } satisfies ManualLogout);

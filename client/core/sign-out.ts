@@ -13,6 +13,8 @@ export async function logoutCurrentUser(): Promise<void> {
   services.stopBarcodeScanner();
   services.scopedCapabilityRuntime.clear({ tutorial: false });
   state.databaseAccessSession = null;
+  // They name the shop, its computer and its network: nothing for the next person at this device.
+  services.databaseConnectionTrace.clear();
 
   const offline = window.LumatraOffline;
   if (window.LumatraManualLogout?.isWindows()) {

@@ -9,6 +9,7 @@ import {
   rememberOfflineAuthorizationLease,
 } from './offline-lease-bookkeeping';
 import { isOwnProductMutation } from './own-product-mutations';
+import { pageRequestFragment } from './page-request';
 import { currentScopedIdentity, lumatraOutageAccountContext } from './scoped-identity';
 import { provide } from './services';
 import { captureProductDraftContext, catalogBackupContext, restoreProductDraftContext } from './work-contexts';
@@ -16,7 +17,7 @@ import { captureProductDraftContext, catalogBackupContext, restoreProductDraftCo
 /** The sign-in page goes on with what the fragment asks for, such as the binding of a computer. */
 function openSignInPage({ signedOut = false, reauth = false } = {}): void {
   if (signedOut) location.replace('/login');
-  else location.assign(`/login${reauth ? '?reauth=1' : ''}${location.hash}`);
+  else location.assign(`/login${reauth ? '?reauth=1' : ''}${location.hash || pageRequestFragment('open')}`);
 }
 
 /** From here on the page can talk to the server and to the store's database host. */

@@ -1,6 +1,6 @@
 import { corePaths, type User } from '../../contract/core';
 import { type Dashboard, databasePaths } from '../../contract/database';
-import { hasDeveloperAccess } from './capabilities';
+import { hasDeveloperAccess, isFromDeviceCopy } from './capabilities';
 import { connectionErrorText } from './connection-errors';
 import { type DatabaseAccessPreload, preloadSunmiDatabaseAccess } from './database-preload';
 import { $ } from './dom';
@@ -132,6 +132,8 @@ async function loadPurchaseAnalysis(): Promise<void> {
 
 /** Says why the page didn't start. Its tabs work, and the connection can be tried again from the top bar. */
 export function handleClientInitializationFailure(error: unknown): void {
+  // Started from the device's copy, the page says so all the time and goes on by itself.
+  if (isFromDeviceCopy(state.dashboard?.current_user)) return;
   const reason = connectionErrorText(error);
   if (state.databaseDetectionPending !== false && !state.databaseConnection) {
     services.databaseDetection.dispose();

@@ -1,5 +1,7 @@
 import { type DatabaseAccessData, databasePaths } from '../../contract/database';
 import type { Id } from '../../contract/values';
+import { accountScope } from '../core/connection-scope';
+import { holdCurrent } from '../core/current';
 import { $ } from '../core/dom';
 import { services } from '../core/services';
 import { state } from '../core/state';
@@ -38,7 +40,8 @@ async function check(
   warmRemote: WarmRemoteRecheck | null,
 ): Promise<FinishedCheck | undefined> {
   const { signal } = run;
-  const isCurrent = () => run.isCurrent() && (warmRemote?.scopeIsCurrent() ?? true);
+  const isSameSignIn = holdCurrent(accountScope);
+  const isCurrent = () => run.isCurrent() && isSameSignIn() && (warmRemote?.scopeIsCurrent() ?? true);
   const trace = services.databaseConnectionTrace.start(trigger).bindSignal(signal);
   const step = trace.step('database-access', '读取访问配置');
   const lanPreparation = prepareDatabaseLanProbe({ signal, isCurrent, trace });

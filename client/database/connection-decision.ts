@@ -1,5 +1,7 @@
 import type { DatabaseAccessData, DatabaseResource, PosSyncStatus } from '../../contract/database';
 import { shareLanSession } from '../core/access-session';
+import { accountScope } from '../core/connection-scope';
+import { holdCurrent } from '../core/current';
 import { services } from '../core/services';
 import { state } from '../core/state';
 import { databaseConnectionComputerName } from './computer-name';
@@ -123,8 +125,7 @@ async function authorise(
 
 function announce(previous: DatabaseConnectionState | null, connection: DatabaseConnectionState): void {
   const isOtherWay = previous?.resource_id === connection.resource_id && previous?.mode !== connection.mode;
-  // A relay to a computer that is switched off is no good news.
-  if (isOtherWay && connection.host_online !== false) services.notice(`已切换为${connection.label}`);
+  if (isOtherWay) services.notice(`已切换为${connection.label}`);
   setTimeout(() => {
     services.maybePromptOfflineProductSync().catch(() => {
       // The changes stay on the phone, and its card lists them.
@@ -186,7 +187,8 @@ export async function syncSelectedDatabaseConnection(
   const { force = false, isCurrent: isWanted = () => true, trigger = 'unclassified' } = options;
   const answer = await services.databaseDetection.run(async (run) => {
     const trace = services.databaseConnectionTrace.start(trigger);
-    const isCurrent = () => run.isCurrent() && isWanted();
+    const isSameSignIn = holdCurrent(accountScope);
+    const isCurrent = () => run.isCurrent() && isSameSignIn() && isWanted();
     try {
       const connection = await decideConnection(access, { force, isCurrent, signal: run.signal, trace });
       if (!isCurrent()) trace.finish('cancelled');

@@ -7,36 +7,54 @@ import { preciseTime } from '../ui/time-format';
 import { databaseHealth, type Health, type OverviewData, opportunityCount, productCount } from './overview-facts';
 import { surfaceOf } from './surface-status';
 
-type Standing = 'none' | 'online' | 'offline' | 'unknown';
+type Standing = 'none' | 'online' | 'offline' | 'unknown' | 'noNetwork';
 
-const texts: Record<Standing, { state: string; badge: string; title: string; detail: string }> = {
+/** The name stands where no shop has told its own. */
+const texts: Record<Standing, { name: string; state: string; badge: string; title: string; detail: string }> = {
   none: {
+    name: '还没有商品数据库',
     state: '未绑定',
     badge: '还没有数据库',
     title: '还没有商品数据库',
     detail: '请在“系统设置 · 数据库”里绑定门店主机，或填写店主给的授权码。',
   },
   online: {
+    name: '商品数据库',
     state: '在线',
     badge: '数据库在线',
     title: '商品数据库在线',
     detail: '系统会自动选择局域网或远程安全通道。',
   },
   offline: {
+    name: '商品数据库',
     state: '离线',
     badge: '数据库离线',
     title: '商品数据库没有连接',
     detail: '请确认门店主机已经开机并联网，再点右上角的连接状态重试。',
   },
   unknown: {
+    name: '正在读取当前数据库…',
     state: '检查中',
     badge: '正在检查数据库',
     title: '正在连接商品数据库',
     detail: '系统会自动选择局域网或远程安全通道。',
   },
+  noNetwork: {
+    name: '商品数据库',
+    state: '离线',
+    badge: '没有网络',
+    title: '这台设备没有网络',
+    detail: '恢复后会自动重新连接，不用刷新页面。',
+  },
 };
 
-const marks = { none: 'offline', online: 'online', offline: 'offline', unknown: 'checking' } as const;
+const marks = {
+  none: 'offline',
+  online: 'online',
+  offline: 'offline',
+  unknown: 'checking',
+  noNetwork: 'offline',
+} as const;
 
 const counts = new Intl.NumberFormat('es-AR');
 
@@ -60,7 +78,7 @@ export function renderDesktopOverview(dashboard: OverviewData): void {
   const standing = standingOf(exists, overviewDatabaseHealth(data, database));
   const text = texts[standing];
 
-  setOptionalTextContent('overviewStoreName', storeName(data, database));
+  setOptionalTextContent('overviewStoreName', storeName(data, database) || text.name);
   setOptionalTextContent('overviewProductCount', counts.format(productCount(data, database)));
   setOptionalTextContent('overviewCategoryCount', counts.format(data.categories?.length ?? 0));
   setOptionalTextContent('overviewOpportunityCount', counts.format(opportunityCount(data)));
@@ -104,19 +122,16 @@ function presentDatabase({ current_user }: OverviewData): DatabaseResource | nul
 }
 
 function standingOf(exists: boolean, health: Health): Standing {
-  if (!exists) return 'none';
+  const isLost = state.databaseConnection?.mode === 'unavailable';
+  if (isLost && window.LumatraOffline?.isOffline) return 'noNetwork';
+  // Whoever works with somebody else's database has none in the overview: only the list of databases tells.
+  if (!exists) return state.databaseAccess ? 'none' : isLost ? 'offline' : 'unknown';
   if (health === null) return 'unknown';
   return health ? 'online' : 'offline';
 }
 
 function storeName({ summary }: OverviewData, database: DatabaseResource | null): string {
-  return (
-    database?.shop_name ||
-    database?.name ||
-    summary?.database?.name ||
-    summary?.legacy_database?.name ||
-    '还没有商品数据库'
-  );
+  return database?.shop_name || database?.name || summary?.database?.name || summary?.legacy_database?.name || '';
 }
 
 function lastUpdate(

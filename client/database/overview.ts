@@ -3,10 +3,12 @@ import { hasDeveloperAccess } from '../core/capabilities';
 import { applyCapabilityVisibility } from '../core/capability-visibility';
 import { $ } from '../core/dom';
 import { setOptionalTextContent } from '../core/page-helpers';
+import { pageRequest } from '../core/page-request';
 import { provide, services } from '../core/services';
 import { state } from '../core/state';
 import { assertCanonicalIdentity } from './canonical-identity';
 import { renderDesktopOverview, showOverviewFailure } from './overview-page';
+import { holdSignIn } from './page-renewal';
 import type { LoadDashboardOptions } from './services';
 
 export const desktopWidth = '(min-width: 901px)';
@@ -19,6 +21,7 @@ async function loadDashboard({
   const dashboard = prefetchedData ?? (await services.api<Dashboard>(databasePaths.dashboard));
   await assertCanonicalIdentity(dashboard.current_user);
   state.dashboard = dashboard;
+  holdSignIn();
   services.synchronizeDatabaseBackupScope();
   void services.refreshCurrentLoginDeviceInfo(dashboard.current_user);
   if (state.databaseAccess) {
@@ -69,7 +72,11 @@ function followRunningCrawl({ current_user, latest_run }: Dashboard): void {
 async function openStartTab({ features }: Dashboard, load: boolean): Promise<void> {
   if (state.startTabOpened) return;
   state.startTabOpened = true;
-  if (matchMedia(desktopWidth).matches) await services.switchTab('overview');
+  // The shortcuts of the installed application lead straight to a page.
+  const asked = pageRequest('open');
+  if (asked === 'system') await services.openManagement('system');
+  else if (asked === 'priceSearch' && features?.price_search !== false) await services.switchTab(asked, { load });
+  else if (matchMedia(desktopWidth).matches) await services.switchTab('overview');
   else if (features?.price_search !== false) await services.switchTab('priceSearch', { load });
   else if (features.purchase_analysis !== false) await services.switchTab('results');
   else await services.openManagement('system');

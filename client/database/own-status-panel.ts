@@ -15,11 +15,13 @@ import {
   viewOfOwnHost,
 } from './own-status';
 import { currentCatalogFailure, isPageVisible, isPresentConnection } from './page-facts';
+import { isOtherSignIn, isPageOutdated, renewPage } from './page-renewal';
 import { databaseResourceWithKnownLan } from './resource-choice';
 import type { OwnDatabaseView, OwnDatabaseViewData } from './services';
 
 const onlineIntervalMs = 15_000;
 const offlineIntervalMs = 3000;
+const otherSignInDelayMs = 1000;
 const connectionClasses = ['checking', 'online', 'offline'] as const;
 
 const statusTexts: Record<OwnDatabaseView['connectionClass'], string> = {
@@ -46,6 +48,9 @@ export function ownDatabaseView(data: OwnDatabaseViewData): OwnDatabaseView {
   if (failure) return viewOfCatalogFailure(failure.message);
   const legacy = localLegacyConnection();
   if (legacy) return viewOfLegacyConnection(legacy);
+  // What is known of the host is of an earlier time; the page says above all that the device has no network.
+  const isCutOff = state.databaseConnection?.mode === 'unavailable' && window.LumatraOffline?.isOffline;
+  if (isCutOff) return viewOfMessage('没有网络，商品数据库暂时连不上', '');
   if (data.own_database_host) return viewOfOwnHost(data.own_database_host);
   const user = data.current_user;
   const authorized = user?.authorized_lan_database ?? data.authorized_lan_database;
@@ -170,21 +175,23 @@ export async function refreshOwnDatabaseStatus(): Promise<void> {
 
 let refreshTimer: ReturnType<typeof setTimeout> | undefined;
 
+function refreshDelay(): number {
+  if (isOtherSignIn()) return otherSignInDelayMs;
+  return state.ownDatabaseClass === 'online' ? onlineIntervalMs : offlineIntervalMs;
+}
+
 /** Keeps the status fresh while the page can be seen: now and then when all is well, often when it isn't. */
 export function schedulePosStatusRefresh(enabled = true): void {
   clearTimeout(refreshTimer);
   if (!enabled || !isPageVisible()) return;
-  refreshTimer = setTimeout(
-    async () => {
-      try {
-        await refreshOwnDatabaseStatus();
-      } catch {
-        // The next turn asks again.
-      }
-      schedulePosStatusRefresh(Boolean(state.dashboard?.current_user));
-    },
-    state.ownDatabaseClass === 'online' ? onlineIntervalMs : offlineIntervalMs,
-  );
+  refreshTimer = setTimeout(async () => {
+    try {
+      await (isPageOutdated() ? renewPage() : refreshOwnDatabaseStatus());
+    } catch {
+      // The next turn asks again.
+    }
+    schedulePosStatusRefresh(Boolean(state.dashboard?.current_user));
+  }, refreshDelay());
 }
 
 function syncDetail(status: PosSyncStatus): string {

@@ -43,6 +43,7 @@ function settled(): void {
     });
   }
   services.renderClientSurface();
+  if (state.dashboard) services.renderDesktopOverview(state.dashboard);
   announceDatabaseChange();
   if (isAndroidFullCatalogMode() && isPageVisible()) resumeCatalogRead({ connectionSettled: true });
 }

@@ -5,6 +5,7 @@ import { services } from '../core/services';
 import { state } from '../core/state';
 import { readText, removeStored, writeText } from '../core/storage';
 import { isActiveResource, isSessionReusable, selectPreferredResource } from './connection-mode';
+import { databaseUnderLease } from './lease-database';
 import { isPresentConnection } from './page-facts';
 import type { DatabaseConnectionState, ProjectedDatabaseResource } from './services';
 
@@ -54,7 +55,7 @@ export function projectForPresentWay(resource: DatabaseResource): ProjectedDatab
 
 export function selectedDatabaseResource(access: Access = state.databaseAccess): ProjectedDatabaseResource | null {
   // Until the list of databases has been read, the choice of the last visit must outlive every question for it.
-  if (!access?.resources) return null;
+  if (!access?.resources) return databaseUnderLease();
   const chosen = selectPreferredResource({
     resources: access.resources,
     savedResourceId: savedResourceId(),

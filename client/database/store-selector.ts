@@ -66,6 +66,7 @@ function sourceNote(storeId: string): string {
   const store = listedStore(storeId);
   if (!store) return '还没有可以查询的门店';
   const resource = inquiryResourceForStore(store);
+  if (!state.databaseAccess) return '';
   if (!resource) return '这家门店还没有连接商品数据库';
   const connection = state.databaseConnection;
   if (!connection || !isPresentConnection(resource.id)) return '这家门店的数据库还没有连接';

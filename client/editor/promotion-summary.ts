@@ -60,7 +60,7 @@ function offerOf(rule: PromotionRule, read: ReadDirectory): HTMLElement {
   const { days, left, state } = periodOf(rule, localIsoDate());
   setHtml(
     offer,
-    html`<h4><span class="state plain">${label}</span>${rule.name && html`<span>${rule.name}</span>`}</h4>
+    html`<h3><span class="state plain">${label}</span>${rule.name && html`<span>${rule.name}</span>`}</h3>
       <p class="note">${days}${left && html`<b class="${state}">${left}</b>`}</p>
       <ul>${termsOf(rule).map(termLine)}</ul>`,
   );

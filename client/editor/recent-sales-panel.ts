@@ -24,6 +24,14 @@ export function fillRecentSales(rows: Markup, status = ''): void {
   $('#posRecentSalesStatus')?.replaceChildren(status);
 }
 
+/** A long list scrolls by itself, also by keyboard. */
+export function limitRecentSales(isLong: boolean): void {
+  const panel = recentSalesPanel();
+  panel?.classList.toggle('scrolls', isLong);
+  if (isLong) panel?.setAttribute('tabindex', '0');
+  else panel?.removeAttribute('tabindex');
+}
+
 /** In place of the sales. */
 export const oneRow = (text: string): Markup => html`<tr><td colspan="4">${text}</td></tr>`;
 
@@ -42,8 +50,8 @@ export function resetPosRecentSales(): void {
   state.posRecentSalesController = null;
   state.posRecentSalesRequestId += 1;
   forgetRecentSalesReturn();
+  limitRecentSales(false);
   const panel = recentSalesPanel();
-  panel?.classList.remove('scrolls');
   if (panel) panel.dataset.barcode = '';
   openRecentSalesPanel(false);
   fillRecentSales(oneRow('点击“销售记录”查看'));

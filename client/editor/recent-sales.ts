@@ -8,7 +8,13 @@ import { settle } from './open-product-reads';
 import { hasUsualQuantities, showUsualQuantities } from './product-sales-figures';
 import { posProductSalesEnabled, salesWaitForUser } from './product-sales-policy';
 import { restorePosRecentSalesEditor } from './recent-sales-document';
-import { fillRecentSales, oneRow, openRecentSalesPanel, recentSalesPanel } from './recent-sales-panel';
+import {
+  fillRecentSales,
+  limitRecentSales,
+  oneRow,
+  openRecentSalesPanel,
+  recentSalesPanel,
+} from './recent-sales-panel';
 import { recentSaleRow, startRecentSaleRows } from './recent-sales-rows';
 import { quantitiesOfCompleteList } from './recent-sales-rules';
 import { currentPosEditorBarcode, holdsExistingProduct, posRecentSalesOrderScope } from './shown-product';
@@ -66,8 +72,8 @@ function renderPosRecentSales(reply: RecentSales, barcode: string): void {
   const rows = items.map((sale, index) => recentSaleRow(sale, index, barcode));
   const count = items.length < limit ? `最近60天共 ${items.length} 条` : `最新 ${items.length} 条`;
   fillRecentSales(rows.length > 0 ? html`${rows}` : oneRow('最近60天没有销售记录'), rows.length > 0 ? count : '');
+  limitRecentSales(rows.length >= rowsInSight);
   const panel = recentSalesPanel();
-  panel?.classList.toggle('scrolls', rows.length >= rowsInSight);
   if (panel) panel.dataset.barcode = barcode;
   renderPosSalesFromCompleteRecent(reply, barcode);
 }

@@ -1,4 +1,5 @@
-import { $ } from '../core/dom';
+import { $, html, type Markup } from '../core/dom';
+import { money } from '../core/page-helpers';
 import { state } from '../core/state';
 
 /** The two dialogs of a common price change: prices are typed in the editor and checked in the preview. */
@@ -38,4 +39,10 @@ export function setBatchRetailStatus(dialog: 'Editor' | 'Preview', text: string,
   const line = $(`#batchRetail${dialog}Status`);
   line?.classList.toggle('bad', isError);
   line?.replaceChildren(text);
+}
+
+/** "$ 99.999,99" fits beside a product; longer amounts are written smaller. */
+export function amountInRow(value: number): Markup {
+  const text = money(value);
+  return html`<span class="${text.length > 12 && 'market-long-amount'}">${text}</span>`;
 }

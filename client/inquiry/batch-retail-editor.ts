@@ -3,11 +3,11 @@ import { type BatchReadReply, type BatchReadRequest, inquiryPaths } from '../../
 import { connectionErrorText } from '../core/connection-errors';
 import { holdCurrent } from '../core/current';
 import { $, html, type Markup, setHtml } from '../core/dom';
-import { money } from '../core/page-helpers';
 import { services } from '../core/services';
 import { state } from '../core/state';
 import { isAndroidApp, isWindowsShell } from '../ui/app-host';
 import {
+  amountInRow,
   batchRetailEditorDialog,
   closeBatchRetailEditor,
   setBatchRetailStatus,
@@ -59,7 +59,7 @@ function resetBatchRetailCalculator(): void {
 
 function batchRetailProductRow({ barcode, name, retail_price }: PosProduct): Markup {
   const shownName = name || '未命名商品';
-  return html`<tr><td class="name" title="${shownName}">${shownName}</td><td class="batch-retail-code">${barcode}</td><td class="price">${money(
+  return html`<tr><td class="name" title="${shownName}">${shownName}</td><td class="batch-retail-code">${barcode}</td><td class="price">${amountInRow(
     retail_price,
   )}</td></tr>`;
 }

@@ -7,7 +7,7 @@ import { isAndroidFullCatalogMode, isWindowsFullCatalogMode } from '../core/host
 import { money } from '../core/page-helpers';
 import { services } from '../core/services';
 import { state } from '../core/state';
-import { batchRetailPreviewDialog, setBatchRetailStatus, showModally } from './batch-retail-dialogs';
+import { amountInRow, batchRetailPreviewDialog, setBatchRetailStatus, showModally } from './batch-retail-dialogs';
 import { batchRetailPercentText, withSavedPrices } from './batch-retail-rules';
 import { chosenStoreId } from './search-box';
 import type { BatchRetailChange } from './services';
@@ -35,9 +35,9 @@ function calculation(change: BatchRetailChange): Markup {
 }
 
 function previewRow({ name, barcode, currentPrice, newPrice }: BatchRetailChange): Markup {
-  return html`<tr><td class="name" title="${name}">${name}</td><td class="batch-retail-code">${barcode}</td><td class="num">${money(
+  return html`<tr><td class="name" title="${name}">${name}</td><td class="batch-retail-code">${barcode}</td><td class="num">${amountInRow(
     currentPrice,
-  )}</td><td class="price">${money(newPrice)}</td></tr>`;
+  )}</td><td class="price">${amountInRow(newPrice)}</td></tr>`;
 }
 
 function renderBatchRetailPreview(): void {

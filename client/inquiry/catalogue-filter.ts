@@ -1,4 +1,5 @@
 import type { InquiryRow } from '../../contract/inquiry';
+import { finish, type Steps, stepSize } from './row-values-steps';
 import type { InquirySearchMode } from './services';
 
 /** Finds products in a catalogue that is held in memory. */
@@ -33,13 +34,15 @@ function searchText({ name, additional_info, short_name, specification, unit, ca
   return normalizeWindowsMarketQuery(words.filter((word) => word !== null && word !== undefined).join(' '));
 }
 
-function searchTexts(rows: readonly InquiryRow[]): readonly string[] {
+/** Makes the texts ready; must have been done to the end before they are searched. */
+export function* searchTextsInSteps(rows: readonly InquiryRow[]): Steps<readonly string[]> {
   for (let place = 0; place < rows.length; place++) {
     const row = rows[place];
     const before = known.rows[place];
     if (row === before || row === undefined) continue;
     if (!before || !saysTheSame(row, before)) known.texts[place] = searchText(row);
     known.rows[place] = row;
+    if (place % stepSize === 0) yield;
   }
   known.rows.length = rows.length;
   known.texts.length = rows.length;
@@ -61,7 +64,7 @@ export function filterWindowsMarketRows(
   if (mode === 'barcode') return rows.filter(({ barcode }) => String(barcode) === code);
   if (mode === 'internal') return rows.filter((row) => isCode(row.internal_code, code) || isCode(row.source_row, code));
   const words = [...new Set(needle.split(/\s+/))];
-  const texts = searchTexts(rows);
+  const texts = finish(searchTextsInSteps(rows));
   return rows.filter((_, place) => {
     const text = texts[place] ?? '';
     return words.every((word) => text.includes(word));

@@ -62,7 +62,7 @@ function nameContent(name: string, style: string, { canOpen, isBatch }: RowSetti
   const isLong = [...name].length > longName;
   const text = html`<span class="market-product-name${isLong && ' is-long'}" title="${name}" dir="auto" style="${style}">${name}</span>`;
   if (isBatch) {
-    return html`<button class="batch-retail-check" type="button" tabindex="-1" aria-pressed="${isChosen}"
+    return html`<button class="batch-retail-check" type="button" tabindex="-1" aria-pressed="${String(isChosen)}"
       ><span aria-hidden="true">${isChosen && '✓'}</span
       ><span class="visually-hidden">${isChosen ? '已选择' : '未选择'} ${name}</span></button>${text}`;
   }

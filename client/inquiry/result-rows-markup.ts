@@ -35,7 +35,7 @@ export function productRows(settings: RowSettings): (row: InquiryRow) => Markup 
     const marked = isBatch ? 'batch-retail-selected' : 'is-keyboard-selected';
     const name = [isChosen && marked, isOpened && 'editable-market-row', isBatch && 'batch-retail-row'];
     return html`<tr class="${name.filter(Boolean).join(' ')}" data-market-row data-inquiry-paired data-barcode="${barcode}"
-      aria-selected="${isChosen}"${isOpened && html` data-open-product="${barcode}"`}${
+      aria-selected="${String(isChosen)}"${isOpened && html` data-open-product="${barcode}"`}${
         isFromCopy && html` data-offline-product="${barcode}"`
       }>${cellsOf(row, isChosen)}</tr>`;
   };

@@ -7,11 +7,12 @@ import { applyInquiryTablePreferences, showsSales } from './columns-table';
 import { drawRows } from './result-rows-drawing';
 import { emptyRow, productRows, rowSettings } from './result-rows-markup';
 import { sortedInquiryRows } from './row-values';
-import { sortedCatalogueRows } from './row-values-catalogue';
+import { prepareCatalogue, sortedCatalogueRows } from './row-values-catalogue';
 import { salesInquiryRows } from './sales-inquiry-rows';
 import { defaultInquirySort } from './search-box';
 import type { InquirySort } from './services';
 import { ensureInquirySupplierColumns, inquiryCellReader } from './supplier-columns';
+import { currentTablePreferences } from './table-preferences-store';
 import { renderAndroidMarketViewport } from './viewport-phone';
 import { renderWindowsMarketViewport } from './viewport-windows';
 
@@ -35,9 +36,10 @@ function rowsInOrder(): InquiryRow[] {
   if (showsSales()) return salesInquiryRows(rows);
   if (holdsPhoneCatalogue()) return sortAndroidCatalogRows(rows);
   const sort = marketSort ?? defaultInquirySort;
-  return isWindowsFullCatalogMode() && state.marketFullReady
-    ? sortedCatalogueRows(marketAllRows, rows, sort, inquiryCellReader())
-    : sortedInquiryRows(rows, sort, inquiryCellReader());
+  const read = inquiryCellReader();
+  if (!isWindowsFullCatalogMode() || !state.marketFullReady) return sortedInquiryRows(rows, sort, read);
+  prepareCatalogue(marketAllRows, currentTablePreferences().columns, read);
+  return sortedCatalogueRows(marketAllRows, rows, sort, read);
 }
 
 function showMatchCount(): void {

@@ -1,4 +1,5 @@
 import type { InquiryRow } from '../../contract/inquiry';
+import { searchTextsInSteps } from './catalogue-filter';
 import {
   cellComparison,
   ownField,
@@ -8,7 +9,8 @@ import {
   type Weighed,
   weigh,
 } from './row-values';
-import type { InquirySort } from './services';
+import { finish, mappedInSteps, type Steps, sortedInSteps, workWhenIdle } from './row-values-steps';
+import type { InquiryColumn, InquirySort } from './services';
 
 /**
  * The order of a whole catalogue, worked out once for each column: what a search finds among tens of thousands of products
@@ -44,14 +46,17 @@ class ColumnOrder {
     this.#sort = { key, type, direction: 'asc' };
   }
 
-  learn(catalogue: readonly InquiryRow[], read: RowReader): void {
-    const places = new Map(catalogue.map((row, place) => [row, place]));
-    const column = catalogue.map((row) => weigh(row, this.#sort, read)).sort(rowComparison(this.#sort));
-    this.#rows = [...catalogue];
-    this.#cells = catalogue.map((row) => read(row, this.#sort.key));
-    this.#seats = new Uint32Array(catalogue.length);
-    for (const [seat, { row }] of column.entries()) this.#seats[places.get(row) ?? 0] = seat;
-    this.#descending = turnedRound(column, this.#sort.type);
+  *learning(catalogue: readonly InquiryRow[], read: RowReader): Steps {
+    const rows = [...catalogue];
+    const weighed = yield* mappedInSteps(rows, (row, place) => ({ place, ...weigh(row, this.#sort, read) }));
+    const column = yield* sortedInSteps(weighed, rowComparison(this.#sort));
+    const descending = turnedRound(column, this.#sort.type);
+    yield;
+    this.#rows = rows;
+    this.#cells = rows.map((row) => read(row, this.#sort.key));
+    this.#seats = new Uint32Array(rows.length);
+    for (const [seat, { place }] of column.entries()) this.#seats[place] = seat;
+    this.#descending = descending;
   }
 
   /** Null when too many of the rows are new to it. */
@@ -61,13 +66,26 @@ class ColumnOrder {
     sort: InquirySort,
     read: RowReader,
   ): InquiryRow[] | null {
+    const { taken, strangers } = this.#seat(catalogue, found, read);
+    if (strangers.length > fewStrangers) return null;
+    const ordered = this.#fromTheTop(taken, found, sort.direction);
+    for (const stranger of strangers) insertInOrder(ordered, stranger, sort, read);
+    return ordered;
+  }
+
+  /** Learning takes long, so it is done before it must be done. */
+  isOutdated(catalogue: readonly InquiryRow[], read: RowReader): boolean {
+    return this.#seat(catalogue, catalogue, read).strangers.length > fewStrangers / 2;
+  }
+
+  #seat(catalogue: readonly InquiryRow[], found: readonly InquiryRow[], read: RowReader) {
     const [seats, rows] = [this.#seats, this.#rows];
-    const isFixed = !filledInLater.has(sort.key);
+    const isFixed = !filledInLater.has(this.#sort.key);
     /** Which of the found rows sits there, counted from 1. */
     const taken = new Uint32Array(seats.length);
     const strangers: InquiryRow[] = [];
     let next = 0;
-    for (let index = 0; index < found.length; index++) {
+    for (let index = 0; index < found.length && strangers.length <= fewStrangers; index++) {
       const row = found[index];
       if (row === undefined) continue;
       // What was found stands in the order of the catalogue.
@@ -75,11 +93,9 @@ class ColumnOrder {
       while (place < catalogue.length && catalogue[place] !== row) place++;
       if (place < catalogue.length) next = place + 1;
       if ((isFixed && rows[place] === row) || this.#knows(row, place, read)) taken[seats[place] ?? 0] = index + 1;
-      else if (strangers.push(row) > fewStrangers) return null;
+      else strangers.push(row);
     }
-    const ordered = this.#fromTheTop(taken, found, sort.direction);
-    for (const stranger of strangers) insertInOrder(ordered, stranger, sort, read);
-    return ordered;
+    return { taken, strangers };
   }
 
   /** Whether the record says what the one at its place said, perhaps in an earlier reading of the catalogue. */
@@ -157,6 +173,34 @@ export function sortedCatalogueRows(
   const order = orderOf(sort);
   const known = order.sorted(catalogue, found, sort, read);
   if (known) return known;
-  order.learn(catalogue, read);
+  finish(order.learning(catalogue, read));
   return order.sorted(catalogue, found, sort, read) ?? sortedInquiryRows(found, sort, read);
+}
+
+let prepared: readonly InquiryRow[] = [];
+
+/** Makes ready, in quiet moments, what the first search in a catalogue and the first press on a head will need. */
+export function prepareCatalogue(
+  catalogue: readonly InquiryRow[],
+  columns: readonly InquiryColumn[],
+  read: RowReader,
+): void {
+  if (prepared === catalogue) return;
+  prepared = catalogue;
+  workWhenIdle(
+    preparation(
+      catalogue,
+      columns.filter(({ visible }) => visible),
+      read,
+    ),
+  );
+}
+
+function* preparation(catalogue: readonly InquiryRow[], columns: readonly InquiryColumn[], read: RowReader): Steps {
+  yield* searchTextsInSteps(catalogue);
+  for (const { key, type } of columns) {
+    const order = orderOf({ key, type, direction: 'asc' });
+    if (order.isOutdated(catalogue, read)) yield* order.learning(catalogue, read);
+    yield;
+  }
 }

@@ -1,10 +1,11 @@
 import { whenParsed } from '../core/dom';
 import { isAndroidApp, isWindowsShell } from './app-host';
-import { addedElements, followPage } from './page-observer';
+import { followPage } from './page-observer';
 
 /** In the phone app and the desktop shell every control that closes something is large enough for a finger. */
 
 const controls = 'button, [role="button"]';
+const names = ['aria-label', 'title'];
 const glyphs = /^[×✕✖✗❌xX]$/;
 const leastSize = 44;
 const leastGlyph = 28;
@@ -69,16 +70,11 @@ export function startCloseControls(signal?: AbortSignal): void {
   whenParsed(() => {
     normalise(document.querySelectorAll<HTMLElement>(controls));
     followPage(
-      (records) => {
-        const candidates = addedElements(records, controls);
-        for (const { type, target } of records) {
-          const control =
-            type !== 'characterData' && target instanceof Element && target.closest<HTMLElement>(controls);
-          if (control) candidates.add(control);
-        }
-        normalise(candidates);
+      (changes) => {
+        const renamed = [...changes.withAttribute(names)].filter((element) => element.matches(controls));
+        normalise(new Set([...changes.added(controls), ...changes.around(controls), ...renamed]));
       },
-      ['aria-label', 'title'],
+      names,
       signal,
     );
   });

@@ -1,4 +1,4 @@
-import { $, whenParsed } from '../core/dom';
+import { whenParsed } from '../core/dom';
 import { followPage } from './page-observer';
 
 /**
@@ -6,7 +6,7 @@ import { followPage } from './page-observer';
  * buttons, `data-column-move="up"` and `"down"`. The screens read the new order from the rows when they save.
  */
 
-const listIds = ['inquiryColumnSettingsRows', 'salesDocumentsColumnSettingsRows', 'salesDetailsColumnSettingsRows'];
+const anyList = '#inquiryColumnSettingsRows, #salesDocumentsColumnSettingsRows, #salesDetailsColumnSettingsRows';
 const row = '.inquiry-column-setting-row';
 const handle = '.inquiry-drag-handle';
 
@@ -15,16 +15,11 @@ const keyOf = ({ dataset }: HTMLElement): string => dataset.columnKey ?? '';
 export function startColumnReorder(): void {
   whenParsed(() => {
     if (!window.VarnoReorder) return;
-    const lists = listIds.flatMap((id) => $(`#${id}`) ?? []);
-    for (const list of lists) {
+    for (const list of document.querySelectorAll<HTMLElement>(anyList)) {
       bindList(list);
       prepareRows(list);
     }
-    followPage((records) => {
-      const isChanged = (list: HTMLElement): boolean =>
-        records.some(({ type, target }) => type === 'childList' && list.contains(target));
-      lists.filter(isChanged).forEach(prepareRows);
-    });
+    followPage((changes) => changes.around(anyList).forEach(prepareRows));
   });
 }
 

@@ -63,7 +63,7 @@ export function startContentExpansion(): void {
   followMotion(() => {
     if (!fullMotionAllowed()) finishAll();
   });
-  followPage((records) => {
+  followPage(({ records }) => {
     if (expandingElements().length) followGrowth(records);
   });
 }

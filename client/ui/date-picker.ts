@@ -2,7 +2,7 @@ import { whenParsed } from '../core/dom';
 import { buildDateDialog, type DateDialog } from './date-picker-dialog';
 import { DateSelection } from './date-picker-selection';
 import { dateFormat, dateInputs, enhanceDateInput, renderTrigger, triggerOf } from './date-picker-trigger';
-import { addedElements, followPage } from './page-observer';
+import { followPage, type PageChanges } from './page-observer';
 
 /** One picker for every date and time input of the page, in place of the browser's own. */
 
@@ -74,12 +74,11 @@ function refresh(root: ParentNode): void {
   for (const input of root.querySelectorAll<HTMLInputElement>(dateInputs)) enhanceDateInput(input, open);
 }
 
-function followChanges(records: readonly MutationRecord[]): void {
-  for (const input of addedElements<HTMLInputElement>(records, dateInputs)) enhanceDateInput(input, open);
-  for (const { type, target } of records) {
-    if (type !== 'attributes' || !(target instanceof HTMLInputElement)) continue;
-    if (triggerOf(target)) renderTrigger(target);
-    else enhanceDateInput(target, open);
+function followChanges(changes: PageChanges): void {
+  for (const element of [...changes.added(dateInputs), ...changes.withAttribute(watchedAttributes)]) {
+    if (!(element instanceof HTMLInputElement)) continue;
+    if (triggerOf(element)) renderTrigger(element);
+    else enhanceDateInput(element, open);
   }
 }
 

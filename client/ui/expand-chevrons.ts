@@ -1,6 +1,6 @@
 import { html, setHtml, whenParsed } from '../core/dom';
 import { isAndroidApp, isWindowsShell } from './app-host';
-import { addedElements, followPage } from './page-observer';
+import { followPage, type PageChanges } from './page-observer';
 
 const controlSelector = 'details > summary, button[aria-expanded]';
 const stateAttributes = ['open', 'aria-expanded'];
@@ -59,14 +59,13 @@ function showState(control: HTMLElement): void {
   dataset.varnoExpandState = word;
 }
 
-function decorateChanged(records: readonly MutationRecord[]): void {
-  const changed = addedElements(records, controlSelector);
-  for (const { type, attributeName, target } of records) {
-    if (type === 'attributes' && !stateAttributes.includes(attributeName ?? '')) continue;
-    const control = target instanceof HTMLDetailsElement ? target.querySelector(':scope > summary') : target;
-    if (control instanceof HTMLElement && control.matches(controlSelector)) changed.add(control);
+function decorateChanged(changes: PageChanges): void {
+  changes.added(controlSelector).forEach(decorate);
+  changes.around(controlSelector).forEach(decorate);
+  for (const element of changes.withAttribute(stateAttributes)) {
+    const control = element instanceof HTMLDetailsElement ? element.querySelector(':scope > summary') : element;
+    if (control instanceof HTMLElement && control.matches(controlSelector)) decorate(control);
   }
-  for (const control of changed) decorate(control);
 }
 
 /** A help sign in a heading explains it and leaves it as it is. */

@@ -11,6 +11,7 @@ import type { MotionPreference, MotionState } from './services';
 const preferenceKey = 'varno.android.motion.v1';
 const handheldKey = 'varno-sunmi-handheld-mode-v1';
 const scannerSelector = '#barcodeScannerDialog';
+const visibilityMarks = ['class', 'hidden', 'aria-hidden'];
 
 let preference: MotionPreference = 'auto';
 let capable = false;
@@ -93,12 +94,10 @@ export function startMotionMode(): void {
   window.addEventListener('varno-sunmi-handheld-change', apply);
   followReducedMotion(apply);
   whenParsed(() => {
-    followPage(
-      (records) => {
-        if (records.some(({ target }) => target instanceof Element && target.matches(scannerSelector))) apply();
-      },
-      ['class', 'hidden', 'aria-hidden'],
-    );
+    followPage((changes) => {
+      const scanner = $(scannerSelector);
+      if (scanner && changes.withAttribute(visibilityMarks).has(scanner)) apply();
+    }, visibilityMarks);
     buildMotionSettings(setPreference);
     apply();
   });

@@ -3,9 +3,10 @@ import { isAndroidApp } from './app-host';
 import { fullMotionAllowed } from './motion-preference';
 import { headingToSlide, slideHeading } from './navigation-motion-heading';
 import { type NavigationGroup, placePill } from './navigation-motion-pill';
-import { followPage } from './page-observer';
+import { followPage, type PageChanges } from './page-observer';
 
 const barSelector = 'nav.tabs, nav.subtabs';
+const marks = ['class', 'hidden'];
 
 const groups: NavigationGroup[] = [];
 const groupOf = new Map<Node, NavigationGroup>();
@@ -85,14 +86,13 @@ function groupAround(node: Node): NavigationGroup | undefined {
 }
 
 /** Runs in the frame in which the tab changes, so that the pill never lags behind. */
-function followChanges(records: readonly MutationRecord[]): void {
+function followChanges(changes: PageChanges): void {
   const touched = new Set<NavigationGroup>();
-  for (const { type, target, attributeName } of records) {
-    const group = groupOf.get(target);
-    if (!group || (type === 'attributes' && attributeName !== 'class' && attributeName !== 'hidden')) continue;
-    if (type === 'childList' && target === group.nav) collectButtons(group);
-    touched.add(group);
+  for (const element of [...changes.around(barSelector), ...changes.withAttribute(marks)]) {
+    const group = groupOf.get(element);
+    if (group) touched.add(group);
   }
+  for (const group of touched) collectButtons(group);
   if (!touched.size || !motionAllowed()) return;
   for (const group of touched) wait(group, true);
   place();
@@ -120,7 +120,7 @@ function setUp(): void {
     collectButtons(group);
     sizes?.observe(nav);
   }
-  followPage(followChanges, ['class', 'hidden']);
+  followPage(followChanges, marks);
   window.addEventListener('varnomotionchange', reset);
   document.addEventListener('visibilitychange', reset);
   window.addEventListener('resize', () => {

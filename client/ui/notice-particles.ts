@@ -3,10 +3,10 @@ import { motionAllowed } from './motion-preference';
 import { notify, stopNativeNotification } from './native-notification';
 import { flightTime, particleAt } from './notice-particles-flight';
 import { type Snapshot, takeSnapshot } from './notice-particles-snapshot';
-import { followPage } from './page-observer';
+import { followPage, type PageChanges } from './page-observer';
 
 const toasts = '#notice, .ui-toast, #posEditorStatus, #authNotice, [data-toast], [data-notice-particles]';
-const layers = '[data-particle-layer]';
+const marks = ['class', 'style', 'hidden', 'data-notice-motion'];
 const mostDissolves = 2;
 
 interface Tracked {
@@ -29,10 +29,11 @@ function isVisible(toast: HTMLElement): boolean {
   return width > 0 && height > 0 && getComputedStyle(toast).visibility === 'visible';
 }
 
+function track(found: Iterable<HTMLElement>): void {
+  for (const toast of found) if (!tracked.has(toast)) tracked.set(toast, { shown: false, text: '', snapshot: null });
+}
+
 function scan(): void {
-  for (const toast of document.querySelectorAll<HTMLElement>(toasts)) {
-    if (!tracked.has(toast)) tracked.set(toast, { shown: false, text: '', snapshot: null });
-  }
   for (const [toast, record] of tracked) {
     follow(toast, record);
     if (!toast.isConnected) tracked.delete(toast);
@@ -104,26 +105,27 @@ function dissolve(toast: Element, { box, particles }: Snapshot): void {
   frame = requestAnimationFrame(draw);
 }
 
-function touchesToast({ type, target }: MutationRecord): boolean {
-  const element = target instanceof Element ? target : target.parentElement;
-  return !element?.closest(layers) && (type === 'childList' || Boolean(element?.closest(toasts)));
+/** A toast that is shown may go away with whatever it stands in, so then every change counts. */
+function concernToasts(changes: PageChanges): boolean {
+  const found = changes.added(toasts);
+  track(found);
+  if (found.size || [...tracked.values()].some(({ shown }) => shown)) return true;
+  return changes.around(toasts).size > 0 || [...changes.withAttribute(marks)].some((element) => tracked.has(element));
 }
 
 /** Toasts that go away burst into small squares of their own colours. Start it after what hides or moves toasts. */
 export function startNoticeParticles(): void {
   window.VarnoNoticeParticles = { notify };
   whenParsed(() => {
-    followPage(
-      (records) => {
-        if (records.some(touchesToast)) scan();
-      },
-      ['class', 'style', 'hidden', 'data-notice-motion'],
-    );
+    followPage((changes) => {
+      if (concernToasts(changes)) scan();
+    }, marks);
     window.addEventListener('resize', scan, { passive: true, capture: true });
     window.addEventListener('pagehide', () => {
       stopNativeNotification();
       for (const effect of running) effect.stop();
     });
+    track(document.querySelectorAll<HTMLElement>(toasts));
     scan();
   });
 }

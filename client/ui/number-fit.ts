@@ -1,5 +1,5 @@
 import { whenParsed } from '../core/dom';
-import { addedElements, followPage } from './page-observer';
+import { followPage } from './page-observer';
 
 const marked = '[data-auto-fit-number], [data-auto-fit-text], [data-rate-amount]';
 const step = 0.5;
@@ -126,7 +126,8 @@ function watchSizes(signal: AbortSignal): ResizeObserver {
   let rootWidth = root.clientWidth;
   const sizes = new ResizeObserver((entries) => {
     for (const { target } of entries) {
-      if (target !== root && target instanceof HTMLElement) pending.add(target);
+      if (!target.isConnected) sizes.unobserve(target);
+      else if (target !== root && target instanceof HTMLElement) pending.add(target);
       else if (root.clientWidth !== rootWidth) {
         rootWidth = root.clientWidth;
         refitAll = true;
@@ -142,20 +143,11 @@ function watchSizes(signal: AbortSignal): ResizeObserver {
 
 function watchTexts(sizes: ResizeObserver, signal: AbortSignal): void {
   followPage(
-    (records) => {
-      for (const { type, target, removedNodes } of records) {
-        if (type === 'attributes') continue;
-        for (const node of removedNodes) {
-          if (!(node instanceof Element) || node.isConnected) continue;
-          sizes.unobserve(node);
-          for (const element of node.querySelectorAll(marked)) sizes.unobserve(element);
-        }
-        const changed = target instanceof Element ? target : target.parentElement;
-        const element = changed?.closest<HTMLElement>(marked);
-        if (element) pending.add(element);
+    (changes) => {
+      for (const element of [...changes.added(marked), ...changes.around(marked)]) {
+        pending.add(element);
+        sizes.observe(element);
       }
-      for (const element of addedElements(records, marked)) pending.add(element);
-      for (const element of pending) sizes.observe(element);
       fitPending();
     },
     [],

@@ -81,12 +81,8 @@ export function startNumberInputFit(): void {
   for (const type of ['input', 'change']) document.addEventListener(type, scheduleFit, true);
   window.addEventListener('resize', scheduleFit);
   document.addEventListener('visibilitychange', scheduleFit);
-  const watched = ['open', 'hidden', 'class'];
-  followPage((records) => {
-    const matters = records.some(
-      ({ type, attributeName }) => type !== 'attributes' || watched.includes(attributeName ?? ''),
-    );
-    if (matters && !document.hidden && $<HTMLDialogElement>('#posProductEditor')?.open) fitAll();
-  }, watched);
+  followPage(() => {
+    if (!document.hidden && $<HTMLDialogElement>('#posProductEditor')?.open) fitAll();
+  }, ['open', 'hidden', 'class']);
   whenParsed(fitAll);
 }

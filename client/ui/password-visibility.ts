@@ -1,6 +1,6 @@
 import { whenParsed } from '../core/dom';
 import { icon } from './icons';
-import { addedElements, followPage } from './page-observer';
+import { followPage } from './page-observer';
 
 const passwordInputs = 'input[type="password"]';
 const enhancedInputs = 'input[data-password-enhanced="1"]';
@@ -9,7 +9,13 @@ export function startPasswordVisibility(signal?: AbortSignal): void {
   window.VarnoPasswordVisibility = { enhance, set, reset };
   whenParsed(() => {
     enhance();
-    followPage((records) => addedElements<HTMLInputElement>(records, passwordInputs).forEach(enhanceInput), [], signal);
+    followPage(
+      (changes) => {
+        for (const input of changes.added(passwordInputs)) if (input instanceof HTMLInputElement) enhanceInput(input);
+      },
+      [],
+      signal,
+    );
   });
   document.addEventListener(
     'reset',

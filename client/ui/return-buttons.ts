@@ -1,6 +1,6 @@
 import { $, html, rawHtml, setHtml, whenParsed } from '../core/dom';
 import { icon } from './icons';
-import { addedElements, followPage } from './page-observer';
+import { followPage } from './page-observer';
 
 /** Every button that leads back looks the same, whoever wrote it. `data-return-button` marks one that doesn't say so. */
 
@@ -23,12 +23,12 @@ export function returnLabel(text: string): string {
   return /^[×✕]$/.test(label) ? '' : label;
 }
 
-function isReturnButton(button: HTMLButtonElement, text: string): boolean {
-  const isNamed = button.ariaLabel?.startsWith('返回') || saysReturn(text);
-  return isNamed || 'returnButton' in button.dataset || knownIds.includes(button.id);
+function isReturnButton(button: HTMLElement, text: string): boolean {
+  const isNamed = saysReturn(text) || button.ariaLabel?.startsWith('返回');
+  return isNamed || knownIds.includes(button.id) || button.hasAttribute('data-return-button');
 }
 
-function decorate(button: HTMLButtonElement): void {
+function decorate(button: HTMLElement): void {
   const text = button.textContent.trim();
   if (!isReturnButton(button, text) || button.querySelector('.varno-return-icon')) return;
   const label = returnLabel(text);
@@ -37,20 +37,17 @@ function decorate(button: HTMLButtonElement): void {
   setHtml(button, html`${arrow}${label && html`<span class="varno-return-label">${label}</span>`}`);
 }
 
-function changedButtons(records: readonly MutationRecord[]): Set<HTMLButtonElement> {
-  const buttons = addedElements<HTMLButtonElement>(records, 'button');
-  for (const { type, target } of records) {
-    if (type === 'attributes') continue;
-    const button = (target instanceof Element ? target : target.parentElement)?.closest('button');
-    if (button) buttons.add(button);
-  }
-  return buttons;
-}
-
 export function startReturnButtons(signal?: AbortSignal): void {
   whenParsed(() => {
     for (const button of document.querySelectorAll('button')) decorate(button);
-    followPage((records) => changedButtons(records).forEach(decorate), [], signal);
+    followPage(
+      (changes) => {
+        changes.added('button').forEach(decorate);
+        changes.around('button').forEach(decorate);
+      },
+      [],
+      signal,
+    );
     $('#returnFromCheckout')?.addEventListener('click', () => window.OutageCheckout?.close(), { signal });
   });
 }

@@ -1,4 +1,4 @@
-import { addedElements, followPage } from './page-observer';
+import { followPage, type PageChanges } from './page-observer';
 import {
   awaitsOutcome,
   beginSaveAction,
@@ -21,7 +21,9 @@ const statusLines = '[role="status"], [role="alert"]';
 const notTheMessage = 'button, summary, select, [aria-hidden="true"]';
 const promotionArea = '#promotionEditorHost, #promotionStatus';
 const buttons = 'button, .button, [role="button"], input[type="submit"], input[type="button"]';
-const decoration = '[data-particle-layer]';
+const toastMessages = '#authNotice, #noticeMessage, .ui-toast-message, [data-native-notice-message]';
+const stateMarks = ['class', 'hidden', 'data-state'];
+const watchedAttributes = [...stateMarks, 'style', 'open'];
 
 const isHidden = (element: HTMLElement): boolean =>
   element.hasAttribute('hidden') || element.classList.contains('hidden') || element.style.display === 'none';
@@ -36,10 +38,7 @@ export function takeOver(pageToast: HTMLElement): void {
     delete pageToast.dataset.saveResultMirrored;
     return;
   }
-  const message =
-    pageToast.id === 'authNotice'
-      ? pageToast
-      : pageToast.querySelector('#noticeMessage, .ui-toast-message, [data-native-notice-message]');
+  const message = pageToast.id === 'authNotice' ? pageToast : pageToast.querySelector(toastMessages);
   const text = oneLine(message?.textContent);
   if (!text) return;
   const hint = toneOf(pageToast);
@@ -91,51 +90,38 @@ export interface PageWatch {
 
 export function watchOutcomes(watch: PageWatch): void {
   listenForSaves(watch);
-  followPage(
-    (records) => {
-      const own = records.filter(({ target }) => !isInResultToast(target) && !elementOf(target)?.closest(decoration));
-      if (!own.length) return;
-      const { toasts, lines, moved } = sortChanges(own);
-      watch.pageChanged();
-      for (const pageToast of toasts) takeOver(pageToast);
-      for (const line of lines) readStatusLine(line, watch.promotionPending());
-      if (moved) placeToast(null);
-    },
-    ['class', 'hidden', 'style', 'open', 'data-state'],
-  );
+  followPage((changes) => {
+    watch.pageChanged();
+    for (const pageToast of changedToasts(changes)) takeOver(pageToast);
+    for (const line of changedLines(changes)) readStatusLine(line, watch.promotionPending());
+    if (changes.records.some(mayMoveToast)) placeToast(null);
+    for (const element of changes.withAttribute(['style'])) if (element.matches(pageToasts)) placeToast(element);
+  }, watchedAttributes);
   for (const pageToast of document.querySelectorAll<HTMLElement>(pageToasts)) takeOver(pageToast);
 }
 
-const elementOf = (node: Node): Element | null => (node instanceof Element ? node : node.parentElement);
-
-interface Changes {
-  toasts: Set<HTMLElement>;
-  lines: Set<Element>;
-  /** A dialog opened or closed, or content came or went: the toast may belong elsewhere now. */
-  moved: boolean;
+function changedToasts(changes: PageChanges): Set<HTMLElement> {
+  const toasts = new Set(changes.added(pageToasts));
+  for (const message of changes.around(toastMessages)) {
+    const pageToast = message.closest<HTMLElement>(pageToasts);
+    if (pageToast) toasts.add(pageToast);
+  }
+  for (const element of changes.withAttribute(stateMarks)) if (element.matches(pageToasts)) toasts.add(element);
+  return toasts;
 }
 
-function sortChanges(records: readonly MutationRecord[]): Changes {
-  const toasts = addedElements(records, pageToasts);
-  const lines: Set<Element> = addedElements(records, statusLines);
-  let moved = false;
-  for (const { type, target, attributeName } of records) {
-    const element = elementOf(target);
-    const pageToast = element?.closest<HTMLElement>(pageToasts);
-    if (pageToast) {
-      if (type !== 'attributes') {
-        if (element?.closest('#authNotice, #noticeMessage, .ui-toast-message, [data-native-notice-message]')) {
-          toasts.add(pageToast);
-        }
-      } else if (element === pageToast && attributeName === 'style') placeToast(pageToast);
-      else if (element === pageToast) toasts.add(pageToast);
-    } else {
-      const line = element?.closest(statusLines);
-      if (line) lines.add(line);
-    }
-    moved ||= type === 'childList' || attributeName === 'open';
+function changedLines(changes: PageChanges): Set<Element> {
+  const lines = new Set<Element>([...changes.added(statusLines), ...changes.around(statusLines)]);
+  for (const element of changes.withAttribute(watchedAttributes)) {
+    const line = element.closest(statusLines);
+    if (line) lines.add(line);
   }
-  return { toasts, lines, moved };
+  return lines;
+}
+
+/** A dialog opened or closed, or content came or went: the toast may belong elsewhere now. */
+function mayMoveToast({ type, target, attributeName }: MutationRecord): boolean {
+  return (type === 'childList' || attributeName === 'open') && !isInResultToast(target);
 }
 
 function listenForSaves(watch: PageWatch): void {

@@ -35,8 +35,8 @@ const largestTitle = 16;
 const smallestTitle = 12;
 
 const decorated = new WeakSet<Element>();
-/** Titles on the page, with the width that each was last fitted to. */
-const fitted = new Map<HTMLElement, number>();
+/** Titles on the page, with the width and text that each was last fitted for. */
+const fitted = new Map<HTMLElement, string>();
 
 function rowOf(card: HTMLElement): HTMLElement | null {
   return card.id === 'cameraQrSettings' ? card : card.querySelector(':scope > :is(summary, header, button)');
@@ -53,7 +53,7 @@ function decorate(card: HTMLElement, sizes: ResizeObserver): void {
   if (!title) return;
   title.classList.add('settings-uniform-title');
   if (title.parentElement !== row) title.parentElement?.classList.add('settings-uniform-title-host');
-  fitted.set(title, 0);
+  fitted.set(title, '');
   sizes.observe(title);
 }
 
@@ -84,8 +84,8 @@ function drawBadge(card: HTMLElement, row: HTMLElement): void {
 }
 
 function fit(title: HTMLElement): void {
-  const width = title.clientWidth;
-  if (!width) return;
+  const measures = `${title.clientWidth}|${title.textContent}`;
+  if (!title.clientWidth || fitted.get(title) === measures) return;
   let size = largestTitle;
   const apply = (): void => {
     title.style.setProperty('--settings-title-size', `${size}px`);
@@ -96,7 +96,7 @@ function fit(title: HTMLElement): void {
     size -= 0.5;
     apply();
   }
-  fitted.set(title, width);
+  fitted.set(title, measures);
 }
 
 export function startSettingsCards(signal?: AbortSignal): void {
@@ -104,8 +104,7 @@ export function startSettingsCards(signal?: AbortSignal): void {
     if (!$('#settings')) return;
     const sizes = new ResizeObserver((entries) => {
       for (const { target } of entries) {
-        // Only the width counts: the height follows the size that was found.
-        if (target instanceof HTMLElement && fitted.get(target) !== target.clientWidth) fit(target);
+        if (target instanceof HTMLElement) fit(target);
       }
     });
     const pass = (): void => {
@@ -119,12 +118,14 @@ export function startSettingsCards(signal?: AbortSignal): void {
         }
       }
     };
+    const fitAnew = (): void => {
+      for (const title of fitted.keys()) fitted.set(title, '');
+      pass();
+    };
     pass();
-    const isOurs = ({ type, target }: MutationRecord): boolean =>
-      type === 'childList' && (target instanceof Element ? target : target.parentElement)?.closest(areas) != null;
-    followPage((records) => records.some(isOurs) && pass(), [], signal);
-    void document.fonts.ready.then(pass);
-    document.fonts.addEventListener('loadingdone', pass, { signal });
+    followPage((changes) => changes.around(areas).size && pass(), [], signal);
+    void document.fonts.ready.then(fitAnew);
+    document.fonts.addEventListener('loadingdone', fitAnew, { signal });
     signal?.addEventListener('abort', () => sizes.disconnect());
   });
 }

@@ -1,10 +1,12 @@
 import { $, whenParsed } from '../core/dom';
 import { isWindowsProductClient } from '../core/host-mode';
+import { followPage } from './page-observer';
 
 /** In the desktop shell a tab of the sidebar is as wide as its words need, with some air. */
 
 const air = 1.3;
 const desktop = '(min-width: 901px)';
+const marks = ['class', 'hidden'];
 const shownWidth = (element: Element): number => element.getBoundingClientRect().width;
 
 /** Whole pixels for a tab whose shown parts have these widths. */
@@ -35,12 +37,10 @@ export function initializeWindowsSidebarCardWidths(): void {
     frame = requestAnimationFrame(applyWindowsSidebarCardWidths);
   };
   new ResizeObserver(request).observe(sidebar);
-  new MutationObserver(request).observe(sidebar, {
-    subtree: true,
-    childList: true,
-    characterData: true,
-    attributeFilter: ['class', 'hidden'],
-  });
+  followPage((changes) => {
+    const isMarked = [...changes.withAttribute(marks)].some((element) => sidebar.contains(element));
+    if (isMarked || changes.around('.sidebar').size) applyWindowsSidebarCardWidths();
+  }, marks);
   window.addEventListener('resize', request, { passive: true });
   request();
 }

@@ -9,7 +9,7 @@ import {
 import type { Id } from '../../contract/values';
 import { accountOf, callerOf, signInOf } from '../core/sign-ins';
 import { hostPairing, scopedCapabilities } from '../core/users';
-import { invalidInput, notAllowed, notFound } from '../errors';
+import { invalidInput, notAllowed, notFound, notReady } from '../errors';
 import { fieldsOf } from '../input';
 import type { Shop } from '../shop';
 import { openAccessSession } from './access-sessions';
@@ -68,6 +68,9 @@ export function accessRoutes(app: FastifyInstance, shop: Shop): void {
     // The rights of the store's network are for devices in the store.
     if (!remote && !rights.isOwner && !isPrivateAddress(request.ip))
       throw notAllowed('请连接本店网络后再使用局域网权限。');
+    // The relay would lead nowhere; on the store's network the device finds out by itself.
+    if (remote && !shop.host.isConnected(app.servedBy, rights.resource))
+      throw notReady('数据库电脑没有响应，请确认它已开机、联网并打开柏砚。');
     const session = {
       account_id: caller.accountId,
       device_id: caller.deviceId,

@@ -22,8 +22,7 @@ export function connectionRoutes(app: FastifyInstance, shop: Shop): void {
   app.get<{ Params: { id: Id } }>(`${databasePaths.connections}:id`, (request): HostConnectionReply => {
     const { id } = request.params;
     if (request.account) {
-      const resource = visibleResource(id);
-      return { resource_id: id, connected: atStore ? shop.host.reachesHere(resource) : shop.host.reaches(resource) };
+      return { resource_id: id, connected: shop.host.isConnected(app.servedBy, visibleResource(id)) };
     }
     const { resourceId } = storeOf(request);
     return { resource_id: resourceId, connected: resourceId === id };

@@ -2,14 +2,17 @@ import type { FastifyInstance } from 'fastify';
 import { corePaths } from '../../contract/core';
 import type { Id } from '../../contract/values';
 import { callerOf, signInOf } from '../core/sign-ins';
-import { notAllowed, notFound } from '../errors';
+import { notFound } from '../errors';
+import { hangUp } from '../host/store-network';
 import type { Shop } from '../shop';
 import { changesAfter, newestChange } from './changes';
 import { accessVersion, findResource, hasAccess } from './grants';
 
 /** Proxies close a connection on which nothing moves. */
 const heartbeatMs = 20_000;
+const accessRevoked = 'event: access-revoked\ndata: {}\n\n';
 
+/** An open stream means that the database can be reached; pages notice by its end that it can't. */
 export function eventRoutes(app: FastifyInstance, shop: Shop): void {
   app.get<{ Params: { id: Id }; Querystring: { after?: string; live?: string } }>(
     `${corePaths.resources}:id/events`,
@@ -17,9 +20,11 @@ export function eventRoutes(app: FastifyInstance, shop: Shop): void {
       const { id } = request.params;
       const caller = callerOf(request);
       const signInId = signInOf(request).id;
-      if (!findResource(shop.db, id)) throw notFound('没有找到该商品数据库。');
-      if (!hasAccess(shop.db, id, caller)) throw notAllowed('请先获得店主授权。');
-      const store = shop.stores.of(id);
+      const resource = findResource(shop.db, id);
+      if (!resource) throw notFound('没有找到该商品数据库。');
+      const isConnected = (): boolean => shop.host.isConnected(app.servedBy, resource);
+      const mayFollow = hasAccess(shop.db, id, caller);
+      if (mayFollow && !isConnected()) return hangUp(request, reply);
 
       reply.hijack();
       const stream = reply.raw;
@@ -28,6 +33,9 @@ export function eventRoutes(app: FastifyInstance, shop: Shop): void {
         'cache-control': 'no-store',
         'x-accel-buffering': 'no',
       });
+      // The page was hidden or without a network when its access ended: it still shows what it may no longer see.
+      if (!mayFollow) return stream.end(accessRevoked);
+      const store = shop.stores.of(id);
 
       const { after, live } = request.query;
       const lastSeen = request.headers['last-event-id'];
@@ -52,8 +60,8 @@ export function eventRoutes(app: FastifyInstance, shop: Shop): void {
         access = present;
       };
       const stopListening = shop.changes.listen(id, () => {
-        if (!hasAccess(shop.db, id, caller)) stream.end('event: access-revoked\ndata: {}\n\n');
-        else if (!isSignedIn(signInId)) stream.end();
+        if (!hasAccess(shop.db, id, caller)) stream.end(accessRevoked);
+        else if (!isSignedIn(signInId) || !isConnected()) stream.end();
         else {
           tellOfAccess();
           sendNew();

@@ -59,4 +59,9 @@ export class StoreHost {
   reachesHere(resource: DatabasePlace): boolean {
     return resource.elsewhere === 1 || (this.answers && this.resourceId === resource.id);
   }
+
+  /** Whether a page that this server or this computer has served reaches the database through it now. */
+  isConnected(servedBy: 'server' | 'host', resource: DatabasePlace): boolean {
+    return servedBy === 'host' ? this.reachesHere(resource) : this.reaches(resource);
+  }
 }

@@ -1,3 +1,5 @@
+import { $ } from '../dom';
+
 /** What writes to the server or opens something there. Reading and looking around go on without a network. */
 const writeControls = [
   '[data-schedule-controls] select',
@@ -22,6 +24,8 @@ const writeControls = [
 /** Stand among them, but only open and close a card. */
 const foldControls = '#settingsForm [data-crawler-card-toggle]';
 
+const offlineText = '连不上柏砚服务器。您看到的是这台设备最近保存的资料，恢复后会自动更新。';
+
 type FormControl = HTMLButtonElement | HTMLInputElement | HTMLSelectElement;
 
 export class OfflineMode {
@@ -37,6 +41,8 @@ export class OfflineMode {
   set(offline: boolean): void {
     this.isOffline = offline;
     document.body.classList.toggle('offline-mode', offline);
+    const note = $('#offlineNote');
+    if (note) note.textContent = offline ? offlineText : '';
     for (const control of document.querySelectorAll<FormControl | HTMLAnchorElement>(writeControls)) {
       if (control instanceof HTMLAnchorElement) {
         control.classList.toggle('offline-disabled', offline);

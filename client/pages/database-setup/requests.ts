@@ -2,6 +2,7 @@ import { csrfCookie, headers } from '../../../contract/core';
 import { type SetupStatus, setupTokenHeader, storeHostPaths } from '../../../contract/store-host';
 import { cookieValue } from '../../core/cookie-value';
 import { isRecord } from '../../core/json-record';
+import { pageRequestFragment } from '../../core/page-request';
 import { departure, page } from './page';
 
 const signInAddress = '/login?next=database-setup';
@@ -25,7 +26,7 @@ export function setupHeaders(): Record<string, string> {
 }
 
 export function leaveToSignIn(): SetupError {
-  departure.replace(signInAddress);
+  departure.replace(signInAddress + pageRequestFragment('choice'));
   return new SetupError('正在打开登录页面…');
 }
 

@@ -1,4 +1,5 @@
 import type { SetupJob } from '../../../contract/store-host';
+import { pageRequest } from '../../core/page-request';
 import { actionButton, paragraph, runSetupAction, setupButton, showSetupFeedback } from './actions';
 import { renderBackupFlow } from './backup-flow';
 import { renderCandidateFlow } from './candidate-flow';
@@ -50,7 +51,7 @@ export async function startSetupPage(): Promise<void> {
     showPresentShop();
     if (job) return await runSetupAction(() => followSetupJob(job, showSetupJob(job)));
     openScreen('home');
-    openSetupFlow(new URLSearchParams(location.search).get('choice') ?? '');
+    openSetupFlow(pageRequest('choice'));
   } catch (error) {
     showSetupFeedback(error instanceof Error ? error.message : String(error));
     line.replaceChildren(

@@ -35,7 +35,7 @@ export async function completeDesktopAuthorization(): Promise<void> {
   });
   if (!isShellCallback(reply.redirect_url)) throw new Error('客户端登录返回地址无效');
   window.LumatraManualLogout?.release();
-  leave('replace', reply.redirect_url);
+  leave('replace', reply.redirect_url + location.hash);
 }
 
 export function isShellCallback(address: string | undefined): address is string {

@@ -40,7 +40,7 @@ async function followStatus(status: Partial<AuthStatus>): Promise<void> {
   const waitsForNotice = status.authenticated && hardwareNoticeRequired();
   if (waitsForNotice) offerHardwareNotice();
   else if (status.authenticated && mayGoOn) return finishLogin();
-  if (status.official_account_required && mayGoOn) return leave('open', corePaths.desktopStart);
+  if (status.official_account_required && mayGoOn) return leave('open', corePaths.desktopStart + location.hash);
 
   if (addressParameter('signed_out') === '1') showNotice('您已退出登录。', false);
   page.setupMode = status.has_accounts === false;

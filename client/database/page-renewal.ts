@@ -1,0 +1,35 @@
+import { corePaths, type User } from '../../contract/core';
+import { isFromDeviceCopy } from '../core/capabilities';
+import { accountScope } from '../core/connection-scope';
+import { holdCurrent } from '../core/current';
+import { services } from '../core/services';
+import { state } from '../core/state';
+import { sameCurrentIdentity } from './overview-facts';
+
+let isSameSignIn = (): boolean => true;
+
+/** What the page shows from now on belongs to the present sign-in. */
+export function holdSignIn(): void {
+  isSameSignIn = holdCurrent(accountScope);
+}
+
+/** Somebody has signed in since, in another tab: perhaps somebody else. */
+export function isOtherSignIn(): boolean {
+  return !isSameSignIn();
+}
+
+/** The page shows what this device kept, or what an earlier sign-in could see. */
+export function isPageOutdated(): boolean {
+  return isOtherSignIn() || isFromDeviceCopy(state.dashboard?.current_user);
+}
+
+/** Reads anew what the page shows, as soon as the server answers; fails until then. */
+export async function renewPage(): Promise<void> {
+  const user = await services.api<User>(corePaths.me, { cache: 'no-store', connectionDetection: true });
+  if (!sameCurrentIdentity(user, state.signedInIdentity)) {
+    location.reload();
+    return;
+  }
+  await services.loadDashboard();
+  services.refreshDatabaseConnectionAfterNetworkChange({ type: 'pos-node-health' });
+}

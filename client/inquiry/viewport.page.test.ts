@@ -1,0 +1,74 @@
+import { afterEach, expect, it } from 'vitest';
+import '../pages/app/page.css';
+import { services } from '../core/services';
+import { state } from '../core/state';
+import { element, nextFrame, pretendHost } from '../ui/page-under-test';
+import { openInquiry, product, products } from './inquiry-under-test';
+import { renderedMarketRows } from './result-rows';
+import { selectMarketRowByStep } from './result-rows-selection';
+
+afterEach(() => {
+  pretendHost();
+  Reflect.deleteProperty(window, 'VarnoAndroid');
+  scrollTo(0, 0);
+});
+
+const drawn = (): string[] => renderedMarketRows().map(({ dataset }) => dataset.barcode ?? '');
+
+it('the desktop shell draws the rows in view, in a list as long as all of them', async () => {
+  openInquiry({ host: 'VarnoWindows/1' });
+  const rows = products(2000).map((row) => ({
+    ...row,
+    source_updated_at: undefined,
+    barcode: row.barcode.padStart(4, '0'),
+  }));
+  Object.assign(state, { marketAllRows: rows, marketSearchRows: rows, marketFullReady: true });
+  services.renderMarketSearchRows();
+  const scroller = element('.market-table-wrap');
+  scroller.style.height = '400px';
+  await nextFrame();
+  const headHeight = element('.market-table thead').offsetHeight;
+  expect(scroller.scrollHeight).toBe(headHeight + 2000 * 38);
+
+  scroller.scrollTop = 1000 * 38;
+  await nextFrame();
+  expect(drawn()[0]).toBe('0991');
+  expect(drawn().length).toBeLessThan(40);
+  expect(scroller.scrollHeight).toBe(headHeight + 2000 * 38);
+
+  selectMarketRowByStep(-1);
+  expect(state.marketSelectedBarcode).toBe('2000');
+  const last = renderedMarketRows().at(-1);
+  expect(last?.dataset.barcode).toBe('2000');
+  expect(last?.getBoundingClientRect().bottom).toBeLessThanOrEqual(scroller.getBoundingClientRect().bottom);
+});
+
+it('the phone keeps the card under the thumb where it is, however high the cards above turn out', async () => {
+  Object.assign(window, { VarnoAndroid: { searchProductBackupProductsPage: () => '' } });
+  openInquiry({ host: 'VarnoAndroid/1', androidCatalogAvailable: () => true, androidCatalogScope: () => 'scope' });
+  const body = element('#marketSearchBody');
+  // Each third card is twice as high as the others.
+  const style = document.createElement('style');
+  style.textContent = `.market-table, #marketSearchBody, #marketSearchBody td { display: block } #marketSearchBody { display: grid; row-gap: 7px }
+    #marketSearchBody > [data-market-row] { display: block; height: 60px; overflow: hidden } #marketSearchBody > :nth-child(3n) { height: 120px }
+    .market-table-wrap, #priceSearch.active { height: auto !important; overflow: visible !important; display: block !important }`;
+  document.body.append(style);
+  const rows = products(500).map((row) => product(row.barcode.padStart(3, '0'), { source_updated_at: undefined }));
+  Object.assign(state, { androidCatalogRows: rows, marketSearchRows: rows });
+  services.renderMarketSearchRows();
+  await nextFrame();
+  expect(drawn().length).toBeLessThan(60);
+
+  scrollTo(0, body.getBoundingClientRect().top + scrollY + 20_000);
+  await nextFrame();
+  await nextFrame();
+  const [first] = renderedMarketRows().filter((row) => row.getBoundingClientRect().bottom > 0);
+  const top = first?.getBoundingClientRect().top;
+  services.renderMarketSearchRows();
+  await nextFrame();
+  expect(first?.getBoundingClientRect().top).toBeCloseTo(top ?? Number.NaN, 0);
+
+  scrollTo(0, document.documentElement.scrollHeight);
+  for (let settling = 0; settling < 4; settling++) await nextFrame();
+  expect(drawn().at(-1)).toBe('500');
+});

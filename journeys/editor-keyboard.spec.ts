@@ -4,7 +4,7 @@ import { desktop, expect, openSignedIn, test } from './shop';
 
 const editor = (page: Page): Locator => page.locator('#posProductEditor');
 const field = (page: Page, name: string): Locator => editor(page).locator(`[name="${name}"]`);
-const searchBox = (page: Page): Locator => page.getByRole('textbox', { name: '查询商品' }).filter({ visible: true });
+const searchBox = (page: Page): Locator => page.getByRole('combobox', { name: '查询商品' }).filter({ visible: true });
 const rows = (page: Page): Locator => page.locator('#marketSearchBody [data-barcode]');
 
 const connected = (page: Page): Promise<void> =>

@@ -4,7 +4,7 @@ import type { ShopProcess } from './shop-process';
 
 const rows = (page: Page): Locator => page.locator('#marketSearchBody [data-market-row]');
 const editor = (page: Page): Locator => page.locator('#posProductEditor');
-const box = (page: Page): Locator => page.getByRole('textbox', { name: '查询商品' });
+const box = (page: Page): Locator => page.getByRole('combobox', { name: '查询商品' });
 const listLine = (page: Page): Locator => page.locator('#marketRecentStatus');
 
 async function openInquiry(page: Page, shop: ShopProcess, viewport = desktop): Promise<void> {

@@ -209,3 +209,19 @@ test('a message takes the place of the products', () => {
   expect(element('#marketSearchBody').textContent).toBe('<b>没有</b>');
   expect(element('#globalSearchStatus').textContent).toBe('<b>没有</b>');
 });
+
+test('what is being opened goes on while the page learns its database, and stops when another takes its place', () => {
+  const known = database;
+  database = null;
+  state.databaseBackupScopeKey = undefined;
+  services.synchronizeDatabaseBackupScope();
+  state.posEditorOpenGeneration = 5;
+
+  database = known;
+  services.synchronizeDatabaseBackupScope();
+  expect(state.posEditorOpenGeneration).toBe(5);
+
+  if (known) database = { ...known, id: '8' };
+  services.synchronizeDatabaseBackupScope();
+  expect(state.posEditorOpenGeneration).toBe(6);
+});

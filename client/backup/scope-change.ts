@@ -52,6 +52,23 @@ export function clearChosenDatabaseBackupData(): void {
   showInquiryMessage('输入条码或商品名称查询');
 }
 
+/**
+ * The page has only learnt more: the start fills in account, database and store one after the other, and nothing that
+ * is shown or under way belongs to others.
+ */
+function hasOnlyLearnt(previousKey: string, scope: DatabaseBackupScope): boolean {
+  const [account, resource, permission, android]: unknown[] = JSON.parse(previousKey);
+  const [lease, store] = String(permission).split('|');
+  const [leaseNow, storeNow] = scope.permissionKey.split('|');
+  return (
+    android === scope.android &&
+    lease === leaseNow &&
+    (!account || account === scope.accountId) &&
+    (!resource || resource === scope.resourceId) &&
+    (!store || store === storeNow)
+  );
+}
+
 /** The previous key names the same account and the same database: only the rights or the store changed. */
 function isSameDatabase(previousKey: string, { accountId, resourceId }: DatabaseBackupScope): boolean {
   const [account, resource]: unknown[] = JSON.parse(previousKey);
@@ -107,7 +124,7 @@ export function synchronizeDatabaseBackupScope(): void {
   const previousKey = state.databaseBackupScopeKey ?? key;
   state.databaseBackupScopeKey = key;
   state.databaseBackupChoiceRuntime?.scopeChanged();
-  if (previousKey === key) {
+  if (previousKey === key || hasOnlyLearnt(previousKey, scope)) {
     if (isBackupLeftBehind()) clearChosenDatabaseBackupData();
   } else if (canRetainAndroidOnlineCatalog(scope, previousKey)) {
     forgetRetry();

@@ -92,9 +92,14 @@ describe('a device whose access was withdrawn', () => {
 
   test('forgets the database and looks for what is left to the account', async () => {
     localStorage.setItem('lumatraSelectedDatabaseResource', '7');
+    const lockOfflineLease = vi.fn(async () => {});
+    vi.stubGlobal('LumatraOffline', { lockOfflineLease });
+    document.body.innerHTML = '<dialog open>$ 1.200</dialog>';
     const loadDatabaseAccess = vi.fn(async () => null);
     provide({ loadDatabaseAccess });
     revoke();
+    expect(document.querySelector('dialog[open]')).toBeNull();
+    expect(lockOfflineLease).toHaveBeenCalledOnce();
     expect(state).toMatchObject({ databaseAccess: null, databaseConnection: { mode: 'unavailable' } });
     expect(localStorage.getItem('lumatraSelectedDatabaseResource')).toBeNull();
     expect(loadDatabaseAccess).toHaveBeenCalledWith({ force: true, trigger: 'access-revoked' });

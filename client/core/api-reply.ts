@@ -65,7 +65,11 @@ async function rememberForOffline({ path, backupContext }: AuthorizedCall, body:
 /** The decoded reply; null without a body, and the reply itself when it is a file. */
 export async function readReply(call: AuthorizedCall, reply: Response): Promise<unknown> {
   if (reply.status === 204) return null;
-  if (!reply.headers.get('Content-Type')?.includes('json')) return reply;
+  if (!reply.headers.get('Content-Type')?.includes('json')) {
+    // A café's network may answer with its own page. That names nobody, and must not sign the user out as another one.
+    if (identityReply(call.path)) throw new Error(refusals.unreadable);
+    return reply;
+  }
   if (call.options.connectionDetection && call.options.signal?.aborted) {
     throw new DOMException('连接检查已结束', 'AbortError');
   }

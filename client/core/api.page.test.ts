@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { headers } from '../../contract/core';
+import { corePaths, headers } from '../../contract/core';
+import { databasePaths } from '../../contract/database';
 import type { DatabaseReadContext, DatabaseReadGuard } from '../database/services';
 import type { OfflineClient } from './globals';
 import {
@@ -49,6 +50,13 @@ describe('replies', () => {
   test("that can't be read fail in Chinese", async () => {
     server.answer('/api/a', new Response('<html>', { headers: { 'Content-Type': 'application/json' } }));
     await expect(services.api('/api/a')).rejects.toThrow('服务器的回复无法读取');
+  });
+
+  test("that name the user are never another network's page", async () => {
+    for (const path of [corePaths.me, databasePaths.dashboard]) {
+      server.answer(path, new Response('<html>', { headers: { 'Content-Type': 'text/html' } }));
+      await expect(services.api(path)).rejects.toThrow('服务器的回复无法读取');
+    }
   });
 
   test('tell their size to who asks, refusals too', async () => {

@@ -51,6 +51,8 @@ declare module './state' {
     /** The last check found no way to the database. */
     databaseConnectionFailed?: boolean;
     databaseConnectionError?: unknown;
+    /** In this generation the host was lost on the store's network and found again in its place. */
+    hostFoundAgainIn?: number;
     catalogReadSequence?: number;
     catalogReadFailure?: CatalogReadFailure | null;
 

@@ -1,11 +1,9 @@
 import { type AuthorizedCall, goesToLanHost } from './api-call';
-import { accountScope, connectedResourceId } from './connection-scope';
+import { accountScope, connectedResourceId, connectionGeneration } from './connection-scope';
 import { holdCurrent } from './current';
+import { safeLanBaseUrl } from './lan-address';
 import { services } from './services';
-
-/** A computer that is found again at once but answers no requests would otherwise be looked for without end. */
-const pauseMs = 30_000;
-let lastSearch = { base: '', time: Number.NEGATIVE_INFINITY };
+import { state } from './state';
 
 /**
  * The database's computer went silent on the store's network: the connection is decided anew. Answers whether the
@@ -13,15 +11,18 @@ let lastSearch = { base: '', time: Number.NEGATIVE_INFINITY };
  */
 export async function findOtherWay({ route, options, method }: AuthorizedCall): Promise<boolean> {
   if (!goesToLanHost(route) || options.lostHostRetried) return false;
-  const now = performance.now();
-  const isRunning = services.databaseDetection.whenSettled() !== undefined;
-  if (!isRunning && lastSearch.base === route.base && now - lastSearch.time < pauseMs) return false;
-  if (!isRunning) lastSearch = { base: route.base, time: now };
-
+  // A computer that answers the search but no requests would be looked for without end.
+  if (state.hostFoundAgainIn === connectionGeneration()) return false;
   const isSameDatabase = holdCurrent(accountScope, connectedResourceId);
-  const search = services.loadDatabaseAccess({ force: true, trigger: 'database-realtime' }).catch(() => null);
+  const search = searchAnew(route.base);
   // Nobody knows whether a write was done: who sent it decides.
   if (method !== 'GET') return false;
   await search;
   return isSameDatabase() && !options.signal?.aborted && services.databaseConnectionReadyForReuse();
+}
+
+async function searchAnew(lost: string): Promise<void> {
+  // What came of it stands in the connection.
+  await services.loadDatabaseAccess({ force: true, trigger: 'database-realtime' }).catch(() => null);
+  if (safeLanBaseUrl(state.databaseConnection?.base_url) === lost) state.hostFoundAgainIn = connectionGeneration();
 }

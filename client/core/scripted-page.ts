@@ -116,6 +116,8 @@ export function openScriptedPage(changes: Partial<AppState> = {}): ScriptedServe
     posProductMetadataCacheKey: () => 'scope',
     productEditorContextScope: () => '',
     invalidateTeamPanelViews: () => {},
+    closePosProductEditor: () => {},
+    stopBarcodeScanner: () => {},
     scopedCapabilityRuntime: { merge: (user) => user, apply: () => null, clear: vi.fn(), refresh: async () => null },
   });
   if (!window.lumatraApi) startApi();

@@ -141,6 +141,8 @@ export function handleClientInitializationFailure(error: unknown): void {
     state.databaseDetectionPending = false;
     services.renderClientSurface(state.dashboard?.current_user ?? state.account ?? {});
     services.showOverviewFailure(reason);
+    // On a phone the start tab is the inquiry, whose first search never comes.
+    services.showOfflineProductSearchMessage('店里的资料没有读取成功，请检查网络后刷新页面。');
   }
   services.notice(reason, true);
 }

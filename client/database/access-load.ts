@@ -4,6 +4,7 @@ import { accountScope } from '../core/connection-scope';
 import { holdCurrent } from '../core/current';
 import { $ } from '../core/dom';
 import { services } from '../core/services';
+import { isPanelShown } from '../core/shown-area';
 import { state } from '../core/state';
 import { decideConnection, syncSelectedDatabaseConnection } from './connection-decision';
 import { prepareDatabaseLanProbe, prepareWarmRemoteRecheck, type WarmRemoteRecheck } from './early-lan-probe';
@@ -87,6 +88,15 @@ function announceUsableConnection(): void {
   });
 }
 
+/** A list that could not be read for want of the connection; what somebody typed waits for him. */
+function readMissedList(): void {
+  const isMissing = isPanelShown('priceSearch') && state.marketSearchRows.length === 0;
+  if (!isMissing || !databaseConnectionReadyForReuse()) return;
+  services.loadVisiblePanel('priceSearch').catch(() => {
+    // The list says itself what went wrong.
+  });
+}
+
 function followDatabaseChanges(access: DatabaseAccessData): void {
   window.LumatraPlatform?.connectDatabaseEvents(String(selectedDatabaseResource(access)?.id ?? ''));
 }
@@ -114,6 +124,7 @@ export async function loadDatabaseAccess(
   const isSpared = routineTriggers.includes(trigger) && services.databaseConnectionRepeatGuard.canReuse({ healthy });
   if (isSpared) return state.databaseAccess;
 
+  const isFirstCheck = state.databaseConnection === null;
   const warmRemote = prepareWarmRemoteRecheck(healthy, trigger);
   const answer = await services.databaseDetection.run((run) => check(run, options, trigger, warmRemote));
   if (!(answer instanceof FinishedCheck) || answer.version !== services.databaseDetection.version()) return undefined;
@@ -121,6 +132,8 @@ export async function loadDatabaseAccess(
   if (!answer.isShown) {
     answer.isShown = true;
     show(answer.access);
+    // Start-up and a search go on by themselves.
+    if (!isFirstCheck && trigger !== 'inquiry-search') readMissedList();
   }
   return answer.access;
 }

@@ -62,6 +62,40 @@ it('asks the host when the change stream stays away, and finds another way when 
   expect(services.databaseConnectionTrace.history()[0]?.trigger).toBe('database-realtime');
 });
 
+it('sends a read again on the way that is left when the host goes away under it, and asks once for several', async () => {
+  expect(state.databaseConnection?.mode).toBe('lan');
+  store.host.isUp = false;
+  const reads = Promise.all(['/api/pos-units', '/api/pos-categories'].map((path) => services.api(path)));
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(await reads).toEqual([{}, {}]);
+  expect(state.databaseConnection?.mode).toBe('remote');
+  expect([accessReads(), store.count('GET /api/pos-units')]).toEqual([2, 1]);
+});
+
+it('leaves a host alone that answers the search but no reads', async () => {
+  store.refusedByHost = '/api/pos-units';
+  for (const _ of [1, 2]) {
+    const read = services.api('/api/pos-units');
+    read.catch(() => {});
+    await vi.advanceTimersByTimeAsync(10_000);
+    await expect(read).rejects.toThrow('连接请求失败');
+  }
+  expect(accessReads()).toBe(2);
+});
+
+it('connects by itself when server and stream are back', async () => {
+  stream(true);
+  store.isServerUp = false;
+  stream(false);
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(state.databaseConnection?.mode).toBe('unavailable');
+  store.isServerUp = true;
+  stream(true);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(state.databaseConnection?.mode).toBe('lan');
+  expect(services.databaseConnectionReadyForReuse()).toBe(true);
+});
+
 it('stops in the background; back on the same network it only asks the host, on another it checks', async () => {
   show('hidden');
   await vi.advanceTimersByTimeAsync(3_000_000);

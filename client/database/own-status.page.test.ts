@@ -51,7 +51,7 @@ describe('the status of the own database', () => {
     visibility.mockRestore();
   });
 
-  it('warns once when the computer drops off, and looks for another way', async () => {
+  it('warns once when the computer drops off, and looks for it anew', async () => {
     store.ownHost = databaseHost();
     state.dashboard = overview({ own_database_host: store.ownHost });
     await startUp();
@@ -62,7 +62,7 @@ describe('the status of the own database', () => {
     services.schedulePosStatusRefresh();
     await vi.advanceTimersByTimeAsync(30_000);
     expect(services.notice).toHaveBeenCalledExactlyOnceWith('本店商品数据库刚刚断开，请检查数据库电脑', true);
-    expect(state.databaseConnection?.mode).toBe('remote');
+    expect(state.databaseConnection).toMatchObject({ mode: 'unavailable', reason: '数据库电脑没有响应' });
     expect(accessReads()).toBe(2);
   });
 

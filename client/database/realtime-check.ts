@@ -30,6 +30,15 @@ export function scheduleRealtimeCheck(options?: { force?: boolean }): void {
   }, checkDelayMs);
 }
 
+/** The page gave the database up, or never had it; who works with a copy goes on with it until he says otherwise. */
+function isLost(): boolean {
+  return (
+    state.databaseDetectionPending === false &&
+    !databaseConnectionReadyForReuse() &&
+    !services.usingChosenDatabaseBackup()
+  );
+}
+
 /** The stream often drops for a moment: only when it stays away is the host asked. */
 export function databaseRealtimeChanged(event: Event): void {
   const detail: { resourceId?: unknown; connected?: unknown } = (event instanceof CustomEvent && event.detail) || {};
@@ -37,8 +46,9 @@ export function databaseRealtimeChanged(event: Event): void {
   const previous = databaseRealtimeConnected;
   databaseRealtimeConnected = Boolean(detail.connected);
   if (previous === null || previous === databaseRealtimeConnected) return;
-  if (databaseRealtimeConnected) cancelDatabaseRealtimeCheck();
-  else scheduleRealtimeCheck();
+  if (!databaseRealtimeConnected) scheduleRealtimeCheck();
+  else if (isLost()) requestRecheck();
+  else cancelDatabaseRealtimeCheck();
 }
 
 function requestRecheck(): void {

@@ -32,6 +32,8 @@ export class ScriptedStore {
   isServerUp = true;
   /** What the server says of the account's own database host. */
   ownHost: DatabaseHost | null = null;
+  /** A path at which the database's computer breaks the connection. */
+  refusedByHost = '';
   /** Why the server refuses sessions; empty while it gives them. */
   sessionRefusal = '';
   /** The database's computer: where it answers, for which database, and after how long. */
@@ -68,6 +70,8 @@ export class ScriptedStore {
     if (path === databasePaths.sessions) {
       if (this.sessionRefusal) return reply({ detail: this.sessionRefusal }, 403);
       const { resource_id: resourceId, remote } = JSON.parse(body);
+      const isAway = this.access.resources.some(({ id, online }) => id === resourceId && !online);
+      if (remote && isAway) return reply({ detail: '数据库电脑没有响应' }, 503);
       return reply(this.#session(resourceId, remote));
     }
     if (path === databasePaths.ownHost) return reply({ host: this.ownHost });
@@ -86,7 +90,8 @@ export class ScriptedStore {
     signal?.throwIfAborted();
     const serverDelayMs = method === 'PUT' ? this.writeDelayMs : this.serverDelayMs;
     await waitFor(isHost ? this.host.delayMs : serverDelayMs, signal);
-    if (isHost && this.host.isUp && url.origin === this.host.origin) return this.#answerHost(url.pathname);
+    const isHostThere = this.host.isUp && url.origin === this.host.origin && url.pathname !== this.refusedByHost;
+    if (isHost && isHostThere) return this.#answerHost(url.pathname);
     if (!isHost && this.isServerUp) return this.#answerServer(url.pathname, String(body ?? ''));
     throw new TypeError('Failed to fetch');
   };

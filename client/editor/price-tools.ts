@@ -9,13 +9,13 @@ const panels = {
   exchange: {
     toggle: '#togglePosSecondRetail',
     panel: '#posEditorSecondRetail',
-    open: () => void services.calculateSecondRetailSuggestion(),
+    open: () => services.calculateSecondRetailSuggestion(),
     reset: () => services.resetSecondRetailSuggestion(),
   },
   market: {
     toggle: '#togglePosReference',
     panel: '#posEditorReferenceField',
-    open: () => void loadEditorReferencePrice({ automatic: true }),
+    open: () => loadEditorReferencePrice({ automatic: true }),
     reset: () => services.resetPosReferencePrice(),
   },
 } as const;
@@ -44,7 +44,13 @@ function setPosPriceToolPanel(active: PanelKey | ''): void {
   }
   if (!active) return;
   $(panels[active].panel)?.classList.remove('hidden');
-  panels[active].open();
+  void panels[active].open().then(() => bringIntoView(active));
+}
+
+/** The answer may reach below the editor's keys; who has gone on meanwhile isn't called back. */
+function bringIntoView(key: PanelKey): void {
+  const { toggle, panel } = panels[key];
+  if (isExpanded(key) && document.activeElement === $(toggle)) $(panel)?.scrollIntoView({ block: 'nearest' });
 }
 
 function togglePosPriceToolPanel(key: PanelKey): void {

@@ -3,7 +3,7 @@ import { connectionErrorText } from '../core/connection-errors';
 import { holdCurrent } from '../core/current';
 import { $ } from '../core/dom';
 import { isAndroidInquiryClient } from '../core/host-mode';
-import { provide, services } from '../core/services';
+import { type CurrencyTest, provide, services } from '../core/services';
 import { state } from '../core/state';
 import { isEditorOpen } from './editor-keys-page';
 import { settle } from './open-product-reads';
@@ -31,62 +31,68 @@ import { currentPosEditorBarcode, holdsExistingProduct, isPhoneDraft, posRecentS
 const phoneLimit = 12_000;
 const timedOut = new Error('超过 12 秒没有结果，请再查一次');
 
+/** One read of the figures. */
+interface SalesRead {
+  barcode: string;
+  options: PosSalesOptions;
+  controller: AbortController;
+  /** On the phone: the figures that say they are being read. */
+  waiting: RangeFigures | null;
+  /** The figures of today and of thirty days stay as they are. */
+  selectedOnly: boolean;
+  isLatest: CurrencyTest;
+  /** The editor still wants it, whoever may read by now. */
+  isWanted: CurrencyTest;
+  isSameScope: CurrencyTest;
+}
+
 async function loadPosSales(barcode: string, options: PosSalesOptions = {}): Promise<boolean> {
-  const { rangeKey, endDate = '', showSelected = false, isCurrent: isWanted = () => true, manual = false } = options;
-  if (!manual && salesWaitForUser()) return false;
-  if (rangeKey === 'custom' && endDate > posSalesMaxDate()) {
+  if (!options.manual && salesWaitForUser()) return false;
+  if (options.rangeKey === 'custom' && (options.endDate ?? '') > posSalesMaxDate()) {
     tellSalesStatus('结束日期不能晚于今天，请重新选择');
     return false;
   }
+  const read = beginRead(barcode, options);
+  const outcome = await settle(requestSales(read));
+  if (state.posSalesController === read.controller) state.posSalesController = null;
+  if (!read.isWanted()) return dropRead(read);
+  if (!read.isSameScope()) return readInNewScope(read);
+  return 'error' in outcome ? endFailed(read, outcome.error) : endRead(read, outcome.value);
+}
 
+function beginRead(barcode: string, options: PosSalesOptions): SalesRead {
+  const { showSelected = false, isCurrent = () => true, manual = false } = options;
   state.posSalesController?.abort();
   const controller = new AbortController();
   state.posSalesController = controller;
   state.posSalesRequestId += 1;
   const isLatest = holdCurrent(() => state.posSalesRequestId);
-  const isSameScope = holdCurrent(posRecentSalesOrderScope);
-  const isCurrent = (): boolean =>
-    isLatest() && currentPosEditorBarcode() === barcode && isWanted() && (manual || posProductSalesEnabled());
+  const isWanted = (): boolean =>
+    isLatest() && currentPosEditorBarcode() === barcode && isCurrent() && (manual || posProductSalesEnabled());
   tellSalesStatus('');
 
   const onPhone = isAndroidInquiryClient();
-  // The phone reads a further range without touching the figures that are there.
   const selectedOnly = onPhone && showSelected && state.posSalesLoadedBarcode === barcode;
-  const figures = { always: !selectedOnly, selected: showSelected };
-  if (onPhone) {
-    showReading(figures);
-    if (showSelected) showSelectedCard(true);
-  }
-
-  const reading = services.api<ProductSales>(salesPath(barcode, options), {
-    preserveDatabaseSessionOnForbidden: true,
-    signal: controller.signal,
-    transientRetry: !onPhone,
-    editorSalesMetadataOverlap: options.metadataOverlap ?? false,
-  });
-  const outcome = await settle(onPhone ? withinPhoneLimit(reading, controller) : reading);
-  if (state.posSalesController === controller) state.posSalesController = null;
-  if (!isCurrent()) {
-    if (onPhone && isLatest()) showUnread(figures);
-    return false;
-  }
-  if (!isSameScope()) return readInNewScope(barcode, options, onPhone ? figures : null);
-  if ('error' in outcome) {
-    if (controller.signal.aborted && outcome.error !== timedOut) return false;
-    tellFailure(barcode, outcome.error, selectedOnly, onPhone ? figures : null);
-    if (options.throwOnError) throw outcome.error;
-    return false;
-  }
-  renderPosSales(outcome.value, { showSelected, selectedOnly, manual });
-  if (!selectedOnly) state.posSalesLoadedBarcode = barcode;
-  return true;
+  const waiting = onPhone ? { always: !selectedOnly, selected: showSelected } : null;
+  if (waiting) showReading(waiting);
+  if (waiting?.selected) showSelectedCard(true);
+  const isSameScope = holdCurrent(posRecentSalesOrderScope);
+  return { barcode, options, controller, waiting, selectedOnly, isLatest, isWanted, isSameScope };
 }
 
-function salesPath(barcode: string, { rangeKey = '30', startDate, endDate }: PosSalesOptions): string {
+function requestSales({ barcode, options, controller, waiting }: SalesRead): Promise<ProductSales> {
+  const { rangeKey = '30', startDate, endDate, metadataOverlap = false } = options;
   const query = new URLSearchParams({ range_key: rangeKey });
   if (startDate) query.set('start_date', startDate);
   if (endDate) query.set('end_date', endDate);
-  return `${editorPaths.product}${encodeURIComponent(barcode)}${productParts.sales}?${query}`;
+  const path = `${editorPaths.product}${encodeURIComponent(barcode)}${productParts.sales}?${query}`;
+  const reading = services.api<ProductSales>(path, {
+    preserveDatabaseSessionOnForbidden: true,
+    signal: controller.signal,
+    transientRetry: waiting === null,
+    editorSalesMetadataOverlap: metadataOverlap,
+  });
+  return waiting ? withinPhoneLimit(reading, controller) : reading;
 }
 
 /** A request may still be waiting for a connection, where its signal isn't heard. */
@@ -100,32 +106,40 @@ function withinPhoneLimit<T>(reading: Promise<T>, controller: AbortController): 
   });
 }
 
+/** Nothing else ends the waiting of a read that nobody wanted any more; the user can ask again. */
+function dropRead({ waiting, isLatest }: SalesRead): false {
+  if (!waiting || !isLatest()) return false;
+  if (waiting.always) setPosSalesReadState(posProductSalesEnabled() ? '—' : promptWord);
+  if (waiting.selected) setPosSalesReadState('—', false, true);
+  return false;
+}
+
 /** The access may have been renewed by the read itself: it is repeated once. */
-async function readInNewScope(
-  barcode: string,
-  options: PosSalesOptions,
-  reading: RangeFigures | null,
-): Promise<boolean> {
+async function readInNewScope({ barcode, options, waiting }: SalesRead): Promise<boolean> {
   if (!isEditorOpen()) return false;
   if (options.retryOnScopeChange === false) {
-    if (reading) showFailed(reading);
+    if (waiting) showFailed(waiting);
     tellSalesStatus('账号、门店或数据库刚刚变化，请重新查询销量');
     return false;
   }
   return services.loadPosSales(barcode, { ...options, metadataOverlap: false, retryOnScopeChange: false });
 }
 
-function tellFailure(barcode: string, error: unknown, selectedOnly: boolean, reading: RangeFigures | null): void {
-  const keepsEarlier = state.posSalesLoadedBarcode === barcode && hasUsualQuantities();
-  if (reading && (selectedOnly || !keepsEarlier)) showFailed(reading);
-  if (keepsEarlier && !selectedOnly) tellSalesStatus('销量没有更新，显示的是刚才读到的数字');
-  else tellSalesStatus(error === timedOut ? timedOut.message : `销量没有读到：${connectionErrorText(error)}`);
+function endRead({ barcode, options, selectedOnly }: SalesRead, reply: ProductSales): true {
+  const { showSelected, manual } = options;
+  renderPosSales(reply, { showSelected, selectedOnly, manual });
+  if (!selectedOnly) state.posSalesLoadedBarcode = barcode;
+  return true;
 }
 
-/** The user can ask again: nothing else ends the waiting of a read that nobody wanted any more. */
-function showUnread({ always, selected }: RangeFigures): void {
-  if (always) setPosSalesReadState(posProductSalesEnabled() ? '—' : promptWord);
-  if (selected) setPosSalesReadState('—', false, true);
+function endFailed({ barcode, options, controller, waiting, selectedOnly }: SalesRead, error: unknown): false {
+  if (controller.signal.aborted && error !== timedOut) return false;
+  const keepsEarlier = state.posSalesLoadedBarcode === barcode && hasUsualQuantities();
+  if (waiting && (selectedOnly || !keepsEarlier)) showFailed(waiting);
+  if (keepsEarlier && !selectedOnly) tellSalesStatus('销量没有更新，显示的是刚才读到的数字');
+  else tellSalesStatus(error === timedOut ? timedOut.message : `销量没有读到：${connectionErrorText(error)}`);
+  if (options.throwOnError) throw error;
+  return false;
 }
 
 interface RenderOptions {

@@ -1,7 +1,7 @@
 import { isWindowsProductClient } from '../core/host-mode';
 import { services } from '../core/services';
 import { state } from '../core/state';
-import { visibleWidth, windowsColumnWidth } from './column-widths';
+import { shownColumnWidths, visibleWidth, windowsColumnWidth } from './column-widths';
 import type { InquiryColumn, InquiryTablePreferences } from './services';
 import { storeTablePreferences } from './table-preferences-store';
 
@@ -18,20 +18,20 @@ interface TableDrags {
 
 const drags = new WeakMap<HTMLTableElement, TableDrags>();
 
-export function updateWindowsProductWidths(table: HTMLTableElement, { columns }: InquiryTablePreferences): void {
-  for (const column of columns) {
-    column.width = windowsColumnWidth(column);
-    const element = table.querySelector<HTMLElement>(`col[data-column-key="${column.key}"]`);
-    if (element) element.style.width = `${column.width}px`;
-  }
-  table.style.setProperty('--market-table-width', `${visibleWidth(columns)}px`);
-  fillRestOfCard(table, columns);
-}
+const widthOfCard = (table: HTMLTableElement): number => table.parentElement?.clientWidth ?? 0;
 
-/** The rows go on to the edge of the card in which the table lies. */
-export function fillRestOfCard(table: HTMLTableElement, columns: readonly InquiryColumn[]): void {
-  const rest = (table.parentElement?.clientWidth ?? 0) - visibleWidth(columns);
-  table.style.setProperty('--market-rest-width', `${Math.max(0, rest)}px`);
+export function updateWindowsProductWidths(table: HTMLTableElement, { columns }: InquiryTablePreferences): void {
+  for (const column of columns) column.width = windowsColumnWidth(column);
+  const available = widthOfCard(table);
+  const widths = shownColumnWidths(columns, available);
+  for (const [key, width] of widths) {
+    const element = table.querySelector<HTMLElement>(`col[data-column-key="${key}"]`);
+    if (element) element.style.width = `${width}px`;
+  }
+  const width = visibleWidth(columns, widths);
+  table.style.setProperty('--market-table-width', `${width}px`);
+  // The rows go on to the edge of the card.
+  table.style.setProperty('--market-rest-width', `${Math.max(0, available - width)}px`);
 }
 
 export function saveWindowsProductWidths(): void {
@@ -80,26 +80,35 @@ function beginDrag(table: HTMLTableElement, own: TableDrags, event: PointerEvent
   const handle = resizerOf(event);
   if (!handle || event.button !== 0 || event.pointerType !== 'mouse') return;
   const key = handle.closest('th')?.dataset.columnKey;
-  const column = state.inquiryTablePreferences?.columns.find((each) => each.key === key);
+  const columns = state.inquiryTablePreferences?.columns ?? [];
+  const column = columns.find((each) => each.key === key);
   if (!column?.visible) return;
   keepFrom(event);
   own.cancel?.();
-  dragColumn(table, own, { handle, column, pointerId: event.pointerId, startX: event.clientX });
+  dragColumn(table, own, { handle, column, columns, pointerId: event.pointerId, startX: event.clientX });
 }
 
 interface Grip {
   readonly handle: HTMLElement;
   readonly column: InquiryColumn;
+  readonly columns: readonly InquiryColumn[];
   readonly pointerId: number;
   readonly startX: number;
 }
 
-function dragColumn(table: HTMLTableElement, own: TableDrags, { handle, column, pointerId, startX }: Grip): void {
+function dragColumn(
+  table: HTMLTableElement,
+  own: TableDrags,
+  { handle, column, columns, pointerId, startX }: Grip,
+): void {
+  const before = columns.map(({ width }) => width);
+  // From here on each column has the width that it is seen to have.
+  const shown = shownColumnWidths(columns, widthOfCard(table));
+  for (const each of columns) each.width = shown.get(each.key) ?? each.width;
   const startWidth = column.width;
   const listeners = new AbortController();
   const early = { capture: true, signal: listeners.signal };
-  const applyWidth = (width: number): void => {
-    column.width = width;
+  const applyWidths = (): void => {
     if (state.inquiryTablePreferences) updateWindowsProductWidths(table, state.inquiryTablePreferences);
   };
   const finish = (isKept: boolean): void => {
@@ -108,8 +117,12 @@ function dragColumn(table: HTMLTableElement, own: TableDrags, { handle, column, 
     own.clicksFrom = performance.now() + clickPauseMs;
     document.documentElement.classList.remove('windows-column-dragging');
     if (handle.hasPointerCapture(pointerId)) handle.releasePointerCapture(pointerId);
-    if (isKept) saveWindowsProductWidths();
-    else applyWidth(startWidth);
+    if (isKept) {
+      saveWindowsProductWidths();
+      return;
+    }
+    for (const [index, each] of columns.entries()) each.width = before[index] ?? each.width;
+    applyWidths();
   };
   const isOurs = (event: PointerEvent): boolean => event.pointerId === pointerId;
 
@@ -119,7 +132,8 @@ function dragColumn(table: HTMLTableElement, own: TableDrags, { handle, column, 
   const move = (event: PointerEvent): void => {
     if (!isOurs(event)) return;
     keepFrom(event);
-    applyWidth(Math.round(startWidth + event.clientX - startX));
+    column.width = Math.round(startWidth + event.clientX - startX);
+    applyWidths();
   };
   const release = (event: PointerEvent): void => {
     if (!isOurs(event)) return;

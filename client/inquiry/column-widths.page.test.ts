@@ -1,12 +1,19 @@
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
-import '../pages/app/page.css';
+import { page as screen } from 'vitest/browser';
+import '../ui/tokens.css';
+import '../ui/components.css';
+import './panel.css';
+import './table.css';
+import './column-widths.css';
+import './table-phone.css';
 import { services } from '../core/services';
 import { state } from '../core/state';
 import { readJson } from '../core/storage';
 import { centreOf, element, mouse, pretendHost } from '../ui/page-under-test';
 import { openInquiry, products } from './inquiry-under-test';
 
-beforeAll(() => {
+beforeAll(async () => {
+  await screen.viewport(1280, 800);
   openInquiry({ host: 'VarnoWindows/1' });
 });
 afterAll(() => pretendHost());
@@ -52,7 +59,13 @@ it('going to another window gives the column its old width', async () => {
   expect([widthOf('unit'), headWidth('unit'), stored()]).toEqual([55, 55, null]);
 });
 
-it('the table is as wide as its visible columns', () => {
-  const visible = state.inquiryTablePreferences?.columns.filter((column) => column.visible) ?? [];
-  expect(element('.market-table').offsetWidth).toBe(visible.reduce((sum, { width }) => sum + width, 0));
+it('the table is as wide as its visible columns, which fill the card until one was dragged', async () => {
+  const table = element('.market-table');
+  const heads = [...table.querySelectorAll<HTMLElement>('th:not(.inquiry-column-hidden)')];
+  const headsWidth = (): number => heads.reduce((sum, head) => sum + head.offsetWidth, 0);
+  expect([table.offsetWidth, headsWidth()]).toEqual([table.parentElement?.clientWidth, table.offsetWidth]);
+  const names = headWidth('name');
+  await drag('unit', 40);
+  expect([headWidth('name'), widthOf('name')]).toEqual([names, names]);
+  expect(table.offsetWidth).toBe(headsWidth());
 });

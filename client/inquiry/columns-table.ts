@@ -28,6 +28,8 @@ function narrowLabelOf({ key, label, original, mobile }: InquiryColumn): string 
 
 /** What rows and heads were last brought into line with: most redraws find nothing to do. */
 const inLineWith = new WeakMap<Element, string>();
+/** New settings are a new record; only the widths change in it, while the user drags them. */
+let headPreferences: InquiryTablePreferences | null = null;
 
 export const columnsSignature = ({ columns }: InquiryTablePreferences): string =>
   JSON.stringify([showsSales(), columns.map(({ width: _, ...shown }) => shown)]);
@@ -170,12 +172,11 @@ export function applyInquiryTablePreferences(): void {
   const table = marketTable();
   if (!table) return;
   const signature = columnsSignature(preferences);
-  const headSignature = signature + JSON.stringify({ ...preferences, columns: preferences.columns.map(widthOf) });
-  if (inLineWith.get(table) !== headSignature) {
+  if (inLineWith.get(table) !== signature || headPreferences !== preferences) {
     applyToHead(table, preferences);
     applyWindowsProductColumns(table, preferences);
-    // The desktop shell may have corrected the widths.
-    inLineWith.set(table, signature + JSON.stringify({ ...preferences, columns: preferences.columns.map(widthOf) }));
+    inLineWith.set(table, signature);
+    headPreferences = preferences;
   }
   const span = visibleColumnCount(preferences);
   const isPhone = isAndroidInquiryClient();
@@ -191,5 +192,3 @@ export function applyInquiryTablePreferences(): void {
   updateInquirySortHeaders('market');
   queueMicrotask(() => void services.enrichAndroidInquiryFields());
 }
-
-const widthOf = ({ width }: InquiryColumn): number => width;

@@ -9,7 +9,7 @@ import { supplierDialogOpen } from '../core/page-helpers';
 import { services } from '../core/services';
 import { isPanelShown } from '../core/shown-area';
 import { state } from '../core/state';
-import { fillRestOfCard } from './column-widths-drag';
+import { updateWindowsProductWidths } from './column-widths-drag';
 import { marketTable } from './columns-table';
 import { markSelectedRow, openSelectedMarketProduct, selectMarketRowByStep } from './result-rows-selection';
 import { currentTablePreferences } from './table-preferences-store';
@@ -105,7 +105,7 @@ function scheduleWindowsViewport(): void {
 
 function scrollerResized(): void {
   const table = marketTable();
-  if (table && isWindowsProductClient()) fillRestOfCard(table, currentTablePreferences().columns);
+  if (table && isWindowsProductClient()) updateWindowsProductWidths(table, currentTablePreferences());
   scheduleWindowsViewport();
 }
 

@@ -2,6 +2,7 @@ import { isWindowsFullCatalogMode } from '../core/host-mode';
 import { services } from '../core/services';
 import { state } from '../core/state';
 import { renderedMarketRows } from './result-rows';
+import { forgetDrawnRow } from './result-rows-drawing';
 import { renderWindowsMarketViewport, showWindowsRow } from './viewport-windows';
 
 /** The row that the arrow keys have chosen, and what opens it. */
@@ -23,6 +24,8 @@ export function markSelectedRow(selected: HTMLElement | null): void {
   if (state.batchRetailEditMode) return;
   for (const row of renderedMarketRows()) {
     const isSelected = row === selected;
+    if (row.ariaSelected === String(isSelected)) continue;
+    forgetDrawnRow(row);
     row.classList.toggle('is-keyboard-selected', isSelected);
     row.setAttribute('aria-selected', String(isSelected));
   }

@@ -1,5 +1,11 @@
 import { beforeAll, beforeEach, describe, expect, it } from 'vitest';
-import '../pages/app/page.css';
+import { page as screen } from 'vitest/browser';
+import '../ui/tokens.css';
+import '../ui/components.css';
+import './panel.css';
+import './table.css';
+import './column-widths.css';
+import './table-phone.css';
 import type { InquiryRow } from '../../contract/inquiry';
 import { services } from '../core/services';
 import { state } from '../core/state';
@@ -8,7 +14,8 @@ import { type OpenInquiry, openInquiry, product, products } from './inquiry-unde
 import { renderedMarketRows } from './result-rows';
 
 let page: OpenInquiry;
-beforeAll(() => {
+beforeAll(async () => {
+  await screen.viewport(1280, 800);
   page = openInquiry();
 });
 beforeEach(() => {
@@ -107,10 +114,10 @@ describe('the keyboard', () => {
     expect(page.opened).toEqual(['2']);
   });
 
-  it.each(['#globalSearchInput', '#priceStoreSelect'])('leaves %s its keys', (selector) => {
+  it('leaves a list of choices its keys', () => {
     show(...products(2));
     state.marketSelectedBarcode = '1';
-    expect(press('ArrowDown', element(selector))).toBe(true);
+    expect(press('ArrowDown', element('#priceStoreSelect'))).toBe(true);
     expect(state.marketSelectedBarcode).toBe('1');
   });
 

@@ -42,6 +42,9 @@ function rowsInOrder(): InquiryRow[] {
   return sortedCatalogueRows(marketAllRows, rows, sort, read);
 }
 
+const isSameList = (rows: readonly InquiryRow[], others: readonly InquiryRow[]): boolean =>
+  rows.length === others.length && rows.every((row, index) => row === others[index]);
+
 function showMatchCount(): void {
   const count = state.marketSearchRows.length;
   if (showsSales() && state.salesInquiryTableMessage && count === 0) {
@@ -66,7 +69,9 @@ export function renderMarketSearchRows(): void {
     return;
   }
   void ensureInquirySupplierColumns();
-  state.marketDisplayRows = rowsInOrder();
+  const rows = rowsInOrder();
+  // The phone keeps what it has measured for as long as it is the same list.
+  if (!isSameList(rows, state.marketDisplayRows)) state.marketDisplayRows = rows;
   showMatchCount();
   if (isWindowsFullCatalogMode()) renderWindowsMarketViewport();
   else if (holdsPhoneCatalogue()) renderAndroidMarketViewport();

@@ -47,7 +47,7 @@ it('columns are shown, worded, styled and ordered as the form says, in the rows 
     'rgb(17, 34, 51)',
   ]);
   expect([dialog().open, page.said]).toEqual([false, ['界面设置已保存']]);
-  expect(services.readInquiryTablePreferences()).toEqual(state.inquiryTablePreferences);
+  expect(readJson('lumatraInquiryTable:local')).toEqual(state.inquiryTablePreferences);
 });
 
 it('a table without columns is refused, and the dialog stays open', () => {

@@ -1,5 +1,11 @@
 import { afterEach, expect, it } from 'vitest';
-import '../pages/app/page.css';
+import { page as screen } from 'vitest/browser';
+import '../ui/tokens.css';
+import '../ui/components.css';
+import './panel.css';
+import './table.css';
+import './column-widths.css';
+import './table-phone.css';
 import { services } from '../core/services';
 import { state } from '../core/state';
 import { element, nextFrame, pretendHost } from '../ui/page-under-test';
@@ -16,6 +22,7 @@ afterEach(() => {
 const drawn = (): string[] => renderedMarketRows().map(({ dataset }) => dataset.barcode ?? '');
 
 it('the desktop shell draws the rows in view, in a list as long as all of them', async () => {
+  await screen.viewport(1280, 800);
   openInquiry({ host: 'VarnoWindows/1' });
   const rows = products(2000).map((row) => ({
     ...row,
@@ -44,16 +51,15 @@ it('the desktop shell draws the rows in view, in a list as long as all of them',
 });
 
 it('the phone keeps the card under the thumb where it is, however high the cards above turn out', async () => {
+  await screen.viewport(390, 844);
   Object.assign(window, { VarnoAndroid: { searchProductBackupProductsPage: () => '' } });
   openInquiry({ host: 'VarnoAndroid/1', androidCatalogAvailable: () => true, androidCatalogScope: () => 'scope' });
   const body = element('#marketSearchBody');
-  // Each third card is twice as high as the others.
-  const style = document.createElement('style');
-  style.textContent = `.market-table, #marketSearchBody, #marketSearchBody td { display: block } #marketSearchBody { display: grid; row-gap: 7px }
-    #marketSearchBody > [data-market-row] { display: block; height: 60px; overflow: hidden } #marketSearchBody > :nth-child(3n) { height: 120px }
-    .market-table-wrap, #priceSearch.active { height: auto !important; overflow: visible !important; display: block !important }`;
-  document.body.append(style);
-  const rows = products(500).map((row) => product(row.barcode.padStart(3, '0'), { source_updated_at: undefined }));
+  // Long names make some cards higher than others.
+  const name = (index: number): string => (index % 3 ? 'Pan' : 'Galletitas surtidas '.repeat(4));
+  const rows = products(500).map((row) =>
+    product(row.barcode.padStart(3, '0'), { source_updated_at: undefined, name: name(Number(row.barcode)) }),
+  );
   Object.assign(state, { androidCatalogRows: rows, marketSearchRows: rows });
   services.renderMarketSearchRows();
   await nextFrame();

@@ -13,6 +13,7 @@ const leastGlyph = 28;
 type CloseKind = 'glyph' | 'text';
 
 export function closeKind(text: string, label: string): CloseKind | null {
+  if (!label) return glyphs.test(text) ? 'glyph' : text === '关闭' ? 'text' : null;
   if (/删除|移除|清空|delete|remove/i.test(label)) return null;
   if (glyphs.test(text) || (!text && /关闭|close/i.test(label))) return 'glyph';
   return text === '关闭' || /^(关闭|close\b)/i.test(label) ? 'text' : null;
@@ -30,8 +31,7 @@ interface Measured {
 
 function measure(control: HTMLElement): Measured | null {
   if (control.classList.contains('varno-native-close-button')) return null;
-  const label = control.getAttribute('aria-label') || control.title;
-  const kind = closeKind(control.textContent.trim(), label);
+  const kind = closeKind(control.textContent.trim(), control.getAttribute('aria-label') || control.title);
   if (!kind) return null;
   const style = getComputedStyle(control);
   const [minWidth = 0, minHeight = 0] = [style.minWidth, style.minHeight].map((size) => Number.parseFloat(size) || 0);
@@ -72,7 +72,7 @@ export function startCloseControls(signal?: AbortSignal): void {
     followPage(
       (changes) => {
         const renamed = [...changes.withAttribute(names)].filter((element) => element.matches(controls));
-        normalise(new Set([...changes.added(controls), ...changes.around(controls), ...renamed]));
+        normalise([...changes.added(controls), ...changes.around(controls), ...renamed]);
       },
       names,
       signal,

@@ -196,8 +196,10 @@ test('rows slide when the screen moves them by its own buttons', async () => {
   const key = (moved: HTMLElement): string | undefined => moved.dataset.key;
   window.VarnoReorder?.observeButtons(frame, '.inquiry-drag-handle', 'li', key);
   frame.onclick = () => list().append(row('a'));
+  const slide = vi.spyOn(HTMLElement.prototype, 'animate');
   await userEvent.click(grip('a'));
   await nextFrame();
-  expect(document.getAnimations().length).toBeGreaterThan(0);
+  expect(slide).toHaveBeenCalledTimes(4);
   expect(order()).toBe('bcda');
+  slide.mockRestore();
 });

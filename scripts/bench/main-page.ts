@@ -70,9 +70,9 @@ async function reloadUntilUsable(page: Page, shop: ShopProcess): Promise<{ time:
   return { time, requests };
 }
 
+/** The time that an empty page takes to load and to get the same answers. */
 async function askForTheSame(page: Page, shop: ShopProcess, requests: StartRequest[]): Promise<number> {
-  await page.route('**/bare-page', (route) => route.fulfill({ contentType: 'text/html', body: '<!doctype html>' }));
-  await page.goto(`${shop.url}/bare-page`);
+  await page.goto(`${shop.url}/no-such-page`);
   return page.evaluate(async (wanted) => {
     const started = performance.now();
     const answers: Promise<unknown>[] = [];
@@ -85,6 +85,7 @@ async function askForTheSame(page: Page, shop: ShopProcess, requests: StartReque
       answers.push(ask());
     }
     await Promise.all(answers);
-    return performance.now() - started;
+    const [loading] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
+    return (loading?.domContentLoadedEventEnd ?? 0) + performance.now() - started;
   }, requests);
 }

@@ -7,6 +7,7 @@ import { provide, services } from '../../core/services';
 import { logoutCurrentUser } from '../../core/sign-out';
 import { handleClientInitializationFailure, initializeClient } from '../../core/start-up';
 import { state } from '../../core/state';
+import { connectionTrace } from '../../database/connection-trace';
 import { openFrame } from './frame-under-test';
 
 const asked = vi.fn<(path: string, options?: object) => void>();
@@ -25,11 +26,13 @@ function openPage(replies: Record<string, unknown>, answers: Partial<Services> =
     loadDashboard: vi.fn(async () => {}),
     renderClientSurface: vi.fn(),
     showOverviewFailure: vi.fn(),
+    showOfflineProductSearchMessage: vi.fn(),
     renderStoreCatalogs: () => {},
     renderOwnDatabaseStatus: () => {},
     schedulePosStatusRefresh: () => {},
     openSignInPage: vi.fn(),
     databaseDetection: JSON.parse('{}'),
+    databaseConnectionTrace: connectionTrace.create(),
     scopedCapabilityRuntime: { merge: (user) => user, apply: () => null, clear: vi.fn(), refresh: async () => null },
     ...answers,
   });

@@ -8,7 +8,9 @@ export default defineConfig({
   globalSetup: './journeys/built-shop.ts',
   fullyParallel: true,
   workers: 4,
-  timeout: 60_000,
+  // Each journey waits for what it expects to see, on a busy machine too: only what never comes ends it.
+  timeout: 180_000,
+  expect: { timeout: 20_000 },
   reporter: [['list']],
   use: {
     browserName: 'chromium',

@@ -1,15 +1,19 @@
+import { mkdtempSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { AxeBuilder } from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
 import { desktop, expect, openSignedIn, phone, test } from './shop';
-import type { ShopProcess } from './shop-process';
+import { launchShop, type ShopProcess } from './shop-process';
 
 /** Everything on screen, or only what stands in one part of it, must be usable without eyes and without a mouse. */
-async function expectNoBarrier(page: Page, place: string, within = 'html'): Promise<void> {
-  const { violations } = await new AxeBuilder({ page }).include(within).analyze();
+async function expectNoBarrier(page: Page, within = 'html'): Promise<void> {
+  // Without frames there is no need for the slower way through a second page.
+  const { violations } = await new AxeBuilder({ page }).include(within).setLegacyMode().analyze();
   const barriers = violations
     .filter(({ impact }) => impact === 'serious' || impact === 'critical')
     .flatMap(({ id, nodes }) => nodes.map(({ target, failureSummary }) => `${id}: ${target} ${failureSummary}`));
-  expect.soft(barriers, place).toEqual([]);
+  expect.soft(barriers).toEqual([]);
 }
 
 async function openApp(page: Page, shop: ShopProcess): Promise<void> {
@@ -17,13 +21,22 @@ async function openApp(page: Page, shop: ShopProcess): Promise<void> {
   await expect(page.locator('#posSyncButton')).toContainText('已连接');
 }
 
-/** Presses each of the buttons that are on screen now, by what marks it. */
+async function openProduct(page: Page, shop: ShopProcess): Promise<void> {
+  const reply = await page.request.get(`${shop.url}/api/catalog/products/recent?limit=1&offset=0`);
+  const [product]: { barcode: string }[] = await reply.json();
+  const box = page.getByRole('combobox', { name: '查询商品' }).filter({ visible: true });
+  await box.fill(product?.barcode ?? '');
+  await box.press('Enter');
+  await expect(page.locator('#posProductEditor')).toBeVisible();
+}
+
+/** Presses, one after the other, the buttons that carry the mark and are on screen now. */
 async function visit(page: Page, buttons: string, mark: string, look: (name: string) => Promise<void>): Promise<void> {
-  const found = page.locator(`${buttons}:is([${mark}]):visible`);
+  const found = page.locator(`${buttons}[${mark}]:visible`);
   const names = await found.evaluateAll((all, attribute) => all.map((one) => one.getAttribute(attribute) ?? ''), mark);
   for (const name of names) {
     await page.locator(`${buttons}[${mark}="${name}"]:visible`).click();
-    await look(name);
+    await test.step(name, () => look(name));
   }
 }
 
@@ -35,24 +48,99 @@ for (const [size, viewport] of Object.entries({ phone, desktop })) {
 
     test('signing in, in all its forms', async ({ page, shop }) => {
       await page.goto(`${shop.url}/login`);
-      await expectNoBarrier(page, 'sign-in');
+      await expectNoBarrier(page);
       for (const entry of ['#personnelButton', '#registerButton', '#recoverButton']) {
         await page.locator(entry).click();
-        await expectNoBarrier(page, entry);
+        await expectNoBarrier(page);
         await page.getByRole('button', { name: '返回登录' }).click();
       }
     });
 
     test('every area of the shop', async ({ page, shop }) => {
       await openApp(page, shop);
-      const main = '.tab-panel.active';
+      const area = page.locator('.tab-panel.active');
       await visit(page, 'nav.tabs .tab:not([aria-haspopup])', 'data-tab', async (tab) => {
-        await expect(page.locator(main)).toBeVisible();
-        await expectNoBarrier(page, tab);
-        await visit(page, 'nav.subtabs > button', `data-${tab === 'results' ? 'purchase' : tab}-tab`, async (name) => {
-          await expectNoBarrier(page, `${tab}: ${name}`, main);
+        await expect(area).toBeVisible();
+        await expectNoBarrier(page);
+        const mark = `data-${tab === 'results' ? 'purchase' : tab}-tab`;
+        await visit(page, 'nav.subtabs > button', mark, async () => {
+          const isToCome = await area.locator('.not-built').filter({ visible: true }).count();
+          if (!isToCome) await expectNoBarrier(page, '.tab-panel.active');
         });
       });
     });
   });
 }
+
+for (const host of ['browser', 'desktop shell', 'phone app']) {
+  test(`a product and the calendar for its sales, in the ${host}`, async ({ page, shop, desktopShop, phoneShop }) => {
+    const place = { browser: shop, 'desktop shell': desktopShop, 'phone app': phoneShop }[host] ?? shop;
+    await page.setViewportSize(place === phoneShop ? phone : desktop);
+    await openApp(page, place);
+    await page.locator('[data-tab="priceSearch"]').first().click();
+    await expectNoBarrier(page, '#priceSearch');
+    await openProduct(page, place);
+    await expectNoBarrier(page, '#posProductEditor');
+    await page.locator('#posSalesRange').selectOption('custom');
+    await expectNoBarrier(page, '#posSalesPanel');
+    await page.getByRole('button', { name: /^开始日期/ }).click();
+    await expectNoBarrier(page, '#varnoDatePicker');
+  });
+}
+
+test('dialogs and notices', async ({ page, shop }) => {
+  await page.setViewportSize(desktop);
+  await openApp(page, shop);
+  await page.locator('[data-tab="priceSearch"]').first().click();
+  await page.locator('#openInquiryTableSettings').click();
+  await expectNoBarrier(page, '#inquiryTableSettingsDialog');
+  await page.keyboard.press('Escape');
+  await page.getByRole('button', { name: '了解柏砚 Varno 的含义' }).click();
+  await expectNoBarrier(page, '#brandStoryDialog');
+  await page.keyboard.press('Escape');
+  await page.evaluate(() => {
+    const question = { icon: '删', title: '删除分类', message: '删除后不能恢复。' };
+    Reflect.get(window, 'showVarnoConfirm')(question);
+    Reflect.get(window, 'lumatraNotice')('保存失败：网络超时', true);
+  });
+  await expectNoBarrier(page, '#varnoActionDialog');
+});
+
+test("the phone app's own settings", async ({ page, phoneShop }) => {
+  await page.setViewportSize(phone);
+  await openApp(page, phoneShop);
+  await page.locator('[data-tab="management"]').click();
+  await page.getByText('按键声音与触感反馈').click();
+  await expectNoBarrier(page, '#settings');
+  for (const [opener, dialog] of [
+    ['#buttonSoundChoice', '#buttonSoundDialog'],
+    ['#androidMotionMode', '#androidMotionDialog'],
+    ['#openAppFontSize', '#appFontSizeDialog'],
+  ] as const) {
+    await page.locator(opener).click();
+    await expectNoBarrier(page, dialog);
+    await page.keyboard.press('Escape');
+  }
+});
+
+test('setting up a shop, its computer, and the way in for developers', async ({ page }) => {
+  const dataDir = mkdtempSync(join(tmpdir(), 'empty-'));
+  const empty = await launchShop({ dataDir, env: { DEMO_SHOP: '0' } });
+  const shop = await launchShop();
+  try {
+    await page.setViewportSize(desktop);
+    await page.goto(`${empty.url}/database-setup`);
+    await expect(page.locator('#confirm_password')).toBeVisible();
+    await expectNoBarrier(page);
+    await openSignedIn(page, shop, '/database-setup');
+    await expect(page.getByRole('heading', { level: 1 })).toBeVisible();
+    await expectNoBarrier(page);
+    for (const path of ['/device-setup', '/admin']) {
+      await page.goto(shop.url + path);
+      await expect(page.getByRole('heading', { level: 1 })).toBeVisible();
+      await expectNoBarrier(page);
+    }
+  } finally {
+    await Promise.all([empty.stop(), shop.stop()]);
+  }
+});

@@ -83,10 +83,12 @@ for (const host of [undefined, 'android', 'windows'] as const) {
       ownShop,
       other,
     }) => {
-      test.slow();
       await openSignedIn(page, ownShop);
       const guest = await other('NUEVA');
       await expect(wire(guest)).toContainText('未连接');
+      // Whoever has no database is led to where he gets one.
+      await wire(guest).click();
+      await expect(guest.getByLabel('8位数授权码')).toBeVisible();
       await enterCode(guest, await makeCode(page, 'NUEVA'));
       await expect(wire(guest)).toContainText('局域网已连接');
 
@@ -103,7 +105,6 @@ for (const host of [undefined, 'android', 'windows'] as const) {
       await card.locator('summary').click();
       await card.getByRole('button', { name: '启用此设备' }).click();
       await expect(card).toContainText('已授权');
-      await guest.reload();
       await expect(wire(guest)).toContainText('局域网已连接');
 
       await card.locator('summary').click();

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { inquiryPaths } from '../contract/inquiry';
-import { test as base, desktop, expect, openSignedIn } from './shop';
+import { test as base, desktop, expect, openSignedIn, phone } from './shop';
 import { launchShop, type ShopProcess } from './shop-process';
 
 const productCount = 50_000;
@@ -90,4 +90,15 @@ test('the desktop list is walked through with the keys', async ({ page, desktopS
   const barcode = (await chosen.getAttribute('data-barcode')) ?? '';
   await page.keyboard.press('Enter');
   await expect(page.locator('#posProductEditor')).toContainText(barcode);
+});
+
+test('a narrow window of the desktop shell draws what is in view, and searches too', async ({ page, desktopShop }) => {
+  await page.setViewportSize(phone);
+  await openSignedIn(page, desktopShop);
+  const rows = page.locator('#marketSearchBody [data-market-row]');
+  await expect(rows.first()).toBeVisible();
+  expect(await rows.count()).toBeLessThan(100);
+  await page.getByRole('button', { name: '关键词' }).click();
+  await page.locator('#windowsInquiryInput').fill('yerba');
+  await expect(rows.first()).toContainText('YERBA');
 });

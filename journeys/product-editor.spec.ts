@@ -159,7 +159,9 @@ test('a shop that loses its power after it stored the change has it once', async
   await expect(status(page)).toContainText('上次没有保存成功');
   await saveKey(page).click();
   await page.locator('#varnoActionConfirm').click();
-  await expect(toast(page)).toContainText('已保存');
+  await expect(editor(page)).toBeHidden();
+  await expect(page.locator('#productSavesRunning')).toBeEmpty();
+  await expect(restoreKey(page)).toBeDisabled();
   expect((await readProduct(page, ownShop, product.barcode)).stock).toBe(product.stock + 3);
   await again.stop();
 });
@@ -197,7 +199,7 @@ test('an unknown code becomes a product with its price', async ({ page, ownShop 
   await form.locator('#posInventoryDelta').fill('24');
   await saveKey(page).click();
   await expect(editor(page)).toBeHidden();
-  await expect(toast(page)).toContainText('已保存');
+  await expect(rowOf(page, barcode)).toContainText('1.890');
   expect(await readProduct(page, ownShop, barcode)).toMatchObject({
     name: 'GALLETITAS SURTIDAS',
     short_name: 'GALLETITAS SUR*400G',

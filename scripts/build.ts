@@ -39,7 +39,7 @@ export async function buildClient({ outDir, reloading = false, minify = true }: 
     minify,
     absWorkingDir: root,
     plugins: [siteAddresses],
-    define: { __RELEASE_VERSION__: JSON.stringify(releaseVersion), __RELOADING__: String(reloading) },
+    define: { __RELEASE_VERSION__: JSON.stringify(releaseVersion) },
     logLevel: 'silent',
   };
 
@@ -59,12 +59,20 @@ export async function buildClient({ outDir, reloading = false, minify = true }: 
   mkdirSync(outDir, { recursive: true });
   if (existsSync(join(client, 'assets'))) cpSync(join(client, 'assets'), outDir, { recursive: true });
   for (const [name, bytes] of program) write(outDir, name, bytes);
-  const markup = new Map(pages.map((page) => [`${page.name}.html`, Buffer.from(pageMarkup(page, program))]));
+  const markup = new Map(
+    pages.map((page) => {
+      const text = pageMarkup(page, program);
+      return [`${page.name}.html`, Buffer.from(reloading ? text.replace('</head>', `${reloadScript}</head>`) : text)];
+    }),
+  );
   for (const [name, bytes] of markup) write(outDir, name, bytes);
   const offlinePages = [...markup].filter(([name]) => name === 'app.html' || name === 'login.html');
   await writeRelease(outDir, new Map([...program, ...offlinePages]), shared);
   await buildHosts(outDir, shared);
 }
+
+/** The server tells a developer's open pages of each new build. */
+const reloadScript = `<script>new EventSource('/__rebuilt').addEventListener('rebuilt', () => location.reload())</script>`;
 
 function write(outDir: string, name: string, bytes: Buffer): void {
   const path = join(outDir, name);

@@ -35,7 +35,8 @@ const shop = await startServer({
   process.exit(1);
 });
 
-console.log(`\n  柏砚 ${shop.url}\n  User demo, password ${shop.demoPassword}\n`);
+const signIn = shop.demoPassword ? `User demo, password ${shop.demoPassword}` : 'The first visitor sets it up.';
+console.log(`\n  柏砚 ${shop.url}\n  ${signIn}\n`);
 
 if (values.watch) rebuildOnChange();
 

@@ -3,7 +3,7 @@ import type { FastifyRequest } from 'fastify';
 import { type DatabaseChange, headers } from '../contract/core';
 import type { PermissionCode } from '../contract/database';
 import type { Id } from '../contract/values';
-import { callerOf } from './core/sign-ins';
+import { callerOf, signInOf } from './core/sign-ins';
 import { findAccessSession } from './database/access-sessions';
 import { writeChange } from './database/changes';
 import {
@@ -22,6 +22,7 @@ export interface StoreAccess {
   /** The store's own database. */
   readonly db: Database;
   readonly accountId: Id;
+  readonly deviceName: string;
   readonly isOwner: boolean;
   readonly permissions: readonly PermissionCode[];
   may(permission: PermissionCode): boolean;
@@ -41,13 +42,14 @@ export function requireStoreAccess(request: FastifyRequest, permission: Permissi
 
 /** For what any device may ask that is connected at all; `may` tells the rest. */
 export function storeOf(request: FastifyRequest): StoreAccess {
-  const { rights, accountId } = rightsOfRequest(request);
+  const { rights, accountId, deviceName } = rightsOfRequest(request);
   requireHost(request, rights.resource);
   const resourceId = rights.resource.id;
   return {
     resourceId,
     db: request.server.shop.stores.of(resourceId),
     accountId,
+    deviceName,
     isOwner: rights.isOwner,
     permissions: rights.permissions,
     may: (code) => rights.permissions.includes(code),
@@ -75,16 +77,22 @@ export function publishChange(
   shop.changes.wake(resourceId);
 }
 
+interface CallerRights {
+  rights: AccountRights;
+  accountId: Id;
+  deviceName: string;
+}
+
 /**
  * With an access session the request belongs to that session's store; without one (the owner at the store's computer,
  * the plain catalogue of the account) the account's present rights decide.
  */
-function rightsOfRequest(request: FastifyRequest): { rights: AccountRights; accountId: Id } {
+function rightsOfRequest(request: FastifyRequest): CallerRights {
   const token = header(request, headers.databaseAccess);
   return token ? rightsOfSession(request, token) : rightsOfAccount(request, callerOf(request));
 }
 
-function rightsOfSession(request: FastifyRequest, token: string): { rights: AccountRights; accountId: Id } {
+function rightsOfSession(request: FastifyRequest, token: string): CallerRights {
   const { shop, servedBy } = request.server;
   const rejected = servedBy === 'host' ? 'LAN_SESSION_REJECTED' : 'GRANT_STALE';
   const session = findAccessSession(shop, token);
@@ -99,17 +107,17 @@ function rightsOfSession(request: FastifyRequest, token: string): { rights: Acco
   if (!rights) throw notAllowed('店主已停止向您开放此商品数据库。');
   if (rights.permissionVersion !== session.permission_version)
     throw notAllowed('商品数据库的权限已更新，请重新连接。', rejected);
-  return { rights, accountId: session.account_id };
+  return { rights, accountId: session.account_id, deviceName: session.device_name };
 }
 
-function rightsOfAccount(request: FastifyRequest, caller: Caller): { rights: AccountRights; accountId: Id } {
+function rightsOfAccount(request: FastifyRequest, caller: Caller): CallerRights {
   const { shop, servedBy } = request.server;
   const resourceId =
     header(request, headers.databaseResource) ?? namedResource(request) ?? firstResource(shop.db, caller);
   if (!resourceId) throw notFound('当前账号还没有可用的商品数据库。');
   const rights = accountRights(shop.db, resourceId, caller, servedBy === 'server');
   if (!rights) throw notAllowed('请先获得店主授权。');
-  return { rights, accountId: caller.accountId };
+  return { rights, accountId: caller.accountId, deviceName: signInOf(request).device_name };
 }
 
 /** A store named in the query or the body: `resource_id`, or `store_id` with the store's id or "database:" and this one. */

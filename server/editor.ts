@@ -1,4 +1,5 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify';
+import type { PermissionCode } from '../contract/database';
 import {
   type ExchangeRatePrice,
   editorPaths,
@@ -81,14 +82,13 @@ export function editorRoutes(app: FastifyInstance): void {
     },
   );
 
-  // With the product and not with the reports: without these figures the desktop doesn't open its editor.
   app.get(productPath + productParts.sales, (request: ProductRequest): ProductSales => {
-    const { access, product } = openProduct(request);
+    const { access, product } = openProduct(request, 'view_sales');
     return productSales(access.db, product.gid, storeDay(shop.now()), fieldsOf(request.query));
   });
 
   app.get(productPath + productParts.recentSales, (request: ProductRequest): RecentSales => {
-    const { access, product } = openProduct(request);
+    const { access, product } = openProduct(request, 'view_sales');
     return recentSales(access.db, product.gid, product.barcode, storeDay(shop.now()));
   });
 
@@ -142,7 +142,10 @@ export function editorRoutes(app: FastifyInstance): void {
   });
 }
 
-function openProduct(request: ProductRequest): { access: StoreAccess; product: PosProduct } {
-  const access = requireStoreAccess(request, 'view_products');
+function openProduct(
+  request: ProductRequest,
+  permission: PermissionCode = 'view_products',
+): { access: StoreAccess; product: PosProduct } {
+  const access = requireStoreAccess(request, permission);
   return { access, product: requireProduct(access.db, request.params.barcode) };
 }

@@ -102,7 +102,7 @@ export function inquiryRoutes(app: FastifyInstance): void {
   });
 
   app.get(inquiryPaths.salesSummaryBatch, (request): SalesSummaryBatch => {
-    const { db } = requireStoreAccess(request, 'view_products');
+    const { db } = requireStoreAccess(request, 'view_sales');
     const codes = fieldsOf(request.query).text('codes', { max: 4000 }).split(',');
     if (codes.length > 100) throw invalidInput('一次最多查询100个商品的销量。', 'codes');
     return { items: salesOfProducts(db, codes, storeDay(shop.now())) };

@@ -19,7 +19,8 @@ export interface RunningShop {
   /** http://localhost and the port. */
   url: string;
   hostUrl: string;
-  demoPassword: string;
+  /** Absent where there is no demonstration. */
+  demoPassword?: string;
   /** Open pages reload. */
   programRebuilt(): void;
   close(): Promise<void>;

@@ -22,7 +22,7 @@ export function productWrite(request: FastifyRequest, permission: PermissionCode
     resourceId: access.resourceId,
     operator: {
       name: findAccount(shop.db, access.accountId)?.display_name ?? '',
-      device: request.signIn?.device_name ?? '',
+      device: access.deviceName,
     },
     now: shop.now(),
     fields: fieldsOf(request.body),

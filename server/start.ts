@@ -79,7 +79,7 @@ export async function startServer(options: ServerOptions): Promise<RunningShop> 
   return {
     url: shop.url,
     hostUrl: shop.host.url,
-    demoPassword,
+    demoPassword: shop.settings.demoShop ? demoPassword : undefined,
     programRebuilt: () => rebuilds.announce(),
     async close() {
       await Promise.all([server.close(), host.close()]);

@@ -1,4 +1,4 @@
-import { provide } from '../core/services';
+import { provide, services } from '../core/services';
 
 /** The phone's copy of the catalogue isn't built yet: there is none to fall back on. */
 export function provideBackupPending(): void {
@@ -14,7 +14,9 @@ export function provideBackupPending(): void {
     },
     androidCatalogIdentity: () => '',
     applyAndroidCatalogQuery: () => {},
-    searchAndroidCatalog: async () => {},
+    searchAndroidCatalog: async () => {
+      services.showOfflineProductSearchMessage('手机上暂时只能按条码查询，请扫码或输入完整条码。');
+    },
     searchAndroidProductBackup: async () => false,
     openAndroidBackupProduct: async () => false,
     rememberAndroidMissingProductPrompt: () => {},

@@ -19,6 +19,8 @@ function clearWindowsCatalogue(): void {
   state.marketAllRows = [];
   state.marketSearchRows = [];
   state.marketDisplayRows = [];
+  // An emptied list asks for its next page.
+  state.marketRecentHasMore = false;
 }
 
 function clearPhoneCatalogue(): void {

@@ -45,17 +45,21 @@ function withdrawLease(): void {
   });
 }
 
-/** The server withdrew this device's access: what else the account may use is looked up anew. */
-export async function handleDatabaseAccessRevoked(): Promise<void> {
-  const forget = () => clearResourceScopedAccessState({ clearResource: true, reason: revoked });
+/** This device has lost its database, or given it up: nothing that belongs to it stays on the page. */
+export function forgetDatabaseInUse(reason?: string): void {
   withdrawLease();
-  forget();
+  clearResourceScopedAccessState({ clearResource: true, reason });
   closeOpenWork();
   window.LumatraPlatform?.connectDatabaseEvents('');
+}
+
+/** The server withdrew this device's access: what else the account may use is looked up anew. */
+export async function handleDatabaseAccessRevoked(): Promise<void> {
+  forgetDatabaseInUse(revoked);
   try {
     await services.loadDatabaseAccess({ force: true, trigger: 'access-revoked' });
   } catch (error) {
-    forget();
+    clearResourceScopedAccessState({ clearResource: true, reason: revoked });
     services.notice(connectionErrorText(error) || revoked, true);
   }
 }

@@ -29,11 +29,13 @@ export function disableBrowserAutofillField(element: Element | null | undefined)
   }
   if (element.closest(strictContainer)) element.setAttribute('autocomplete', 'off');
   else element.setAttribute('data-bwignore', 'true');
-  element.setAttribute('aria-autocomplete', 'none');
   element.setAttribute('data-form-type', 'other');
   element.setAttribute('data-lpignore', 'true');
   element.setAttribute('data-1p-ignore', 'true');
-  if (element.matches(textEntries) && !element.hasAttribute('autocapitalize')) {
+  if (!element.matches(textEntries)) return;
+  // One with a list of its own to complete from says so itself.
+  if (!element.hasAttribute('aria-autocomplete')) element.setAttribute('aria-autocomplete', 'none');
+  if (!element.hasAttribute('autocapitalize')) {
     element.setAttribute('autocorrect', 'off');
     element.setAttribute('autocapitalize', 'off');
     element.setAttribute('spellcheck', 'false');

@@ -39,6 +39,10 @@ export function applyCapabilityVisibility(
   const isOwner = user?.role === 'owner';
   const mayHost = isOwner || visibility.host || visibility.device || hasPossibleDatabaseHost(state.databaseAccess);
   root.querySelector('#storeHostCard')?.classList.toggle('hidden', !mayHost);
+  // Who neither owns a database nor could is spared the cards on which others are let in.
+  const mayLetIn = isOwner || Boolean(state.databaseAccess?.authorization_available);
+  root.querySelector('#databaseAccessOwnerPanel')?.classList.toggle('hidden', !mayLetIn);
+  root.querySelector('#databaseAccessNotOwner')?.classList.toggle('hidden', mayLetIn);
   window.VarnoDevicePermissionMatrix?.applyVisibility(services.selectedDatabaseResource(state.databaseAccess), root);
   return visibility;
 }

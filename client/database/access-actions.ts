@@ -3,9 +3,11 @@ import type { Id } from '../../contract/values';
 import { connectionErrorText } from '../core/connection-errors';
 import { services } from '../core/services';
 import { state } from '../core/state';
+import { setWorking } from '../ui/working-button';
 import { reconnectDatabase } from './access-reload';
+import { changeAccess } from './access-request';
 import { approveGrant, deleteGrant, revokeGrant, saveGrant, switchGrant } from './grant-actions';
-import { forgetResourceId, savedResourceId } from './resource-choice';
+import { leaveDatabase } from './leave-database';
 
 function leaveQuestion(id: Id): { title: string; message: string; confirmText: string } {
   const resource = state.databaseAccess?.resources.find((entry) => String(entry.id) === id);
@@ -25,39 +27,41 @@ function leaveQuestion(id: Id): { title: string; message: string; confirmText: s
   };
 }
 
-async function leaveDatabase(button: HTMLButtonElement, id: Id): Promise<void> {
+async function askToLeave(button: HTMLButtonElement, id: Id): Promise<void> {
   if (!(await services.showVarnoConfirm({ icon: '断', focusCancel: true, ...leaveQuestion(id) }))) return;
-  button.disabled = true;
+  setWorking(button, true);
   try {
-    await services.api(databasePaths.resources + encodeURIComponent(id), {
-      method: 'DELETE',
-      connectionDetection: true,
-    });
-    if (savedResourceId() === id) forgetResourceId();
-    if (String(state.databaseAccessSession?.resource_id) === id) state.databaseAccessSession = null;
+    await leaveDatabase(id, () => changeAccess('DELETE', databasePaths.resources + encodeURIComponent(id)));
     services.notice('已断开商品数据库', false, { tone: 'cancel' });
     await reconnectDatabase('database-unpaired');
   } catch (error) {
     services.notice(connectionErrorText(error), true);
   } finally {
-    button.disabled = false;
+    setWorking(button, false);
   }
 }
 
 async function chooseDatabase(button: HTMLButtonElement, id: Id): Promise<void> {
-  button.disabled = true;
+  setWorking(button, true);
   try {
     await services.selectDatabaseResource(id);
   } catch (error) {
     services.notice(connectionErrorText(error), true);
   } finally {
-    button.disabled = false;
+    setWorking(button, false);
   }
+}
+
+async function openDatabasePage(): Promise<void> {
+  await services.openManagement('system').catch(() => {
+    // The page that opened says itself what it lacks.
+  });
 }
 
 /** The first that is found decides. */
 const buttons: readonly (readonly [attribute: string, act: (button: HTMLButtonElement, id: Id) => Promise<void>])[] = [
-  ['data-database-leave', leaveDatabase],
+  ['data-open-database-page', openDatabasePage],
+  ['data-database-leave', askToLeave],
   ['data-database-choose', chooseDatabase],
   ['data-database-grant-delete', deleteGrant],
   ['data-database-grant-state', switchGrant],

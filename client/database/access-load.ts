@@ -8,6 +8,7 @@ import { isPanelShown } from '../core/shown-area';
 import { state } from '../core/state';
 import { decideConnection, syncSelectedDatabaseConnection } from './connection-decision';
 import { prepareDatabaseLanProbe, prepareWarmRemoteRecheck, type WarmRemoteRecheck } from './early-lan-probe';
+import { hasJustFailed } from './page-detection';
 import { databaseConnectionReadyForReuse, saveResourceId, selectedDatabaseResource } from './resource-choice';
 import type { ConnectionTrigger, DatabaseConnectionState, DetectionRun, LoadDatabaseAccessOptions } from './services';
 
@@ -27,11 +28,14 @@ class FinishedCheck {
   }
 }
 
-export function readDatabaseAccess(signal?: AbortSignal): Promise<DatabaseAccessData> {
-  return services.api<DatabaseAccessData>(databasePaths.access, {
+export async function readDatabaseAccess(signal?: AbortSignal): Promise<DatabaseAccessData> {
+  const access = await services.api<DatabaseAccessData>(databasePaths.access, {
     cache: 'no-store',
     ...(signal && { signal, connectionDetection: true }),
   });
+  // A public Wi-Fi answers everything with its own sign-in page; that is no account without databases.
+  if (!Array.isArray(access?.resources)) throw new Error('收到的不是柏砚的回复。如在公共 Wi-Fi 上，请先完成网页登录。');
+  return access;
 }
 
 async function check(
@@ -63,7 +67,8 @@ async function check(
     const connection = await decideConnection(access, { force, isCurrent, signal, trace, lanPreparation, warmRemote });
     if (!isCurrent()) return drop();
     if (connection?.mode === 'unavailable') {
-      trace.fail(connection.reason || notConnected);
+      // With its status the failure tells more than in words alone.
+      trace.fail(state.databaseConnectionError ?? (connection.reason || notConnected));
     } else {
       services.databaseConnectionRepeatGuard.markSuccess();
       trace.finish('success');
@@ -88,10 +93,15 @@ function announceUsableConnection(): void {
   });
 }
 
-/** A list that could not be read for want of the connection; what somebody typed waits for him. */
-function readMissedList(): void {
-  const isMissing = isPanelShown('priceSearch') && state.marketSearchRows.length === 0;
-  if (!isMissing || !databaseConnectionReadyForReuse()) return;
+/** Brings up to date what the page could not read without the connection; what somebody typed waits for him. */
+function catchUp(): void {
+  if (!databaseConnectionReadyForReuse()) return;
+  if (state.ownDatabaseClass === 'offline') {
+    services.refreshOwnDatabaseStatus().catch(() => {
+      // The page asks again by itself.
+    });
+  }
+  if (!isPanelShown('priceSearch') || state.marketSearchRows.length > 0) return;
   services.loadVisiblePanel('priceSearch').catch(() => {
     // The list says itself what went wrong.
   });
@@ -133,7 +143,7 @@ export async function loadDatabaseAccess(
     answer.isShown = true;
     show(answer.access);
     // Start-up and a search go on by themselves.
-    if (!isFirstCheck && trigger !== 'inquiry-search') readMissedList();
+    if (!isFirstCheck && trigger !== 'inquiry-search') catchUp();
   }
   return answer.access;
 }
@@ -169,6 +179,6 @@ export async function selectDatabaseResource(resourceId: Id): Promise<DatabaseCo
 export async function ensureInquiryDatabaseAccess(): Promise<void> {
   if (services.usingChosenDatabaseBackup() || !services.isAuthorizedInquiryStore()) return;
   if (databaseConnectionReadyForReuse()) return;
-  await loadDatabaseAccess({ force: true, trigger: 'inquiry-search' });
+  if (!hasJustFailed()) await loadDatabaseAccess({ force: true, trigger: 'inquiry-search' });
   if (!databaseConnectionReadyForReuse()) throw new Error(state.databaseConnection?.reason || notConnected);
 }

@@ -69,7 +69,11 @@ function grantRow(grant: DeviceGrantRecord, access: Partial<DatabaseAccessData>)
 export function grantRows(shown: readonly DeviceGrantRecord[], access: Partial<DatabaseAccessData>): Markup {
   const scope = JSON.stringify([accountId(), cookieValue(csrfCookie)]);
   window.VarnoDevicePermissionMatrix?.setGrantScope(scope, access.grants ?? []);
-  if (!shown.length) return html`<p class="database-access-none">尚无授权记录</p>`;
+  if (!shown.length) {
+    // Nobody can be let into a database that isn't there.
+    const way = html`<button class="key" type="button" data-open-database-page>去连接商品数据库</button>`;
+    return html`<p class="database-access-none">尚无授权记录</p>${!access.authorization_available && way}`;
+  }
   return html`${shown.map((grant) => grantRow(grant, access))}`;
 }
 

@@ -49,6 +49,8 @@ function resourceRow(resource: DatabaseResource, isHost: boolean): Markup {
   const status = resource.access_status || 'pending';
   const isCurrent = savedResourceId() === String(resource.id);
   const connection = isCurrent ? presentConnection(resource) : null;
+  const name = resource.name || resource.database_name || '商品数据库';
+  const shop = resource.shop_name || '未填写门店名称';
   const facts = [
     productCount(resource),
     routeText(resource, isCurrent),
@@ -56,8 +58,7 @@ function resourceRow(resource: DatabaseResource, isHost: boolean): Markup {
   ];
   return html`<li class="database-access-item ${status} ${isCurrent && 'is-current'}">
     <div class="database-resource-head">
-      <p><b>${resource.name || resource.database_name || '商品数据库'}</b>
-        <small>${resource.shop_name || '未填写门店名称'}</small></p>
+      <p><b>${name}</b>${!name.includes(shop) && html`<small>${shop}</small>`}</p>
       <p class="database-resource-states">
         <span class="state plain">${databaseAccessStatusLabel(status)}</span>${isCurrent && connectionChip(connection)}
       </p>

@@ -122,12 +122,6 @@ function drawGrants(access: Access, chosen: string): void {
   setHtml($('#databaseAccessAuditList'), auditRows(access.audit_events));
 }
 
-/** Who neither owns a database nor could is spared the owner's cards. */
-function isForOwners(access: Access): boolean {
-  const user = state.dashboard?.current_user ?? state.account;
-  return Boolean(access.authorization_available) || user?.role === 'owner';
-}
-
 export function renderDatabaseAccess(access: DatabaseAccessData): void {
   state.databaseAccess = access;
   services.renderOfflineProductDraftCard();
@@ -136,6 +130,4 @@ export function renderDatabaseAccess(access: DatabaseAccessData): void {
   guardCheckout(access.resources ?? []);
   showHostPairing(access);
   drawGrants(access, drawPairingForm(access, isHost));
-  $('#databaseAccessOwnerPanel')?.classList.toggle('hidden', !isForOwners(access));
-  $('#databaseAccessNotOwner')?.classList.toggle('hidden', isForOwners(access));
 }

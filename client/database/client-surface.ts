@@ -112,8 +112,14 @@ async function helpWithConnection(): Promise<void> {
   const facts = connectionFacts();
   if (services.usingChosenDatabaseBackup()) await services.databaseBackupChoice()?.remind();
   else if (wireState(facts) === 'pending') window.VarnoDatabaseFeedback?.open();
-  else if (wireState(facts) === 'failed') await services.retryCurrentDatabaseBackup();
+  else if (wireState(facts) === 'failed') await reconnect();
   else await services.openManagement('system');
+}
+
+/** Whoever has no database can't be helped by another try, only by the page where one is won. */
+async function reconnect(): Promise<void> {
+  await services.retryCurrentDatabaseBackup();
+  if (state.databaseAccess && !services.selectedDatabaseResource()) await services.openManagement('system');
 }
 
 export function startClientSurface(): void {

@@ -102,7 +102,7 @@ describe('from a cold start', () => {
       (store) => {
         store.access.resources = [];
       },
-      { mode: 'unavailable', label: '未连接商品数据库' },
+      { mode: 'unavailable', label: '还没有商品数据库' },
     ],
   ];
   it.each(cases)('%s', async (_title, change, expected) => {

@@ -15,6 +15,7 @@ import {
 import { type ConnectionCheck, type HostSearch, obtainSession, searchHost } from './host-search';
 import { lanOrigins } from './lan-probe';
 import { scheduleAndroidLanRecovery } from './lan-recovery';
+import { explainNoDatabase } from './no-database';
 import { isOnline } from './page-facts';
 import { isServedByOwnHost, selectedDatabaseResource } from './resource-choice';
 import type {
@@ -51,12 +52,13 @@ function useLegacyConnection(
   return connection;
 }
 
-function reportNoDatabase(trace: ConnectionTraceRecord, step: ConnectionTraceStep): DatabaseConnectionState {
-  const connection: DatabaseConnectionState = {
-    mode: 'unavailable',
-    label: '未连接商品数据库',
-    reason: '还没有可用的商品数据库，请先绑定本店数据库或输入店主给的授权码',
-  };
+function reportNoDatabase(
+  access: DatabaseAccessData | null,
+  trace: ConnectionTraceRecord,
+  step: ConnectionTraceStep,
+): DatabaseConnectionState {
+  const { label, reason } = explainNoDatabase(access?.resources);
+  const connection: DatabaseConnectionState = { mode: 'unavailable', label, reason };
   forgetConnection();
   state.databaseConnection = connection;
   trace.setRoute(connection);
@@ -148,7 +150,7 @@ export async function decideConnection(
 
   const resource = selectedDatabaseResource(access);
   services.scopedCapabilityRuntime.clear({ tutorial: false });
-  if (!resource) return reportNoDatabase(trace, step);
+  if (!resource) return reportNoDatabase(access, trace, step);
   const search = await searchHost(resource, access, check);
   if (!isCurrent()) return state.databaseConnection;
 

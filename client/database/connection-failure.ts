@@ -1,6 +1,8 @@
 import { connectionErrorText } from '../core/connection-errors';
 import { services } from '../core/services';
+import { state } from '../core/state';
 import { backupOpeningEvent, startDatabaseFeedback } from './connection-feedback';
+import { explainNoDatabase } from './no-database';
 import type { ConnectionFeedback } from './services';
 import { failureSummary } from './trace-explanation';
 
@@ -17,14 +19,15 @@ async function explainConnectionFailure(feedback: ConnectionFeedback): Promise<v
   if (isAsking) return;
   const [record] = services.databaseConnectionTrace.history();
   const summary = record && failureSummary(record);
+  const without = explainNoDatabase(state.databaseAccess?.resources);
   isAsking = true;
   const accepted = await services.showVarnoConfirm(
     feedback.needsSetup
       ? {
           icon: '店',
-          title: '还没有商品数据库',
-          message: '先建立或连接本店的商品数据库，再查询商品和收银。',
-          confirmText: '去设置',
+          title: without.label,
+          message: without.reason,
+          confirmText: without.shop ? '查看授权' : '去设置',
           cancelText: '暂时关闭',
         }
       : {

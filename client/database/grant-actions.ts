@@ -6,7 +6,9 @@ import { holdCurrent } from '../core/current';
 import { services } from '../core/services';
 import { state } from '../core/state';
 import type { GrantEditToken } from '../team/services';
+import { setWorking } from '../ui/working-button';
 import { reloadDatabaseAccess } from './access-reload';
+import { changeAccess } from './access-request';
 import { GrantOperation, grantPath, grantScope, lockControls } from './grant-operation';
 import { pairingRefused } from './pairing';
 
@@ -15,14 +17,6 @@ import { pairingRefused } from './pairing';
 /** Only these say for sure that nothing was done; after anything else the same operation is sent again. */
 const definiteRefusals = [400, 403, 404, 409, 422];
 const unconfirmed = '服务器没有确认这次操作，请再按一次核对结果。';
-
-function send<Reply>(path: string, method: 'PUT' | 'POST' | 'DELETE', body?: unknown): Promise<Reply> {
-  return services.api<Reply>(path, {
-    method,
-    connectionDetection: true,
-    ...(body !== undefined && { headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(body) }),
-  });
-}
 
 interface Change {
   /** Asks the owner, unless this only repeats an operation whose outcome is unknown. */
@@ -43,6 +37,7 @@ async function carryOut(operation: GrantOperation, button: HTMLButtonElement, ch
     const sendChange = change.prepare(operation);
     token = matrix.beginGrantEdit(operation.card);
     lockControls(operation.card);
+    setWorking(button, true);
     const outcome = await sendChange();
     if (!isCurrent()) return;
     matrix.finishGrantEdit(token, true);
@@ -59,8 +54,9 @@ async function carryOut(operation: GrantOperation, button: HTMLButtonElement, ch
     change.giveUp?.(operation.card);
     await reloadDatabaseAccess('grant-updated');
   } finally {
+    setWorking(button, false);
     matrix.finishGrantEdit(token);
-    if (isCurrent()) button.disabled = false;
+    button.disabled = !isCurrent();
   }
 }
 
@@ -110,7 +106,7 @@ export async function deleteGrant(button: HTMLButtonElement, id: Id): Promise<vo
       const { resource_id, grant_version } = operation.grant();
       const intent = matrix.prepareGrantDelete(operation.card, resource_id, Number(grant_version));
       return async () => {
-        const reply = await send<Partial<DeleteReply> | null>(`${grantPath(id)}/delete`, 'POST', intent);
+        const reply = await changeAccess<Partial<DeleteReply> | null>('POST', `${grantPath(id)}/delete`, intent);
         const isConfirmed =
           reply?.deleted === true &&
           reply.operation_id === intent.operation_id &&
@@ -155,9 +151,9 @@ export async function switchGrant(button: HTMLButtonElement, id: Id): Promise<vo
       const { resource_id, grant_version } = operation.grant();
       const intent = matrix.prepareGrantState(operation.card, enabling, Number(grant_version));
       return async () => {
-        const reply = await send<{ operation_id?: string; grant?: Partial<DeviceGrantRecord> } | null>(
-          `${grantPath(id)}/state`,
+        const reply = await changeAccess<{ operation_id?: string; grant?: Partial<DeviceGrantRecord> } | null>(
           'PUT',
+          `${grantPath(id)}/state`,
           intent,
         );
         const isConfirmed =
@@ -194,7 +190,7 @@ export async function saveGrant(button: HTMLButtonElement, id: Id): Promise<void
         throw new Error('此账号还没有开通远程服务，请先取消勾选外网远程。');
       }
       return async () => {
-        await send(grantPath(id), 'PUT', { approve: true, edit_permissions_only: true, ...rights });
+        await changeAccess('PUT', grantPath(id), { approve: true, edit_permissions_only: true, ...rights });
         return '设备权限已保存';
       };
     },
@@ -206,6 +202,7 @@ async function decide(button: HTMLButtonElement, change: () => Promise<unknown>,
   const item = button.closest('.database-access-item');
   const isCurrent = item?.matches('[data-device-grant-edit]') ? holdCurrent(grantScope) : () => true;
   const unlock = lockControls(item ?? document.createDocumentFragment());
+  setWorking(button, true);
   try {
     await change();
     if (!isCurrent()) return;
@@ -214,6 +211,7 @@ async function decide(button: HTMLButtonElement, change: () => Promise<unknown>,
   } catch (error) {
     if (isCurrent()) services.notice(connectionErrorText(error), true);
   } finally {
+    setWorking(button, false);
     unlock();
   }
 }
@@ -224,7 +222,7 @@ export async function approveGrant(button: HTMLButtonElement, id: Id): Promise<v
     refuseUnlessAllowed();
     const rights = ticks && window.VarnoDevicePermissionMatrix?.collect(ticks);
     if (rights && !Object.values(rights).includes(true)) throw new Error('请至少勾选一项权限，再批准。');
-    await send(grantPath(id), 'PUT', { approve: true, duration_hours: null, ...rights });
+    await changeAccess('PUT', grantPath(id), { approve: true, duration_hours: null, ...rights });
   };
   await decide(button, approve, '已批准此设备使用商品数据库');
 }
@@ -240,5 +238,5 @@ export async function revokeGrant(button: HTMLButtonElement, id: Id): Promise<vo
     confirmText: isRequest ? '拒绝' : '撤销授权',
   });
   if (!isConfirmed) return;
-  await decide(button, () => send(grantPath(id), 'DELETE'), isRequest ? '已拒绝申请' : '已撤销授权', 'cancel');
+  await decide(button, () => changeAccess('DELETE', grantPath(id)), isRequest ? '已拒绝申请' : '已撤销授权', 'cancel');
 }

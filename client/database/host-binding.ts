@@ -2,10 +2,14 @@ import { type DatabaseAccessData, databasePaths } from '../../contract/database'
 import { mayBindComputer } from '../core/capabilities';
 import { connectionErrorText } from '../core/connection-errors';
 import { $ } from '../core/dom';
+import { setOptionalTextContent } from '../core/page-helpers';
 import { currentUser } from '../core/scoped-identity';
 import { services } from '../core/services';
 import { state } from '../core/state';
+import { setWorking } from '../ui/working-button';
 import { reconnectDatabase } from './access-reload';
+import { changeAccess } from './access-request';
+import { leaveDatabase } from './leave-database';
 
 /** Binds the computer that keeps a shop's database to the account that manages it. */
 
@@ -29,6 +33,10 @@ function showPanel(isShown: boolean): void {
 export function showHostPairing({ resources, host_bound }: Partial<DatabaseAccessData>): void {
   $('#unpairPosNode')?.classList.toggle('hidden', host_bound !== true);
   const ownsDatabase = resources?.some(({ is_owner }) => is_owner) === true;
+  // The computer itself tells how its database is doing instead.
+  if (!state.account?.is_store_computer) {
+    setOptionalTextContent('posNodeAccountStatus', ownsDatabase ? '已绑定' : '未绑定');
+  }
   const isOpen = panel()?.classList.contains('hidden') === false;
   showPanel(isOpen || (!ownsDatabase && !posNodePairingInFlight));
 }
@@ -55,16 +63,11 @@ export async function claimPosNodePairingCode(value: unknown, { automatic = fals
   if (posNodePairingInFlight) return false;
   posNodePairingInFlight = true;
   const button = form()?.querySelector<HTMLButtonElement>('[type="submit"]');
-  if (button) button.disabled = true;
+  setWorking(button, true);
   const field = codeField();
   if (field) field.value = pairing_code;
   try {
-    const reply = await services.api<{ message?: string } | null>(databasePaths.claimHost, {
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify({ pairing_code }),
-      connectionDetection: true,
-    });
+    const reply = await changeAccess<{ message?: string } | null>('POST', databasePaths.claimHost, { pairing_code });
     form()?.reset();
     showPanel(false);
     dropFragment();
@@ -79,7 +82,7 @@ export async function claimPosNodePairingCode(value: unknown, { automatic = fals
     return false;
   } finally {
     posNodePairingInFlight = false;
-    if (button) button.disabled = false;
+    setWorking(button, false);
   }
 }
 
@@ -114,19 +117,18 @@ async function unpairHost(): Promise<void> {
   });
   if (!isConfirmed) return;
   const button = $<HTMLButtonElement>('#unpairPosNode');
-  if (button) button.disabled = true;
+  setWorking(button, true);
   try {
-    const reply = await services.api<{ message?: string } | null>(databasePaths.hostBinding, {
-      method: 'DELETE',
-      connectionDetection: true,
-    });
+    const reply = await leaveDatabase(String(state.databaseAccess?.local_resource_id ?? ''), () =>
+      changeAccess<{ message?: string } | null>('DELETE', databasePaths.hostBinding),
+    );
     panel()?.classList.add('hidden');
     services.notice(reply?.message || '门店主机已解除账号绑定', false, { tone: 'cancel' });
     await Promise.all([reloadAccount(), reconnectDatabase('host-unpaired')]);
   } catch (error) {
     services.notice(connectionErrorText(error), true);
   } finally {
-    if (button) button.disabled = false;
+    setWorking(button, false);
   }
 }
 

@@ -1,13 +1,16 @@
 import type { DatabaseResource } from '../../contract/database';
+import { isFromDeviceCopy } from '../core/capabilities';
 import { $ } from '../core/dom';
 import { setOptionalTextContent } from '../core/page-helpers';
 import { services } from '../core/services';
 import { state } from '../core/state';
 import { preciseTime } from '../ui/time-format';
+import { databaseAccessStatusLabel } from './access-rights';
+import { explainNoDatabase } from './no-database';
 import { databaseHealth, type Health, type OverviewData, opportunityCount, productCount } from './overview-facts';
 import { surfaceOf } from './surface-status';
 
-type Standing = 'none' | 'online' | 'offline' | 'unknown' | 'noNetwork';
+type Standing = 'none' | 'online' | 'offline' | 'unknown' | 'cutOff';
 
 /** The name stands where no shop has told its own. */
 const texts: Record<Standing, { name: string; state: string; badge: string; title: string; detail: string }> = {
@@ -39,11 +42,11 @@ const texts: Record<Standing, { name: string; state: string; badge: string; titl
     title: '正在连接商品数据库',
     detail: '系统会自动选择局域网或远程安全通道。',
   },
-  noNetwork: {
+  cutOff: {
     name: '商品数据库',
     state: '离线',
-    badge: '没有网络',
-    title: '这台设备没有网络',
+    badge: '没有连接',
+    title: '连不上柏砚服务器',
     detail: '恢复后会自动重新连接，不用刷新页面。',
   },
 };
@@ -53,7 +56,7 @@ const marks = {
   online: 'online',
   offline: 'offline',
   unknown: 'checking',
-  noNetwork: 'offline',
+  cutOff: 'offline',
 } as const;
 
 const counts = new Intl.NumberFormat('es-AR');
@@ -75,8 +78,8 @@ export function renderDesktopOverview(dashboard: OverviewData): void {
   const database = presentDatabase(data);
   const status = data.pos_sync ?? data.own_database_host;
   const exists = Boolean(data.pos_sync?.configured || data.own_database_host || database);
-  const standing = standingOf(exists, overviewDatabaseHealth(data, database));
-  const text = texts[standing];
+  const standing = standingOf(data, exists, overviewDatabaseHealth(data, database));
+  const text = standing === 'none' ? textWithoutDatabase() : texts[standing];
 
   setOptionalTextContent('overviewStoreName', storeName(data, database) || text.name);
   setOptionalTextContent('overviewProductCount', counts.format(productCount(data, database)));
@@ -104,6 +107,14 @@ export function showOverviewFailure(reason: string): void {
   showMark('offline');
 }
 
+/** An employee whom the owner hasn't let in, or has shut out, needs no database of his own. */
+function textWithoutDatabase(): (typeof texts)[Standing] {
+  const { shop, label, reason } = explainNoDatabase(state.databaseAccess?.resources);
+  if (!shop) return texts.none;
+  const standing = databaseAccessStatusLabel(shop.access_status);
+  return { name: shop.shop_name || shop.name, state: standing, badge: '没有连接', title: label, detail: reason };
+}
+
 function showMark(mark: 'checking' | 'online' | 'offline'): void {
   for (const element of [$('#overviewDatabaseBadge'), $('#overviewConnectionDot')]) {
     element?.classList.remove('checking', 'online', 'offline');
@@ -121,9 +132,10 @@ function presentDatabase({ current_user }: OverviewData): DatabaseResource | nul
   );
 }
 
-function standingOf(exists: boolean, health: Health): Standing {
+function standingOf({ current_user }: OverviewData, exists: boolean, health: Health): Standing {
   const isLost = state.databaseConnection?.mode === 'unavailable';
-  if (isLost && window.LumatraOffline?.isOffline) return 'noNetwork';
+  if (isLost && window.LumatraOffline?.isOffline) return 'cutOff';
+  if (isFromDeviceCopy(current_user)) return 'unknown';
   // Whoever works with somebody else's database has none in the overview: only the list of databases tells.
   if (!exists) return state.databaseAccess ? 'none' : isLost ? 'offline' : 'unknown';
   if (health === null) return 'unknown';

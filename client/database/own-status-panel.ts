@@ -14,6 +14,7 @@ import {
   viewOfMessage,
   viewOfOwnHost,
 } from './own-status';
+import { followOwnersAnswer } from './owner-answer';
 import { currentCatalogFailure, isPageVisible, isPresentConnection } from './page-facts';
 import { isOtherSignIn, isPageOutdated, renewPage } from './page-renewal';
 import { databaseResourceWithKnownLan } from './resource-choice';
@@ -48,9 +49,9 @@ export function ownDatabaseView(data: OwnDatabaseViewData): OwnDatabaseView {
   if (failure) return viewOfCatalogFailure(failure.message);
   const legacy = localLegacyConnection();
   if (legacy) return viewOfLegacyConnection(legacy);
-  // What is known of the host is of an earlier time; the page says above all that the device has no network.
+  // What is known of the host is of an earlier time; the page says above everything else what is wrong.
   const isCutOff = state.databaseConnection?.mode === 'unavailable' && window.LumatraOffline?.isOffline;
-  if (isCutOff) return viewOfMessage('没有网络，商品数据库暂时连不上', '');
+  if (isCutOff) return viewOfMessage('连不上柏砚服务器，商品数据库暂时不能用', '');
   if (data.own_database_host) return viewOfOwnHost(data.own_database_host);
   const user = data.current_user;
   const authorized = user?.authorized_lan_database ?? data.authorized_lan_database;
@@ -77,14 +78,16 @@ function isPhoneBackupCardShown(): boolean {
 function draw({ connectionClass, title, alertText }: OwnDatabaseView): void {
   const badge = $('#managementSurfaceBadge');
   const line = badge?.querySelector('small');
-  if (line) line.textContent = statusTexts[connectionClass];
+  // An account without a database has nothing that could still be checked.
+  const isSettled = state.databaseDetectionPending === false && state.databaseConnection?.mode === 'unavailable';
+  if (line) line.textContent = statusTexts[connectionClass === 'checking' && isSettled ? 'offline' : connectionClass];
   badge?.classList.toggle('connection-pending', connectionClass === 'checking');
   badge?.classList.toggle('connection-online', connectionClass === 'online');
   badge?.classList.toggle('connection-offline', connectionClass === 'offline');
   mark($('#headerPosSyncCard'), connectionClass);
   const button = $('#posSyncButton');
   if (button) button.title = title;
-  button?.setAttribute('aria-label', `${title}，查看本店商品数据库连接`);
+  button?.setAttribute('aria-label', `${title.replace(/。$/, '')}，查看本店商品数据库连接`);
   showText($('#priceSearchDbAlert'), isPhoneBackupCardShown() ? '' : alertText);
   const chip = state.account?.is_store_computer ? $('#posNodeAccountStatus') : null;
   if (!chip) return;
@@ -187,6 +190,7 @@ export function schedulePosStatusRefresh(enabled = true): void {
   refreshTimer = setTimeout(async () => {
     try {
       await (isPageOutdated() ? renewPage() : refreshOwnDatabaseStatus());
+      await followOwnersAnswer();
     } catch {
       // The next turn asks again.
     }

@@ -9,9 +9,12 @@ import { announceDatabaseChange } from './connection-state';
 import { connectionTrace } from './connection-trace';
 import { createDatabaseDetection } from './detection';
 import { currentCatalogFailure, isOnline, isPageVisible } from './page-facts';
+import { isOtherSignIn } from './page-renewal';
 import { createDatabaseConnectionRepeatGuard } from './repeat-guard';
 import { selectedDatabaseResource } from './resource-choice';
 import type { RouteRecord } from './services';
+
+const justNowMs = 2000;
 
 function pending(): void {
   state.databaseConnectionError = null;
@@ -33,8 +36,18 @@ function failed(error: unknown): void {
   };
 }
 
+let settledAt = Number.NEGATIVE_INFINITY;
+
+/** Whoever needs the connection now would only hear the same again. */
+export function hasJustFailed(): boolean {
+  return state.databaseConnection?.mode === 'unavailable' && performance.now() - settledAt < justNowMs;
+}
+
 function settled(): void {
+  settledAt = performance.now();
   state.databaseDetectionPending = false;
+  // Its replies belonged to somebody else: the page finds out who is there now.
+  if (isOtherSignIn()) services.schedulePosStatusRefresh();
   const connection = state.databaseConnection;
   if (connection?.mode === 'unavailable') {
     const failure = state.databaseConnectionError ?? new Error(connection.reason || '商品数据库暂时无法连接');

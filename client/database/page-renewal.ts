@@ -30,6 +30,11 @@ export async function renewPage(): Promise<void> {
     location.reload();
     return;
   }
+  // The access session ended with the sign-in under which it was given.
+  const hasLostSession = isOtherSignIn();
   await services.loadDashboard();
-  services.refreshDatabaseConnectionAfterNetworkChange({ type: 'pos-node-health' });
+  const isWithoutConnection = !state.databaseDetectionPending && !services.databaseConnectionReadyForReuse();
+  if (hasLostSession || isWithoutConnection) {
+    services.refreshDatabaseConnectionAfterNetworkChange({ type: 'pos-node-health' });
+  }
 }

@@ -4,7 +4,9 @@ import { connectionErrorText } from '../core/connection-errors';
 import { $ } from '../core/dom';
 import { services } from '../core/services';
 import { state } from '../core/state';
+import { setWorking } from '../ui/working-button';
 import { reconnectDatabase } from './access-reload';
+import { changeAccess } from './access-request';
 import { generateDatabasePairing, hidePairingResult, pairingForm, pairingRefused } from './pairing';
 import { saveResourceId } from './resource-choice';
 
@@ -60,16 +62,12 @@ async function claimCode(event: SubmitEvent): Promise<void> {
   const button = form.querySelector<HTMLButtonElement>('[type="submit"]');
   if (button?.disabled) return;
   const pairing_code = textOf(form, 'pairing_code');
-  if (button) button.disabled = true;
+  setWorking(button, true);
   try {
-    const reply = await services.api<{ message?: string; resource?: { id?: Id } } | null>(
+    const reply = await changeAccess<{ message?: string; resource?: { id?: Id } } | null>(
+      'POST',
       databasePaths.claimPairingCode,
-      {
-        method: 'POST',
-        headers: { 'Content-Type': 'application/json' },
-        body: JSON.stringify({ pairing_code }),
-        connectionDetection: true,
-      },
+      { pairing_code },
     );
     form.reset();
     services.notice(reply?.message || '已连接商品数据库');
@@ -78,7 +76,7 @@ async function claimCode(event: SubmitEvent): Promise<void> {
   } catch (error) {
     services.notice(connectionErrorText(error), true);
   } finally {
-    if (button) button.disabled = false;
+    setWorking(button, false);
   }
 }
 

@@ -8,6 +8,8 @@ import { forgetInterruptedPairing, keepInterruptedPairing } from '../core/interr
 import { isRecord } from '../core/json-record';
 import { services } from '../core/services';
 import { state } from '../core/state';
+import { setWorking } from '../ui/working-button';
+import { changeAccess } from './access-request';
 import { accountId, canonicalId } from './page-facts';
 
 /** An owner lets another account use a database from one device, with a code that only this account can enter. */
@@ -85,12 +87,7 @@ function requestCode(request: PairingRequest, resourceId: Id): Promise<PairingRe
   // A request that waited for a new sign-in comes here without having passed the form.
   if (state.databaseAccess?.authorization_allowed !== true) throw new Error(pairingRefused);
   const query = resourceId ? `?resource_id=${encodeURIComponent(resourceId)}` : '';
-  return services.api<PairingReply>(databasePaths.pairingCodes + query, {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify(request),
-    connectionDetection: true,
-  });
+  return changeAccess<PairingReply>('POST', databasePaths.pairingCodes + query, request);
 }
 
 function signInAgain(request: PairingRequest): void {
@@ -118,7 +115,7 @@ export async function generateDatabasePairing(
   const { resourceId = '', reauthAttempted = false } = options;
   const isCurrent = holdCurrent(databasePairingScope);
   underWay += 1;
-  if (button) button.disabled = true;
+  setWorking(button, true);
   try {
     const reply = await requestCode(request, resourceId);
     if (!isCurrent()) return null;
@@ -140,6 +137,6 @@ export async function generateDatabasePairing(
     return null;
   } finally {
     underWay -= 1;
-    if (button) button.disabled = underWay > 0;
+    setWorking(button, underWay > 0);
   }
 }

@@ -1,4 +1,5 @@
 import { streamConnectionEvent } from '../core/change-stream';
+import { accountMarker } from '../core/offline/markers';
 import { currentUser } from '../core/scoped-identity';
 import { services } from '../core/services';
 import { state } from '../core/state';
@@ -13,6 +14,7 @@ import {
 } from './network-recheck';
 import { resumeCatalogRead } from './page-detection';
 import { isOnline, isPageVisible } from './page-facts';
+import { isOtherSignIn } from './page-renewal';
 import { cancelDatabaseRealtimeCheck, databaseRealtimeChanged, scheduleRealtimeCheck } from './realtime-check';
 import { databaseConnectionReadyForReuse } from './resource-choice';
 
@@ -83,6 +85,11 @@ function listen(): void {
   document.addEventListener(networkChangeEvent, refreshDatabaseConnectionAfterNetworkChange, { signal });
 }
 
+/** Another tab has signed somebody in or out: this one must not go on showing the shop to whoever sits here now. */
+function accountChangedElsewhere({ key }: StorageEvent): void {
+  if (key === accountMarker && isOtherSignIn()) services.schedulePosStatusRefresh();
+}
+
 /** The browser kept the page as it was left, perhaps hours ago. */
 function pageRestored(event: PageTransitionEvent): void {
   if (!event.persisted) return;
@@ -98,4 +105,5 @@ export function watchDatabaseConnection(): void {
   listen();
   window.addEventListener('pagehide', disposeDatabaseDetection);
   window.addEventListener('pageshow', pageRestored);
+  window.addEventListener('storage', accountChangedElsewhere);
 }

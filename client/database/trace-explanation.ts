@@ -1,4 +1,5 @@
 import { detectionCodes } from './detection-codes';
+import { explainNoDatabase } from './no-database';
 import type { DatabaseConnectionRecord, NetworkRecord, TraceError, TraceStepRecord } from './services';
 import { cleanText, hasChinese, traceError } from './trace-cleaning';
 
@@ -117,7 +118,8 @@ export function failureSummary(record: DatabaseConnectionRecord): { reason: stri
   }
   // This step fails only for an account without any database: no computer is to blame.
   if (failedStep(record, ['connection-mode'])) {
-    return { reason: '还没有商品数据库', action: '请先建立或连接本店的商品数据库，或输入店主给的授权码。' };
+    const { label, reason } = explainNoDatabase();
+    return { reason: route.label ?? label, action: route.reason ?? reason };
   }
   return {
     reason: '暂时联系不上电脑',

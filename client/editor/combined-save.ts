@@ -87,7 +87,7 @@ function addStockChange(changes: ProductChanges, typed: TypedDetails, detail: Sh
 function pendingSaveOf(body: CombinedBody): PendingSave {
   const signature = JSON.stringify(body);
   if (shown.pendingSave && shown.pendingSave.signature !== signature) {
-    throw new Error('上次保存的结果还没确认。请关闭并重新打开这件商品，核对后再修改');
+    throw new Error('上次保存的结果还没确认。请原样再保存一次；要改别的，先点“放弃修改”看最新资料');
   }
   shown.pendingSave ??= { signature, requestId: '', baseFailed: false };
   return shown.pendingSave;

@@ -79,12 +79,13 @@ function flashOutline(control: HTMLElement): void {
 function reportPosEditorValidity(form: HTMLFormElement, field?: Element | null, prefix = '还不能保存：'): boolean {
   const target = field instanceof HTMLElement && isControl(field) ? field : firstWrong(form);
   if (!target) return true;
-  const message = `${prefix}${target.validationMessage || '请检查商品输入。'}`;
-  setEditorStatus(message);
-  services.notice(message, true);
   const fold = target.closest('details');
   if (fold) fold.open = true;
   const control = controlToFocus(target);
+  const complaint = target.validationMessage || '请检查商品输入。';
+  const message = `${prefix}${complaint}${control ? '' : '（这一格在“界面设置”里隐藏了）'}`;
+  setEditorStatus(message);
+  services.notice(message, true);
   control?.scrollIntoView({ block: 'center' });
   control?.focus({ preventScroll: true });
   if (control && isAndroidApp()) flashOutline(control);

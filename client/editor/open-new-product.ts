@@ -4,10 +4,11 @@ import { isAndroidOfflineProductLookup, isWindowsFullCatalogMode } from '../core
 import { provide, services } from '../core/services';
 import { state } from '../core/state';
 import { endEditorWork } from './close-editor';
-import { editorDialog, editorForm } from './editor-keys-page';
+import { editorDialog, editorForm, isPhoneLayout } from './editor-keys-page';
 import { setEditorStatus, setPosEditorDataReady, setPosEditorMode } from './editor-modes';
 import { editorField } from './form-fields';
 import { fillPosProductSelects } from './product-metadata-fields';
+import { returnCursorToSearch } from './return-focus';
 
 async function openNewPosProduct(barcode: string): Promise<void> {
   const saving = window.VarnoProductBackgroundSave;
@@ -91,6 +92,8 @@ async function fillNewProduct(barcode: string, form: HTMLFormElement, isCurrent:
   services.focusInitialNewPosEditorName();
 }
 
+const promptKeys = '[data-new-product], [data-dismiss-new-product]';
+
 function showNewProductPrompt(barcode: string): void {
   services.rememberAndroidMissingProductPrompt(barcode);
   const status = $('#globalSearchStatus');
@@ -102,6 +105,16 @@ function showNewProductPrompt(barcode: string): void {
       <button class="key" type="button" data-dismiss-new-product>取消</button>
       <button class="key main" type="button" data-new-product="${barcode}">新建商品</button>`,
   );
+  // The search left the cursor nowhere: by keyboard the next Enter creates the product.
+  if (document.activeElement === document.body && !isPhoneLayout()) {
+    status.querySelector<HTMLElement>('[data-new-product]')?.focus({ preventScroll: true });
+  }
+}
+
+/** Whoever types or scans on instead of answering looks for the next code. */
+function leavePrompt({ target, key, ctrlKey, altKey, metaKey }: KeyboardEvent): void {
+  const isText = key.length === 1 && key !== ' ' && !ctrlKey && !altKey && !metaKey;
+  if (isText && target instanceof Element && target.matches(promptKeys)) returnCursorToSearch();
 }
 
 function answerPrompt({ target }: MouseEvent): void {
@@ -111,6 +124,7 @@ function answerPrompt({ target }: MouseEvent): void {
   else if (target.closest('[data-dismiss-new-product]')) {
     $('#globalSearchStatus')?.classList.add('hidden');
     services.rememberAndroidMissingProductPrompt('');
+    returnCursorToSearch();
   }
 }
 
@@ -130,4 +144,5 @@ export function startNewProducts(): void {
   const barcode = editorField('barcode');
   barcode?.addEventListener('input', () => followBarcode(barcode));
   document.addEventListener('click', answerPrompt);
+  document.addEventListener('keydown', leavePrompt);
 }

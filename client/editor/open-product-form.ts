@@ -81,6 +81,6 @@ export function showPosProductFacts(product: PosProduct): void {
   write('posEditorBarcode', product.barcode);
   write('posEditorStock', window.VarnoProductEditorDetails?.formatStock(product.stock) ?? '—');
   $('#posEditorStock')?.classList.remove('loading');
-  write('posEditorLastPrice', services.formatPosMoneyValue(product.last_price) || '—');
+  write('posEditorLastPrice', product.last_price ? services.formatPosMoneyValue(product.last_price) : '—');
   services.renderPosEditorUpdatedAt(product.updated_at);
 }

@@ -1,4 +1,5 @@
 import type { PosProduct, PosProductMetadata } from '../../contract/editor';
+import { permissionRefusal } from '../core/api-refusals';
 import { holdCurrent } from '../core/current';
 import { isAndroidFullCatalogMode, isAndroidOfflineProductLookup, isWindowsFullCatalogMode } from '../core/host-mode';
 import { currentUser } from '../core/scoped-identity';
@@ -172,7 +173,13 @@ async function readAndShow(opening: Opening, signal: AbortSignal, hideOverlay: (
 
 /** On the phone the figures follow once the product is shown. */
 async function readBesideProduct(barcode: string, isPhone: boolean): Promise<PosProductMetadata> {
-  if (isPhone) return services.loadPosProductMetadata();
+  // Who may not see the sales changes products without them.
+  const maySeeSales = !permissionRefusal(
+    'view_sales',
+    services.selectedDatabaseResource(),
+    state.databaseConnection?.mode,
+  );
+  if (isPhone || !maySeeSales) return services.loadPosProductMetadata();
   const [metadata] = await Promise.all([
     services.loadPosProductMetadata(),
     services.loadPosSales(barcode, { throwOnError: true }),

@@ -3,11 +3,13 @@ import { isPanelShown } from '../core/shown-area';
 import { lastOpenDialog } from '../ui/open-dialogs';
 import { isPhoneLayout } from './editor-keys-page';
 
+export const isInquiryInView = (): boolean => isPanelShown('priceSearch') && !lastOpenDialog();
+
 /**
  * On a desktop the next barcode can be scanned or typed at once: it replaces what stands in the search box. On a phone
  * that would only bring up the keyboard.
  */
 export function returnCursorToSearch(): void {
-  if (isPhoneLayout() || !isPanelShown('priceSearch') || lastOpenDialog()) return;
+  if (isPhoneLayout() || !isInquiryInView()) return;
   services.setInquirySearchMode(services.inquirySearchMode(), { persist: false });
 }

@@ -4,6 +4,7 @@ import { isPresentPlace } from '../core/product-place';
 import { services } from '../core/services';
 import { state } from '../core/state';
 import { isEditorOpen } from './editor-keys-page';
+import { isInquiryInView } from './return-focus';
 import { messageOf, type PreparedSave, type Saving } from './save-product-session';
 
 /** What follows once the database has answered. By then the editor may show another product. */
@@ -32,16 +33,21 @@ export function scanNext(closed: ClosedEditor, scope: string): void {
 
 function showInInquiry(saving: Saving, reply: PosProductSaveReply, { draft, body }: PreparedSave): void {
   const barcode = String(reply.product?.barcode ?? saving.barcode);
-  services.clearInquiryAfterProductSave(barcode, reply.product);
+  services.clearInquiryAfterProductSave(barcode, reply.product, draft.context.inquiryEditorReturn?.storeId);
   services.confirmFailedOnlineProductDraft(barcode, body.request_id);
-  const place = draft.context.inquiryEditorReturn;
-  if (place && reply.product) {
-    state.marketSavedRow = {
-      storeId: place.storeId,
-      row: { ...reply.product, barcode, specification: String(reply.product.specification) },
-    };
-  }
-  requestAnimationFrame(() => setTimeout(() => redrawInquiry(saving.scope)));
+  const name = reply.product?.name || body.name || barcode;
+  requestAnimationFrame(() =>
+    setTimeout(() => {
+      redrawInquiry(saving.scope);
+      if (!saving.action && !isSeenInInquiry(barcode)) services.notice(`已保存：${name}`);
+    }),
+  );
+}
+
+/** Who has gone on to something else is told that the save arrived. */
+function isSeenInInquiry(barcode: string): boolean {
+  const { marketSearchRows: rows } = state;
+  return isInquiryInView() && (rows.length === 0 || rows.some((row) => String(row.barcode) === barcode));
 }
 
 function redrawInquiry(scope: string): void {
@@ -49,7 +55,8 @@ function redrawInquiry(scope: string): void {
   try {
     if (isWindowsFullCatalogMode()) services.applyWindowsFullMarketQuery();
     else if (isAndroidFullCatalogMode()) services.applyAndroidCatalogQuery();
-    else services.renderMarketSearchRows();
+    // A list without rows is being read: what comes has the product in it.
+    else if (state.marketSearchRows.length > 0) services.renderMarketSearchRows();
   } catch (error) {
     services.notice(`商品已保存，但列表没有刷新：${messageOf(error)}`, true);
   }
@@ -79,7 +86,6 @@ export async function afterSuccess(
   if (usedCode) window.VarnoSimilarCode?.recordUsed(usedCode, usageScope);
   showInInquiry(saving, reply, save);
   const { barcode, action, continueScanning, scope } = saving;
-  if (!action) services.notice(`已保存：${product?.name || body.name || barcode}`);
   window.dispatchEvent(new Event('preview-product-updated'));
   if (body.print_label && !action) {
     window.dispatchEvent(new CustomEvent('posproductsaved', { detail: { barcode, continueScanning, product } }));

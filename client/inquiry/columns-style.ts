@@ -31,3 +31,16 @@ export function styleText(style: CellStyle): string {
   const parts = Object.entries(style).filter(([, value]) => value !== null);
   return parts.map(([name, value]) => `${name}:${value}!important`).join(';');
 }
+
+/** Two columns share a line of the phone's card; one that stands alone fills it. Each place is a CSS grid area. */
+export function cardPositions(columns: readonly Pick<InquiryColumn, 'visible'>[]): string[] {
+  let line = 0;
+  const positions: string[] = [];
+  for (let index = 0; index < columns.length; index += 2) {
+    const [left, right] = [columns[index]?.visible, columns[index + 1]?.visible];
+    if (left || right) line += 1;
+    const whole = `${line} / 1 / auto / span 2`;
+    positions.push(right ? `${line} / 1` : whole, left ? `${line} / 2` : whole);
+  }
+  return positions.slice(0, columns.length);
+}

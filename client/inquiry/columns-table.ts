@@ -5,7 +5,7 @@ import { state } from '../core/state';
 import { putLast } from '../ui/reorder-lists';
 import { applyWindowsProductColumns } from './column-widths-drag';
 import { commonBodyFontSize } from './columns';
-import { type CellStyle, customMarks, inquiryCellStyle } from './columns-style';
+import { type CellStyle, cardPositions, customMarks, inquiryCellStyle } from './columns-style';
 import { defaultInquirySort } from './search-box';
 import type { InquiryColumn, InquiryColumnKey, InquirySort, InquiryTablePreferences } from './services';
 import { currentTablePreferences, defaultInquiryTablePreferences, visibleColumnCount } from './table-preferences-store';
@@ -133,9 +133,12 @@ export function applyInquiryColumnTextStyle(cell: HTMLElement, style: CellStyle)
 function applyToRow(row: Element, columns: readonly InquiryColumn[], isPhone: boolean): void {
   orderCells(row, columns);
   const cells = keyedChildren(row);
-  for (const column of columns) {
+  const positions = cardPositions(columns);
+  for (const [index, column] of columns.entries()) {
     const cell = cells.get(column.key);
     if (!cell) continue;
+    cell.toggleAttribute('data-inquiry-card-field', column.visible);
+    cell.style.setProperty('--inquiry-card-position', column.visible ? (positions[index] ?? null) : null);
     cell.classList.toggle('inquiry-column-hidden', !column.visible);
     cell.dataset.label = columnLabelOf(column);
     applyInquiryColumnTextStyle(cell, inquiryCellStyle(column, isPhone));
@@ -166,6 +169,14 @@ function applyToHead(table: HTMLTableElement, preferences: InquiryTablePreferenc
 
 export const marketTable = (): HTMLTableElement | null => $('[data-sort-table="market"]');
 
+export const selectedRowId = 'marketSelectedRow';
+
+/** The table keeps the focus while the arrow keys go through its rows; screen readers read the one that it names. */
+export function nameSelectedRow(table = marketTable()): void {
+  if (document.getElementById(selectedRowId)) table?.setAttribute('aria-activedescendant', selectedRowId);
+  else table?.removeAttribute('aria-activedescendant');
+}
+
 /** Called after every redraw of the rows, whoever drew them. */
 export function applyInquiryTablePreferences(): void {
   const preferences = currentTablePreferences();
@@ -190,5 +201,6 @@ export function applyInquiryTablePreferences(): void {
     }
   }
   updateInquirySortHeaders('market');
+  nameSelectedRow(table);
   queueMicrotask(() => void services.enrichAndroidInquiryFields());
 }

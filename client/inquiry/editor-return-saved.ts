@@ -1,11 +1,19 @@
 import type { PosProduct } from '../../contract/editor';
 import type { InquiryRow } from '../../contract/inquiry';
+import type { Id } from '../../contract/values';
 import { isAndroidFullCatalogMode, isWindowsFullCatalogMode } from '../core/host-mode';
 import { services } from '../core/services';
 import { state } from '../core/state';
 import { defaultInquirySort } from './search-box';
 
 /** A saved product goes into every list at hand, without reading any of them anew. */
+
+/** In a browser the newest changes are read page by page: what was just saved belongs to them in any case. */
+const listsNewestChanges = (): boolean =>
+  state.marketRecentMode &&
+  state.marketPrimaryCategory === null &&
+  !isWindowsFullCatalogMode() &&
+  !isAndroidFullCatalogMode();
 
 /** The product as the inquiry's lists have it. */
 export function rowOfProduct(product: Partial<PosProduct>): Partial<InquiryRow> {
@@ -38,7 +46,12 @@ function updateSimilarProducts(saved: InquiryRow): void {
   state.inquirySimilarProducts = { ...set, rows };
 }
 
-export function clearInquiryAfterProductSave(barcode: string, product: Partial<PosProduct> | null | undefined): void {
+/** With a store's id the product also goes into that store's next list, which may have been asked for before the save. */
+export function clearInquiryAfterProductSave(
+  barcode: string,
+  product: Partial<PosProduct> | null | undefined,
+  storeId?: Id,
+): void {
   if (state.inquiryEditorReturn) state.inquiryEditorReturn.saved = true;
   state.marketSort = defaultInquirySort;
   if (!barcode || !product) return;
@@ -49,9 +62,23 @@ export function clearInquiryAfterProductSave(barcode: string, product: Partial<P
     barcode: String(barcode),
     source_updated_at: product.updated_at || product.source_updated_at || known?.source_updated_at,
   };
+  if (storeId !== undefined) state.marketSavedRow = { storeId, row: saved };
   if (isAndroidFullCatalogMode()) services.rememberAndroidCatalogWrite(saved);
   updateSimilarProducts(saved);
   if (isWindowsFullCatalogMode()) state.marketAllRows = withSaved(state.marketAllRows, saved, true);
-  state.marketSearchRows = withSaved(state.marketSearchRows, saved, false);
+  const addsNew = listsNewestChanges() && !state.marketRecentLoading;
+  state.marketSearchRows = withSaved(state.marketSearchRows, saved, addsNew);
   state.marketDisplayRows = withSaved(state.marketDisplayRows, saved, true);
+}
+
+/** A list that has just been read, with what was saved while it was. */
+export function withPendingSave(rows: InquiryRow[], storeId: Id, addsNew = listsNewestChanges()): InquiryRow[] {
+  const saved = state.marketSavedRow;
+  if (!saved || String(saved.storeId) !== String(storeId)) return rows;
+  state.marketSavedRow = null;
+  const [listed, own] = [rows.find(isOf(String(saved.row.barcode))), saved.row].map((row) =>
+    Date.parse(row?.source_updated_at ?? ''),
+  );
+  // Somebody else may have changed the product since.
+  return Number(listed) > Number(own) ? rows : withSaved(rows, saved.row, addsNew);
 }

@@ -59,6 +59,21 @@ describe('a saved product', () => {
     expect(shownBarcodes()).toEqual(['1', '2']);
   });
 
+  it('stands among the newest changes, however the save and the reading of the list cross', async () => {
+    const save = (): void =>
+      services.clearInquiryAfterProductSave('7', { name: '新商品', updated_at: '2026-09-07T12:00:00Z' }, '1');
+    await search('');
+    save();
+    services.renderMarketSearchRows();
+    expect(state.marketDisplayRows.map(({ barcode }) => barcode)).toEqual(['7', '20', '21']);
+    const reading = search('');
+    save();
+    await reading;
+    expect(state.marketDisplayRows.map(({ barcode }) => barcode)).toEqual(['7', '20', '21']);
+    await search('leche', 'keyword');
+    expect(shownBarcodes()).not.toContain('7');
+  });
+
   it('stays among linked prices only as long as it has their code', () => {
     const rows = [product('1', { similar_code: 'AGUA' }), product('2', { similar_code: 'AGUA' })];
     state.inquirySimilarProducts = { scope: services.posProductMetadataCacheKey(), query: 'agua', rows };

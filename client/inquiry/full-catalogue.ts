@@ -6,6 +6,7 @@ import { isWindowsFullCatalogMode } from '../core/host-mode';
 import { services } from '../core/services';
 import { state } from '../core/state';
 import { ensureProductCategorySelection } from './category-filter';
+import { withPendingSave } from './editor-return-saved';
 import { chosenStoreId } from './search-box';
 import { showListStatus } from './search-progress';
 import { catalogueAddress } from './search-requests';
@@ -96,7 +97,7 @@ async function readWholeList(storeId: Id, signal: AbortSignal, isCurrent: () => 
       { signal },
     );
     if (!isCurrent() || !(await services.verifyDatabaseBackupConnection({ signal })) || !isCurrent()) return false;
-    state.marketAllRows = withSavedRow(Array.isArray(reply) ? reply : [], storeId);
+    state.marketAllRows = withPendingSave(Array.isArray(reply) ? reply : [], storeId, true);
     state.marketFullReady = true;
     state.marketFullLoadedAt = Date.now();
     services.markDatabaseBackupRecovered();
@@ -141,17 +142,6 @@ function prepareSearch(rows: InquiryRow[], ready = 0): void {
     services.filterWindowsMarketRows(rows.slice(0, next), '0');
     if (next < rows.length) prepareSearch(rows, next);
   });
-}
-
-/** A product saved while the list was being read goes into it. */
-function withSavedRow(rows: InquiryRow[], storeId: Id): InquiryRow[] {
-  const saved = state.marketSavedRow;
-  if (!saved || String(saved.storeId) !== String(storeId)) return rows;
-  state.marketSavedRow = null;
-  const index = rows.findIndex(({ barcode }) => String(barcode) === String(saved.row.barcode));
-  if (index < 0) rows.push(saved.row);
-  else rows[index] = { ...rows[index], ...saved.row };
-  return rows;
 }
 
 /** Shows what the present search finds in the list. */

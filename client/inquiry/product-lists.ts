@@ -5,6 +5,7 @@ import { $, html, setHtml } from '../core/dom';
 import { isAndroidFullCatalogMode, isSunmiHandheldMode, isWindowsFullCatalogMode } from '../core/host-mode';
 import { services } from '../core/services';
 import { state } from '../core/state';
+import { withPendingSave } from './editor-return-saved';
 import { currentWindowsMarketLoadKey, loadWindowsFullMarketProducts } from './full-catalogue';
 import { chosenStoreId, defaultInquirySort, hide } from './search-box';
 import { hideListLines, hideSearchStatus, showListStatus, takeOverInquiry } from './search-progress';
@@ -133,7 +134,9 @@ function showRecentPage({ page, hasMore }: ReturnType<typeof cutPage>, reset: bo
   state.marketRecentOffset += page.length;
   state.marketRecentHasMore = hasMore && !isWindows;
   if (!isWindows || !state.marketFullReady) {
-    state.marketSearchRows = reset ? page : withPage(state.marketSearchRows, page);
+    const rows = reset ? page : withPage(state.marketSearchRows, page);
+    // On the desktop the saved product waits for the whole list.
+    state.marketSearchRows = isWindows ? rows : withPendingSave(rows, chosenStoreId());
     services.renderMarketSearchRows();
   }
   if (isWindows) {

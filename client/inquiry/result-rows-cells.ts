@@ -1,7 +1,7 @@
 import type { InquiryRow } from '../../contract/inquiry';
 import { html, type Markup, rawHtml } from '../core/dom';
 import { isWindowsProductClient } from '../core/host-mode';
-import { customMarks, inquiryCellStyle, styleText } from './columns-style';
+import { cardPositions, customMarks, inquiryCellStyle, styleText } from './columns-style';
 import { columnLabelOf } from './columns-table';
 import { cellContent, none, type RowSettings } from './result-rows-contents';
 import type { InquiryColumn, InquiryColumnKey } from './services';
@@ -28,19 +28,6 @@ function cellClass({ key, type, visible }: InquiryColumn, { canOpen, isBatch }: 
   ]
     .filter(Boolean)
     .join(' ');
-}
-
-/** Two columns share a line of the phone's card; one that stands alone fills it. Each place is a CSS grid area. */
-export function cardPositions(columns: readonly Pick<InquiryColumn, 'visible'>[]): string[] {
-  let line = 0;
-  const positions: string[] = [];
-  for (let index = 0; index < columns.length; index += 2) {
-    const [left, right] = [columns[index]?.visible, columns[index + 1]?.visible];
-    if (left || right) line += 1;
-    const whole = `${line} / 1 / auto / span 2`;
-    positions.push(right ? `${line} / 1` : whole, left ? `${line} / 2` : whole);
-  }
-  return positions.slice(0, columns.length);
 }
 
 /** The start of a cell, up to the attributes that depend on the product. A hidden one gets its looks when it is shown. */
@@ -76,11 +63,11 @@ export type CellsOf = (row: InquiryRow, isChosen: boolean) => Markup[];
 export function inquiryMarketCells(settings: RowSettings): CellsOf {
   const { columns } = settings.preferences;
   const positions = cardPositions(columns);
-  const prepared = columns.map((column, index) => ({
-    key: column.key,
-    start: cellStart(column, settings, positions[index] ?? ''),
-    style: column.key === 'name' ? styleText(inquiryCellStyle(column, settings.isPhone)) : '',
-  }));
+  const prepared = columns.flatMap((column, index) => {
+    if (!column.visible && !settings.isComplete) return [];
+    const start = cellStart(column, settings, positions[index] ?? '');
+    return { key: column.key, start, style: styleText(inquiryCellStyle(column, settings.isPhone)) };
+  });
   return (row, isChosen) =>
     prepared.map(({ key, start, style }) => {
       if (key === 'name') {

@@ -10,8 +10,8 @@ import type { InquiryColumnKey, InquiryTablePreferences } from './services';
 /** What the cells of a product say. */
 
 export const none = '—';
-/** "$ 99.999,99" fits into its column; longer amounts are written smaller. */
-const longAmount = 12;
+/** "$ 999.999,99" fits into its column; a longer amount is written smaller, for none may be cut. */
+const longestAmount = 12;
 
 const pesos = new Intl.NumberFormat('es-AR', { style: 'currency', currency: 'ARS' });
 const wholePesos = new Intl.NumberFormat('es-AR', { style: 'currency', currency: 'ARS', maximumFractionDigits: 0 });
@@ -26,6 +26,11 @@ export interface RowSettings {
   readonly canOpen: boolean;
   /** Whether products are being chosen for a common change of prices. */
   readonly isBatch: boolean;
+  /**
+   * Whether hidden columns have cells too. Our own rows are made anew when another column is shown, and take a third of the
+   * time without them.
+   */
+  readonly isComplete: boolean;
   /** The phone app writes prices in its own way. */
   readonly isPhone: boolean;
 }
@@ -61,8 +66,8 @@ const amount =
   (key: InquiryColumnKey): Content =>
   (row, settings) => {
     const text = inquiryPreviewMoney(settings.read(row, key), settings);
-    const isLong = typeof text === 'string' && text.length > longAmount;
-    return isLong ? html`<span class="market-long-amount">${text}</span>` : text;
+    if (typeof text !== 'string' || text.length <= longestAmount) return text;
+    return html`<span style="font-size:${((longestAmount - 1) / text.length).toFixed(2)}em">${text}</span>`;
   };
 
 const formatted =

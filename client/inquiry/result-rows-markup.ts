@@ -3,6 +3,7 @@ import { html, type Markup } from '../core/dom';
 import { isAndroidInquiryClient, isAndroidOfflineProductLookup } from '../core/host-mode';
 import { services } from '../core/services';
 import { state } from '../core/state';
+import { selectedRowId } from './columns-table';
 import { inquiryMarketCells } from './result-rows-cells';
 import type { RowSettings } from './result-rows-contents';
 import type { InquiryTablePreferences } from './services';
@@ -19,6 +20,7 @@ export function rowSettings(): RowSettings {
     read: inquiryCellReader(),
     canOpen,
     isBatch: state.batchRetailEditMode && canOpen,
+    isComplete: false,
     isPhone: isAndroidInquiryClient(),
   };
 }
@@ -35,7 +37,7 @@ export function productRows(settings: RowSettings): (row: InquiryRow) => Markup 
     const marked = isBatch ? 'batch-retail-selected' : 'is-keyboard-selected';
     const name = [isChosen && marked, isOpened && 'editable-market-row', isBatch && 'batch-retail-row'];
     return html`<tr class="${name.filter(Boolean).join(' ')}" data-market-row data-inquiry-paired data-barcode="${barcode}"
-      aria-selected="${String(isChosen)}"${isOpened && html` data-open-product="${barcode}"`}${
+      aria-selected="${String(isChosen)}"${isChosen && !isBatch && html` id="${selectedRowId}"`}${isOpened && html` data-open-product="${barcode}"`}${
         isFromCopy && html` data-offline-product="${barcode}"`
       }>${cellsOf(row, isChosen)}</tr>`;
   };
@@ -47,7 +49,8 @@ export function marketRowHtml(
   canOpen: boolean,
   isBatch: boolean,
 ): string {
-  const settings = { preferences, read: inquiryCellReader(), canOpen, isBatch, isPhone: isAndroidInquiryClient() };
+  const isPhone = isAndroidInquiryClient();
+  const settings = { preferences, read: inquiryCellReader(), canOpen, isBatch, isComplete: true, isPhone };
   return productRows(settings)(row).text;
 }
 

@@ -1,6 +1,7 @@
 import { isWindowsFullCatalogMode } from '../core/host-mode';
 import { services } from '../core/services';
 import { state } from '../core/state';
+import { nameSelectedRow, selectedRowId } from './columns-table';
 import { renderedMarketRows } from './result-rows';
 import { forgetDrawnRow } from './result-rows-drawing';
 import { renderWindowsMarketViewport, showWindowsRow } from './viewport-windows';
@@ -28,7 +29,10 @@ export function markSelectedRow(selected: HTMLElement | null): void {
     forgetDrawnRow(row);
     row.classList.toggle('is-keyboard-selected', isSelected);
     row.setAttribute('aria-selected', String(isSelected));
+    if (isSelected) row.id = selectedRowId;
+    else row.removeAttribute('id');
   }
+  nameSelectedRow();
 }
 
 export function selectMarketRowByStep(step: number): void {

@@ -74,8 +74,10 @@ it.each<[key: string, product: Partial<InquiryRow>, expected: string]>([
   ],
   ['unit', { unit: '' }, '—'],
 ])('the cell %s of %j says %s', (key, changes, expected) => {
-  show(product('1', changes));
-  expect(cell(key).textContent?.replaceAll('\u00a0', ' ')).toBe(expected);
+  const row = document.createElement('template');
+  row.innerHTML = services.marketRowHtml(product('1', changes), services.readInquiryTablePreferences(), false, false);
+  const text = row.content.querySelector(`[data-column-key="${key}"]`)?.textContent;
+  expect(text?.replaceAll('\u00a0', ' ')).toBe(expected);
 });
 
 it('rows that say the same stay when others come and go', () => {

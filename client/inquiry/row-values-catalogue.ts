@@ -173,7 +173,8 @@ export function sortedCatalogueRows(
   const order = orderOf(sort);
   const known = order.sorted(catalogue, found, sort, read);
   if (known) return known;
-  finish(order.learning(catalogue, read));
+  // Otherwise the rows themselves don't come from the catalogue.
+  if (order.isOutdated(catalogue, read)) finish(order.learning(catalogue, read));
   return order.sorted(catalogue, found, sort, read) ?? sortedInquiryRows(found, sort, read);
 }
 

@@ -6,6 +6,7 @@ import { isSunmiHandheldMode } from '../core/host-mode';
 import { currentUser } from '../core/scoped-identity';
 import { services } from '../core/services';
 import { state } from '../core/state';
+import { withPendingSave } from './editor-return-saved';
 import { showTextSearchCount } from './product-lists';
 import { enableSearchButton, noteSearchStep, showSearchDone } from './search-progress';
 import { type InquirySearch, rememberShownSearch } from './search-record';
@@ -59,7 +60,7 @@ export async function searchOnServer(search: InquirySearch, context: string): Pr
   const reply = await searchProducts({ q: query, mode, store_id: storeId, limit: pageSize + 1, offset: 0 });
   if (!search.isCurrent()) return;
   const hasMore = reply.length > pageSize;
-  state.marketSearchRows = reply.slice(0, pageSize);
+  state.marketSearchRows = withPendingSave(reply.slice(0, pageSize), storeId);
   rememberShownSearch(search);
   state.marketSearchOffset = state.marketSearchRows.length;
   state.marketSearchHasMore = hasMore && !isScan;

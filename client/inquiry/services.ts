@@ -240,8 +240,11 @@ declare module '../core/services' {
     captureInquiryEditorReturn(): void;
     /** Brings the inquiry back to where it stood; called when the product editor has closed. */
     restoreInquiryAfterProductEditor(): Promise<void>;
-    /** Puts a saved product into every list that the inquiry holds. */
-    clearInquiryAfterProductSave(barcode: string, product: Partial<PosProduct> | null | undefined): void;
+    /**
+     * Puts a saved product into every list that the inquiry holds, and with a store's id into the list of that store
+     * that is being read.
+     */
+    clearInquiryAfterProductSave(barcode: string, product: Partial<PosProduct> | null | undefined, storeId?: Id): void;
     /** Ends a creation that a search for an unknown barcode began. */
     finishAutoBarcodeCreation(): void;
     /** Opens the product of a row that a finger has tapped; false when the tap is for choosing it. */
@@ -301,7 +304,7 @@ declare module '../core/state' {
     marketFullLoadRead?: AbortController | null;
     /** Ends the read of a page of any other list. */
     marketPageRead?: AbortController | null;
-    /** A product saved while the full list is being read, which goes into that list. */
+    /** A product saved while a list of the store is being read, which goes into that list. */
     marketSavedRow?: { storeId: Id; row: InquiryRow } | null;
     marketVirtualRowHeight: number;
     marketVirtualOverscan: number;

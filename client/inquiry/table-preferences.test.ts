@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { androidInquiryPrimaryColumnOrder, columnKeys, defaultTablePreferences } from './columns';
+import { cardPositions } from './columns-style';
 import type { InquiryColumn, InquiryTablePreferences } from './services';
 import { tablePreferencesFrom } from './table-preferences';
 import { preferencesFromInputs, type SettingsInputs } from './table-settings-values';
@@ -124,4 +125,13 @@ describe('the settings form', () => {
       preferencesFromInputs(current, inputs({ visible: false }, false), { isPhone: false, isNarrow: false }),
     ).toThrow('至少勾选一列');
   });
+});
+
+it.each([
+  ['in pairs', 'xxxx', ['1 / 1', '1 / 2', '2 / 1', '2 / 2']],
+  ['alone on their line', 'x-x-', ['1 / 1 / auto / span 2', '', '2 / 1 / auto / span 2', '']],
+  ['closer together past a hidden pair', '--xx', ['', '', '1 / 1', '1 / 2']],
+])('columns stand on the phone’s card %s', (_, shown, expected) => {
+  const columns = [...shown].map((sign) => ({ visible: sign === 'x' }));
+  expect(cardPositions(columns).map((position, index) => (columns[index]?.visible ? position : ''))).toEqual(expected);
 });

@@ -39,6 +39,10 @@ function columnRow(column: InquiryColumn) {
     <input class="box" type="number" name="column_font_size_${key}" value="${effectiveInquiryColumnFontSize(column, isNarrow())}"
       min="9" max="28" step="1" inputmode="numeric" aria-label="${original}的字号">
     <input type="color" name="column_color_${key}" value="${validInquiryColumnColor(column.color) ?? defaultColumnColor}" aria-label="${original}的颜色">
+    <span class="inquiry-move-keys">
+      <button class="key bare icon-only" type="button" data-column-move="-1" aria-label="${original}上移">${rawHtml(icon('up', 'small'))}</button>
+      <button class="key bare icon-only" type="button" data-column-move="1" aria-label="${original}下移">${rawHtml(icon('down', 'small'))}</button>
+    </span>
     <label class="tick" title="加粗"><input type="checkbox" name="column_bold_${key}"${bold && rawHtml(' checked')} aria-label="${original}加粗">${check}<span class="inquiry-bold-word">粗</span></label>
   </div>`;
 }
@@ -80,9 +84,20 @@ export function saveInquiryTablePreferencesFromForm(): void {
   );
   state.inquiryTablePreferences = preferences;
   const isKept = storeTablePreferences(preferences);
-  if (isPhone) services.renderMarketSearchRows();
+  // A message in place of products stays.
+  if (state.marketDisplayRows.length > 0) services.renderMarketSearchRows();
   else applyInquiryTablePreferences();
   if (!isKept) throw new Error('设置只在这次打开期间有效：这台设备的存储空间已满，没有保存下来。');
+}
+
+/** The neighbour goes round the row, so that the pressed button keeps the focus. */
+function moveRow({ target }: MouseEvent): void {
+  const button = target instanceof Element ? target.closest<HTMLElement>('[data-column-move]') : null;
+  const row = button?.closest('.inquiry-column-setting-row');
+  if (!button || !row) return;
+  const { previousElementSibling: above, nextElementSibling: below } = row;
+  if (button.dataset.columnMove === '-1') above && row.after(above);
+  else below && row.before(below);
 }
 
 function openSettings(): void {
@@ -119,6 +134,7 @@ export function startTableSettings(): void {
   dialog()?.addEventListener('click', ({ target }) => {
     if (target === dialog()) dialog()?.close();
   });
+  $('#inquiryColumnSettingsRows')?.addEventListener('click', moveRow);
   form()?.addEventListener('submit', save);
   $('#resetInquiryTableSettings')?.addEventListener('click', resetSettings);
 }

@@ -1,5 +1,7 @@
 import { errorStatus } from '../core/api-error';
 import { isRecord } from '../core/json-record';
+import type { EditorMode } from '../editor/services';
+import type { DialogOptions } from '../ui/services';
 
 const isOnPhone = (error: unknown): boolean => isRecord(error) && error.backupSaved === true;
 
@@ -11,10 +13,23 @@ export function unsavedText(error: unknown, backupFailed: boolean): string {
 }
 
 /** Stands beside the keys of an editor that came back. */
-export function restoredText(error: unknown): string {
+export function restoredText(error: unknown, mode: EditorMode): string {
   const message = (error instanceof Error ? error.message : String(error)).replace(/[。！]$/, '');
   const told = `上次没有保存成功：${message}`;
   // Saved again it would be refused again: somebody else's change is newer.
-  if (errorStatus(error) === 409) return `${told}。你填的内容都在这里，请对照最新资料再改。`;
+  if (mode === 'edit' && errorStatus(error) === 409) {
+    return `${told}。你填的内容都在这里，记下后点“放弃修改”，就能对照最新资料再改。`;
+  }
   return isOnPhone(error) ? `${told}。手机里也有一份草稿，请核对后重试。` : `${told}。本次输入已恢复，请核对后重试。`;
+}
+
+export function discardQuestion(mode: EditorMode): DialogOptions {
+  const isCreate = mode === 'create';
+  return {
+    icon: '弃',
+    title: isCreate ? '放弃这件新商品？' : '放弃这次修改？',
+    message: isCreate ? '你填的内容会丢掉。' : '你填的内容会丢掉，然后显示数据库里的最新资料。',
+    confirmText: isCreate ? '放弃新建' : '放弃修改',
+    cancelText: '继续填写',
+  };
 }

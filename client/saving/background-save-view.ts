@@ -1,27 +1,36 @@
-const restoreText = '恢复未保存商品';
+import type { EditorMode } from '../editor/services';
 
 export interface SavesOfProducts {
   isEditorOpen: boolean;
   /** Editors that wait to be shown again. */
   unsaved: number;
+  /** What the failed save on screen was to do. */
+  failed: EditorMode | null;
   running: number;
 }
 
 let outer: HTMLButtonElement | null = null;
 let inner: HTMLButtonElement | null = null;
+let discarding: HTMLButtonElement | null = null;
 let progress: HTMLElement | null = null;
 
-function restoreKey(id: string, restore: () => void): HTMLButtonElement {
-  const key = document.createElement('button');
-  Object.assign(key, { id, type: 'button', className: 'key', textContent: restoreText });
-  key.addEventListener('click', restore);
-  return key;
+function key(id: string, text: string, press: () => void): HTMLButtonElement {
+  const button = document.createElement('button');
+  Object.assign(button, { id, type: 'button', className: 'key', textContent: text });
+  button.addEventListener('click', press);
+  // The cursor stays in its field, where it is found again when the editor comes back.
+  button.addEventListener('mousedown', (event) => event.preventDefault());
+  return button;
 }
 
-/** One key beside the inquiry's status line and one inside the editor. */
-export function startUnsavedProducts(restore: () => void): void {
-  outer = restoreKey('restoreUnsavedProduct', restore);
-  inner = restoreKey('restoreUnsavedProductInEditor', restore);
+/**
+ * One key beside the inquiry's status line and one inside the editor bring unsaved products back; a third one gives up
+ * the one on screen.
+ */
+export function startUnsavedProducts(restore: () => void, discard: () => void): void {
+  outer = key('restoreUnsavedProduct', '恢复未保存商品', restore);
+  inner = key('restoreUnsavedProductInEditor', '恢复未保存商品', restore);
+  discarding = key('discardUnsavedProduct', '', discard);
   progress = document.createElement('p');
   Object.assign(progress, { id: 'productSavesRunning', role: 'status' });
   const corner = Object.assign(document.createElement('div'), { className: 'product-saves' });
@@ -30,12 +39,17 @@ export function startUnsavedProducts(restore: () => void): void {
   const head = document.querySelector('#posProductEditor .pos-editor-head .spring');
   if (head) head.after(inner);
   else document.querySelector('#posProductEditForm')?.append(inner);
-  drawUnsavedProducts({ isEditorOpen: false, unsaved: 0, running: 0 });
+  document.querySelector('#posEditorStatus')?.after(discarding);
+  drawUnsavedProducts({ isEditorOpen: false, unsaved: 0, failed: null, running: 0 });
 }
 
-export function drawUnsavedProducts({ isEditorOpen, unsaved, running }: SavesOfProducts): void {
+export function drawUnsavedProducts({ isEditorOpen, unsaved, failed, running }: SavesOfProducts): void {
   if (outer) outer.disabled = isEditorOpen || unsaved === 0;
   if (inner) inner.hidden = !isEditorOpen || unsaved === 0;
+  if (discarding) {
+    discarding.hidden = !isEditorOpen || failed === null;
+    discarding.textContent = failed === 'create' ? '放弃新建' : '放弃修改';
+  }
   const text = running > 0 ? `正在保存 ${running} 件商品…` : '';
   if (progress && progress.textContent !== text) progress.textContent = text;
 }

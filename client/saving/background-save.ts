@@ -13,7 +13,7 @@ import {
   putBackInput,
   seal,
 } from './background-save-capture';
-import { restoredText, unsavedText } from './background-save-texts';
+import { discardQuestion, restoredText, unsavedText } from './background-save-texts';
 import { drawUnsavedProducts, startUnsavedProducts } from './background-save-view';
 import type { BackgroundSaveDraft, ProductBackgroundSave } from './services';
 
@@ -52,6 +52,7 @@ function draw(): void {
   drawUnsavedProducts({
     isEditorOpen: isOpen(),
     unsaved: unsaved.filter(isOfPresentScope).length,
+    failed: current && !running.has(current.draft.key) ? current.draft.mode : null,
     running: [...running.values()].filter((draft) => isOfPresentScope({ draft })).length,
   });
 }
@@ -154,7 +155,7 @@ function showAgain({ draft, error }: UnsavedProduct): void {
   const isCurrent = (): boolean => isOpen() && isOfPresentScope({ draft }) && keyOf(form) === draft.key;
   for (const restore of draft.restorers) restore(isCurrent);
   const status = document.querySelector('#posEditorStatus');
-  if (error !== undefined && status) status.textContent = restoredText(error);
+  if (error !== undefined && status) status.textContent = restoredText(error, draft.mode);
   const { focus } = draft;
   if (focus instanceof HTMLElement && focus.isConnected && !focus.matches(':disabled')) {
     focus.focus({ preventScroll: true });
@@ -182,6 +183,18 @@ async function restoreByHand(): Promise<void> {
   }
   current = 'error' in next ? next : null;
   await restoreQueuedDraft(next.draft, next.error, next.manual);
+}
+
+/** An edited product is shown as the database has it: the save may have arrived, or another one before it. */
+async function discardByHand(): Promise<void> {
+  const discarded = current;
+  if (!discarded) return;
+  const { mode, barcode } = discarded.draft;
+  const isConfirmed = await services.showVarnoConfirm(discardQuestion(mode));
+  if (!isConfirmed || current !== discarded) return;
+  current = null;
+  services.closePosProductEditor();
+  if (mode === 'edit') await services.openPosProductEditor(barcode);
 }
 
 function suspendForNavigation(): boolean {
@@ -256,7 +269,10 @@ export function startBackgroundSave(): void {
   provide({
     productSavesUnderWay: () => running.size > 0 || isClosing() || (state.posProductSavesInFlight?.size ?? 0) > 0,
   });
-  startUnsavedProducts(() => void restoreByHand());
+  startUnsavedProducts(
+    () => void restoreByHand(),
+    () => void discardByHand(),
+  );
   dialog.addEventListener('close', finishClose);
   new MutationObserver(draw).observe(dialog, { attributeFilter: ['open'] });
   document.addEventListener(databaseChangeEvent, draw);

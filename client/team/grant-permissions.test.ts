@@ -70,6 +70,7 @@ describe('a database on the way in use', () => {
 test.each([
   ['/api/pos-sales/documents?page=1', 'view_sales'],
   ['/api/pos-products/123/recent-sales', 'view_sales'],
+  ['/api/pos-products/sales/summary-batch?codes=1,2', 'view_sales'],
   ['/api/pos-products/123', 'view_products'],
   ['/api/pos-products?limit=5', 'view_products'],
   ['/api/catalog/product?resource_id=7', 'view_products'],

@@ -109,7 +109,11 @@ const productReads = [
 /** The permission that a request needs on this device. */
 export function requestPermission(path: string): PermissionCode | null {
   const { pathname } = new URL(path, 'http://page');
-  if (pathname.startsWith('/api/pos-sales/') || productSales.test(pathname)) return 'view_sales';
+  const readsSales =
+    pathname.startsWith('/api/pos-sales/') ||
+    pathname === inquiryPaths.salesSummaryBatch ||
+    productSales.test(pathname);
+  if (readsSales) return 'view_sales';
   const readsProducts =
     pathname === inquiryPaths.product ||
     productReads.some((start) => pathname === start || pathname.startsWith(`${start}/`));

@@ -18,8 +18,8 @@ test('columns move by the keys of their grips, and the buttons at the ends of th
   const rows = ['name', 'unit', 'price'].map(
     (key) => `<div class="inquiry-column-setting-row" data-column-key="${key}">
       <span class="inquiry-drag-handle" aria-label="移动 ${key}">⠿</span>
-      <button data-column-move="up" aria-label="${key} up">↑</button>
-      <button data-column-move="down" aria-label="${key} down">↓</button></div>`,
+      <button data-column-move="-1" aria-label="${key} up">↑</button>
+      <button data-column-move="1" aria-label="${key} down">↓</button></div>`,
   );
   list().innerHTML = rows.join('');
   dialog().showModal();

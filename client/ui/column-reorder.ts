@@ -3,7 +3,7 @@ import { followPage } from './page-observer';
 
 /**
  * The columns in the tables' settings dialogs: dragged by their grips, moved by the arrow keys or by the rows' own
- * buttons, `data-column-move="up"` and `"down"`. The screens read the new order from the rows when they save.
+ * buttons, `data-column-move="-1"` upwards and `"1"` downwards. The screens read the new order from the rows when they save.
  */
 
 const anyList = '#inquiryColumnSettingsRows, #salesDocumentsColumnSettingsRows, #salesDetailsColumnSettingsRows';
@@ -41,8 +41,8 @@ function prepareRows(list: HTMLElement): void {
   }
   const last = list.children.length - 1;
   for (const [position, child] of [...list.children].entries()) {
-    const up = child.querySelector<HTMLButtonElement>('[data-column-move="up"]');
-    const down = child.querySelector<HTMLButtonElement>('[data-column-move="down"]');
+    const up = child.querySelector<HTMLButtonElement>('[data-column-move="-1"]');
+    const down = child.querySelector<HTMLButtonElement>('[data-column-move="1"]');
     if (up) up.disabled = position === 0;
     if (down) down.disabled = position === last;
   }

@@ -26,12 +26,51 @@ export function caretAfter(characters: number, grouped: string): number {
   return index;
 }
 
+/** The keys that were typed one after another at the end of a field, and what the field made of them. */
+export interface Typing {
+  keys: string;
+  plain: string;
+}
+
+/** The keys so far with the next ones; whatever else stands in the field counts as typed. */
+export function typeOn(typing: Typing | undefined, plain: string, added: string): string {
+  return (typing?.plain === plain ? typing.keys : plain) + added;
+}
+
+const pointsGroup = /^-?\d{1,3}(?:\.\d{3})+(?:,\d*)?$/;
+const commasGroup = /^-?\d{1,3}(?:,\d{3})+\.\d*$/;
+/** Until a third digit follows, the last point may be the decimal mark. */
+const lastPointDivides = /^-?\d{1,3}(?:\.\d{3})+\.\d{0,2}$/;
+
+/**
+ * Keys on their way to a number, as a text with a comma as its decimal mark or none; null when they make no number. The
+ * first mark is taken for the decimal one until the keys after it show that it stands between thousands: "1.990,50".
+ */
+export function readTyped(keys: string, decimals: number): string | null {
+  if (isAcceptable(keys, decimals)) return keys.replace('.', ',');
+  let plain = '';
+  if (pointsGroup.test(keys)) plain = withoutPoints(keys);
+  else if (commasGroup.test(keys)) plain = keys.replaceAll(',', '').replace('.', ',');
+  else if (lastPointDivides.test(keys)) {
+    const last = keys.lastIndexOf('.');
+    plain = `${withoutPoints(keys.slice(0, last))},${keys.slice(last + 1)}`;
+  }
+  return plain && isAcceptable(plain, decimals) ? plain : null;
+}
+
 export interface Edit {
   /** What the field shows after the edit. */
   value: string;
   caret: number;
   /** The grouped text that it showed before; its points are grouping points. */
   grouped: string;
+  typing?: Typing | undefined;
+}
+
+export interface Regrouped {
+  text: string;
+  caret: number;
+  typing: Typing;
 }
 
 /**
@@ -53,17 +92,21 @@ function splitEdit({ value, caret, grouped }: Edit): { before: string; inserted:
 }
 
 /** The text after the edit with its points where they belong, and the caret after the same digit; null when refused. */
-export function regroup(edit: Edit, inputType: string, decimals: number): { text: string; caret: number } | null {
+export function regroup(edit: Edit, inputType: string, decimals: number): Regrouped | null {
   const { before, inserted, after } = splitEdit(edit);
-  const isPaste = inputType === 'insertFromPaste';
-  // A point typed is always the decimal mark.
-  const plain = isPaste ? readPasted(before + inserted + after, decimals) : before + inserted.replace('.', ',') + after;
+  let keys = before + inserted + after;
+  let plain: string | null;
+  if (inputType === 'insertFromPaste') plain = readPasted(keys, decimals);
+  else if (inserted && !after) {
+    keys = typeOn(edit.typing, before, inserted);
+    plain = readTyped(keys, decimals);
+  } else plain = before + inserted.replace('.', ',') + after;
   if (plain === null || !isAcceptable(plain, decimals)) return null;
   const text = groupWholePart(plain);
   const caret = caretAfter(plain.length - after.length, text);
   // The deleted grouping point is back: the caret goes past it, else the key would do nothing for ever.
   const skipped = inputType === 'deleteContentForward' && text[caret] === '.' ? 1 : 0;
-  return { text, caret: caret + skipped };
+  return { text, caret: caret + skipped, typing: { keys, plain } };
 }
 
 /** A pasted number in either convention as editing text; null when it is no number. */

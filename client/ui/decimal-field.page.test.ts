@@ -61,6 +61,11 @@ describe('a price in the product editor', () => {
     ['1.234|', '{Backspace}', '123|'],
     ['|', '1234,5,', '1.234,5|'],
     ['1.2|34', 'x-', '1.2|34'],
+    ['|', '1.99', '1,99|'],
+    ['|', '1.990,50', '1.990,50|'],
+    ['|', '1,990.50', '1.990,50|'],
+    ['|', '-12.345.678,9', '-12.345.678,9|'],
+    ['|', '1.990{Backspace}{Backspace}5,5', '195,5|'],
   ])('%s and the keys %s show %s', async (shown, keys, expected) => {
     expect(await type(field('cost_price'), shown, keys)).toBe(expected);
   });
@@ -134,6 +139,7 @@ test('a batch cell is not grouped while it is edited', async () => {
   cell.focus();
   expect(cell.value).toBe('12345,50');
   expect(await type(cell, '|', '1234.567')).toBe('1234,56|');
+  expect(await type(cell, '|', '1.990,5')).toBe('1990,5|');
   expect(await paste(cell, '1.234,5')).toBe('1234,50');
 });
 

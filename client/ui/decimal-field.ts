@@ -1,6 +1,15 @@
 import { editingNumber, formatNumber, parseNumber } from './argentine-numbers';
 import { decimalsOf, groupsWhileEditing, isDecimalField, isPercentField, isQuantityField } from './decimal-field-kinds';
-import { caretAfter, groupWholePart, isAcceptable, regroup, withoutPoints } from './decimal-field-text';
+import {
+  caretAfter,
+  groupWholePart,
+  isAcceptable,
+  readTyped,
+  regroup,
+  type Typing,
+  typeOn,
+  withoutPoints,
+} from './decimal-field-text';
 
 const tooManyDecimals = '只能输入一个小数分隔符，最多两位小数。';
 const outOfRange = '请填写允许范围内的有效数字。';
@@ -10,6 +19,7 @@ const storedForm = /^-?\d+(?:\.\d+)?$/;
 /** What the module itself wrote: while a field shows exactly that, its points are grouping points. */
 const groupedTexts = new WeakMap<HTMLInputElement, string>();
 const acceptedValues = new WeakMap<HTMLInputElement, string>();
+const typings = new WeakMap<HTMLInputElement, Typing>();
 
 interface Selection {
   start: number;
@@ -64,8 +74,15 @@ function refuse(field: HTMLInputElement): false {
 export function refuseInsertion(field: HTMLInputElement, data: string): boolean {
   const { start, end } = selectionOf(field);
   const part = (text: string): string => (groupsWhileEditing(field) ? withoutPoints(text) : text);
-  const text = part(field.value.slice(0, start)) + data + part(field.value.slice(end));
-  if (isAcceptable(text, decimalsOf(field))) return false;
+  const [before, after] = [part(field.value.slice(0, start)), part(field.value.slice(end))];
+  const decimals = decimalsOf(field);
+  if (isAcceptable(before + data + after, decimals)) return false;
+  if (!after) {
+    const keys = typeOn(typings.get(field), before, data);
+    if (readTyped(keys, decimals) !== null) return false;
+    // The next key may show what this one meant, as the point of "1,990.50" does.
+    if (start === end) typings.set(field, { keys, plain: before });
+  }
   field.title = tooManyDecimals;
   return true;
 }
@@ -92,9 +109,11 @@ function normalizeGrouped(field: HTMLInputElement, event: Event | undefined, inp
     writeGrouped(field, plain, countsBefore(value, selection));
     return true;
   }
-  const next = regroup({ value, caret: selection.start, grouped }, input?.inputType ?? '', decimalsOf(field));
+  const edit = { value, caret: selection.start, grouped, typing: typings.get(field) };
+  const next = regroup(edit, input?.inputType ?? '', decimalsOf(field));
   if (!next) return refuse(field);
   groupedTexts.set(field, next.text);
+  typings.set(field, next.typing);
   writeSelected(field, next.text, { start: next.caret, end: next.caret });
   return true;
 }
@@ -102,11 +121,20 @@ function normalizeGrouped(field: HTMLInputElement, event: Event | undefined, inp
 function normalizePlain(field: HTMLInputElement, input: InputEvent | null): boolean {
   const selection = selectionOf(field);
   const decimals = decimalsOf(field);
-  const isPaste = input?.inputType === 'insertFromPaste';
-  const isGrouped = isPaste && !isAcceptable(field.value, decimals);
-  const text = isGrouped ? editingNumber(field.value) : field.value;
-  if ((isGrouped && !text) || !isAcceptable(text, decimals)) return refuse(field);
-  writeSelected(field, text.replace('.', ','), isGrouped ? { start: text.length, end: text.length } : selection);
+  const atEnd = (text: string): Selection => ({ start: text.length, end: text.length });
+  if (input?.inputType === 'insertFromPaste' && !isAcceptable(field.value, decimals)) {
+    const pasted = editingNumber(field.value);
+    if (!pasted || !isAcceptable(pasted, decimals)) return refuse(field);
+    writeSelected(field, pasted, atEnd(pasted));
+    return true;
+  }
+  const before = acceptedValues.get(field) ?? '';
+  const isTypedOn = field.value.startsWith(before) && selection.end === field.value.length;
+  const keys = isTypedOn ? typeOn(typings.get(field), before, field.value.slice(before.length)) : field.value;
+  const plain = readTyped(keys, decimals);
+  if (plain === null) return refuse(field);
+  typings.set(field, { keys, plain });
+  writeSelected(field, plain, isTypedOn ? atEnd(plain) : selection);
   return true;
 }
 

@@ -90,6 +90,7 @@ export class ReorderGhost {
 function copyOf(row: HTMLElement): HTMLElement {
   const copy = row.cloneNode(true);
   if (!(copy instanceof HTMLElement)) return row;
+  hideWhatIsHidden(row, copy);
   for (const element of [copy, ...copy.querySelectorAll('*')]) {
     // A second radio button of the same name would take the choice away from the first.
     for (const name of element.getAttributeNames()) {
@@ -106,6 +107,15 @@ function copyOf(row: HTMLElement): HTMLElement {
   copy.style.transform = 'none';
   copy.style.width = `${row.getBoundingClientRect().width}px`;
   return copy;
+}
+
+/** By its list, or by a name that the copy doesn't keep. */
+function hideWhatIsHidden(row: HTMLElement, copy: HTMLElement): void {
+  const originals = row.querySelectorAll('*');
+  copy.querySelectorAll<HTMLElement>('*').forEach((element, index) => {
+    const original = originals[index];
+    if (original && getComputedStyle(original).display === 'none') element.style.display = 'none';
+  });
 }
 
 function tableAround(row: HTMLTableRowElement): HTMLElement {

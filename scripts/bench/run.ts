@@ -3,6 +3,7 @@ import prepareShops from '../../journeys/built-shop.ts';
 import { chromiumArguments, chromiumPath } from '../chromium.ts';
 import { measureDecorators } from './decorators.ts';
 import type { Bench, Figure } from './figures.ts';
+import { measureInquiry } from './inquiry.ts';
 import { measureMainPage } from './main-page.ts';
 import { measureProductEditor } from './product-editor.ts';
 import { measureProgram } from './program.ts';
@@ -13,6 +14,7 @@ const benches: Record<string, Bench> = {
   'main-page': measureMainPage,
   decorators: measureDecorators,
   'product-editor': measureProductEditor,
+  inquiry: measureInquiry,
 };
 
 const asked = process.argv.slice(2);

@@ -5,6 +5,8 @@ import type { Shop } from '../shop';
 export interface AccessSession {
   account_id: Id;
   device_id: string;
+  /** As its user calls it. */
+  device_name: string;
   resource_id: Id;
   remote: boolean;
   permission_version: string;
@@ -17,7 +19,7 @@ const lastsMs = 8 * 3_600_000;
 export function openAccessSession(
   { db, now }: Shop,
   signInId: Id,
-  session: Omit<AccessSession, 'expires_at'>,
+  session: Omit<AccessSession, 'device_name' | 'expires_at'>,
 ): { token: string; expiresAt: number } {
   const token = newToken();
   const expiresAt = now() + lastsMs;
@@ -41,8 +43,8 @@ export function openAccessSession(
 export function findAccessSession({ db, now }: Shop, token: string): AccessSession | undefined {
   const row = db
     .prepare<[string, number], Omit<AccessSession, 'remote'> & { remote: 0 | 1 }>(
-      `SELECT account_id, device_id, resource_id, remote, permission_version, expires_at
-       FROM access_sessions WHERE token_hash = ? AND expires_at > ?`,
+      `SELECT a.account_id, a.device_id, s.device_name, a.resource_id, a.remote, a.permission_version, a.expires_at
+       FROM access_sessions a JOIN sign_ins s ON s.id = a.sign_in_id WHERE a.token_hash = ? AND a.expires_at > ?`,
     )
     .get(fingerprint(token), now());
   return row && { ...row, remote: row.remote === 1 };

@@ -142,6 +142,17 @@ test('changed rights ask a connected device to fetch a new session', async () =>
   expect((await openSession(guest, true)).body.permissions).not.toContain('edit_product');
 });
 
+test('who may see the products of a shop may not yet see what is sold of them', async () => {
+  const employee = await shop.signedIn('CARLOS');
+  const product = { barcode: '7790001000015', name: 'YERBA', retail_price: 1, request_id: 'new-product' };
+  expect((await owner.post('/api/pos-products', product)).status).toBe(200);
+  const path = `/api/pos-products/${product.barcode}`;
+  const answers = [path, `${path}/sales`, `${path}/recent-sales`, `/api/pos-products/sales/summary-batch?codes=1`].map(
+    async (address) => [(await owner.get(address)).status, (await employee.get(address)).status],
+  );
+  expect(await Promise.all(answers)).toEqual([[200, 200], ...Array(3).fill([200, 403])]);
+});
+
 test('a device without chosen rights waits for the owner', async () => {
   const none = { ...readOnly, lan_read: false, remote_read: false };
   const guest = await shop.signedIn('SOPORTE', 'notebook');

@@ -90,10 +90,11 @@ export function setupRoutes(app: FastifyInstance, shop: Shop): void {
     return jobs.find(request.params.id);
   });
 
-  app.post<{ Params: { id: Id } }>(
-    `${setup}jobs/:id/finish`,
-    (request): SetupFinish => jobs.finish(request.params.id, setterUp(request).id),
-  );
+  app.post<{ Params: { id: Id } }>(`${setup}jobs/:id/finish`, async (request): Promise<SetupFinish> => {
+    const accountId = setterUp(request).id;
+    if (jobs.find(request.params.id).state === 'ready') await keepPresentShop();
+    return jobs.finish(request.params.id, accountId);
+  });
 
   app.post<{ Params: { id: Id } }>(`${setup}jobs/:id/abandon`, (request) => {
     ownerOf(request);
@@ -107,9 +108,10 @@ export function setupRoutes(app: FastifyInstance, shop: Shop): void {
   });
 
   /** The computer goes on sharing the older program's database. */
-  app.post(`${setup}legacy/confirm`, (request): SetupFinish => {
+  app.post(`${setup}legacy/confirm`, async (request): Promise<SetupFinish> => {
     const account = setterUp(request);
     readCandidate(request);
+    await keepPresentShop();
     const known = findResource(shop.db, legacyResource);
     if (!known) addResource(shop, account, { id: legacyResource, database_name: 'MS2011', legacy: true });
     else if (known.owner_id === null) giveHostedDatabase(shop, known, account.id);
@@ -151,6 +153,15 @@ export function setupRoutes(app: FastifyInstance, shop: Shop): void {
     const owner = hostedResource(shop)?.owner_id;
     if (owner && owner !== account.id) throw otherAccount();
     return account;
+  }
+
+  /** The computer is about to serve another database: whoever pressed the wrong key gets his shop back from its copy. */
+  async function keepPresentShop(): Promise<void> {
+    const resource = hostedResource(shop);
+    if (!resource || resource.legacy === 1) return;
+    await backups.run(resource.id).catch(() => {
+      throw conflict('现有的商品资料没有备份成功，请检查磁盘空间后重试。', 'BACKUP_FAILED');
+    });
   }
 
   function ownDatabase(request: FastifyRequest): Resource {

@@ -1,3 +1,4 @@
+import { readdirSync } from 'node:fs';
 import BetterSqlite3 from 'better-sqlite3';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { csrfCookie, headers } from '../../contract/core';
@@ -120,6 +121,9 @@ test('an interrupted migration goes on after a restart and then serves the new d
   const { body: dashboard } = await owner.at(shop.url).get<Dashboard>(databasePaths.dashboard);
   expect(dashboard.stores.map((store) => store.database_resource_id)).toContain(finish.resource_id);
   expect(productsOf(finish.resource_id)).toHaveLength(candidate?.product_count ?? 0);
+  // Each shop that gave way to another one can still be found.
+  const copied = readdirSync(`${shop.dataDir}/backups`).map((name) => name.split('.')[0]);
+  expect(new Set(copied).size).toBe(2);
 });
 
 test("another account can't take over the computer without its code", async () => {

@@ -3,7 +3,7 @@ import { type Dashboard, databasePaths } from '../../../contract/database';
 import { holdCurrent } from '../current';
 import type { CurrencyTest } from '../services';
 import { always, type OfflineDevice } from './device';
-import { keepRecord, readRecord, removeRecord, result } from './local-database';
+import { keepRecord, readRecord, removeRecord } from './local-database';
 import { accountFingerprint, accountMarker, writeMarker } from './markers';
 import { isSameUser, offlineUser } from './offline-user';
 
@@ -25,17 +25,15 @@ export async function rememberAccount(
   await device.database.write(['datasets', 'meta'], isCurrent, async (transaction) => {
     const before = await readRecord(transaction, 'offline_auth');
     if (before?.current_user && !isSameUser(before.current_user, user)) {
-      await result(transaction.objectStore('datasets').clear());
-      await removeRecord(transaction, 'dashboard');
-      await removeRecord(transaction, 'account');
-      await removeRecord(transaction, 'offline_authorization_lease');
+      transaction.objectStore('datasets').clear();
+      removeRecord(transaction, 'dashboard');
+      removeRecord(transaction, 'account');
+      removeRecord(transaction, 'offline_authorization_lease');
       window.lumatraOfflineAuthorizationLease = null;
     }
-    await Promise.all([
-      keepRecord(transaction, 'offline_auth', { current_user: user, cached_at: new Date().toISOString() }),
-      dashboard && keepRecord(transaction, 'dashboard', { ...dashboard, current_user: user }),
-      path === corePaths.account && keepRecord(transaction, 'account', user),
-    ]);
+    keepRecord(transaction, 'offline_auth', { current_user: user, cached_at: new Date().toISOString() });
+    if (dashboard) keepRecord(transaction, 'dashboard', { ...dashboard, current_user: user });
+    if (path === corePaths.account) keepRecord(transaction, 'account', user);
   });
   askForLastingStorage().catch(() => undefined);
   return true;

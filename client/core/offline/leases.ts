@@ -35,8 +35,8 @@ export class OfflineLeases {
     await this.#verify(lease, key);
     if (!isNewest()) throw staleOperation();
     const trustedFloorMs = await device.database.write(['meta'], isNewest, async (transaction) => {
-      await keepRecord(transaction, 'offline_authorization_lease', lease);
-      await keepRecord(transaction, 'offline_authorization_public_key', {
+      keepRecord(transaction, 'offline_authorization_lease', lease);
+      keepRecord(transaction, 'offline_authorization_public_key', {
         signing_key_id: lease.signing_key_id,
         public_key: lease.public_key,
         enrolled_at: new Date().toISOString(),
@@ -77,10 +77,10 @@ export class OfflineLeases {
     device.database.abortOutdated();
 
     const done = device.database.write(['meta'], isNewest, async (transaction) => {
-      await removeRecord(transaction, 'offline_authorization_lease');
+      removeRecord(transaction, 'offline_authorization_lease');
       if (!reconcileStatus) return;
       const outcome = { status: reconcileStatus, checked_at: new Date().toISOString() };
-      await keepRecord(transaction, 'offline_authorization_reconcile', outcome);
+      keepRecord(transaction, 'offline_authorization_reconcile', outcome);
     });
     // The lease counts for nothing already, so callers needn't wait for its removal.
     done.catch(() => undefined);
@@ -181,6 +181,6 @@ function isSameKey(one: NamedKey, other: NamedKey): boolean {
 async function raiseFloor(transaction: IDBTransaction, lease: OfflineAuthorizationLease): Promise<number> {
   const clock = await readRecord(transaction, 'offline_authorization_clock');
   const floor = raisedFloor(clock?.trusted_floor_ms ?? 0, lease, Date.now());
-  await keepRecord(transaction, 'offline_authorization_clock', { trusted_floor_ms: floor });
+  keepRecord(transaction, 'offline_authorization_clock', { trusted_floor_ms: floor });
   return floor;
 }

@@ -75,7 +75,8 @@ export class LocalDatabase {
     try {
       const [answer] = await Promise.all([
         work(transaction).then((value) => {
-          if (!isCurrent()) abort(transaction);
+          if (isCurrent()) commit(transaction);
+          else abort(transaction);
           return value;
         }),
         committed,
@@ -123,16 +124,17 @@ export function readRecord<Key extends keyof MetaRecords>(
   return result(transaction.objectStore('meta').get(key));
 }
 
-export async function keepRecord<Key extends keyof MetaRecords>(
+/** Nobody waits for it alone: a record that can't be kept ends the whole transaction. */
+export function keepRecord<Key extends keyof MetaRecords>(
   transaction: IDBTransaction,
   key: Key,
   record: MetaRecords[Key],
-): Promise<void> {
-  await result(transaction.objectStore('meta').put(record, key));
+): void {
+  transaction.objectStore('meta').put(record, key);
 }
 
-export async function removeRecord(transaction: IDBTransaction, key: keyof MetaRecords): Promise<void> {
-  await result(transaction.objectStore('meta').delete(key));
+export function removeRecord(transaction: IDBTransaction, key: keyof MetaRecords): void {
+  transaction.objectStore('meta').delete(key);
 }
 
 export function result<T>(request: IDBRequest<T>): Promise<T> {
@@ -140,6 +142,15 @@ export function result<T>(request: IDBRequest<T>): Promise<T> {
     request.onsuccess = () => resolve(request.result);
     request.onerror = () => reject(request.error);
   });
+}
+
+/** At once, where it would otherwise first wait for each answer. */
+function commit(transaction: IDBTransaction): void {
+  try {
+    transaction.commit();
+  } catch {
+    // it has ended already
+  }
 }
 
 function abort(transaction: IDBTransaction): void {

@@ -61,8 +61,8 @@ export class RunDownload {
       const datasets = transaction.objectStore('datasets');
       await result(datasets.clear());
       for (const run of runs) await result(datasets.put(run));
-      await keepRecord(transaction, 'sync', { schema_version, generated_at, synced_at: new Date().toISOString() });
-      if (user) await keepRecord(transaction, 'dashboard', { ...dashboard, current_user: user });
+      keepRecord(transaction, 'sync', { schema_version, generated_at, synced_at: new Date().toISOString() });
+      if (user) keepRecord(transaction, 'dashboard', { ...dashboard, current_user: user });
     });
   }
 

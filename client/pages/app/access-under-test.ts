@@ -122,6 +122,12 @@ export class AccessPage {
       openSignInPage: vi.fn(),
       loadAccount: vi.fn(async () => {}),
       loadDashboard: vi.fn(async () => {}),
+      // What a database that is given up takes with it
+      invalidateTeamPanelViews: () => {},
+      synchronizeDatabaseBackupScope: () => {},
+      scopedCapabilityRuntime: Object.assign(JSON.parse('{}'), { clear: () => {} }),
+      closePosProductEditor: () => {},
+      stopBarcodeScanner: () => {},
     });
   }
 }

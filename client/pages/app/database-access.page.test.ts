@@ -1,6 +1,7 @@
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import type { DatabaseAccessData } from '../../../contract/database';
 import { ApiError } from '../../core/api-error';
+import { applyCapabilityVisibility } from '../../core/capability-visibility';
 import { provide, services } from '../../core/services';
 import { state } from '../../core/state';
 import { openComputerBindingFromClient } from '../../database/host-binding';
@@ -88,10 +89,10 @@ describe('the cards of the owner', () => {
   });
 
   test('are not for members of the staff', () => {
-    const page = new AccessPage(ownerAccess({ authorization_available: false, authorization_resources: [] }));
+    new AccessPage(ownerAccess({ authorization_available: false, authorization_resources: [] }));
+    applyCapabilityVisibility({ role: 'owner' });
     expect(isShown('#databaseAccessOwnerPanel')).toBe(true);
-    if (state.account) state.account.role = 'member';
-    page.draw();
+    applyCapabilityVisibility({ role: 'member' });
     expect(isShown('#databaseAccessOwnerPanel')).toBe(false);
   });
 

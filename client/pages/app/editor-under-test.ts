@@ -122,7 +122,12 @@ export function openEditorPage(answers: Partial<Services> = {}): EditorUnderTest
   for (const dialog of document.querySelectorAll('dialog')) dialog.remove();
   document.body.innerHTML = `<div><div class="hidden" id="globalSearchStatus"></div></div>${markup}`;
   for (const field of Object.keys(state)) Reflect.deleteProperty(state, field);
-  beginState(editorState, { dashboard: null, account: JSON.parse('{"id":"1"}'), databaseAccess: null });
+  beginState(editorState, {
+    dashboard: null,
+    account: JSON.parse('{"id":"1"}'),
+    databaseAccess: null,
+    marketSearchRows: [],
+  });
   accounts += 1;
   const shown: EditorUnderTest = {
     said: [],

@@ -55,7 +55,9 @@ test('an edit sends the product with its version, and a category only when anoth
   const sent = Object.keys(Object(write?.body.product));
   expect(sent).not.toContain('barcode');
   expect(sent.filter((name) => name.includes('category'))).toEqual(['expected_category_id']);
-  expect([dialog().open, page.said]).toEqual([false, ['已保存：YERBA MATE']]);
+  expect(dialog().open).toBe(false);
+  // The list isn't on screen here: then the save is told.
+  await vi.waitFor(() => expect(page.said).toEqual(['已保存：YERBA MATE']));
 });
 
 test('a save that fails comes back at the user’s press, under the same id', async () => {
@@ -87,10 +89,28 @@ test('a refused save may be corrected and is another save then', async () => {
   await openAndSave(page, refusedAsOld());
   unsavedKey().click();
   await vi.waitFor(() => expect(dialog().open).toBe(true));
-  expect(status()).toContain('请对照最新资料再改');
+  expect(status()).toContain('对照最新资料再改');
   type('retail_price', '9990');
   await save();
   expect(new Set(page.writes.map(({ body }) => body.request_id)).size).toBe(2);
+});
+
+test('a failed save can be given up, and the product is shown as it is stored', async () => {
+  const page = openEditorPage();
+  await openAndSave(page, offline());
+  unsavedKey().click();
+  await vi.waitFor(() => expect(dialog().open).toBe(true));
+  const answer = async (key: string): Promise<void> => {
+    need('#discardUnsavedProduct').click();
+    await vi.waitFor(() => need(`dialog[open] ${key}`).click());
+  };
+  await answer('#varnoActionCancel');
+  expect([dialog().open, field('retail_price').value]).toEqual([true, '4150']);
+  await answer('#varnoActionConfirm');
+  await vi.waitFor(() => expect([dialog().open, field('retail_price').value]).toEqual([true, '3.190']));
+  expect(need('#discardUnsavedProduct').hidden).toBe(true);
+  services.closePosProductEditor();
+  await vi.waitFor(() => expect([dialog().open, unsavedKey().disabled]).toEqual([false, true]));
 });
 
 test('a failed save that is closed again stays at hand, and the product in front comes back by itself', async () => {

@@ -19,6 +19,13 @@ function renderNativeFlow(content: HTMLElement): void {
   );
 }
 
+/** Nothing on the page takes a shop away without having said so. */
+function noteOfPresentShop(): HTMLElement | string {
+  if (!page.status?.backup_available) return '';
+  const note = '这台电脑已有商品数据库。配置完成后将改用新的数据库；现有资料会先自动备份，可用备份文件找回。';
+  return paragraph(note, 'present-shop');
+}
+
 const flows: Record<FlowKey, (content: HTMLElement) => unknown> = {
   native: renderNativeFlow,
   import: renderImportFlow,
@@ -35,6 +42,7 @@ export function openSetupFlow(key: string): void {
   part('flow-title').textContent = flowTitle(key);
   const content = part('flow-content');
   content.replaceChildren();
+  if (key !== 'backup') content.append(noteOfPresentShop());
   void flows[key](content);
   part('flow-title').focus();
 }
@@ -50,6 +58,7 @@ export async function startSetupPage(): Promise<void> {
     line.hidden = true;
     showPresentShop();
     if (job) return await runSetupAction(() => followSetupJob(job, showSetupJob(job)));
+    document.querySelector('.ways')?.before(noteOfPresentShop());
     openScreen('home');
     openSetupFlow(pageRequest('choice'));
   } catch (error) {

@@ -3,11 +3,12 @@ import { defineConfig } from 'vitest/config';
 import { chromiumArguments, chromiumPath } from './scripts/chromium.ts';
 
 const executablePath = chromiumPath();
+
 export default defineConfig({
   test: {
     // Several tests start a real server, which takes its time on a busy machine.
-    testTimeout: 20_000,
-    hookTimeout: 30_000,
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
     projects: [
       {
         extends: true,
@@ -31,6 +32,7 @@ export default defineConfig({
             enabled: true,
             headless: true,
             screenshotFailures: false,
+            connectTimeout: 180_000,
             provider: playwright({
               launchOptions: { args: chromiumArguments, ...(executablePath ? { executablePath } : {}) },
             }),

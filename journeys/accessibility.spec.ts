@@ -3,8 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { AxeBuilder } from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
-import { desktop, expect, openSignedIn, phone, test } from './shop';
-import { launchShop, type ShopProcess } from './shop-process';
+import { desktop, expect, openNewestProduct, openSetup, openSignedIn, phone, test } from './shop';
+import { freePort, launchShop, type ShopProcess } from './shop-process';
 
 /** Everything on screen, or only what stands in one part of it, must be usable without eyes and without a mouse. */
 async function expectNoBarrier(page: Page, within = 'html'): Promise<void> {
@@ -19,15 +19,6 @@ async function expectNoBarrier(page: Page, within = 'html'): Promise<void> {
 async function openApp(page: Page, shop: ShopProcess): Promise<void> {
   await openSignedIn(page, shop);
   await expect(page.locator('#posSyncButton')).toContainText('已连接');
-}
-
-async function openProduct(page: Page, shop: ShopProcess): Promise<void> {
-  const reply = await page.request.get(`${shop.url}/api/catalog/products/recent?limit=1&offset=0`);
-  const [product]: { barcode: string }[] = await reply.json();
-  const box = page.getByRole('combobox', { name: '查询商品' }).filter({ visible: true });
-  await box.fill(product?.barcode ?? '');
-  await box.press('Enter');
-  await expect(page.locator('#posProductEditor')).toBeVisible();
 }
 
 /** Presses, one after the other, the buttons that carry the mark and are on screen now. */
@@ -79,7 +70,7 @@ for (const host of ['browser', 'desktop shell', 'phone app']) {
     await openApp(page, place);
     await page.locator('[data-tab="priceSearch"]').first().click();
     await expectNoBarrier(page, '#priceSearch');
-    await openProduct(page, place);
+    await openNewestProduct(page, place);
     await expectNoBarrier(page, '#posProductEditor');
     await page.locator('#posSalesRange').selectOption('custom');
     await expectNoBarrier(page, '#posSalesPanel');
@@ -124,23 +115,26 @@ test("the phone app's own settings", async ({ page, phoneShop }) => {
 });
 
 test('setting up a shop, its computer, and the way in for developers', async ({ page }) => {
+  await page.setViewportSize(desktop);
   const dataDir = mkdtempSync(join(tmpdir(), 'empty-'));
-  const empty = await launchShop({ dataDir, env: { DEMO_SHOP: '0' } });
-  const shop = await launchShop();
+  const shop = await launchShop({ dataDir, env: { DEMO_SHOP: '0', HOST_PORT: String(await freePort()) } });
   try {
-    await page.setViewportSize(desktop);
-    await page.goto(`${empty.url}/database-setup`);
+    await page.goto(`${shop.url}/database-setup`);
     await expect(page.locator('#confirm_password')).toBeVisible();
     await expectNoBarrier(page);
-    await openSignedIn(page, shop, '/database-setup');
-    await expect(page.getByRole('heading', { level: 1 })).toBeVisible();
+    await openSetup(page, shop);
     await expectNoBarrier(page);
+    for (const way of [/^新开店/, /^完全切换到柏砚/, /^U 盘导入/]) {
+      await page.getByRole('button', { name: way }).click();
+      await expectNoBarrier(page);
+      await page.getByRole('button', { name: /返回选择/ }).click();
+    }
     for (const path of ['/device-setup', '/admin']) {
       await page.goto(shop.url + path);
       await expect(page.getByRole('heading', { level: 1 })).toBeVisible();
       await expectNoBarrier(page);
     }
   } finally {
-    await Promise.all([empty.stop(), shop.stop()]);
+    await shop.stop();
   }
 });

@@ -1,12 +1,11 @@
 import { mkdtempSync } from 'node:fs';
-import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { csrfCookie, headers } from '../contract/core';
 import { databasePaths } from '../contract/database';
-import { test as base, desktop, expect, openSignedIn, password, phone, signIn } from './shop';
-import { launchShop, type ShopProcess } from './shop-process';
+import { test as base, desktop, expect, openSetup, openSignedIn, phone, signIn } from './shop';
+import { freePort, launchShop, type ShopProcess } from './shop-process';
 
 interface EmptyComputer {
   shop: ShopProcess;
@@ -32,26 +31,6 @@ const test = base.extend<{ computer: EmptyComputer }>({
     await computer.shop.stop();
   },
 });
-
-function freePort(): Promise<number> {
-  return new Promise((resolve, reject) => {
-    const probe = createServer().on('error', reject);
-    probe.listen(0, '127.0.0.1', () => {
-      const address = probe.address();
-      probe.close(() => resolve(typeof address === 'object' && address ? address.port : 0));
-    });
-  });
-}
-
-/** The first visitor makes himself the owner, and is led back to the set-up. */
-async function openSetup(page: Page, { url }: ShopProcess): Promise<void> {
-  await page.goto(`${url}/database-setup`);
-  await page.getByRole('textbox', { name: /用户名/ }).fill('ana');
-  await page.locator('#password').fill(password);
-  await page.locator('#confirm_password').fill(password);
-  await page.locator('#submitButton').click();
-  await expect(page.getByRole('heading', { name: '配置商品数据库' })).toBeVisible();
-}
 
 /** A whole shop is copied row by row; on a busy machine that takes its time. */
 const expectShop = (page: Page) => expect(page).toHaveURL(/\/app$/, { timeout: 30_000 });

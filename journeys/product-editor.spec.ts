@@ -182,23 +182,37 @@ test('a save that is pressed again and again is one change', async ({ page, ownS
   expect(saves).toHaveLength(1);
 });
 
-test('an unknown code becomes a product with its price', async ({ page, ownShop }) => {
+test('an unknown code becomes a product with its price, by keyboard alone', async ({ page, ownShop }) => {
   const barcode = '7790000000012';
   await openInquiry(page, ownShop);
   await lookUp(page, barcode);
-  await page.getByRole('button', { name: '新建商品' }).click();
-  await expect(editor(page)).toBeVisible();
+  const create = page.getByRole('button', { name: '新建商品' });
+  await expect(create).toBeFocused();
+  // Who scans on instead of answering looks for the next code.
+  await page.keyboard.type(barcode);
+  await page.keyboard.press('Enter');
+  await expect(create).toBeFocused();
+  await page.keyboard.press('Enter');
   const form = editor(page);
+  await expect(form.locator('[name=name]')).toBeFocused();
   await expect(form.locator('[name=category_code] option')).not.toHaveCount(1);
-  await form.locator('[name=name]').fill('galletitas surtidas');
-  await form.locator('[name=specification]').fill('400');
-  await form.locator('[name=unit_code]').fill('g');
-  await form.locator('[name=category_code]').selectOption({ index: 1 });
-  await form.locator('[name=cost_price]').fill('1000');
-  await price(page).fill('1890');
-  await form.locator('#posInventoryDelta').fill('24');
-  await saveKey(page).click();
-  await expect(editor(page)).toBeHidden();
+  for (const [key, text] of [
+    ['F1', 'galletitas surtidas'],
+    ['F3', '400'],
+    ['F4', 'g'],
+    ['F7', '1000'],
+  ] as const) {
+    await page.keyboard.press(key);
+    await page.keyboard.type(text);
+  }
+  await page.keyboard.press('F6');
+  await page.keyboard.press('ArrowDown');
+  await form.locator('#posInventoryDelta').focus();
+  await page.keyboard.type('24');
+  await page.keyboard.press('F9');
+  await page.keyboard.type('1890');
+  await page.keyboard.press('Enter');
+  await expect(form).toBeHidden();
   await expect(rowOf(page, barcode)).toContainText('1.890');
   expect(await readProduct(page, ownShop, barcode)).toMatchObject({
     name: 'GALLETITAS SURTIDAS',
@@ -207,6 +221,7 @@ test('an unknown code becomes a product with its price', async ({ page, ownShop 
     stock: 24,
     unit_code: 'g',
   });
+  await expect(page.locator('#globalSearchInput')).toBeFocused();
   await openProduct(page, { barcode });
   await expect(price(page)).toHaveValue('1.890');
 });

@@ -52,3 +52,23 @@ export async function signIn(page: Page, shop: ShopProcess, username = 'demo', d
   });
   expect(reply.ok(), await reply.text()).toBe(true);
 }
+
+/** From the inquiry. */
+export async function openNewestProduct(page: Page, shop: ShopProcess): Promise<void> {
+  const reply = await page.request.get(`${shop.url}/api/catalog/products/recent?limit=1&offset=0`);
+  const [product]: { barcode: string }[] = await reply.json();
+  const box = page.getByRole('combobox', { name: '查询商品' }).filter({ visible: true });
+  await box.fill(product?.barcode ?? '');
+  await box.press('Enter');
+  await expect(page.locator('#posProductEditor')).toBeVisible();
+}
+
+/** On an empty computer the first visitor makes himself the owner, and is led back to the set-up. */
+export async function openSetup(page: Page, { url }: ShopProcess): Promise<void> {
+  await page.goto(`${url}/database-setup`);
+  await page.getByRole('textbox', { name: /用户名/ }).fill('ana');
+  await page.locator('#password').fill(password);
+  await page.locator('#confirm_password').fill(password);
+  await page.locator('#submitButton').click();
+  await expect(page.getByRole('heading', { name: '配置商品数据库' })).toBeVisible();
+}

@@ -36,7 +36,10 @@ export function showMatrixProductRestriction(): false {
   state.androidCatalogLoaded = false;
   state.androidCatalogRows = [];
   state.marketSearchRows = [];
+  state.marketDisplayRows = [];
   state.marketAllRows = [];
+  // Allowed again, the desktop must read its catalogue anew.
+  state.marketFullReady = false;
   const status = $('#globalSearchStatus');
   if (status) status.textContent = restriction;
   status?.classList.remove('hidden');

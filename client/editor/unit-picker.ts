@@ -125,7 +125,9 @@ function handleKey(event: KeyboardEvent, input: HTMLInputElement, menu: HTMLElem
 /** Late enough for a press on the list or on the button beside the field to bring the focus back. */
 function leave(input: HTMLInputElement, menu: HTMLElement): void {
   setTimeout(() => {
-    if (document.activeElement === input || menu.matches(':active') || menu.contains(document.activeElement)) return;
+    const { activeElement: focused } = document;
+    const isInUse = focused === input || menu.contains(focused) || menu.matches(':active');
+    if (isInUse || !input.isConnected) return;
     services.resolvePosUnitInput(input);
     services.closePosUnitPicker();
   }, 120);

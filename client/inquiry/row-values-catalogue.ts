@@ -30,7 +30,7 @@ const filledInLater = new Set([
 ]);
 
 const fewStrangers = 50;
-const keptOrders = 8;
+/** One for each column that was shown: forgetting the one in use would hold up the next search. */
 const orders = new Map<string, ColumnOrder>();
 
 class ColumnOrder {
@@ -44,6 +44,10 @@ class ColumnOrder {
 
   constructor({ key, type }: InquirySort) {
     this.#sort = { key, type, direction: 'asc' };
+  }
+
+  get type(): string {
+    return this.#sort.type;
   }
 
   *learning(catalogue: readonly InquiryRow[], read: RowReader): Steps {
@@ -153,13 +157,10 @@ function insertInOrder(rows: InquiryRow[], row: InquiryRow, sort: InquirySort, r
 }
 
 function orderOf(sort: InquirySort): ColumnOrder {
-  const name = `${sort.key} ${sort.type}`;
-  const order = orders.get(name) ?? new ColumnOrder(sort);
-  // The column in use is the last to be forgotten.
-  orders.delete(name);
-  orders.set(name, order);
-  const [oldest] = orders.keys();
-  if (orders.size > keptOrders && oldest !== undefined) orders.delete(oldest);
+  const kept = orders.get(sort.key);
+  if (kept?.type === sort.type) return kept;
+  const order = new ColumnOrder(sort);
+  orders.set(sort.key, order);
   return order;
 }
 

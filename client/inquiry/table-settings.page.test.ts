@@ -50,6 +50,23 @@ it('columns are shown, worded, styled and ordered as the form says, in the rows 
   expect(readJson('lumatraInquiryTable:local')).toEqual(state.inquiryTablePreferences);
 });
 
+it("a column changes places with its neighbour by the row's own buttons", () => {
+  const order = (): string[] =>
+    [...document.querySelectorAll<HTMLElement>('.inquiry-column-setting-row')].map(
+      ({ dataset }) => dataset.columnKey ?? '',
+    );
+  const [first = '', second = '', ...rest] = order();
+  const press = (key: string, name: RegExp): void => {
+    const buttons = element(`[data-column-key="${key}"].inquiry-column-setting-row`).querySelectorAll('button');
+    [...buttons].find(({ ariaLabel }) => name.test(ariaLabel ?? ''))?.click();
+  };
+  press(first, /下移$/);
+  expect(order()).toEqual([second, first, ...rest]);
+  press(first, /上移$/);
+  press(first, /上移$/);
+  expect(order()).toEqual([first, second, ...rest]);
+});
+
 it('a table without columns is refused, and the dialog stays open', () => {
   for (const box of document.querySelectorAll<HTMLInputElement>('[name^="column_visible_"]')) box.checked = false;
   save();

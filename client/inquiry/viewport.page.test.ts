@@ -1,4 +1,4 @@
-import { afterEach, expect, it } from 'vitest';
+import { afterEach, expect, it, vi } from 'vitest';
 import { page as screen } from 'vitest/browser';
 import '../ui/tokens.css';
 import '../ui/components.css';
@@ -62,8 +62,7 @@ it('the phone keeps the card under the thumb where it is, however high the cards
   );
   Object.assign(state, { androidCatalogRows: rows, marketSearchRows: rows });
   services.renderMarketSearchRows();
-  await nextFrame();
-  expect(drawn().length).toBeLessThan(60);
+  await vi.waitFor(() => expect(drawn().length).toBeLessThan(60));
 
   scrollTo(0, body.getBoundingClientRect().top + scrollY + 20_000);
   await nextFrame();
@@ -75,6 +74,5 @@ it('the phone keeps the card under the thumb where it is, however high the cards
   expect(first?.getBoundingClientRect().top).toBeCloseTo(top ?? Number.NaN, 0);
 
   scrollTo(0, document.documentElement.scrollHeight);
-  for (let settling = 0; settling < 4; settling++) await nextFrame();
-  expect(drawn().at(-1)).toBe('500');
+  await vi.waitFor(() => expect(drawn().at(-1)).toBe('500'));
 });

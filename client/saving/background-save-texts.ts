@@ -16,10 +16,8 @@ export function unsavedText(error: unknown, backupFailed: boolean): string {
 export function restoredText(error: unknown, mode: EditorMode): string {
   const message = (error instanceof Error ? error.message : String(error)).replace(/[。！]$/, '');
   const told = `上次没有保存成功：${message}`;
-  // Saved again it would be refused again: somebody else's change is newer.
-  if (mode === 'edit' && errorStatus(error) === 409) {
-    return `${told}。你填的内容都在这里，记下后点“放弃修改”，就能对照最新资料再改。`;
-  }
+  // Saved again it would be refused again: what the database has is newer.
+  if (mode === 'edit' && errorStatus(error) === 409) return `${told}。点“放弃修改”可以看最新资料。`;
   return isOnPhone(error) ? `${told}。手机里也有一份草稿，请核对后重试。` : `${told}。本次输入已恢复，请核对后重试。`;
 }
 

@@ -44,6 +44,24 @@ const expectAsBefore = (): void => {
   expect(vi.getTimerCount()).toBe(0);
 };
 
+// Before the long drawing below: a machine without a GPU still works on that when the next test begins.
+test.each([
+  [
+    'the drawing fails',
+    () => {
+      dust().getContext('webgl')?.getExtension('WEBGL_lose_context')?.loseContext();
+      vi.advanceTimersByTime(4000);
+    },
+  ],
+  ['the page is hidden', () => [pretendHidden(true), pretendHidden(false)]],
+  ['the user presses Escape', () => dialog().close()],
+])('the card closes at once and is whole the next time when %s', async (_, interrupt) => {
+  element('#confirmBrandStory').click();
+  vi.advanceTimersByTime(50);
+  interrupt();
+  await vi.waitFor(expectAsBefore);
+});
+
 test('dismissed, the picture drifts away for three seconds and the card closes by itself', () => {
   element('#confirmBrandStory').click();
   element('#closeBrandStory').click();
@@ -53,23 +71,6 @@ test('dismissed, the picture drifts away for three seconds and the card closes b
   expect(dialog().open).toBe(true);
   vi.advanceTimersByTime(120);
   expectAsBefore();
-});
-
-test.each([
-  ['the page is hidden', () => [pretendHidden(true), pretendHidden(false)]],
-  ['the user presses Escape', () => dialog().close()],
-  [
-    'the drawing fails',
-    () => {
-      dust().getContext('webgl')?.getExtension('WEBGL_lose_context')?.loseContext();
-      vi.advanceTimersByTime(4000);
-    },
-  ],
-])('the card closes at once and is whole the next time when %s', async (_, interrupt) => {
-  element('#confirmBrandStory').click();
-  vi.advanceTimersByTime(500);
-  interrupt();
-  await vi.waitFor(expectAsBefore);
 });
 
 test('with less motion the card just closes', () => {

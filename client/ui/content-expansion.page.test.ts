@@ -2,7 +2,7 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { startContentExpansion } from './content-expansion';
 import { startMotionMode } from './motion-mode';
-import { element, nextFrame, pretendHidden, pretendHost } from './page-under-test';
+import { element, nextFrame, pretendHidden, pretendHost, slowDownAnimations } from './page-under-test';
 import './content-expansion.css';
 
 const active = (): number => window.VarnoContentExpansion?.activeCount() ?? -1;
@@ -27,13 +27,7 @@ beforeAll(() => {
   window.VarnoAndroid = { getMotionProfile: () => '{"tier":"standard"}' };
   startMotionMode();
   startContentExpansion();
-  // Slow enough to look at.
-  const animate = Element.prototype.animate;
-  vi.spyOn(Element.prototype, 'animate').mockImplementation(function (this: Element, keyframes, options) {
-    const animation = animate.call(this, keyframes, options);
-    animation.playbackRate = 0.01;
-    return animation;
-  });
+  slowDownAnimations();
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
 });
 beforeEach(() => {

@@ -70,6 +70,16 @@ describe('a price in the product editor', () => {
     expect(await type(field('cost_price'), shown, keys)).toBe(expected);
   });
 
+  test('a key that was refused means nothing once the field has been left', async () => {
+    const input = field('cost_price');
+    await type(input, '|', '1,995');
+    input.blur();
+    input.focus();
+    input.setSelectionRange(9, 9);
+    await userEvent.keyboard('.');
+    expect(input.value).toBe('1,99');
+  });
+
   test.each([
     ['1234.5', '1.234,50'],
     ['1.234,5', '1.234,5'],
@@ -118,6 +128,11 @@ test.each([
 ])('%s: a composing keyboard adds %s to 1.234', async (name, added, shown) => {
   await type(field(name), '|', '1234');
   expect(await compose(field(name), added)).toBe(shown);
+});
+
+test('a quantity takes its decimals, unless another mark follows', async () => {
+  expect(await type(field('specification'), '|', '1.234')).toBe('1,234|');
+  expect(await type(field('specification'), '|', '1.234,5')).toBe('1.234,5|');
 });
 
 test('a plain decimal written by code keeps its value', () => {

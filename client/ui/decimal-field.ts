@@ -154,6 +154,7 @@ function writeEditing(field: HTMLInputElement, number: number): void {
 
 /** Puts a field that is about to be edited into its editing form. */
 export function editField(field: HTMLInputElement): void {
+  typings.delete(field);
   if (window.VarnoUsdPurchase?.formatField(field, !groupsWhileEditing(field))) return;
   const number = readField(field);
   if (number !== null) writeEditing(field, number);

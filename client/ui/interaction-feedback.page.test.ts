@@ -107,6 +107,8 @@ test('a pressed control gives way, and a finger that moves on lets it go', () =>
 });
 
 test('the ground of a chosen button slides to the next one and leaves no trace', async () => {
+  // Slow enough to look at.
+  document.documentElement.style.setProperty('--switch-motion-duration', '60s');
   const group = element('.segments');
   const before = group.outerHTML;
   const press = ({ currentTarget }: Event): void => {

@@ -1,7 +1,7 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { startMotionMode } from './motion-mode';
 import { startNavigationMotion } from './navigation-motion';
-import { element, nextFrame, pretendHost } from './page-under-test';
+import { element, nextFrame, pretendHost, slowDownAnimations } from './page-under-test';
 import './navigation-motion.css';
 
 const pill = (): HTMLElement => element('.tabs > [data-varno-nav-highlight]');
@@ -23,6 +23,7 @@ beforeAll(async () => {
   const buttons = '<button>一</button><button class="active">二</button><button>三</button>';
   document.body.innerHTML = `<nav class="tabs">${buttons}</nav><nav class="subtabs">${buttons}</nav><main id="main">
     <section class="tab-panel active"><h2 id="own"><button>?</button></h2><h2 id="shown">标题</h2></section></main>`;
+  slowDownAnimations();
   startMotionMode();
   startNavigationMotion();
   await nextFrame();

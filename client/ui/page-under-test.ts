@@ -32,6 +32,16 @@ export function nextFrame(): Promise<void> {
   return new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(() => resolve())));
 }
 
+/** From now on animations run so slowly that none is over before a busy machine has looked at it. */
+export function slowDownAnimations(): void {
+  const animate = Element.prototype.animate;
+  Element.prototype.animate = function (keyframes, options) {
+    const animation = animate.call(this, keyframes, options);
+    animation.playbackRate = 0.01;
+    return animation;
+  };
+}
+
 /** The test's frame is scaled and stands inside the runner's page, which is where the browser's own input arrives. */
 function onScreen({ x, y }: { x: number; y: number }): { x: number; y: number } {
   const frame = window.frameElement?.getBoundingClientRect() ?? { left: 0, top: 0, width: innerWidth };

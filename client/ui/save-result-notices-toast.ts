@@ -1,7 +1,7 @@
 import { html, setHtml } from '../core/dom';
 import { prefersReducedMotion } from './motion-preference';
 import { lastOpenDialog } from './open-dialogs';
-import { oneLine, withoutFinalMarks } from './save-result-notices-words';
+import { oneLine, tidyLines, withoutFinalMarks } from './save-result-notices-words';
 import type { ResultKind } from './services';
 
 export type ResultSource = Element | string | null;
@@ -102,7 +102,7 @@ export function showResult(message: unknown, kind = 'success', source: ResultSou
   toast.classList.toggle('error', kind === 'error');
   toast.classList.remove('hidden');
   toast.hidden = false;
-  toast.querySelector('.ui-toast-message')?.replaceChildren(text);
+  toast.querySelector('.ui-toast-message')?.replaceChildren(tidyLines(message));
   toast.querySelector('.ui-toast-icon')?.replaceChildren(icons[kind] ?? '!');
   placeToast(source);
   runOut(toast, durationOf(kind));

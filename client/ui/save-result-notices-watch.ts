@@ -15,6 +15,7 @@ import {
   oneLine,
   shortSuccess,
   tellsOfSave,
+  tidyLines,
 } from './save-result-notices-words';
 
 const statusLines = '[role="status"], [role="alert"]';
@@ -39,7 +40,7 @@ export function takeOver(pageToast: HTMLElement): void {
     return;
   }
   const message = pageToast.id === 'authNotice' ? pageToast : pageToast.querySelector(toastMessages);
-  const text = oneLine(message?.textContent);
+  const text = tidyLines(message?.textContent);
   if (!text) return;
   const hint = toneOf(pageToast);
   pageToast.dataset.saveResultMirrored = 'true';

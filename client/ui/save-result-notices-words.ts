@@ -17,6 +17,15 @@ export function oneLine(text: unknown): string {
     .trim();
 }
 
+/** The text as it is shown: a message may have several lines. */
+export function tidyLines(text: unknown): string {
+  return String(text ?? '')
+    .split('\n')
+    .map(oneLine)
+    .filter(Boolean)
+    .join('\n');
+}
+
 /** What the words of a text say about an outcome; null when they say nothing. */
 export function classifyOutcome(message: unknown, hint = ''): ResultKind | null {
   const text = oneLine(message);

@@ -38,6 +38,12 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
+test('a message of several lines keeps them', async () => {
+  services.notice('YERBA MATE  规格 500\n779\n该商品已在其他设备更新');
+  await nextFrame();
+  expect(said).toEqual(['YERBA MATE 规格 500\n779\n该商品已在其他设备更新']);
+});
+
 const say = async (text: string): Promise<void> => {
   element('#line').textContent = text;
   await nextFrame();

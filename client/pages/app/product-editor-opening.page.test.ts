@@ -1,5 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { provide, services } from '../../core/services';
+import { state } from '../../core/state';
+import { storeDatabase } from '../../database/store-records';
 import {
   barcode,
   contextReply,
@@ -42,6 +44,16 @@ test('a database whose computer is older gives the product and its details apart
     '/editor-details?scope=full',
   ]);
   expect([need('#posEditorCurrentStock').textContent, field('chinese_name').value]).toEqual(['31', '马黛茶']);
+});
+
+test('who may change products but not see the sales gets the editor without them', async () => {
+  openEditorPage();
+  const granted = storeDatabase({ is_owner: false, network_permissions: { lan: ['edit_product'], remote: [] } });
+  const loadPosSales = vi.fn(async () => false);
+  provide({ selectedDatabaseResource: () => granted, loadPosSales });
+  state.databaseConnection = { mode: 'lan', label: '', reason: '' };
+  expect(await services.openPosProductEditor(barcode)).toBe(true);
+  expect(loadPosSales).not.toHaveBeenCalled();
 });
 
 test('a second product asked for meanwhile answers as the first one does', async () => {

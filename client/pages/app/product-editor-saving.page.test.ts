@@ -89,7 +89,7 @@ test('a refused save may be corrected and is another save then', async () => {
   await openAndSave(page, refusedAsOld());
   unsavedKey().click();
   await vi.waitFor(() => expect(dialog().open).toBe(true));
-  expect(status()).toContain('对照最新资料再改');
+  expect(status()).toContain('可以看最新资料');
   type('retail_price', '9990');
   await save();
   expect(new Set(page.writes.map(({ body }) => body.request_id)).size).toBe(2);

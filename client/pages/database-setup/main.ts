@@ -1,10 +1,12 @@
 import { whenParsed } from '../../core/dom';
+import { startDatePicker } from '../../ui/date-picker';
 import { startNoticeParticles } from '../../ui/notice-particles';
 import { startSaveResultNotices } from '../../ui/save-result-notices';
 import { startSetupPage } from './setup-page';
 
 startSaveResultNotices();
 startNoticeParticles();
+startDatePicker();
 whenParsed(() => void startSetupPage());
 // The browser brings the page back as it was left, busy with a set-up that is long done.
 window.addEventListener('pageshow', ({ persisted }) => {

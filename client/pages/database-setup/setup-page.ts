@@ -19,6 +19,9 @@ function renderNativeFlow(content: HTMLElement): void {
   );
 }
 
+const elsewhere =
+  '数据库在另一台电脑上时，这台电脑不用配置：返回柏砚，用店主账号登录，或在“系统设置 · 数据库”输入店主给的授权码。';
+
 /** Nothing on the page takes a shop away without having said so. */
 function noteOfPresentShop(): HTMLElement | string {
   if (!page.status?.backup_available) return '';
@@ -60,7 +63,9 @@ export async function startSetupPage(): Promise<void> {
     if (job) return await runSetupAction(() => followSetupJob(job, showSetupJob(job)));
     document.querySelector('.ways')?.before(noteOfPresentShop());
     openScreen('home');
-    openSetupFlow(pageRequest('choice'));
+    const choice = pageRequest('choice');
+    if (choice === 'lan') showSetupFeedback(elsewhere);
+    else openSetupFlow(choice);
   } catch (error) {
     showSetupFeedback(error instanceof Error ? error.message : String(error));
     line.replaceChildren(

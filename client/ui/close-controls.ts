@@ -30,9 +30,8 @@ interface Measured {
 }
 
 function measure(control: HTMLElement): Measured | null {
-  if (control.classList.contains('varno-native-close-button')) return null;
   const kind = closeKind(control.textContent.trim(), control.getAttribute('aria-label') || control.title);
-  if (!kind) return null;
+  if (!kind || control.classList.contains('varno-native-close-button')) return null;
   const style = getComputedStyle(control);
   const [minWidth = 0, minHeight = 0] = [style.minWidth, style.minHeight].map((size) => Number.parseFloat(size) || 0);
   const [width = 0, height = 0, fontSize = 0] = [style.width, style.height, style.fontSize].map(Number.parseFloat);
@@ -72,7 +71,8 @@ export function startCloseControls(signal?: AbortSignal): void {
     followPage(
       (changes) => {
         const renamed = [...changes.withAttribute(names)].filter((element) => element.matches(controls));
-        normalise([...changes.added(controls), ...changes.around(controls), ...renamed]);
+        const added = [...changes.added('button'), ...changes.added('[role="button"]')];
+        normalise([...added, ...changes.around(controls), ...renamed]);
       },
       names,
       signal,

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { databasePaths } from '../contract/database';
-import { test as base, desktop, expect, openSignedIn, phone, signIn } from './shop';
+import { test as base, desktop, expect, openNewestProduct, openSignedIn, phone, signIn } from './shop';
 import { launchShop, type ShopProcess } from './shop-process';
 
 /** A shop whose computer a journey switches off and on; nobody else may work with it. */
@@ -16,6 +16,7 @@ test.use({ viewport: desktop });
 
 interface HostSwitch {
   lan?: 'ready' | 'starting' | 'absent' | 'other-shop';
+  /** Whether the server reaches it. */
   online?: boolean;
 }
 
@@ -66,6 +67,27 @@ test('a computer that goes away is replaced by the way round, and found again', 
   await page.evaluate(() => window.dispatchEvent(new Event('online')));
   await expect(toast(page)).toHaveText('已切换为局域网内');
   await expect(wire(page)).toContainText('局域网已连接');
+});
+
+test('a search goes the way round when the computer leaves the store network', async ({ page, ownShop }) => {
+  await openSignedIn(page, ownShop, '/?open=priceSearch');
+  await expect(wire(page)).toContainText('局域网已连接');
+  await switchHost(page, ownShop, { lan: 'absent' });
+  await openNewestProduct(page, ownShop);
+  await expect(wire(page)).toContainText('远程已连接');
+});
+
+test('a computer that was off is connected again as soon as it is on', async ({ page, ownShop }) => {
+  await openSignedIn(page, ownShop);
+  await expect(wire(page)).toContainText('局域网已连接');
+  await switchHost(page, ownShop, { lan: 'absent', online: false });
+  await page.reload();
+  await expect(wire(page)).toContainText('连接失败');
+  await expect(page.locator('#overviewDatabaseState')).not.toHaveText('在线');
+
+  await switchHost(page, ownShop, { lan: 'ready', online: true });
+  await expect(wire(page)).toContainText('局域网已连接', { timeout: 60_000 });
+  await expect(page.locator('#overviewDatabaseState')).toHaveText('在线');
 });
 
 test.describe('on a phone', () => {

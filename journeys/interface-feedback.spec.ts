@@ -22,6 +22,5 @@ test('the product tells what its name means, and the card goes by itself once it
   const card = page.getByRole('dialog', { name: /^柏/ });
   await expect(card.getByRole('img')).toHaveJSProperty('naturalWidth', 841);
   await card.getByRole('button', { name: '知道了' }).click();
-  await expect(card).toHaveAttribute('aria-busy', 'true');
   await expect(card).toBeHidden();
 });

@@ -105,6 +105,7 @@ test('the whole product opens, signed in and with its lease, while the server is
     await expect(offline.locator('body')).toHaveClass(/offline-mode/);
     await expect(offline.locator('#headerAccountName')).toHaveText(name ?? '');
     await offline.waitForFunction(() => Reflect.get(window, 'lumatraOfflineAuthorizationLease'));
+    await expect(offline.locator('#offlineNote')).toBeVisible();
   } finally {
     await shop.stop();
   }

@@ -3,7 +3,7 @@ import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
-import { expect, password, phone, test } from './shop';
+import { expect, openSignedIn, password, phone, test } from './shop';
 import { launchShop, type ShopProcess } from './shop-process.ts';
 
 async function signIn(page: Page, username: string, secret: string): Promise<void> {
@@ -82,4 +82,30 @@ test('who signs in for the desktop shell ends at the shell on this computer', as
   await page.goto(`${shop.url}/api/auth/desktop/start`);
   await signIn(page, 'demo', password);
   await expect(page).toHaveURL(/^http:\/\/127\.0\.0\.1:30(0[1-9]|1[01])\//);
+});
+
+test('a page left open follows who signs out or in beside it', async ({ page, context, shop }) => {
+  await openSignedIn(page, shop);
+  await expect(page.locator('#headerAccountName')).toHaveText(/\S/);
+  const owner = await page.locator('#headerAccountName').textContent();
+  const other = await context.newPage();
+  await other.goto(`${shop.url}/app`);
+  await other.locator('#headerAccountButton').click();
+  await other.getByRole('button', { name: '退出登录' }).click();
+  await other.locator('#confirmAccountLogout').click();
+  await expect(page).toHaveURL(/\/login/);
+
+  await signIn(page, 'demo', password);
+  await expect(page.locator('#headerAccountName')).toHaveText(owner ?? '');
+  await other.goto(`${shop.url}/app`);
+  await context.clearCookies();
+  await other.goto(`${shop.url}/login`);
+  await signIn(other, 'LINMEI', password);
+  await expect(page.locator('#headerAccountName')).toHaveText('林梅');
+});
+
+test('what an address asks for is shown after the sign-in that it needs', async ({ page, shop }) => {
+  await page.goto(`${shop.url}/?open=priceSearch`);
+  await signIn(page, 'demo', password);
+  await expect(page.locator('.tab-panel:visible')).toHaveId('priceSearch');
 });

@@ -83,6 +83,17 @@ describe('a search in it', () => {
     product('3', { name: 'LECHE' }),
   ];
 
+  it('counts what was typed while the list was still on its way', async () => {
+    const slow = later();
+    await openList(slow.promise);
+    services.setInquirySearchMode('keyword');
+    const box = element<HTMLInputElement>('#windowsInquiryInput');
+    box.value = 'yerba';
+    box.dispatchEvent(new InputEvent('input'));
+    await slow.give(rows);
+    expect(shownBarcodes()).toEqual(['2']);
+  });
+
   it('answers at once, and again when a change has been announced', async () => {
     await openList(rows);
     document.dispatchEvent(new Event('lumatra-database-change'));

@@ -7,7 +7,8 @@ import { services } from '../core/services';
 import { state } from '../core/state';
 import { ensureProductCategorySelection } from './category-filter';
 import { withPendingSave } from './editor-return-saved';
-import { chosenStoreId } from './search-box';
+import { chosenStoreId, typedQuery } from './search-box';
+import { inquirySearchMode } from './search-modes';
 import { showListStatus } from './search-progress';
 import { catalogueAddress } from './search-requests';
 
@@ -101,6 +102,7 @@ async function readWholeList(storeId: Id, signal: AbortSignal, isCurrent: () => 
     state.marketFullReady = true;
     state.marketFullLoadedAt = Date.now();
     services.markDatabaseBackupRecovered();
+    adoptTypedQuery();
     applyWindowsFullMarketQuery();
     const isLong = state.marketAllRows.length >= longList;
     showListStatus(isLong ? '商品很多，输入关键词或选择分类可以更快找到' : '');
@@ -110,6 +112,14 @@ async function readWholeList(storeId: Id, signal: AbortSignal, isCurrent: () => 
   } catch (error) {
     return isCurrent() ? handleFailedLoad(error, isCurrent) : false;
   }
+}
+
+/** What has been typed while the list was on its way counts, as if it had been there. */
+function adoptTypedQuery(): void {
+  const mode = inquirySearchMode();
+  if (state.marketSearchQuery !== '' || (mode !== 'keyword' && mode !== 'internal')) return;
+  state.marketSearchQuery = typedQuery();
+  state.marketSearchMode = mode;
 }
 
 async function handleFailedLoad(error: unknown, isCurrent: () => boolean): Promise<boolean> {

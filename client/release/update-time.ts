@@ -1,4 +1,5 @@
 import type { UpdateTime } from '../core/globals';
+import { buenosAiresTime } from '../ui/buenos-aires-time';
 
 const unknown = '未知';
 const betweenDateAndTime = '\u00a0\u00a0';
@@ -7,16 +8,6 @@ const written = /^(\d{4})[-/](\d{1,2})[-/](\d{1,2})(?:[T\s]+(\d{1,2}):(\d{2}))?(
 const zoned = /(?:Z|[+-]\d{2}:?\d{2})$/i;
 /** What may stand between the minutes and the zone of an instant. */
 const instantEnd = /^(:\d{2}(?:\.\d+)?)?\s*(?:(Z)|([+-]\d{2}):?(\d{2}))$/i;
-
-const shopClock = new Intl.DateTimeFormat('en', {
-  timeZone: 'America/Argentina/Buenos_Aires',
-  hourCycle: 'h23',
-  year: 'numeric',
-  month: '2-digit',
-  day: '2-digit',
-  hour: '2-digit',
-  minute: '2-digit',
-});
 
 /** "2024-05-07", with two no-break spaces and "09:05" behind it when there is a time. Times with a zone become the shop's. */
 export function formatUpdateTime(value: unknown): string {
@@ -55,8 +46,7 @@ function shopTime(date: string, time: string, end: string): string {
   const [, seconds = '', utc, hours, minutes] = parts;
   const instant = new Date(`${date}T${time}${seconds}${utc ? 'Z' : `${hours}:${minutes}`}`);
   if (Number.isNaN(instant.getTime())) return unknown;
-  const shown = Object.fromEntries(shopClock.formatToParts(instant).map(({ type, value }) => [type, value]));
-  return `${shown.year}-${shown.month}-${shown.day}${betweenDateAndTime}${shown.hour}:${shown.minute}`;
+  return buenosAiresTime(instant).slice(0, 16).replace('T', betweenDateAndTime);
 }
 
 export function startUpdateTime(): void {

@@ -63,17 +63,20 @@ test('Escape and the close button close it; the question mark has the focus agai
   const closed = toggled('short');
   await userEvent.keyboard('{Escape}');
   await closed;
-  expect(details.open).toBe(false);
+  expect([details.open, document.activeElement]).toEqual([false, element('#short > summary')]);
   await open('short');
   element('#short .help-popover-close').click();
   expect(details.open).toBe(false);
   expect(document.activeElement).toBe(element('#short > summary'));
 });
 
-test('goes with the dialog that it stands in', async () => {
+test('goes before or with the dialog that it stands in', async () => {
   const dialog = element<HTMLDialogElement>('#editor');
   dialog.showModal();
   const details = await open('inEditor');
+  await userEvent.keyboard('{Escape}');
+  expect([details.open, dialog.open]).toEqual([false, true]);
+  await open('inEditor');
   const closed = toggled('inEditor');
   dialog.close();
   await closed;

@@ -1,6 +1,7 @@
 import { whenParsed } from '../core/dom';
 import { helpTextLength, showRemaining } from './help-countdown';
 import { canFloat, floatHelp, isFloating, placeFloatingHelp, sinkHelp } from './help-floating';
+import { lastOpenDialog } from './open-dialogs';
 import type { HelpAutoClose } from './services';
 
 const shortDelay = 30_000;
@@ -70,6 +71,21 @@ function closePopover(popover: HTMLDetailsElement | null | undefined): void {
   sinkHelp(popover);
 }
 
+/** By the user's own doing: the question mark has the focus again. */
+function dismissPopover(popover: HTMLDetailsElement, event: Event): void {
+  event.preventDefault();
+  event.stopImmediatePropagation();
+  closePopover(popover);
+  popover.querySelector('summary')?.focus({ preventScroll: true });
+}
+
+/** Escape is for the card in front, not for the editor that it stands in. */
+function closeByEscape(event: KeyboardEvent): void {
+  if (event.key !== 'Escape') return;
+  const popover = (lastOpenDialog() ?? document).querySelector<HTMLDetailsElement>('details.help-popover[open]');
+  if (popover) dismissPopover(popover, event);
+}
+
 function closeOtherQuestionMarkHelp(kept?: Element | null): void {
   for (const popover of document.querySelectorAll<HTMLDetailsElement>('details.help-popover[open]')) {
     if (popover !== kept) closePopover(popover);
@@ -91,13 +107,8 @@ function bindPopover(popover: HTMLDetailsElement): void {
   const content = popover.querySelector<HTMLElement>('.help-popover-content');
   if (popover.classList.contains('inquiry-help') && canFloat()) popover.dataset.helpFloats = 'true';
   if (content && !content.querySelector('.help-popover-close')) content.prepend(closeButton());
-  content?.querySelector('.help-popover-close')?.addEventListener('click', (event) => {
-    event.preventDefault();
-    event.stopPropagation();
-    closePopover(popover);
-    popover.querySelector('summary')?.focus({ preventScroll: true });
-  });
-  // Escape or a click beside the card: the browser hides it, the section has to follow.
+  content?.querySelector('.help-popover-close')?.addEventListener('click', (event) => dismissPopover(popover, event));
+  // A click beside the card: the browser hides it, the section has to follow.
   content?.addEventListener('toggle', () => {
     if (isFloating(popover) && !content.matches(':popover-open')) closePopover(popover);
   });
@@ -154,6 +165,7 @@ export function startHelpAutoClose(): void {
   whenParsed(() => {
     bindInlinePopovers();
     bindQuestionMarkDialogs();
+    window.addEventListener('keydown', closeByEscape, true);
     window.addEventListener('resize', placeFloatingHelp, { passive: true });
     document.addEventListener('scroll', placeFloatingHelp, { passive: true, capture: true });
     window.visualViewport?.addEventListener('resize', placeFloatingHelp, { passive: true });

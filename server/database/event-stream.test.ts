@@ -61,5 +61,6 @@ test('a device hears at once that its rights were changed or withdrawn, and its 
   await owner.send('DELETE', path);
   expect(await next(stream)).toMatch(/^event: access-revoked/);
   expect(await next(stream)).toBe('closed');
+  expect(await next(events(manager, 'after=0')), 'a page that comes later').toMatch(/^event: access-revoked/);
   void ownStream.return(undefined);
 });

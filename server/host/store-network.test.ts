@@ -50,10 +50,9 @@ test('the store computer can be starting, absent or another shop’s', async () 
 });
 
 test('while its computer is off, a store’s data are not to be had through the server either', async () => {
-  const { body: session } = await owner.post<DatabaseAccessSession>(databasePaths.sessions, {
-    resource_id: demoResource,
-    remote: true,
-  });
+  const openSession = () =>
+    owner.post<DatabaseAccessSession>(databasePaths.sessions, { resource_id: demoResource, remote: true });
+  const { body: session } = await openSession();
   const read = () =>
     owner.get('/api/catalog/products/list?limit=1', {
       [headers.databaseAccess]: session.access_token,
@@ -61,6 +60,7 @@ test('while its computer is off, a store’s data are not to be had through the 
     });
   await turn({ online: false });
   expect((await read()).status).toBe(503);
+  expect((await openSession()).status).toBe(503);
   expect((await owner.get(databasePaths.connections + demoResource)).body).toMatchObject({ connected: false });
   await turn({ online: true });
   expect((await read()).status).toBe(200);

@@ -66,3 +66,16 @@ test('a database that can not be reached shows how the connection stands', async
   expect([feedback.open.mock.calls.length, open.mock.calls.length, said]).toEqual([1, 0, []]);
   delete window.VarnoDatabaseFeedback;
 });
+
+test('without a network the authorization on this device alone decides', async () => {
+  const loadDatabaseAccess = vi.fn(async () => Promise.reject(new Error('没有网络')));
+  const offline = { ...window.LumatraOffline, isOffline: true } as typeof window.LumatraOffline;
+  vi.stubGlobal('LumatraOffline', offline);
+  for (const present of [noLease, identity]) {
+    openFrameWithCheckout({ loadDatabaseAccess, currentScopedIdentity: () => present });
+    state.databaseConnection = null;
+    await pressCheckout();
+    expect(open).toHaveBeenCalledTimes(present.lease_valid ? 1 : 0);
+  }
+  vi.unstubAllGlobals();
+});

@@ -46,7 +46,7 @@ function buildDialog(options: BackupChoiceDialogOptions): HTMLDialogElement {
   const id = `lumatraBackupChoice${opened}`;
   const described = [`${id}Message`, options.backupInUse && `${id}BackupWarning`, `${id}Checks`].filter(Boolean);
   const dialog = document.createElement('dialog');
-  dialog.className = 'lumatra-backup-choice';
+  dialog.className = 'dialog-frame lumatra-backup-choice';
   dialog.setAttribute('aria-labelledby', `${id}Title`);
   dialog.setAttribute('aria-describedby', described.join(' '));
   setHtml(

@@ -14,7 +14,7 @@ import { marketTable } from './columns-table';
 import { markSelectedRow, openSelectedMarketProduct, selectMarketRowByStep } from './result-rows-selection';
 import { currentTablePreferences } from './table-preferences-store';
 import { scheduleAndroidMarketViewport } from './viewport-phone';
-import { renderWindowsMarketViewport, resultScroller } from './viewport-windows';
+import { resultScroller, scheduleWindowsMarketViewport } from './viewport-windows';
 
 /** Clicks and keys on the products, and the scrolling of long lists. */
 
@@ -94,13 +94,8 @@ function handleListKey(event: KeyboardEvent): void {
   if (step || openSelectedMarketProduct()) event.preventDefault();
 }
 
-/** At most one redraw a frame. */
 function scheduleWindowsViewport(): void {
-  if (!isWindowsFullCatalogMode() || state.marketVirtualFrame) return;
-  state.marketVirtualFrame = requestAnimationFrame(() => {
-    state.marketVirtualFrame = 0;
-    renderWindowsMarketViewport();
-  });
+  if (isWindowsFullCatalogMode()) scheduleWindowsMarketViewport();
 }
 
 function scrollerResized(): void {

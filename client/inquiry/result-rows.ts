@@ -14,7 +14,7 @@ import type { InquirySort } from './services';
 import { ensureInquirySupplierColumns, inquiryCellReader } from './supplier-columns';
 import { currentTablePreferences } from './table-preferences-store';
 import { renderAndroidMarketViewport } from './viewport-phone';
-import { renderWindowsMarketViewport } from './viewport-windows';
+import { renderNewWindowsResults } from './viewport-windows';
 
 /** Every change of the inquiry's results ends here: the rows are put in order and drawn as the host draws them. */
 
@@ -73,7 +73,7 @@ export function renderMarketSearchRows(): void {
   // The phone keeps what it has measured for as long as it is the same list.
   if (!isSameList(rows, state.marketDisplayRows)) state.marketDisplayRows = rows;
   showMatchCount();
-  if (isWindowsFullCatalogMode()) renderWindowsMarketViewport();
+  if (isWindowsFullCatalogMode()) renderNewWindowsResults();
   else if (holdsPhoneCatalogue()) renderAndroidMarketViewport();
   else drawEveryRow();
   services.renderBatchRetailControls();

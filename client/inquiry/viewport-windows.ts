@@ -20,10 +20,33 @@ export function resultScroller(): HTMLElement | null {
   return marketTable()?.closest<HTMLElement>('.market-table-wrap') ?? null;
 }
 
-export function renderWindowsMarketViewport(): void {
+/** Draws the rows around the place to which the list is scrolled, at most once a frame. */
+export function scheduleWindowsMarketViewport(): void {
+  state.marketVirtualFrame ||= requestAnimationFrame(() => {
+    state.marketVirtualFrame = 0;
+    if (isOutOfDrawnRows()) renderNewWindowsResults();
+    else renderWindowsMarketViewport();
+  });
+}
+
+let drawnRows: readonly [start: number, end: number] = [0, 0];
+
+/** The list was pulled so far that nothing on screen is left of what was drawn. */
+function isOutOfDrawnRows(): boolean {
+  const first = (resultScroller()?.scrollTop ?? 0) / rowHeight();
+  return first < drawnRows[0] || first >= drawnRows[1];
+}
+
+/** Whoever types or scrolls far waits only for the rows that can be seen; those around them come a frame later. */
+export function renderNewWindowsResults(): void {
+  renderWindowsMarketViewport(1);
+  scheduleWindowsMarketViewport();
+}
+
+export function renderWindowsMarketViewport(overscan = state.marketVirtualOverscan): void {
   const body = $('#marketSearchBody');
   if (!body || window.VarnoBatchPriceWorkspace?.isActive()) return;
-  const { marketDisplayRows: rows, marketVirtualOverscan: overscan } = state;
+  const { marketDisplayRows: rows } = state;
   const height = rowHeight();
   const scroller = resultScroller();
   const [start, end] = windowsMarketWindow(
@@ -33,6 +56,7 @@ export function renderWindowsMarketViewport(): void {
     height,
     overscan,
   );
+  drawnRows = [start, end];
   const settings = rowSettings();
   const drawn = rows.slice(start, end).map(productRows(settings));
   const markup =

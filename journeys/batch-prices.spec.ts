@@ -1,18 +1,8 @@
 import type { Locator, Page } from '@playwright/test';
 import type { PosProduct } from '../contract/editor';
 import { inquiryPaths } from '../contract/inquiry';
-import { test as base, desktop, expect, openSignedIn, phone } from './shop';
-import { launchShop, type ShopProcess } from './shop-process';
-
-/** A shop whose prices a journey changes, in a browser or in the desktop shell. */
-const test = base.extend<{ host: 'windows' | undefined; ownShop: ShopProcess }>({
-  host: [undefined, { option: true }],
-  ownShop: async ({ host }, use) => {
-    const shop = await launchShop({ host });
-    await use(shop);
-    await shop.stop();
-  },
-});
+import { desktop, expect, openSignedIn, phone, test } from './shop';
+import type { ShopProcess } from './shop-process';
 
 const rows = (page: Page): Locator => page.locator('#marketSearchBody [data-market-row]');
 const modeSwitch = (page: Page): Locator => page.locator('label', { hasText: '批量改价' });

@@ -2,23 +2,14 @@ import type { Browser, Page } from '@playwright/test';
 import { type DatabaseAccessData, databasePaths } from '../contract/database';
 import { type HostPairingReply, storeHostPaths } from '../contract/store-host';
 import { test as base, desktop, expect, openSignedIn, phone, signIn } from './shop';
-import { launchShop, type ShopProcess } from './shop-process';
 
 interface Fixtures {
-  host: 'android' | 'windows' | undefined;
-  ownShop: ShopProcess;
   /** Somebody else's phone, signed in. */
   other: (username: string, path?: string) => Promise<Page>;
 }
 
 /** Who may use the shop's database changes in every journey, so each has a shop of its own. */
 const test = base.extend<Fixtures>({
-  host: [undefined, { option: true }],
-  ownShop: async ({ host }, use) => {
-    const shop = await launchShop({ host });
-    await use(shop);
-    await shop.stop();
-  },
   other: async ({ browser, ownShop }, use) => {
     const opened: Page[] = [];
     await use(async (username, path) => {

@@ -1,17 +1,8 @@
 import type { Page } from '@playwright/test';
 import { databasePaths } from '../contract/database';
-import { test as base, desktop, expect, openNewestProduct, openSignedIn, phone, signIn } from './shop';
-import { launchShop, type ShopProcess } from './shop-process';
+import { desktop, expect, openNewestProduct, openSignedIn, phone, signIn, test } from './shop';
+import type { ShopProcess } from './shop-process';
 
-/** A shop whose computer a journey switches off and on; nobody else may work with it. */
-const test = base.extend<{ host: 'android' | undefined; ownShop: ShopProcess }>({
-  host: [undefined, { option: true }],
-  ownShop: async ({ host }, use) => {
-    const shop = await launchShop({ host, env: { TEST_CONTROLS: '1' } });
-    await use(shop);
-    await shop.stop();
-  },
-});
 test.use({ viewport: desktop });
 
 interface HostSwitch {

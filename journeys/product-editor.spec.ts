@@ -1,17 +1,8 @@
 import type { Locator, Page } from '@playwright/test';
 import type { PosProduct } from '../contract/editor';
-import { test as base, desktop, expect, openSignedIn } from './shop';
+import { desktop, expect, openSignedIn, test } from './shop';
 import { launchShop, type ShopProcess } from './shop-process';
 
-/** A shop whose products a journey changes, and whose power it cuts. */
-const test = base.extend<{ host: 'windows' | undefined; ownShop: ShopProcess }>({
-  host: [undefined, { option: true }],
-  ownShop: async ({ host }, use) => {
-    const shop = await launchShop({ host, env: { TEST_CONTROLS: '1' } });
-    await use(shop);
-    await shop.stop();
-  },
-});
 test.use({ viewport: desktop });
 
 interface Fault {

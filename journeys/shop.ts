@@ -15,6 +15,13 @@ interface Shops {
   desktopShop: ShopProcess;
 }
 
+interface OwnShop {
+  /** Where the pages of `ownShop` are shown. */
+  host: 'android' | 'windows' | undefined;
+  /** A shop for one journey alone, which may change its products and rights, break its lines and cut its power. */
+  ownShop: ShopProcess;
+}
+
 const shared = (host?: 'android' | 'windows') =>
   [
     // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the fixtures' names from this pattern
@@ -26,7 +33,13 @@ const shared = (host?: 'android' | 'windows') =>
     { scope: 'worker' },
   ] as const;
 
-export const test = base.extend<object, Shops>({
+export const test = base.extend<OwnShop, Shops>({
+  host: [undefined, { option: true }],
+  ownShop: async ({ host }, use) => {
+    const shop = await launchShop({ host, env: { TEST_CONTROLS: '1' } });
+    await use(shop);
+    await shop.stop();
+  },
   shop: [...shared()],
   phoneShop: [...shared('android')],
   desktopShop: [...shared('windows')],

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { type AndroidBridge, type ProductBackupStatus, readBridgeRecord } from '../client/core/host-bridges';
+import { type AndroidBridge, type ProductBackupStatus, readBridgeRecord } from '../client/core/host/bridges';
 import type { PosProduct } from '../contract/editor';
 import { openAndroidBridge } from './android-bridge';
 

@@ -1,4 +1,4 @@
-import type { AndroidBridge } from '../client/core/host-bridges';
+import type { AndroidBridge } from '../client/core/host/bridges';
 import { deviceInfo, isSunmi, networkInfo, versionInfo } from './device';
 import { verifyLease } from './lease';
 import { ProductCopies } from './product-copy';

@@ -1,4 +1,4 @@
-import type { DeviceInfo, NetworkInfo, VersionInfo } from '../client/core/host-bridges';
+import type { DeviceInfo, NetworkInfo, VersionInfo } from '../client/core/host/bridges';
 import { readRecord } from './records';
 
 declare const __RELEASE_VERSION__: string;

@@ -1,4 +1,4 @@
-import type { HostPort } from '../client/core/host-bridges';
+import type { HostPort } from '../client/core/host/bridges';
 import { openPort } from './port';
 import { readRecord, writeRecord } from './records';
 

@@ -1,4 +1,4 @@
-import type { HostPort } from '../client/core/host-bridges';
+import type { HostPort } from '../client/core/host/bridges';
 
 export type PortRequest = Record<string, unknown> & { id: string };
 

@@ -1,4 +1,4 @@
-import type { HostPort, PrinterState } from '../client/core/host-bridges';
+import type { HostPort, PrinterState } from '../client/core/host/bridges';
 import { isSunmi } from './device';
 import { openPort, type PortRequest } from './port';
 import { readRecord, writeRecord } from './records';

@@ -1,4 +1,4 @@
-import type { ProductBackupStatus } from '../client/core/host-bridges';
+import type { ProductBackupStatus } from '../client/core/host/bridges';
 import type { ProductFeedPage } from '../contract/backup';
 import type { PosProduct } from '../contract/editor';
 import { type PackedProducts, packProducts, unpackProducts } from './packed-products';

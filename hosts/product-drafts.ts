@@ -1,4 +1,4 @@
-import type { OfflineProductDraft } from '../client/core/host-bridges';
+import type { OfflineProductDraft } from '../client/core/host/bridges';
 import type { PosProduct } from '../contract/editor';
 import { readRecord, writeRecord } from './records';
 

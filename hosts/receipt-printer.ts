@@ -1,4 +1,4 @@
-import type { HostPort } from '../client/core/host-bridges';
+import type { HostPort } from '../client/core/host/bridges';
 import { openPort } from './port';
 
 /** The paper printer of a handheld terminal; what it prints can be read in the console. */

@@ -2,8 +2,8 @@ import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, write
 import { basename, dirname, join, relative, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { type BuildOptions, build as bundle, type Plugin } from 'esbuild';
-import { drawings } from '../client/ui/drawings.ts';
-import { type IconName, icon } from '../client/ui/icons.ts';
+import { drawings } from '../client/ui/look/drawings.ts';
+import { type IconName, icon } from '../client/ui/look/icons.ts';
 import { onDemandBundles, type PageDefinition, pages, releaseVersion } from './pages.ts';
 import { makeRelease, type ProgramFiles, sha256, tagged } from './release.ts';
 
@@ -117,7 +117,7 @@ async function buildOnDemand(shared: BuildOptions): Promise<ProgramFiles> {
 
 async function buildPagePrograms(options: BuildOptions): Promise<ProgramFiles> {
   const files: ProgramFiles = new Map();
-  const entries = new Map<string, string>([['shell-bootstrap', 'client/core/shell-bootstrap.ts']]);
+  const entries = new Map<string, string>([['shell-bootstrap', 'client/core/host/shell-bootstrap.ts']]);
   for (const page of pages) {
     if (page.script) entries.set(page.name, page.script);
   }

@@ -4,7 +4,7 @@ import { readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { chromium } from 'playwright';
-import { drawings } from '../client/ui/drawings.ts';
+import { drawings } from '../client/ui/look/drawings.ts';
 import { chromiumArguments, chromiumPath } from './chromium.ts';
 
 const client = join(dirname(dirname(fileURLToPath(import.meta.url))), 'client');

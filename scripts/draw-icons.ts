@@ -4,12 +4,12 @@ import { readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { chromium } from 'playwright';
-import { drawings } from '../client/ui/drawings.ts';
-import { icon } from '../client/ui/icons.ts';
+import { drawings } from '../client/ui/look/drawings.ts';
+import { icon } from '../client/ui/look/icons.ts';
 import { chromiumArguments, chromiumPath } from './chromium.ts';
 
 const client = join(dirname(dirname(fileURLToPath(import.meta.url))), 'client');
-const tokens = readFileSync(join(client, 'ui/tokens.css'), 'utf8');
+const tokens = readFileSync(join(client, 'ui/look/tokens.css'), 'utf8');
 const sealLines = /<path class="seal-lines"[^>]*>/.exec(drawings.seal)?.[0] ?? '';
 
 /** What an icon shows, and the rectangle of the picture that the checkout cuts out for it. */

@@ -4,8 +4,8 @@ import fastify, { type FastifyError, type FastifyInstance } from 'fastify';
 import { headers } from '../contract/core';
 import type { ErrorReply } from '../contract/values';
 import packageRecord from '../package.json' with { type: 'json' };
-import { Refusal } from './errors';
-import { guardRequests, pathOf } from './guard';
+import { Refusal } from './requests/errors';
+import { guardRequests, pathOf } from './rights/guard';
 import { routes } from './routes';
 import type { ServedBy, Shop } from './shop';
 

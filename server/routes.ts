@@ -1,6 +1,6 @@
 import type { FastifyInstance } from 'fastify';
-import { backupRoutes } from './backup';
-import { catalogRoutes } from './catalog';
+import { backupRoutes } from './backup/routes';
+import { catalogRoutes } from './catalog/routes';
 import { accountRoutes } from './core/account-routes';
 import { demoCaptchaRoutes } from './core/demo-captcha';
 import { desktopRoutes } from './core/desktop-routes';
@@ -12,16 +12,16 @@ import { dashboardRoutes } from './database/dashboard-routes';
 import { eventRoutes } from './database/event-routes';
 import { grantRoutes } from './database/grant-routes';
 import { pairingRoutes } from './database/pairing-routes';
-import { editorRoutes } from './editor';
+import { editorRoutes } from './editor/routes';
 import { bindingRoutes } from './host/binding-routes';
 import { localBackupRoutes } from './host/local-backup-routes';
 import { setupRoutes } from './host/setup-routes';
-import { inquiryRoutes } from './inquiry';
-import { promotionRoutes } from './promotions';
-import { purchaseRoutes } from './purchase';
-import { releaseRoutes } from './release/release-routes';
-import { salesRoutes } from './sales';
-import { savingRoutes } from './saving';
+import { inquiryRoutes } from './inquiry/routes';
+import { promotionRoutes } from './promotions/routes';
+import { purchaseRoutes } from './purchase/routes';
+import { releaseRoutes } from './release/routes';
+import { salesRoutes } from './sales/routes';
+import { savingRoutes } from './saving/routes';
 import type { Shop } from './shop';
 
 /** Every area's routes; the store's computer answers them as the server does. */

@@ -2,7 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { type LanMode, lanModes } from './host/store-host';
 import { hangUp } from './host/store-network';
-import { type Fields, fieldsOf } from './input';
+import { type Fields, fieldsOf } from './requests/input';
 import type { ServedBy, Shop } from './shop';
 
 /** What goes wrong with the requests to a path, as a journey ordered it. */

@@ -1,7 +1,7 @@
 import type { DatabaseBackupSnapshot } from '../../contract/backup';
 import type { InquiryRow } from '../../contract/inquiry';
 import type { Id } from '../../contract/values';
-import type { ProductBackupStatus } from '../core/host-bridges';
+import type { ProductBackupStatus } from '../core/host/bridges';
 import type { CurrencyTest } from '../core/services';
 import type { InquirySearchMode } from '../inquiry/services';
 

@@ -1,4 +1,9 @@
 import { provide } from '../core/services';
+import { presentDialog } from './choice/dialog';
+import { retryCurrentDatabaseBackup, verifyDatabaseBackupConnection } from './choice/retry';
+import { validBackup } from './choice/rules';
+import { createDatabaseBackupChoice } from './choice/runtime';
+import { renderChosenDatabaseBackupStatus } from './in-use/marks';
 import {
   databaseBackupChoice,
   databaseBackupReadOnly,
@@ -7,17 +12,12 @@ import {
   notifyDatabaseBackupDenial,
   promptDatabaseBackup,
   usingChosenDatabaseBackup,
-} from './backup-mode';
-import { presentDialog } from './choice-dialog';
-import { validBackup } from './choice-rules';
-import { createDatabaseBackupChoice } from './choice-runtime';
-import { applyChosenWindowsBackupQuery, showChosenWindowsBackupProduct } from './chosen-windows-backup';
-import { retryCurrentDatabaseBackup, verifyDatabaseBackupConnection } from './database-retry';
-import { renderChosenDatabaseBackupStatus } from './in-use-marks';
-import { showOfflineProductSearchMessage } from './offline-search-message';
-import { startProductView } from './product-view';
-import { currentDatabaseBackupScope, databaseBackupApiContext, databaseBackupApiContextCurrent } from './scope';
-import { clearChosenDatabaseBackupData, synchronizeDatabaseBackupScope } from './scope-change';
+} from './in-use/mode';
+import { showOfflineProductSearchMessage } from './in-use/offline-search-message';
+import { currentDatabaseBackupScope, databaseBackupApiContext, databaseBackupApiContextCurrent } from './in-use/scope';
+import { clearChosenDatabaseBackupData, synchronizeDatabaseBackupScope } from './in-use/scope-change';
+import { applyChosenWindowsBackupQuery, showChosenWindowsBackupProduct } from './in-use/windows-backup';
+import { startProductView } from './product-view/product-view';
 
 /** Working on with a copy of the shop's products while its database can't be reached. */
 export function startDatabaseBackup(): void {

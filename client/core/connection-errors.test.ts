@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { connectionErrorText, isAbortError, localizeConnectionError } from './connection-errors';
-import { cookieValue } from './cookie-value';
+import { cookieValue } from './sessions/cookie-value';
 
 const network = connectionErrorText('Failed to fetch');
 const timeOut = connectionErrorText('signal timed out');

@@ -1,18 +1,18 @@
-import { bindDatabaseAccessRevocationListener, clearResourceScopedAccessState } from './access-revocation';
-import { mobilePostingAuthorization, mobilePostingAuthorizationContext } from './access-session';
-import { api } from './api';
-import { recordCatalogReadFailure } from './catalog-read-failure';
-import { databaseRequestRoute } from './database-route';
+import { captureProductDraftContext, catalogBackupContext, restoreProductDraftContext } from './bridge/work-contexts';
+import { api } from './requests/api';
+import { recordCatalogReadFailure } from './requests/catalog-read-failure';
+import { isOwnProductMutation } from './requests/own-product-mutations';
+import { currentScopedIdentity, lumatraOutageAccountContext } from './rights/scoped-identity';
+import { provide } from './services';
+import { bindDatabaseAccessRevocationListener, clearResourceScopedAccessState } from './sessions/access-revocation';
+import { mobilePostingAuthorization, mobilePostingAuthorizationContext } from './sessions/access-session';
+import { databaseRequestRoute } from './sessions/database-route';
 import {
   activeOfflineAuthorizationLease,
   rememberDatabaseAccessSession,
   rememberOfflineAuthorizationLease,
-} from './offline-lease-bookkeeping';
-import { isOwnProductMutation } from './own-product-mutations';
-import { pageRequestFragment } from './page-request';
-import { currentScopedIdentity, lumatraOutageAccountContext } from './scoped-identity';
-import { provide } from './services';
-import { captureProductDraftContext, catalogBackupContext, restoreProductDraftContext } from './work-contexts';
+} from './sessions/lease-bookkeeping';
+import { pageRequestFragment } from './sign-in/page-request';
 
 /** The sign-in page goes on with what the fragment asks for, such as the binding of a computer. */
 function openSignInPage({ signedOut = false, reauth = false } = {}): void {

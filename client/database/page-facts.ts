@@ -1,8 +1,8 @@
-import { connectedResourceId } from '../core/connection-scope';
-import { currentUser } from '../core/scoped-identity';
+import { currentUser } from '../core/rights/scoped-identity';
+import { connectedResourceId } from '../core/sessions/connection-scope';
 import { state } from '../core/state';
 
-export { currentCatalogFailure } from '../core/catalog-read-failure';
+export { currentCatalogFailure } from '../core/requests/catalog-read-failure';
 
 export function accountId(): string {
   return String(currentUser()?.id ?? '');

@@ -9,9 +9,9 @@ import type {
   PosSyncStatus,
 } from '../../contract/database';
 import type { Id, Instant } from '../../contract/values';
-import type { RepeatableOptions } from '../core/api-call';
 import type { Markup } from '../core/dom';
 import type { DatabaseConnectionState } from '../core/initial-state';
+import type { RepeatableOptions } from '../core/requests/call';
 
 export type { DatabaseConnectionState } from '../core/initial-state';
 export type ConnectionMode = DatabaseConnectionState['mode'];

@@ -3,19 +3,19 @@ import type { MetadataCategory, MetadataUnit } from '../../contract/editor';
 import { provide, type Services, services } from '../core/services';
 import { state } from '../core/state';
 import type { DialogOptions } from '../ui/services';
-import details from './details-panel.html?raw';
-import { editorField, editorForm } from './form-fields';
-import { startEditorFormRules } from './form-rules';
+import { fillPosProductSelects } from './choices/fill-selects';
+import details from './details/panel.html?raw';
+import { editorField, editorForm } from './field';
 import panel from './panel.html?raw';
-import priceTools from './price-tools.html?raw';
-import { fillPosProductSelects } from './product-metadata-fields';
-import sales from './sales-panel.html?raw';
+import priceTools from './price-tools/panel.html?raw';
+import sales from './sales/panel.html?raw';
 import type { EditorMode } from './services';
+import { startEditorFormRules } from './start-form';
 
 const parts: Record<string, string> = {
-  'editor/details-panel.html': details,
-  'editor/price-tools.html': priceTools,
-  'editor/sales-panel.html': sales,
+  'editor/details/panel.html': details,
+  'editor/price-tools/panel.html': priceTools,
+  'editor/sales/panel.html': sales,
 };
 
 const unit = (id: number, code: string, name = code): MetadataUnit => ({ id, code, name });

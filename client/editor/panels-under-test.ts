@@ -1,10 +1,10 @@
-import '../ui/base.css';
+import '../ui/look/base.css';
 import type { ApiOptions, Services } from '../core/services';
 import { state } from '../core/state';
 import { element, pretendHost } from '../ui/page-under-test';
-import { editorForm } from './form-fields';
+import { editorForm } from './field';
 import { openForm } from './form-under-test';
-import { startProductPanels } from './product-panels';
+import { startProductPanels } from './start-panels';
 import { editorState } from './state';
 
 export const barcode = '7790000000017';

@@ -1,6 +1,6 @@
-import { currentUser } from '../core/scoped-identity';
+import { currentUser } from '../core/rights/scoped-identity';
 import { services } from '../core/services';
-import { editorForm, isEditorOpen } from './editor-keys-page';
+import { editorForm, isEditorOpen } from './dialog';
 
 /** What the editor says of the product that it holds. */
 

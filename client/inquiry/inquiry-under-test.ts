@@ -5,15 +5,15 @@ import type { Services } from '../core/services';
 import { provide, services } from '../core/services';
 import { beginState, state } from '../core/state';
 import { element, pretendHost } from '../ui/page-under-test';
-import { startBatchRetail } from './batch-retail';
-import batchRetailBar from './batch-retail.html?raw';
-import batchRetailDialogs from './batch-retail-dialogs.html?raw';
+import batchRetailBar from './batch-retail/bar.html?raw';
+import batchRetailDialogs from './batch-retail/dialogs.html?raw';
+import { startBatchRetail } from './batch-retail/start';
 import panel from './panel.html?raw';
 import { provideInquiryPending } from './pending';
-import { startInquirySearch } from './search-start';
+import supplierPrices from './search/supplier-prices.html?raw';
+import { startInquirySearch } from './start-search';
+import { startInquiryTable } from './start-table';
 import { inquiryState } from './state';
-import supplierPrices from './supplier-prices.html?raw';
-import { startInquiryTable } from './table-start';
 
 /** For tests: the inquiry's page with a store behind it that answers as told, whenever it is told to. */
 

@@ -1,5 +1,5 @@
 import type { UpdateTime } from '../core/globals';
-import { buenosAiresTime } from '../ui/buenos-aires-time';
+import { buenosAiresTime } from '../ui/dates/buenos-aires-time';
 
 const unknown = '未知';
 const betweenDateAndTime = '\u00a0\u00a0';

@@ -1,5 +1,5 @@
-import { errorStatus } from '../core/api-error';
 import { isRecord } from '../core/json-record';
+import { errorStatus } from '../core/requests/error';
 import type { EditorMode } from '../editor/services';
 import type { DialogOptions } from '../ui/services';
 

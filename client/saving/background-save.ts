@@ -1,6 +1,6 @@
-import { databaseChangeEvent } from '../core/change-stream';
-import { isPresentPlace } from '../core/product-place';
+import { databaseChangeEvent } from '../core/host/change-stream';
 import { provide, services } from '../core/services';
+import { isPresentPlace } from '../core/sessions/product-place';
 import { state } from '../core/state';
 import {
   barcodeOf,

@@ -1,6 +1,6 @@
 import type { DeviceGrantRecord } from '../../contract/database';
 import { html, type Markup, rawHtml } from '../core/dom';
-import { icon } from '../ui/icons';
+import { icon } from '../ui/look/icons';
 import { type CardState, cardGeneration, cardState, deleteActionText, stateActionText } from './device-grant-edits';
 import { editor } from './grant-matrix';
 import { grantedRightsText, networks } from './grant-permissions';

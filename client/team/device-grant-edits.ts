@@ -1,6 +1,6 @@
 import type { DeviceGrantPermissions, DeviceGrantRecord } from '../../contract/database';
 import type { Id } from '../../contract/values';
-import { isLiveGrant } from '../core/grant-status';
+import { isLiveGrant } from '../core/rights/grant-status';
 import { collect } from './grant-matrix';
 import type { GrantDeleteIntent, GrantEditToken, GrantStateIntent } from './services';
 

@@ -1,6 +1,6 @@
 import type { DeviceGrantPermissions, DeviceGrantRecord } from '../../contract/database';
 import { html, type Markup, rawHtml, setHtml } from '../core/dom';
-import { icon } from '../ui/icons';
+import { icon } from '../ui/look/icons';
 import { choices, flagName, grantFlags, networks, rights, withImpliedRights } from './grant-permissions';
 import type { GrantedRecord, GrantRights, MatrixOptions } from './services';
 

@@ -4,7 +4,7 @@ import { type Account, teamPaths } from '../../contract/team';
 import { findResource } from '../database/grants';
 import { ownHostStatus } from '../database/host-status';
 import { instant } from '../database/resources';
-import { fieldsOf } from '../input';
+import { fieldsOf } from '../requests/input';
 import type { Shop } from '../shop';
 import { findAccount } from './accounts';
 import { accountOf, signInOf } from './sign-ins';

@@ -1,4 +1,4 @@
-import { invalidInput, notReady } from '../errors';
+import { invalidInput, notReady } from '../requests/errors';
 import type { ServerSettings } from '../settings';
 
 /** Asks the captcha's own service; without one (a demonstration) the page's stand-in widget answers "demo-…". */

@@ -1,7 +1,7 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify';
 import { corePaths, type DesktopAuthorizeReply, desktopCallbackPath } from '../../contract/core';
-import { invalidInput } from '../errors';
-import { fieldsOf } from '../input';
+import { invalidInput } from '../requests/errors';
+import { fieldsOf } from '../requests/input';
 import type { Shop } from '../shop';
 import { findAccount } from './accounts';
 import type { NextPage } from './desktop-sign-in';

@@ -1,7 +1,7 @@
 import type { FastifyInstance } from 'fastify';
 import { corePaths, type Departments, type RegisterReply, type UsernameAvailability } from '../../contract/core';
-import { conflict, invalidInput, tooOften } from '../errors';
-import { fieldsOf } from '../input';
+import { conflict, invalidInput, tooOften } from '../requests/errors';
+import { fieldsOf } from '../requests/input';
 import type { Shop } from '../shop';
 import { addAccount, findAccountByName, findAccountByUsername } from './accounts';
 import { Attempts } from './attempts';

@@ -1,6 +1,6 @@
 import type { RegisterRequest } from '../../contract/core';
-import { invalidInput } from '../errors';
-import { type Fields, fieldsOf } from '../input';
+import { invalidInput } from '../requests/errors';
+import { type Fields, fieldsOf } from '../requests/input';
 import { provinces } from './provinces';
 
 const han = /[\u3400-\u4dbf\u4e00-\u9fff]/u;

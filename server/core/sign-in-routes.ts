@@ -1,7 +1,7 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { type AuthStatus, corePaths, type SignInReply } from '../../contract/core';
-import { invalidInput, notAllowed, Refusal, tooOften } from '../errors';
-import { fieldsOf } from '../input';
+import { invalidInput, notAllowed, Refusal, tooOften } from '../requests/errors';
+import { fieldsOf } from '../requests/input';
 import type { Shop } from '../shop';
 import { type Account, addAccount, findAccountByName, hasAccounts } from './accounts';
 import { Attempts } from './attempts';

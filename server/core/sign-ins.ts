@@ -4,7 +4,7 @@ import type { Database } from 'better-sqlite3';
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import { csrfCookie, type LoginDeviceIdentity } from '../../contract/core';
 import type { Id } from '../../contract/values';
-import { notSignedIn } from '../errors';
+import { notSignedIn } from '../requests/errors';
 import type { Account } from './accounts';
 import { fingerprint, newToken } from './passwords';
 

@@ -9,8 +9,8 @@ import {
 import type { Id } from '../../contract/values';
 import { accountOf, callerOf, signInOf } from '../core/sign-ins';
 import { hostPairing, scopedCapabilities } from '../core/users';
-import { invalidInput, notAllowed, notFound, notReady } from '../errors';
-import { fieldsOf } from '../input';
+import { invalidInput, notAllowed, notFound, notReady } from '../requests/errors';
+import { fieldsOf } from '../requests/input';
 import type { Shop } from '../shop';
 import { openAccessSession } from './access-sessions';
 import { accessEvents, noteAccess } from './audit';

@@ -11,7 +11,7 @@ import {
 } from '../../contract/database';
 import { storeHostPaths } from '../../contract/store-host';
 import { demoResource } from '../demo';
-import { canonicalJson } from '../idempotency';
+import { canonicalJson } from '../requests/idempotency';
 import { startTestShop, type TestShop, type Visitor } from '../test-shop';
 
 let shop: TestShop;

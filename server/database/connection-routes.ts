@@ -2,9 +2,9 @@ import type { FastifyInstance } from 'fastify';
 import { corePaths, type PlatformStatus } from '../../contract/core';
 import { databasePaths, type HostConnectionReply, type NetworkInfo } from '../../contract/database';
 import type { Id } from '../../contract/values';
-import { storeOf } from '../access';
 import { accountOf, callerOf } from '../core/sign-ins';
-import { notAllowed, notFound } from '../errors';
+import { notAllowed, notFound } from '../requests/errors';
+import { storeOf } from '../rights/store-access';
 import type { Shop } from '../shop';
 import { findResource, hasAccess, type Resource } from './grants';
 

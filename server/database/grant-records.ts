@@ -2,7 +2,7 @@ import type { Database } from 'better-sqlite3';
 import type { DeviceGrantRecord } from '../../contract/database';
 import type { Id } from '../../contract/values';
 import { findAccount } from '../core/accounts';
-import { notFound } from '../errors';
+import { notFound } from '../requests/errors';
 import { type Grant, type GrantRow, grantOf } from './grants';
 import { instant, permissionsAnywhere } from './resources';
 import { accessScopes, networkPermissions } from './rights';

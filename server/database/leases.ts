@@ -10,7 +10,7 @@ import {
 import type { Database } from 'better-sqlite3';
 import type { LeaseSigningKey, OfflineAuthorizationLease } from '../../contract/core';
 import { staffRole } from '../core/users';
-import { canonicalJson } from '../idempotency';
+import { canonicalJson } from '../requests/idempotency';
 import type { Shop } from '../shop';
 import { type AccountRights, accountRights, type Caller } from './grants';
 

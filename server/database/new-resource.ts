@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import type { Id } from '../../contract/values';
 import type { Account } from '../core/accounts';
-import { conflict } from '../errors';
+import { conflict } from '../requests/errors';
 import type { Shop } from '../shop';
 
 export const resourceLimit = 5;

@@ -1,8 +1,8 @@
 import { mkdirSync } from 'node:fs';
 import { dirname } from 'node:path';
 import BetterSqlite3, { type Database } from 'better-sqlite3';
-import { prepareRepeatableWrites } from '../idempotency';
 import { migrate } from '../migrations';
+import { prepareRepeatableWrites } from '../requests/idempotency';
 
 /** Each entry brings a database one version further; entries are only ever added. */
 const migrations = [

@@ -5,7 +5,7 @@ import type { DatabaseChange } from '../../contract/core';
 import { type BackupStatus, backupFileExtension } from '../../contract/store-host';
 import type { Id } from '../../contract/values';
 import { writeChange } from '../database/changes';
-import { conflict, notFound } from '../errors';
+import { conflict, notFound } from '../requests/errors';
 import type { Shop } from '../shop';
 import { copyStore, openStoreFile } from './copy-store';
 

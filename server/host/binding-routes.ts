@@ -6,8 +6,8 @@ import { findAccount } from '../core/accounts';
 import { Attempts } from '../core/attempts';
 import { accountOf } from '../core/sign-ins';
 import { instant } from '../database/resources';
-import { invalidInput, notAllowed, notFound, tooOften } from '../errors';
-import { fieldsOf } from '../input';
+import { invalidInput, notAllowed, notFound, tooOften } from '../requests/errors';
+import { fieldsOf } from '../requests/input';
 import type { Shop } from '../shop';
 import { giveHostedDatabase, hostedResource } from './binding';
 

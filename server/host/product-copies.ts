@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import BetterSqlite3, { type Database } from 'better-sqlite3';
 import type { DatabaseBackupPage } from '../../contract/backup';
 import type { Id, Instant } from '../../contract/values';
-import { conflict } from '../errors';
+import { conflict } from '../requests/errors';
 import type { Shop } from '../shop';
 import { fromProducts, inquiryRowJson } from '../store/product-records';
 

@@ -7,7 +7,7 @@ import type { Id } from '../../contract/values';
 import { findAccount } from '../core/accounts';
 import { findResource } from '../database/grants';
 import { addResource } from '../database/new-resource';
-import { conflict, notFound } from '../errors';
+import { conflict, notFound } from '../requests/errors';
 import type { Shop } from '../shop';
 import { copyStore, countRows, openStoreFile } from './copy-store';
 

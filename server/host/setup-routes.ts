@@ -14,14 +14,14 @@ import {
   storeHostPaths,
 } from '../../contract/store-host';
 import type { Id } from '../../contract/values';
-import { header } from '../access';
 import { newToken } from '../core/passwords';
 import { type Account, accountOf } from '../core/sign-ins';
 import { findResource, type Resource } from '../database/grants';
 import { addResource } from '../database/new-resource';
 import { legacyResource } from '../demo';
-import { conflict, invalidInput, notAllowed, notFound, type Refusal } from '../errors';
-import { fieldsOf } from '../input';
+import { conflict, invalidInput, notAllowed, notFound, type Refusal } from '../requests/errors';
+import { fieldsOf } from '../requests/input';
+import { header } from '../rights/store-access';
 import type { Shop } from '../shop';
 import { StoreBackups } from './backups';
 import { giveHostedDatabase, hostedResource } from './binding';

@@ -1,7 +1,7 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { headers } from '../../contract/core';
 import { databasePaths, type LanProbeReply } from '../../contract/database';
-import { notReady } from '../errors';
+import { notReady } from '../requests/errors';
 import type { Shop } from '../shop';
 
 const readableHeaders = [headers.proxyTiming, headers.serverTiming, headers.traceId, headers.serverVersion].join(', ');

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import type { Database } from 'better-sqlite3';
 import type { MetadataCategory, MetadataSubcategory, MetadataUnit, PosProductMetadata } from '../../contract/editor';
 import type { Hash } from '../../contract/values';
-import { canonicalJson } from '../idempotency';
+import { canonicalJson } from '../requests/idempotency';
 
 export function readMetadata(db: Database): PosProductMetadata {
   return {

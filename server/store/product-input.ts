@@ -1,7 +1,7 @@
 import type { Database } from 'better-sqlite3';
 import { productForms } from '../../contract/editor';
-import { conflict, invalidInput } from '../errors';
-import type { Fields } from '../input';
+import { conflict, invalidInput } from '../requests/errors';
+import type { Fields } from '../requests/input';
 import { categorySnapshot } from './metadata';
 
 /** Columns of `products` and their new values. */

@@ -1,7 +1,7 @@
 import type { Database } from 'better-sqlite3';
 import type { DetailedProduct, PosProduct } from '../../contract/editor';
 import type { InquiryRow } from '../../contract/inquiry';
-import { notFound } from '../errors';
+import { notFound } from '../requests/errors';
 
 /** Each field of a record and the SQL that gives it. SQLite writes the JSON: five times as fast for a whole catalogue. */
 type Expressions<Row> = { [Field in keyof Required<Row>]: string };

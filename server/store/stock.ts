@@ -1,7 +1,7 @@
 import type { Database } from 'better-sqlite3';
 import type { InventoryChange } from '../../contract/editor';
-import { conflict, invalidInput } from '../errors';
-import type { Fields } from '../input';
+import { conflict, invalidInput } from '../requests/errors';
+import type { Fields } from '../requests/input';
 
 /** Who is at work, for the stock's own record. */
 export interface Operator {

@@ -1,5 +1,5 @@
 import type { Day, Minute } from '../../contract/values';
-import { invalidInput } from '../errors';
+import { invalidInput } from '../requests/errors';
 
 const dayMs = 86_400_000;
 /** Argentina keeps UTC−3 all year round. */

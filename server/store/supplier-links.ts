@@ -3,8 +3,8 @@ import type { Database } from 'better-sqlite3';
 import type { SupplierRelations } from '../../contract/inquiry';
 import type { SupplierLink, SupplierRecord } from '../../contract/purchase';
 import type { Id } from '../../contract/values';
-import { conflict, invalidInput } from '../errors';
-import type { Fields } from '../input';
+import { conflict, invalidInput } from '../requests/errors';
+import type { Fields } from '../requests/input';
 
 interface SupplierRow {
   id: number;

@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, describe, expect, test, vi } from 'vitest';
-import { type TestSigner, testSigner } from './lease-fixture';
 import { canonicalJson, verifyOfflineLeaseSignature } from './lease-signature';
 import { leaseTimeIsValid } from './lease-time';
+import { type TestSigner, testSigner } from './lease-under-test';
 
 const minute = 60_000;
 

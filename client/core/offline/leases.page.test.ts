@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { User } from '../../../contract/core';
 import type { OfflineClient } from '../globals';
-import { InstallCard } from '../install-prompt';
-import { type TestSigner, testSigner } from './lease-fixture';
+import { InstallCard } from '../install/prompt';
+import { type TestSigner, testSigner } from './lease-under-test';
 import { createOffline } from './start';
 
 const ana = { id: 'u1', user_number: '100001', username: 'ana' } satisfies Partial<User>;

@@ -1,6 +1,6 @@
 import type { LeaseSigningKey, OfflineAuthorizationLease } from '../../../contract/core';
 import type { AcceptedLease, LeaseOptions, OfflineClient } from '../globals';
-import { InstallCard } from '../install-prompt';
+import { InstallCard } from '../install/prompt';
 import { rememberAccount } from './account-copy';
 import { cachedAnswer, newestFirst, unexpiredRuns } from './cached-answers';
 import { accountIsMarked, always, OfflineDevice } from './device';

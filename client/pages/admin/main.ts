@@ -1,5 +1,5 @@
-import { startDatePicker } from '../../ui/date-picker';
-import { startTextEditMenu } from '../../ui/text-edit-menu';
+import { startDatePicker } from '../../ui/dates/picker';
+import { startTextEditMenu } from '../../ui/text-fields/text-edit-menu';
 import { startAccessPage } from './access-page';
 
 startAccessPage();

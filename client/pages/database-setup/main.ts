@@ -1,7 +1,7 @@
 import { whenParsed } from '../../core/dom';
-import { startDatePicker } from '../../ui/date-picker';
-import { startNoticeParticles } from '../../ui/notice-particles';
-import { startSaveResultNotices } from '../../ui/save-result-notices';
+import { startDatePicker } from '../../ui/dates/picker';
+import { startNoticeParticles } from '../../ui/notices/particles';
+import { startSaveResultNotices } from '../../ui/save-results/notices';
 import { startSetupPage } from './setup-page';
 
 startSaveResultNotices();

@@ -1,8 +1,8 @@
 import { csrfCookie, headers } from '../../../contract/core';
 import { type SetupStatus, setupTokenHeader, storeHostPaths } from '../../../contract/store-host';
-import { cookieValue } from '../../core/cookie-value';
 import { isRecord } from '../../core/json-record';
-import { pageRequestFragment } from '../../core/page-request';
+import { cookieValue } from '../../core/sessions/cookie-value';
+import { pageRequestFragment } from '../../core/sign-in/page-request';
 import { departure, page } from './page';
 
 const signInAddress = '/login?next=database-setup';

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { type SetupCandidate, type SetupJob, setupTokenHeader } from '../../../contract/store-host';
-import { offline, ScriptedServer, signIn } from '../../core/scripted-page';
+import { offline, ScriptedServer, signIn } from '../../core/requests-under-test';
 import { element } from '../../ui/page-under-test';
 import markup from './index.html?raw';
 import { departure, page } from './page';

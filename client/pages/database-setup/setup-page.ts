@@ -1,5 +1,5 @@
 import type { SetupJob } from '../../../contract/store-host';
-import { pageRequest } from '../../core/page-request';
+import { pageRequest } from '../../core/sign-in/page-request';
 import { actionButton, paragraph, runSetupAction, setupButton, showSetupFeedback } from './actions';
 import { renderBackupFlow } from './backup-flow';
 import { renderCandidateFlow } from './candidate-flow';

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { type HostStatus, storeHostPaths } from '../../../contract/store-host';
-import { offline, ScriptedServer, signIn } from '../../core/scripted-page';
+import { offline, ScriptedServer, signIn } from '../../core/requests-under-test';
 import { element } from '../../ui/page-under-test';
 import { json, refusal } from '../database-setup/scripted-host';
 import { startHostPage } from './host-page';

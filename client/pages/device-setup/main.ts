@@ -1,9 +1,9 @@
 import { whenParsed } from '../../core/dom';
 import { startUpdateTime } from '../../release/update-time';
-import { startDatePicker } from '../../ui/date-picker';
-import { startDialog } from '../../ui/dialog';
-import { startExpandChevrons } from '../../ui/expand-chevrons';
-import { startTextEditMenu } from '../../ui/text-edit-menu';
+import { startDatePicker } from '../../ui/dates/picker';
+import { startDialog } from '../../ui/dialogs/dialog';
+import { startExpandChevrons } from '../../ui/expansion/chevrons';
+import { startTextEditMenu } from '../../ui/text-fields/text-edit-menu';
 import { startHostPage } from './host-page';
 
 startDialog();

@@ -1,6 +1,6 @@
 import { csrfCookie, headers } from '../../../contract/core';
-import { cookieValue } from '../../core/cookie-value';
 import { isRecord } from '../../core/json-record';
+import { cookieValue } from '../../core/sessions/cookie-value';
 
 const readMethods = new Set(['GET', 'HEAD', 'OPTIONS']);
 

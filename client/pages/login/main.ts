@@ -1,12 +1,12 @@
 import { whenParsed } from '../../core/dom';
-import { startNativeIdentity } from '../../core/native-identity';
-import { startPlatform } from '../../core/platform';
-import { startCloseControls } from '../../ui/close-controls';
-import { startDatePicker } from '../../ui/date-picker';
-import { startNoticeParticles } from '../../ui/notice-particles';
-import { startPasswordVisibility } from '../../ui/password-visibility';
-import { startSaveResultNotices } from '../../ui/save-result-notices';
-import { startTextEditMenu } from '../../ui/text-edit-menu';
+import { startPlatform } from '../../core/host/platform';
+import { startNativeIdentity } from '../../core/sign-in/native-identity';
+import { startDatePicker } from '../../ui/dates/picker';
+import { startCloseControls } from '../../ui/frame/close-controls';
+import { startNoticeParticles } from '../../ui/notices/particles';
+import { startSaveResultNotices } from '../../ui/save-results/notices';
+import { startPasswordVisibility } from '../../ui/text-fields/password-visibility';
+import { startTextEditMenu } from '../../ui/text-fields/text-edit-menu';
 import { startLoginPage } from './login-page';
 
 // Opened from the disk there is no server to sign in to.

@@ -1,5 +1,5 @@
 import { type AuthStatus, corePaths, csrfCookie, headers, type User } from '../../../contract/core';
-import { cookieValue } from '../../core/cookie-value';
+import { cookieValue } from '../../core/sessions/cookie-value';
 import { applyCaptchaSettings, captcha, loadTurnstile, resetTurnstile } from './captcha';
 import { authFailureMessage } from './failure-text';
 import { employeeIdentifier, page } from './page';

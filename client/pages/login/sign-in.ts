@@ -1,5 +1,5 @@
 import { corePaths, type SignInReply, type SignInRequest, type User } from '../../../contract/core';
-import { loginDeviceIdentity } from '../../core/login-device-sign-in';
+import { loginDeviceIdentity } from '../../core/sign-in/login-device-sign-in';
 import { completeDesktopAuthorization, isDesktopSignIn } from './desktop-authorization';
 import { leave, page } from './page';
 import { rememberLoginIdentifier } from './remembered-identifier';

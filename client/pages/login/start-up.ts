@@ -1,5 +1,5 @@
 import { type AuthStatus, corePaths } from '../../../contract/core';
-import { loginDeviceIdentity } from '../../core/login-device-sign-in';
+import { loginDeviceIdentity } from '../../core/sign-in/login-device-sign-in';
 import { hardwareNoticeRequired } from './desktop-authorization';
 import { showFailure, showNotice } from './notice';
 import { addressParameter, leave, page } from './page';

@@ -1,0 +1,43 @@
+import { $ } from '../dom';
+import { provide, services } from '../services';
+import { state } from '../state';
+
+/** The open one that the user is in, else the one opened last. */
+function frontmost<T extends Element>(selector: string): T | undefined {
+  const open = [...document.querySelectorAll<T>(selector)];
+  return open.find((element) => element.contains(document.activeElement)) ?? open.at(-1);
+}
+
+function productIsLoading(): boolean {
+  return $('#posProductLoadingOverlay')?.matches(':not([hidden], .hidden)') ?? false;
+}
+
+/** One step back, the innermost thing first. False when the page has nothing to close: then the app takes the key. */
+function consumeNativeBackNavigation(): boolean {
+  if (productIsLoading()) {
+    services.cancelPosProductLoading();
+    return true;
+  }
+  const popover = frontmost<HTMLDetailsElement>('details.help-popover[open]');
+  if (popover) {
+    if (window.VarnoHelpAutoClose) window.VarnoHelpAutoClose.closePopover(popover);
+    else popover.open = false;
+    return true;
+  }
+  const dialog = frontmost<HTMLDialogElement>('dialog[open]');
+  if (!dialog) return state.salesTarget === 'details' && services.restorePosRecentSalesEditor();
+  closeDialog(dialog);
+  return true;
+}
+
+/** A dialog that takes the request itself, to ask first or to clean up, is left to it. */
+function closeDialog(dialog: HTMLDialogElement): void {
+  if (!dialog.dispatchEvent(new Event('cancel', { cancelable: true }))) return;
+  if (dialog.id === 'posProductEditor') services.closePosProductEditor();
+  else if (dialog.open) dialog.close();
+}
+
+export function startBackNavigation(): void {
+  provide({ consumeNativeBackNavigation });
+  window.VarnoNativeBack = { consume: consumeNativeBackNavigation };
+}

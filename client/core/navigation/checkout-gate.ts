@@ -1,0 +1,77 @@
+import { services } from '../services';
+import { state } from '../state';
+
+/** Nobody waits longer than this for a lease that is still being verified. */
+const leaseWaitMs = 5000;
+
+export const checkoutDeniedText = '当前账号没有收银权限，请联系店主开通。';
+
+function connectionIsReady(): boolean {
+  return (
+    Boolean(state.databaseAccess) &&
+    Boolean(state.databaseConnection) &&
+    state.databaseConnection?.mode !== 'unavailable' &&
+    state.databaseDetectionPending === false &&
+    !state.databaseConnectionFailed
+  );
+}
+
+/** Without a network the signed authorization alone decides: for this the device keeps it. */
+function mayWorkOffline(): boolean {
+  return window.LumatraOffline?.isOffline === true && services.currentScopedIdentity().lease_valid;
+}
+
+const mayGoOn = (): boolean => connectionIsReady() || mayWorkOffline();
+
+/**
+ * The checkout opens only on a database that answers, and with an authorization that lets it go on when the network
+ * fails. Answers silently with false once the caller has lost interest or the account or the database has changed.
+ */
+export async function ensureDatabaseConnectionBeforeCheckout(isWanted = (): boolean => true): Promise<boolean> {
+  const before = services.currentScopedIdentity();
+  if (!mayGoOn()) {
+    // The connection that the check leaves behind tells more than its error.
+    await services.loadDatabaseAccess({ trigger: 'checkout-open', force: true }).catch(() => null);
+    if (!isWanted()) return false;
+    if (!mayGoOn()) {
+      window.VarnoDatabaseFeedback?.open();
+      return false;
+    }
+  }
+
+  const after = services.currentScopedIdentity();
+  if (before.account_key && before.account_key !== after.account_key) return false;
+  if (before.resource_id && before.resource_id !== after.resource_id) return false;
+  const leaseSettled = after.lease_valid || (await pendingLeaseSettles());
+
+  const final = services.currentScopedIdentity();
+  if (!isWanted() || !mayGoOn()) return false;
+  if (final.account_key !== after.account_key || final.resource_id !== after.resource_id) return false;
+  return mayCheckOut(final, leaseSettled);
+}
+
+function mayCheckOut(identity: { lease_valid: boolean; permissions: string[] }, leaseSettled: boolean): boolean {
+  let refusal = '';
+  if (!leaseSettled) refusal = '收银授权还在准备中，请稍候再打开收银。';
+  else if (!identity.lease_valid) refusal = '这台设备还没有当前商品数据库的收银授权，请联网后重新连接数据库。';
+  else if (!identity.permissions.includes('checkout_sale')) refusal = checkoutDeniedText;
+  if (refusal) services.notice(refusal, true);
+  return !refusal;
+}
+
+/** Answers false when the verification takes too long. */
+async function pendingLeaseSettles(): Promise<boolean> {
+  const verification = state.pendingLeaseVerification;
+  if (!verification?.isCurrent()) return true;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const timeout = new Promise<boolean>((resolve) => {
+    timer = setTimeout(() => resolve(false), leaseWaitMs);
+  });
+  const settled = verification.promise.then(
+    () => true,
+    () => true,
+  );
+  const inTime = await Promise.race([settled, timeout]);
+  clearTimeout(timer);
+  return inTime;
+}

@@ -1,0 +1,75 @@
+import { $ } from '../dom';
+
+/** The marks by which the page shows an area: its tab, its bar of sub-tabs, the page chosen in it, and its panel. */
+
+const bars = {
+  purchase: '#purchaseSubnav',
+  sales: '#salesSubnav',
+  settings: '#managementSubnav',
+  team: '#teamSubnav',
+  tools: '#toolsSubnav',
+  rate: '#rateSubnav',
+} as const;
+export type SubNavigation = keyof typeof bars;
+
+const subTabAttributes = {
+  purchase: 'data-purchase-tab',
+  sales: 'data-sales-tab',
+  settings: 'data-management-tab',
+  team: 'data-team-tab',
+  tools: 'data-tools-tab',
+  rate: 'data-rate-tab',
+} as const satisfies Record<SubNavigation, string>;
+
+function mark(element: Element, active: boolean): void {
+  element.classList.toggle('active', active);
+  if (active) element.setAttribute('aria-current', 'page');
+  else element.removeAttribute('aria-current');
+}
+
+function markByAttribute(attribute: string, value: string): void {
+  for (const button of document.querySelectorAll(`[${attribute}]`)) {
+    mark(button, button.getAttribute(attribute) === value);
+  }
+}
+
+export function markTab(tab: string): void {
+  markByAttribute('data-tab', tab);
+}
+
+export function markSubTab(bar: SubNavigation, target: string): void {
+  markByAttribute(subTabAttributes[bar], target);
+}
+
+/** Shows these bars and hides the others. */
+export function showBars(...shown: SubNavigation[]): void {
+  for (const [name, selector] of Object.entries(bars)) {
+    $(selector)?.classList.toggle('hidden', !shown.some((bar) => bar === name));
+  }
+}
+
+export function bar(name: SubNavigation): HTMLElement | null {
+  return $(bars[name]);
+}
+
+export function shownPanelId(): string {
+  return $('.tab-panel.active')?.id ?? '';
+}
+
+export function isPanelShown(id: string): boolean {
+  return document.getElementById(id)?.matches('.tab-panel.active') ?? false;
+}
+
+export function showPanel(id: string): void {
+  for (const panel of document.querySelectorAll('.tab-panel')) panel.classList.toggle('active', panel.id === id);
+}
+
+export function markAccountButton(active: boolean): void {
+  const button = $('#headerAccountButton');
+  if (button) mark(button, active);
+}
+
+/** Areas with pages of their own draw the panel without a frame. */
+export function setSubpageDetailShell(active: boolean): void {
+  document.body?.classList.toggle('subpage-detail-active', active);
+}

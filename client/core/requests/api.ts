@@ -1,0 +1,131 @@
+import { headers as headerNames } from '../../../contract/core';
+import { databasePaths } from '../../../contract/database';
+import type { DatabaseBackupApiContext } from '../../backup/services';
+import type { ReadTimingRequest } from '../../editor-layout/services';
+import type { RequestBusyHandle } from '../../ui/services';
+import { isAndroidInquiryClient } from '../host/mode';
+import { type CatalogRead, services } from '../services';
+import { connectedResourceId, connectionGeneration } from '../sessions/connection-scope';
+import { requestKind } from '../sessions/request-paths';
+import { state } from '../state';
+import { authorizeCall, postingKeyOf, refuseMissingPermission, refuseOtherProductScope } from './authorization';
+import type { ApiCall, AuthorizedCall, RepeatableOptions } from './call';
+import { ApiError } from './error';
+import { rememberProductMutationRequest } from './own-product-mutations';
+import { refusals } from './refusals';
+import { answerRefusedReply } from './refused-reply';
+import { readReply } from './reply';
+import {
+  answerWithoutReply,
+  cachedApiWithLocalizedErrors,
+  clientHeaders,
+  hasOfflineAnswer,
+  newRequestId,
+  ReadPlace,
+  sendCall,
+} from './sending';
+
+const reads = new Set(['GET', 'HEAD', 'OPTIONS']);
+
+/** Counts a write of the phone until it ends: the connection isn't switched under it. */
+function countPhoneWrite(path: string, method: string): () => void {
+  const isCounted = isAndroidInquiryClient() && !reads.has(method) && path !== databasePaths.sessions;
+  if (!isCounted) return () => {};
+  state.androidLanRecoveryWrites = (state.androidLanRecoveryWrites ?? 0) + 1;
+  return () => {
+    state.androidLanRecoveryWrites = Math.max(0, (state.androidLanRecoveryWrites ?? 0) - 1);
+  };
+}
+
+/** A phone back in the shop returns to its network when it next reads something. */
+function resumeLanConnection(method: string): void {
+  if (method === 'GET' || method === 'HEAD') services.applyPendingAndroidLanRecovery().catch(() => {});
+}
+
+/** Answers the connection that a protected read has waited for; null when it needn't wait. */
+async function waitForConnection(path: string, options: RepeatableOptions, trace?: ReadTimingRequest) {
+  if (!services.databaseReadGuard.applies(path, options)) return null;
+  trace?.phase('检查读取授权');
+  const connection = await services.databaseReadGuard.beforeRead(path, options);
+  trace?.phase('准备请求与授权');
+  return connection;
+}
+
+/** Everything that can be refused at once, and what later steps compare against. */
+function beginCall(request: Pick<ApiCall, 'path' | 'options' | 'method' | 'trace' | 'guard' | 'repeat'>): ApiCall {
+  const { path, options, method } = request;
+  refuseMissingPermission(path);
+  const kind = requestKind(path, method);
+  const requestId = newRequestId();
+  const headers = clientHeaders(options.headers, requestId);
+  if (kind.isProductWrite) rememberProductMutationRequest(requestId);
+  if (kind.isStoreResource) nameStoreResource(headers);
+  const postingKey = postingKeyOf(kind, headers, options);
+  const backupContext = services.databaseBackupApiContext();
+  const catalogRead = kind.isCatalogRead ? beginCatalogRead(backupContext, options.quietCatalogRead) : null;
+  return { ...request, kind, headers, postingKey, backupContext, catalogRead };
+}
+
+function nameStoreResource(headers: Headers): void {
+  const { resource_id } = services.currentScopedIdentity();
+  if (resource_id) headers.set(headerNames.databaseResource, resource_id);
+  else headers.delete(headerNames.databaseResource);
+}
+
+function beginCatalogRead(backupContext: DatabaseBackupApiContext, quiet = false): CatalogRead {
+  const sequence = (state.catalogReadSequence ?? 0) + 1;
+  state.catalogReadSequence = sequence;
+  return { sequence, generation: connectionGeneration(), resourceId: connectedResourceId(), backupContext, quiet };
+}
+
+function leaveForSignIn(call: AuthorizedCall): never {
+  services.notifyDatabaseBackupDenial({ status: 401 }, call.backupContext);
+  services.openSignInPage();
+  throw new ApiError(401, { message: refusals.signedOut });
+}
+
+async function answer(call: AuthorizedCall, place: ReadPlace): Promise<unknown> {
+  let reply: Response;
+  try {
+    reply = await sendCall(call, place);
+  } catch (error) {
+    return answerWithoutReply(call, error);
+  }
+  call.trace?.phase('读取响应');
+  if (reply.status >= 500 && hasOfflineAnswer(call)) return cachedApiWithLocalizedErrors(call.path, call.options);
+  const offline = window.LumatraOffline;
+  const { isLanDirect, isDirectDatabaseRequest } = call.route;
+  if (offline?.isOffline && !isDirectDatabaseRequest) offline.setOfflineMode(false);
+  if (reply.status === 401 && !isLanDirect && services.databaseBackupApiContextCurrent(call.backupContext)) {
+    return leaveForSignIn(call);
+  }
+  return reply.ok ? readReply(call, reply) : answerRefusedReply(call, reply, () => place.release());
+}
+
+/** The one way to ask the server or the store's database host. */
+export async function api<T = unknown>(path: string, options: RepeatableOptions = {}): Promise<T> {
+  const method = (options.method ?? 'GET').toUpperCase();
+  const endWrite = countPhoneWrite(path, method);
+  resumeLanConnection(method);
+  const trace = window.VarnoProductReadTiming?.request(path, options);
+  const place = new ReadPlace();
+  let busy: RequestBusyHandle | undefined;
+  try {
+    const guard = await waitForConnection(path, options, trace);
+    refuseOtherProductScope(options);
+    busy = window.VarnoRequestState?.beginRequest();
+    const repeat = (marks: RepeatableOptions) => api(path, { ...options, ...marks });
+    const call = await authorizeCall(beginCall({ path, options, method, trace, guard, repeat }));
+    refuseOtherProductScope(options);
+    // The contract says what each path answers.
+    return (await answer(call, place)) as T;
+  } catch (error) {
+    trace?.end(true);
+    throw error;
+  } finally {
+    place.release();
+    trace?.end();
+    busy?.end();
+    endWrite();
+  }
+}

@@ -1,0 +1,110 @@
+import { headers as headerNames } from '../../../contract/core';
+import type { ReadLane } from '../../backup/services';
+import { isAbortError, localizeConnectionError } from '../connection-errors';
+import { isRecord } from '../json-record';
+import { type ApiOptions, services } from '../services';
+import { isForegroundRead } from '../sessions/request-paths';
+import { type AuthorizedCall, goesToLanHost, recordCatalogRead } from './call';
+import { lanRequestSettings } from './lan-request';
+import { findOtherWay } from './lost-host';
+import { fetchWithTransientRetry } from './transient-retry';
+
+/** The place that one request holds among the phone's reads. */
+export class ReadPlace {
+  #giveBack: (() => void) | null = null;
+
+  hold(giveBack: () => void): void {
+    this.release();
+    this.#giveBack = giveBack;
+  }
+
+  release(): void {
+    this.#giveBack?.();
+    this.#giveBack = null;
+  }
+}
+
+/** For pages without the platform object, such as a frame that loads before it. */
+const plainClient = {
+  [headerNames.apiVersion]: '1',
+  [headerNames.clientPlatform]: 'WEB',
+  [headerNames.clientVersion]: '0',
+};
+
+export function clientHeaders(given: ApiOptions['headers'], requestId: string): Headers {
+  const headers = new Headers(given);
+  const client = window.LumatraPlatform?.requestHeaders() ?? plainClient;
+  for (const [name, value] of Object.entries(client)) headers.set(name, value);
+  headers.set(headerNames.requestId, requestId);
+  return headers;
+}
+
+export function newRequestId(): string {
+  // Pages of a database host are served without encryption, where browsers make no UUIDs.
+  if (typeof crypto.randomUUID === 'function') return `req-${crypto.randomUUID()}`;
+  return `rq-${Date.now()}-${Math.random().toString(36).slice(2)}`;
+}
+
+function laneOf({ path, options }: AuthorizedCall): ReadLane {
+  if (options.backgroundRead) return 'background';
+  if (options.productSaveScopeKey) return 'foreground';
+  return isForegroundRead(path, options.editorSalesMetadataOverlap) ? 'foreground' : 'normal';
+}
+
+function networkOptions({ body, signal, cache, keepalive, redirect }: ApiOptions): RequestInit {
+  return { body, signal, cache, keepalive, redirect };
+}
+
+/** Requests whose answer is kept on the device for working without a network. */
+export function hasOfflineAnswer({ kind, options, route }: AuthorizedCall): boolean {
+  return (
+    Boolean(window.LumatraOffline) &&
+    !options.connectionDetection &&
+    !options.productSaveScopeKey &&
+    !route.isDirectDatabaseRequest &&
+    !(kind.isCheckoutPosting || kind.isCatalogRead || kind.isCashierPosting || kind.isGrant || kind.isStoreCatalog)
+  );
+}
+
+function isReadQueueFull(error: unknown): boolean {
+  return isRecord(error) && error.code === 'ANDROID_READ_QUEUE_FULL';
+}
+
+export function sendCall(call: AuthorizedCall, place: ReadPlace): Promise<Response> {
+  const { headers, method, options, route, trace } = call;
+  trace?.phase('等待响应');
+  return fetchWithTransientRetry(
+    route.requestUrl,
+    {
+      ...networkOptions(options),
+      ...(goesToLanHost(route) ? lanRequestSettings(route.base) : {}),
+      method,
+      headers,
+      transientRetry: options.transientRetry,
+      readBudgetLane: laneOf(call),
+      readBudgetScope: services.productEditorContextScope(),
+      onReadBudgetLease: (giveBack) => place.hold(giveBack),
+    },
+    method,
+    trace,
+  );
+}
+
+/** The network failed: the device's copy answers, or the database on another way. */
+export async function answerWithoutReply(call: AuthorizedCall, error: unknown): Promise<unknown> {
+  if (isAbortError(error) || isReadQueueFull(error) || call.options.signal?.aborted) throw error;
+  if (hasOfflineAnswer(call)) return cachedApiWithLocalizedErrors(call.path, call.options);
+  if (await findOtherWay(call)) return call.repeat({ lostHostRetried: true });
+  recordCatalogRead(call, error);
+  throw error;
+}
+
+/** The copy on this device answers, and the page goes on without the network. */
+export async function cachedApiWithLocalizedErrors(path: string, options: ApiOptions): Promise<unknown> {
+  window.LumatraOffline?.setOfflineMode(true);
+  try {
+    return await window.LumatraOffline?.cachedApi(path, options);
+  } catch (error) {
+    throw localizeConnectionError(error);
+  }
+}

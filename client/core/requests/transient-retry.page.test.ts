@@ -1,0 +1,65 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import type { AndroidReadBudget } from '../../backup/services';
+import { json, openScriptedPage, refusal, type ScriptedServer } from '../requests-under-test';
+import { services } from '../services';
+
+/** The phone's reads take turns; every place that is taken must come back. */
+describe('a read of the phone', () => {
+  let server: ScriptedServer;
+  let held: number;
+  const acquire = vi.fn<AndroidReadBudget['acquire']>();
+
+  beforeEach(() => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    server = openScriptedPage();
+    held = 0;
+    acquire.mockReset().mockImplementation(async () => {
+      held += 1;
+      return () => {
+        held -= 1;
+      };
+    });
+    vi.stubGlobal('VarnoAndroid', { getProductBackupStatus: () => '' });
+    vi.stubGlobal('VarnoAndroidReadBudget', { acquire });
+  });
+  afterEach(() => {
+    vi.useRealTimers();
+    vi.unstubAllGlobals();
+  });
+
+  test('holds its place while it is sent and read, not while it waits to be sent again', async () => {
+    const heldWhenSent: number[] = [];
+    const reply = (response: Response) => () => {
+      heldWhenSent.push(held);
+      return response;
+    };
+    server.answer('/api/a', reply(refusal(502)), reply(json(1)));
+    const request = services.api('/api/a', { backgroundRead: true });
+    await vi.advanceTimersByTimeAsync(449);
+    expect(held).toBe(0);
+    await vi.advanceTimersByTimeAsync(1);
+    expect(await request).toBe(1);
+    expect(heldWhenSent).toEqual([1, 1]);
+    expect(held).toBe(0);
+    expect(acquire.mock.calls.map(([options]) => options?.lane)).toEqual(['background', 'background']);
+  });
+
+  test('gives its place back when it fails, and writes take none', async () => {
+    await services.api('/api/a', { transientRetry: false }).catch(() => {});
+    await services.api('/api/a', { method: 'POST' }).catch(() => {});
+    expect(acquire).toHaveBeenCalledOnce();
+    expect(held).toBe(0);
+  });
+
+  test('that finds the queue full is told so, not answered from the device', async () => {
+    const full = Object.assign(new Error('当前读取任务较多，请稍后重试'), {
+      code: 'ANDROID_READ_QUEUE_FULL',
+      status: 429,
+    });
+    const cachedApi = vi.fn();
+    vi.stubGlobal('LumatraOffline', { cachedApi });
+    acquire.mockRejectedValue(full);
+    await expect(services.api('/api/a')).rejects.toBe(full);
+    expect(cachedApi).not.toHaveBeenCalled();
+  });
+});

@@ -1,0 +1,79 @@
+import { corePaths, type ScopedCapabilities } from '../../../contract/core';
+import { $ } from '../dom';
+import { provide, services } from '../services';
+import { state } from '../state';
+import {
+  type CapabilityVisibility,
+  capabilityRoleLabel,
+  capabilityVisibility,
+  createScopedCapabilityRuntime,
+  hasPossibleDatabaseHost,
+  type PresentedUser,
+  type ScopedCapabilityRuntime,
+} from './capabilities';
+
+declare global {
+  interface Window {
+    scopedCapabilityRuntime?: ScopedCapabilityRuntime;
+  }
+}
+
+/**
+ * `data-capability="owner"` shows an element to those who have the capability only, `data-without-capability` to the
+ * others. A class of its own, because areas hide and show the same elements for reasons of theirs.
+ */
+export function applyCapabilityVisibility(
+  user: Partial<PresentedUser> | null,
+  root: ParentNode = document,
+): CapabilityVisibility {
+  const visibility = capabilityVisibility(user);
+  for (const [capability, granted] of Object.entries(visibility)) {
+    for (const element of root.querySelectorAll(`[data-capability="${capability}"]`)) {
+      element.classList.toggle('capability-hidden', !granted);
+    }
+    for (const element of root.querySelectorAll(`[data-without-capability="${capability}"]`)) {
+      element.classList.toggle('capability-hidden', granted);
+    }
+  }
+  // An owner without a database finds there how to get one.
+  const isOwner = user?.role === 'owner';
+  const mayHost = isOwner || visibility.host || visibility.device || hasPossibleDatabaseHost(state.databaseAccess);
+  root.querySelector('#storeHostCard')?.classList.toggle('hidden', !mayHost);
+  // Who neither owns a database nor could is spared the cards on which others are let in.
+  const mayLetIn = isOwner || Boolean(state.databaseAccess?.authorization_available);
+  root.querySelector('#databaseAccessOwnerPanel')?.classList.toggle('hidden', !mayLetIn);
+  root.querySelector('#databaseAccessNotOwner')?.classList.toggle('hidden', mayLetIn);
+  window.VarnoDevicePermissionMatrix?.applyVisibility(services.selectedDatabaseResource(state.databaseAccess), root);
+  return visibility;
+}
+
+export function startCapabilities(): void {
+  const scopedCapabilityRuntime = createScopedCapabilityRuntime({
+    state,
+    request: (resourceId) =>
+      services.api<ScopedCapabilities>(`${corePaths.capabilities}${encodeURIComponent(resourceId)}`, {
+        preserveDatabaseSessionOnForbidden: true,
+      }),
+    selectedResource: () => services.selectedDatabaseResource(state.databaseAccess),
+    applyVisibility: applyCapabilityVisibility,
+    roleLabel: capabilityRoleLabel,
+    roleBadge: () => $('#accountRoleBadge'),
+  });
+  provide({ scopedCapabilityRuntime, hasOwnPosBinding: () => Boolean(state.dashboard?.own_pos_store_id) });
+  window.scopedCapabilityRuntime = scopedCapabilityRuntime;
+}
+
+/** The loaders draw elements anew; what the user may not see is hidden again afterwards. */
+export function keepCapabilityVisibilityAfterLoads(): void {
+  const { loadDashboard, loadAccount } = services;
+  provide({
+    loadDashboard: async (options) => {
+      await loadDashboard(options);
+      services.scopedCapabilityRuntime.apply();
+    },
+    loadAccount: async () => {
+      await loadAccount();
+      services.scopedCapabilityRuntime.apply();
+    },
+  });
+}

@@ -1,0 +1,153 @@
+import { type DatabaseAccessSession, databasePaths } from '../../../contract/database';
+import { holdCurrent } from '../current';
+import { type CurrencyTest, type DatabaseRequestRoute, type PostingAuthorizationContext, services } from '../services';
+import { state } from '../state';
+import { accessToken, accountScope, connectedResourceId, connectionGeneration } from './connection-scope';
+import { isServedByHostOf, ownsDatabase } from './database-route';
+import { safeLanBaseUrl } from './lan-address';
+import { SharedRequest } from './shared-request';
+
+/** A session with less time left is renewed rather than used. */
+const sessionReserveMs = 60_000;
+/** Every request that needs the session waits for it, so it must not wait for ever itself. */
+const sessionRequestLimitMs = 20_000;
+
+const scopeChanged = '商品数据库或账号已变化，请重试。';
+const unusableSession = '商品数据库授权无效，请重新连接后再试。';
+
+const lanSessions = new SharedRequest<DatabaseAccessSession>();
+const catalogSessions = new SharedRequest<DatabaseAccessSession>();
+const postingSessions = new SharedRequest<DatabaseAccessSession>();
+
+/** Whether the session opens this database, on this way, for more than another minute. */
+export function sessionServes(
+  session: Partial<DatabaseAccessSession> | null | undefined,
+  purpose: { resourceId: string; remote: boolean; withoutToken?: boolean },
+  now = Date.now(),
+): session is DatabaseAccessSession {
+  return (
+    String(session?.resource_id ?? '') === purpose.resourceId &&
+    session?.remote === purpose.remote &&
+    (Boolean(session.access_token) || purpose.withoutToken === true) &&
+    Date.parse(String(session.expires_at)) - now > sessionReserveMs
+  );
+}
+
+export function requestSession(
+  resourceId: string,
+  remote: boolean,
+  signal: AbortSignal = AbortSignal.timeout(sessionRequestLimitMs),
+): Promise<DatabaseAccessSession> {
+  return services.api<DatabaseAccessSession>(databasePaths.sessions, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify({ resource_id: resourceId, remote }),
+    connectionDetection: true,
+    signal,
+  });
+}
+
+function refuseUnless(isCurrent: CurrencyTest): void {
+  if (!isCurrent()) throw new Error(scopeChanged);
+}
+
+function presentResourceId(): string {
+  return connectedResourceId() || String(state.databaseAccessSession?.resource_id ?? '');
+}
+
+/** A connection check asks for a session: requests that come to the same way meanwhile wait for it, too. */
+export function shareLanSession(
+  resourceId: string,
+  base: string,
+  request: () => Promise<DatabaseAccessSession>,
+): Promise<DatabaseAccessSession> {
+  return lanSessions.start([resourceId, base, connectionGeneration(), accountScope()], request);
+}
+
+/** The session for requests that go straight to the database host; a refused token isn't used again. */
+export async function ensureLanDatabaseSession(
+  route: DatabaseRequestRoute,
+  { rejectedToken = '' }: { rejectedToken?: string } = {},
+): Promise<DatabaseAccessSession | null> {
+  const present = state.databaseAccessSession;
+  if (!route.base || route.base === location.origin) return present;
+  const isSameSignIn = holdCurrent(connectionGeneration, accountScope);
+  const isCurrent = () =>
+    isSameSignIn() &&
+    presentResourceId() === route.resourceId &&
+    safeLanBaseUrl(state.databaseConnection?.base_url) === route.base;
+  refuseUnless(isCurrent);
+
+  const purpose = { resourceId: route.resourceId, remote: false };
+  if (sessionServes(present, purpose) && present.access_token !== rejectedToken) return present;
+
+  const request = async () => {
+    const session = await requestSession(route.resourceId, false);
+    refuseUnless(isCurrent);
+    if (!sessionServes(session, purpose)) throw new Error(unusableSession);
+    const kept = await services.rememberDatabaseAccessSession(session, isCurrent);
+    refuseUnless(isCurrent);
+    return kept ?? session;
+  };
+  const scope = [route.resourceId, route.base, connectionGeneration(), accountScope()];
+  const session = await (lanSessions.running(scope) ?? lanSessions.start(scope, request));
+  refuseUnless(isCurrent);
+  return session;
+}
+
+/** The store catalogue always goes through the server; null on the database host itself, which needs no session. */
+export async function catalogDatabaseSession(resourceId: string): Promise<DatabaseAccessSession | null> {
+  const isCurrent = holdCurrent(presentResourceId, accessToken, connectionGeneration, accountScope);
+  if (!resourceId || presentResourceId() !== resourceId) throw new Error(scopeChanged);
+  const { databaseConnection: connection, databaseAccess: access, databaseAccessSession: present } = state;
+  const isOwnHost = connection?.mode === 'lan' && safeLanBaseUrl(connection.base_url) === location.origin;
+  if (isOwnHost && isServedByHostOf(resourceId, access) && ownsDatabase(resourceId, access)) return null;
+
+  const purpose = { resourceId, remote: true };
+  if (sessionServes(present, purpose)) return present;
+  const scope = [resourceId, accessToken(), connectionGeneration(), accountScope()];
+  const session = await (catalogSessions.running(scope) ??
+    catalogSessions.start(scope, () => requestSession(resourceId, true)));
+  refuseUnless(isCurrent);
+  if (!sessionServes(session, purpose)) throw new Error(unusableSession);
+  return session;
+}
+
+export function mobilePostingAuthorizationContext(): PostingAuthorizationContext {
+  const resourceId = String(services.selectedDatabaseResource(state.databaseAccess)?.id ?? '');
+  if (!resourceId) throw new Error('还没有选择商品数据库，请先连接数据库。');
+  const { account_key: account, store_id: store } = services.currentScopedIdentity();
+  if (!account) throw new Error('还没有读到当前账号，请稍后重试。');
+  const remote = !isServedByHostOf(resourceId, state.databaseAccess);
+  return { resourceId, remote, key: JSON.stringify([account, store, resourceId, remote]) };
+}
+
+function postingKey(): string {
+  try {
+    return mobilePostingAuthorizationContext().key;
+  } catch {
+    return '';
+  }
+}
+
+/** The session for checkout and cashier requests; by force a fresh one. */
+export async function mobilePostingAuthorization(force = false): Promise<DatabaseAccessSession> {
+  const { resourceId, remote, key } = mobilePostingAuthorizationContext();
+  const purpose = { resourceId, remote, withoutToken: true };
+  if (!force) {
+    const { postingSession: last, databaseAccessSession: present } = state;
+    if (last?.key === key && sessionServes(last.session, purpose)) return last.session;
+    if (sessionServes(present, purpose)) return present;
+    const running = postingSessions.running([key]);
+    if (running) return running;
+  }
+  const isCurrent = () => postingKey() === key;
+  return postingSessions.start([key], async (isNewest) => {
+    const reply = await requestSession(resourceId, remote);
+    if (!sessionServes(reply, purpose)) throw new Error(unusableSession);
+    const session = await services.rememberOfflineAuthorizationLease(reply, isCurrent);
+    refuseUnless(isCurrent);
+    if (isNewest()) state.postingSession = { key, session };
+    return session;
+  });
+}

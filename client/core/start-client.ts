@@ -1,0 +1,152 @@
+import { corePaths, type User } from '../../contract/core';
+import { type Dashboard, databasePaths } from '../../contract/database';
+import { connectionErrorText } from './connection-errors';
+import { $ } from './dom';
+import { isAndroidInquiryClient, isSunmiHandheldMode } from './host/mode';
+import { inquirySearchIsBlank } from './navigation/panel-loading';
+import { hasDeveloperAccess, isFromDeviceCopy } from './rights/capabilities';
+import { services } from './services';
+import { type DatabaseAccessPreload, preloadSunmiDatabaseAccess } from './sessions/database-preload';
+import { takeInterruptedPairing } from './sign-in/interrupted-pairing';
+import { state } from './state';
+
+const versionCheckDelayMs = 1200;
+const offlineSyncDelayMs = 750;
+
+/** Brings the page from its bare markup to work. Once a page; its failure goes to the function below. */
+export async function initializeClient(): Promise<void> {
+  const trace = startTrace();
+  await prepareOfflineWork();
+  const preload = preloadSunmiDatabaseAccess();
+  try {
+    await readSignedInUser(trace);
+    setTimeout(() => void services.loadClientVersionInfo().catch(() => {}), versionCheckDelayMs);
+    services.applyPosShortcutSettings();
+    await connectDatabase(preload);
+    trace('database-access');
+  } finally {
+    preload?.cancel();
+  }
+  await resumeInterruptedPairing();
+  await restoreViews();
+  if ($('#priceSearch') && inquirySearchIsBlank()) await services.runInquirySearch();
+  trace('finished');
+  if (hasDeveloperAccess(state.dashboard?.current_user)) await loadPurchaseAnalysis();
+}
+
+/** The phone keeps how long each step took: nobody can look over a shopkeeper's shoulder. */
+function startTrace(): (milestone: string) => void {
+  const start = performance.now();
+  const isTraced = isAndroidInquiryClient();
+  const trace = (milestone: string): void => {
+    if (!isTraced) return;
+    try {
+      window.VarnoAndroid?.log?.(`start-up ${milestone} ${Math.round(performance.now() - start)}ms`);
+    } catch {
+      // A log that can't be written must not hold up the start.
+    }
+  };
+  trace('start');
+  return trace;
+}
+
+async function prepareOfflineWork(): Promise<void> {
+  if (!window.LumatraOffline) {
+    initializeMobileInstallFallback();
+    return;
+  }
+  const prepared = window.LumatraOffline.initialize();
+  if (isAndroidInquiryClient() && navigator.onLine !== false) prepared.catch(() => {});
+  else await prepared;
+}
+
+/** Without the offline module the install card only explains how it is done. */
+export function initializeMobileInstallFallback(): void {
+  if (window.LumatraInstall) return;
+  const status = $('#mobileInstallStatus');
+  if (status) status.textContent = '可以用浏览器菜单把柏砚放到桌面';
+  $('#mobileInstallButton')?.addEventListener('click', () => {
+    const help = $<HTMLDialogElement>('#mobileInstallHelpDialog');
+    if (help && !help.open) help.showModal();
+  });
+}
+
+async function readSignedInUser(trace: (milestone: string) => void): Promise<void> {
+  const identityRead = services.api<User>(corePaths.me).then((user) => {
+    trace('identity');
+    return user;
+  });
+  const isHandheld = isSunmiHandheldMode() && navigator.onLine !== false;
+  const dashboardRead = isHandheld ? services.api<Dashboard>(databasePaths.dashboard) : null;
+  const [identity, prefetchedData] = await Promise.all([identityRead, dashboardRead]);
+  state.signedInIdentity = identity;
+  await services.loadDashboard({ deferInitialInquiry: true, prefetchedData });
+  trace('dashboard');
+}
+
+/** A page without its database still works; the top bar shows how the connection stands. */
+async function connectDatabase(databasePreload: DatabaseAccessPreload | null): Promise<void> {
+  try {
+    await services.loadDatabaseAccess({ trigger: 'app-start', force: true, databasePreload });
+    services.renderStoreCatalogs(state.dashboard?.stores ?? []);
+    services.renderOwnDatabaseStatus(state.dashboard);
+  } catch {
+    // The connection state that the check left behind stands.
+  }
+}
+
+async function resumeInterruptedPairing(): Promise<void> {
+  try {
+    const request = takeInterruptedPairing(String(state.signedInIdentity?.id ?? ''));
+    if (!request) return;
+    await services.openManagement('staff');
+    const button = $<HTMLButtonElement>('#databaseAccessPairingForm [type="submit"]');
+    await services.generateDatabasePairing(request, button, { reauthAttempted: true });
+  } catch (error) {
+    services.notice(`没有继续生成授权码：${connectionErrorText(error)}`, true);
+  }
+}
+
+async function restoreViews(): Promise<void> {
+  services.restoreInquirySearchMode();
+  state.inquiryTablePreferences = services.readInquiryTablePreferences();
+  services.applyInquiryTablePreferences();
+  state.salesDocumentsTablePreferences = services.readSalesDocumentsTablePreferences();
+  services.renderSalesDocumentsTable();
+  state.salesDetailsTablePreferences = services.readSalesDetailsTablePreferences();
+  services.renderSalesDetailsTable();
+  services.renderSelectedSalesDocument();
+  services.schedulePosStatusRefresh(true);
+  await services.openComputerBindingFromClient();
+}
+
+async function loadPurchaseAnalysis(): Promise<void> {
+  await services.loadResultRuns();
+  await services.loadResults();
+  const offline = window.LumatraOffline;
+  if (!offline || offline.isOffline) return;
+  setTimeout(() => {
+    offline.sync().catch((error: unknown) => services.notice(connectionErrorText(error), true));
+  }, offlineSyncDelayMs);
+}
+
+/** Says why the page didn't start. Its tabs work, and the connection can be tried again from the top bar. */
+export function handleClientInitializationFailure(error: unknown): void {
+  // Started from the device's copy, the page says so all the time and goes on by itself.
+  if (isFromDeviceCopy(state.dashboard?.current_user)) return;
+  const reason = connectionErrorText(error);
+  if (state.databaseDetectionPending !== false && !state.databaseConnection) {
+    services.databaseDetection.dispose();
+    state.databaseConnection = { mode: 'unavailable', label: '连接失败', reason };
+    state.databaseDetectionPending = false;
+    services.renderClientSurface(state.dashboard?.current_user ?? state.account ?? {});
+    services.showOverviewFailure(reason);
+    // On a phone the start tab is the inquiry, whose first search never comes.
+    services.showOfflineProductSearchMessage('店里的资料没有读取成功，请检查网络后刷新页面。');
+  }
+  services.notice(reason, true);
+}
+
+export function startClient(): void {
+  initializeClient().catch(handleClientInitializationFailure);
+}

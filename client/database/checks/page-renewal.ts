@@ -1,0 +1,40 @@
+import { corePaths, type User } from '../../../contract/core';
+import { holdCurrent } from '../../core/current';
+import { isFromDeviceCopy } from '../../core/rights/capabilities';
+import { services } from '../../core/services';
+import { accountScope } from '../../core/sessions/connection-scope';
+import { state } from '../../core/state';
+import { sameCurrentIdentity } from '../chosen/facts';
+
+let isSameSignIn = (): boolean => true;
+
+/** What the page shows from now on belongs to the present sign-in. */
+export function holdSignIn(): void {
+  isSameSignIn = holdCurrent(accountScope);
+}
+
+/** Somebody has signed in since, in another tab: perhaps somebody else. */
+export function isOtherSignIn(): boolean {
+  return !isSameSignIn();
+}
+
+/** The page shows what this device kept, or what an earlier sign-in could see. */
+export function isPageOutdated(): boolean {
+  return isOtherSignIn() || isFromDeviceCopy(state.dashboard?.current_user);
+}
+
+/** Reads anew what the page shows, as soon as the server answers; fails until then. */
+export async function renewPage(): Promise<void> {
+  const user = await services.api<User>(corePaths.me, { cache: 'no-store', connectionDetection: true });
+  if (!sameCurrentIdentity(user, state.signedInIdentity)) {
+    location.reload();
+    return;
+  }
+  // The access session ended with the sign-in under which it was given.
+  const hasLostSession = isOtherSignIn();
+  await services.loadDashboard();
+  const isWithoutConnection = !state.databaseDetectionPending && !services.databaseConnectionReadyForReuse();
+  if (hasLostSession || isWithoutConnection) {
+    services.refreshDatabaseConnectionAfterNetworkChange({ type: 'pos-node-health' });
+  }
+}

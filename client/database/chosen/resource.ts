@@ -1,0 +1,99 @@
+import type { DatabaseAccessData, DatabaseResource } from '../../../contract/database';
+import { currentUser } from '../../core/rights/scoped-identity';
+import { services } from '../../core/services';
+import { safeLanBaseUrl } from '../../core/sessions/lan-address';
+import { state } from '../../core/state';
+import { readText, removeStored, writeText } from '../../core/storage';
+import { isPresentConnection } from '../page-facts';
+import type { DatabaseConnectionState, ProjectedDatabaseResource } from '../services';
+import { databaseUnderLease } from './lease-database';
+import { isActiveResource, isSessionReusable, selectPreferredResource } from './mode';
+
+type Access = Partial<DatabaseAccessData> | null;
+
+const selectedKey = 'lumatraSelectedDatabaseResource';
+
+export function savedResourceId(): string {
+  return readText(selectedKey);
+}
+
+export function saveResourceId(id: unknown): void {
+  writeText(selectedKey, String(id));
+}
+
+export function forgetResourceId(): void {
+  removeStored(selectedKey);
+}
+
+export function activeDatabaseResources(access: Access = state.databaseAccess): DatabaseResource[] {
+  return (access?.resources ?? []).filter(isActiveResource);
+}
+
+function isSameDatabase(known: DatabaseResource, resource: DatabaseResource): boolean {
+  if (String(known.id) === String(resource.id)) return true;
+  return Boolean(known.database_fingerprint) && known.database_fingerprint === resource.database_fingerprint;
+}
+
+/** Fills in the network addresses that the account page already knows of the same database. */
+export function databaseResourceWithKnownLan<T extends DatabaseResource | null>(resource: T): T {
+  const known =
+    state.account?.authorized_lan_database ?? currentUser()?.authorized_lan_database ?? state.authorizedLanDatabase;
+  if (!resource || !known || !isSameDatabase(known, resource)) return resource;
+  return {
+    ...known,
+    ...resource,
+    lan_url: resource.lan_url || known.lan_url || '',
+    lan_urls: resource.lan_urls?.length ? resource.lan_urls : (known.lan_urls ?? []),
+  };
+}
+
+/** The database as the present connection and session let it be used. */
+export function projectForPresentWay(resource: DatabaseResource): ProjectedDatabaseResource {
+  const mode = isPresentConnection(resource.id) ? (state.databaseConnection?.mode ?? 'unavailable') : 'unavailable';
+  return window.VarnoDevicePermissionMatrix?.project(resource, mode, state.databaseAccessSession) ?? resource;
+}
+
+export function selectedDatabaseResource(access: Access = state.databaseAccess): ProjectedDatabaseResource | null {
+  // Until the list of databases has been read, the choice of the last visit must outlive every question for it.
+  if (!access?.resources) return databaseUnderLease();
+  const chosen = selectPreferredResource({
+    resources: access.resources,
+    savedResourceId: savedResourceId(),
+    localResourceId: access.local_resource_id,
+    localStoreAccess: Boolean(access.local_store_access),
+  });
+  if (!chosen) {
+    forgetResourceId();
+    return null;
+  }
+  if (savedResourceId() !== String(chosen.id)) saveResourceId(chosen.id);
+  return projectForPresentWay(databaseResourceWithKnownLan(chosen));
+}
+
+/** This page comes from the owner's own database host, which knows its user without an access session. */
+export function isServedByOwnHost(
+  connection: DatabaseConnectionState,
+  resource: DatabaseResource,
+  access: Access = state.databaseAccess,
+): boolean {
+  return (
+    connection.mode === 'lan' &&
+    Boolean(access?.is_store_computer && access.local_store_access && resource.is_owner) &&
+    String(access?.local_resource_id) === String(resource.id) &&
+    safeLanBaseUrl(connection.base_url) === location.origin
+  );
+}
+
+export function databaseConnectionReadyForReuse(): boolean {
+  const connection = state.databaseConnection;
+  // The mark is absent before the first check: nothing can be relied on then.
+  if (!connection || state.databaseDetectionPending !== false || state.databaseConnectionFailed) return false;
+  // The store computer's older software has neither a database of the list nor a session.
+  if (connection.mode === 'local') return services.localLegacyConnection()?.connection_online === true;
+  const resource = selectedDatabaseResource();
+  if (!resource || connection.mode === 'unavailable' || !isPresentConnection(resource.id)) return false;
+  return (
+    isServedByOwnHost(connection, resource) ||
+    isSessionReusable(state.databaseAccessSession, resource.id, connection.mode)
+  );
+}

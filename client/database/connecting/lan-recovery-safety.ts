@@ -1,0 +1,24 @@
+import { $ } from '../../core/dom';
+import { services } from '../../core/services';
+import { state } from '../../core/state';
+
+function isOpen(selector: string): boolean {
+  const element = $(selector);
+  return element instanceof HTMLDialogElement && element.open;
+}
+
+function isShown(selector: string): boolean {
+  const element = $(selector);
+  return Boolean(element && !element.hidden && !element.classList.contains('hidden'));
+}
+
+/** Whether the way to the database may change now: never under an open editor, a save, a write or a scan. */
+export function androidLanRecoverySafe(): boolean {
+  const isEditing = isOpen('#posProductEditor') || isShown('#posProductLoadingOverlay') || state.posProductOpenPromise;
+  const isWriting =
+    (state.androidLanRecoveryWrites ?? 0) > 0 ||
+    state.posEditorSavePending ||
+    state.batchRetailSaving ||
+    services.productSavesUnderWay();
+  return !isEditing && !isWriting && !state.marketSearchLoading && !isShown('#barcodeScannerDialog');
+}

@@ -1,0 +1,22 @@
+import { corePaths, type User } from '../../../contract/core';
+import { services } from '../../core/services';
+import { state } from '../../core/state';
+import { sameCurrentIdentity } from '../chosen/facts';
+
+/**
+ * The dashboard and the account must belong to the person who signed in. Another tab may have signed in as somebody
+ * else: then nothing of theirs is shown here, and the page is left.
+ */
+export async function assertCanonicalIdentity(user: User): Promise<void> {
+  state.signedInIdentity ??= await services.api<User>(corePaths.me);
+  if (sameCurrentIdentity(state.signedInIdentity, user)) return;
+  services.databaseBackupChoice()?.handleHealthy();
+  services.clearChosenDatabaseBackupData();
+  state.dashboard = null;
+  state.account = null;
+  await services.api(corePaths.logout, { method: 'POST' }).catch(() => {
+    // The page is left whatever the server says.
+  });
+  services.openSignInPage();
+  throw new Error('登录账号已变化，请重新登录。');
+}

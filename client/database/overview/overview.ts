@@ -1,0 +1,87 @@
+import { type Dashboard, databasePaths } from '../../../contract/database';
+import { $ } from '../../core/dom';
+import { setOptionalTextContent } from '../../core/page-helpers';
+import { hasDeveloperAccess } from '../../core/rights/capabilities';
+import { applyCapabilityVisibility } from '../../core/rights/capability-visibility';
+import { provide, services } from '../../core/services';
+import { pageRequest } from '../../core/sign-in/page-request';
+import { state } from '../../core/state';
+import { holdSignIn } from '../checks/page-renewal';
+import type { LoadDashboardOptions } from '../services';
+import { assertCanonicalIdentity } from './canonical-identity';
+import { renderDesktopOverview, showOverviewFailure } from './page';
+
+export const desktopWidth = '(min-width: 901px)';
+
+/** Reads who is signed in and how the shop stands; the first time it also opens the start tab. */
+async function loadDashboard({
+  deferInitialInquiry = false,
+  prefetchedData,
+}: LoadDashboardOptions = {}): Promise<void> {
+  const dashboard = prefetchedData ?? (await services.api<Dashboard>(databasePaths.dashboard));
+  await assertCanonicalIdentity(dashboard.current_user);
+  state.dashboard = dashboard;
+  holdSignIn();
+  services.synchronizeDatabaseBackupScope();
+  void services.refreshCurrentLoginDeviceInfo(dashboard.current_user);
+  if (state.databaseAccess) {
+    dashboard.stores = services.mergeAuthorizedInquiryStores(dashboard.stores, state.databaseAccess);
+  }
+
+  services.renderClientSurface(dashboard.current_user);
+  services.renderDesktopOverview(dashboard);
+  showAccount(dashboard);
+  showAllowedFeatures(dashboard);
+  services.renderStoreCatalogs(dashboard.stores);
+  services.fillSettings(dashboard);
+  followRunningCrawl(dashboard);
+  await openStartTab(dashboard, !deferInitialInquiry);
+}
+
+function showAccount({ current_user }: Dashboard): void {
+  const name = current_user.display_name || '柏砚用户';
+  setOptionalTextContent('headerAccountName', name);
+  $('#headerAccountButton')?.setAttribute('title', `当前账号：${name}`);
+  const avatar = $('#headerAccountAvatar');
+  if (avatar && !avatar.querySelector('img')) avatar.textContent = [...name].at(0)?.toUpperCase() ?? '';
+  for (const element of document.querySelectorAll('[data-signed-in-name]')) element.textContent = name;
+}
+
+/** Only an explicit false hides a feature. */
+function showAllowedFeatures({ current_user, features }: Dashboard): void {
+  applyCapabilityVisibility(current_user);
+  const isStoreDeveloper = hasDeveloperAccess(current_user) && current_user.is_store_computer;
+  for (const element of document.querySelectorAll('[data-store-developer]')) {
+    element.classList.toggle('hidden', !isStoreDeveloper);
+  }
+  const off = new Set(
+    Object.entries(features ?? {})
+      .filter(([, allowed]) => allowed === false)
+      .map(([feature]) => feature),
+  );
+  for (const element of document.querySelectorAll('[data-feature]')) {
+    element.classList.toggle('hidden', off.has(element.getAttribute('data-feature') ?? ''));
+  }
+}
+
+function followRunningCrawl({ current_user, latest_run }: Dashboard): void {
+  if (!hasDeveloperAccess(current_user) || !current_user.is_store_computer || !latest_run) return;
+  if (latest_run.status === 'queued' || latest_run.status === 'running') services.watchRun(latest_run.id);
+}
+
+async function openStartTab({ features }: Dashboard, load: boolean): Promise<void> {
+  if (state.startTabOpened) return;
+  state.startTabOpened = true;
+  // The shortcuts of the installed application lead straight to a page.
+  const asked = pageRequest('open');
+  if (asked === 'system') await services.openManagement('system');
+  else if (asked === 'priceSearch' && features?.price_search !== false) await services.switchTab(asked, { load });
+  else if (matchMedia(desktopWidth).matches) await services.switchTab('overview');
+  else if (features?.price_search !== false) await services.switchTab('priceSearch', { load });
+  else if (features.purchase_analysis !== false) await services.switchTab('results');
+  else await services.openManagement('system');
+}
+
+export function startOverview(): void {
+  provide({ loadDashboard, assertCanonicalIdentity, renderDesktopOverview, showOverviewFailure });
+}

@@ -1,0 +1,168 @@
+import type { DatabaseResource } from '../../../contract/database';
+import { $ } from '../../core/dom';
+import { setOptionalTextContent } from '../../core/page-helpers';
+import { isFromDeviceCopy } from '../../core/rights/capabilities';
+import { services } from '../../core/services';
+import { state } from '../../core/state';
+import { preciseTime } from '../../ui/dates/time-format';
+import { databaseHealth, type Health, type OverviewData, opportunityCount, productCount } from '../chosen/facts';
+import { explainNoDatabase } from '../chosen/no-database';
+import { databaseAccessStatusLabel } from '../chosen/rights';
+import { surfaceOf } from '../status/surface-status';
+
+type Standing = 'none' | 'online' | 'offline' | 'unknown' | 'cutOff';
+
+/** The name stands where no shop has told its own. */
+const texts: Record<Standing, { name: string; state: string; badge: string; title: string; detail: string }> = {
+  none: {
+    name: '还没有商品数据库',
+    state: '未绑定',
+    badge: '还没有数据库',
+    title: '还没有商品数据库',
+    detail: '请在“系统设置 · 数据库”里绑定门店主机，或填写店主给的授权码。',
+  },
+  online: {
+    name: '商品数据库',
+    state: '在线',
+    badge: '数据库在线',
+    title: '商品数据库在线',
+    detail: '系统会自动选择局域网或远程安全通道。',
+  },
+  offline: {
+    name: '商品数据库',
+    state: '离线',
+    badge: '数据库离线',
+    title: '商品数据库没有连接',
+    detail: '请确认门店主机已经开机并联网，再点右上角的连接状态重试。',
+  },
+  unknown: {
+    name: '正在读取当前数据库…',
+    state: '检查中',
+    badge: '正在检查数据库',
+    title: '正在连接商品数据库',
+    detail: '系统会自动选择局域网或远程安全通道。',
+  },
+  cutOff: {
+    name: '商品数据库',
+    state: '离线',
+    badge: '没有连接',
+    title: '连不上柏砚服务器',
+    detail: '恢复后会自动重新连接，不用刷新页面。',
+  },
+};
+
+const marks = {
+  none: 'offline',
+  online: 'online',
+  offline: 'offline',
+  unknown: 'checking',
+  cutOff: 'offline',
+} as const;
+
+const counts = new Intl.NumberFormat('es-AR');
+
+export function overviewDatabaseHealth(data: OverviewData, database: DatabaseResource | null): Health {
+  return databaseHealth({
+    host: data.own_database_host,
+    posSync: data.pos_sync,
+    database,
+    connection: state.databaseConnection,
+    session: state.databaseAccessSession,
+    access: state.databaseAccess,
+    now: Date.now(),
+  });
+}
+
+export function renderDesktopOverview(dashboard: OverviewData): void {
+  const data = { ...dashboard, pos_sync: services.localLegacyConnection() ?? dashboard.pos_sync };
+  const database = presentDatabase(data);
+  const status = data.pos_sync ?? data.own_database_host;
+  const exists = Boolean(data.pos_sync?.configured || data.own_database_host || database);
+  const standing = standingOf(data, exists, overviewDatabaseHealth(data, database));
+  const text = standing === 'none' ? textWithoutDatabase() : texts[standing];
+
+  setOptionalTextContent('overviewStoreName', storeName(data, database) || text.name);
+  setOptionalTextContent('overviewProductCount', counts.format(productCount(data, database)));
+  setOptionalTextContent('overviewCategoryCount', counts.format(data.categories?.length ?? 0));
+  setOptionalTextContent('overviewOpportunityCount', counts.format(opportunityCount(data)));
+  setOptionalTextContent('overviewDatabaseState', text.state);
+  $('#overviewDatabaseState')?.setAttribute('title', text.state);
+  setOptionalTextContent('overviewLastSync', lastUpdate(data, status));
+  setOptionalTextContent('overviewDatabaseBadge', text.badge);
+  setOptionalTextContent('overviewConnectionMethod', connectionMethod(data));
+  setOptionalTextContent('overviewConnectionTitle', text.title);
+  setOptionalTextContent('overviewConnectionDetail', text.detail);
+
+  showMark(marks[standing]);
+}
+
+export function showOverviewFailure(reason: string): void {
+  setOptionalTextContent('overviewStoreName', '资料没有读取成功');
+  setOptionalTextContent('overviewDatabaseState', '未连接');
+  setOptionalTextContent('overviewDatabaseBadge', '没有连接');
+  setOptionalTextContent('overviewLastSync', '暂无更新记录');
+  setOptionalTextContent('overviewConnectionMethod', '没有连接');
+  setOptionalTextContent('overviewConnectionTitle', '请检查网络后刷新页面');
+  setOptionalTextContent('overviewConnectionDetail', reason);
+  showMark('offline');
+}
+
+/** An employee whom the owner hasn't let in, or has shut out, needs no database of his own. */
+function textWithoutDatabase(): (typeof texts)[Standing] {
+  const { shop, label, reason } = explainNoDatabase(state.databaseAccess?.resources);
+  if (!shop) return texts.none;
+  const standing = databaseAccessStatusLabel(shop.access_status);
+  return { name: shop.shop_name || shop.name, state: standing, badge: '没有连接', title: label, detail: reason };
+}
+
+function showMark(mark: 'checking' | 'online' | 'offline'): void {
+  for (const element of [$('#overviewDatabaseBadge'), $('#overviewConnectionDot')]) {
+    element?.classList.remove('checking', 'online', 'offline');
+    element?.classList.add(mark);
+  }
+  $('#overview')?.setAttribute('data-connection', mark);
+}
+
+function presentDatabase({ current_user }: OverviewData): DatabaseResource | null {
+  const connected = String(state.databaseConnection?.resource_id ?? '');
+  return (
+    current_user?.authorized_lan_database ??
+    state.databaseAccess?.resources.find(({ id }) => String(id) === connected) ??
+    null
+  );
+}
+
+function standingOf({ current_user }: OverviewData, exists: boolean, health: Health): Standing {
+  const isLost = state.databaseConnection?.mode === 'unavailable';
+  if (isLost && window.LumatraOffline?.isOffline) return 'cutOff';
+  if (isFromDeviceCopy(current_user)) return 'unknown';
+  // Whoever works with somebody else's database has none in the overview: only the list of databases tells.
+  if (!exists) return state.databaseAccess ? 'none' : isLost ? 'offline' : 'unknown';
+  if (health === null) return 'unknown';
+  return health ? 'online' : 'offline';
+}
+
+function storeName({ summary }: OverviewData, database: DatabaseResource | null): string {
+  return database?.shop_name || database?.name || summary?.database?.name || summary?.legacy_database?.name || '';
+}
+
+function lastUpdate(
+  { summary }: OverviewData,
+  status: { last_completed_at?: string | null; completed_at?: string | null } | null | undefined,
+): string {
+  const time =
+    status?.last_completed_at ??
+    status?.completed_at ??
+    summary?.legacy_database?.last_sync_at ??
+    summary?.database?.last_sync_at;
+  return time ? `最近更新 ${preciseTime(time)}` : '暂无更新记录';
+}
+
+/** How this device reaches the database right now, not how it could. */
+function connectionMethod({ current_user }: OverviewData): string {
+  if (surfaceOf(current_user?.client_surface) === 'host') return '门店主机本机';
+  const mode = state.databaseConnection?.mode;
+  if (mode === 'lan') return '局域网直连';
+  if (mode === 'remote') return '远程安全通道';
+  return mode ? '没有连接' : '正在识别连接方式';
+}

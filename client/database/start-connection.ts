@@ -1,0 +1,99 @@
+import { provide } from '../core/services';
+import { ensureInquiryDatabaseAccess, loadDatabaseAccess, selectDatabaseResource } from './checks/load';
+import { cancelDatabaseNetworkRefresh, refreshDatabaseConnectionAfterNetworkChange } from './checks/network-recheck';
+import { createPageDetection } from './checks/page-detection';
+import { watchDatabaseConnection } from './checks/recheck-triggers';
+import {
+  canCreateProductInSelectedDatabase,
+  canManagePosSuppliers,
+  canUseSelectedDatabaseRead,
+  canUseSelectedDatabaseWrite,
+  matrixProductReadDenied,
+  selectedDatabaseMayWrite,
+  showMatrixProductRestriction,
+} from './chosen/allowed';
+import { localLegacyConnection } from './chosen/legacy-connection';
+import { chooseConnectionMode, isSessionReusable, selectPreferredResource } from './chosen/mode';
+import {
+  activeDatabaseResources,
+  databaseConnectionReadyForReuse,
+  databaseResourceWithKnownLan,
+  selectedDatabaseResource,
+} from './chosen/resource';
+import { inquiryStoreOptionLabel, renderStoreCatalogs, updatePriceStoreSourceNote } from './chosen/store-selector';
+import {
+  availableInquiryStores,
+  inquiryResourceForStore,
+  inquiryStoreDatabaseResource,
+  isAuthorizedInquiryStore,
+  isOwnInquiryStore,
+  mergeAuthorizedInquiryStores,
+} from './chosen/stores';
+import { refreshDatabaseCapabilitiesInBackground } from './connecting/connection';
+import { syncSelectedDatabaseConnection } from './connecting/decision';
+import { connectionFastPath } from './connecting/fast-path';
+import { applyPendingAndroidLanRecovery, cancelAndroidLanRecovery } from './connecting/lan-recovery';
+import {
+  ownDatabaseView,
+  refreshOwnDatabaseStatus,
+  renderOwnDatabaseStatus,
+  renderPosSync,
+  schedulePosStatusRefresh,
+} from './status/own-status-panel';
+import { databaseConnectionComputerName } from './trace/computer-name';
+import { connectionTrace } from './trace/trace';
+
+/** The rules of the connection, for pages and scripts that have no main page around them. */
+export function publishConnectionRules(): void {
+  window.LumatraConnectionMode = { chooseConnectionMode, isSessionReusable, selectPreferredResource };
+  window.VarnoConnectionFastPath = connectionFastPath;
+  window.LumatraDatabaseConnectionTrace = connectionTrace;
+}
+
+/** How the main page finds the store's database, and what it then may do there. */
+export function startDatabaseConnection(): void {
+  publishConnectionRules();
+  createPageDetection();
+  provide({
+    selectedDatabaseResource,
+    activeDatabaseResources,
+    databaseResourceWithKnownLan,
+    databaseConnectionReadyForReuse,
+    ensureInquiryDatabaseAccess,
+    loadDatabaseAccess,
+    selectDatabaseResource,
+    syncSelectedDatabaseConnection,
+    refreshDatabaseCapabilitiesInBackground,
+    databaseConnectionComputerName,
+    cancelDatabaseNetworkRefresh,
+    refreshDatabaseConnectionAfterNetworkChange,
+    applyPendingAndroidLanRecovery,
+    cancelAndroidLanRecovery,
+
+    localLegacyConnection,
+    ownDatabaseView,
+    renderOwnDatabaseStatus,
+    refreshOwnDatabaseStatus,
+    schedulePosStatusRefresh,
+    renderPosSync,
+
+    inquiryResourceForStore,
+    inquiryStoreDatabaseResource,
+    isOwnInquiryStore,
+    isAuthorizedInquiryStore,
+    mergeAuthorizedInquiryStores,
+    availableInquiryStores,
+    renderStoreCatalogs,
+    updatePriceStoreSourceNote,
+    inquiryStoreOptionLabel,
+
+    matrixProductReadDenied,
+    showMatrixProductRestriction,
+    canUseSelectedDatabaseRead,
+    canUseSelectedDatabaseWrite,
+    canCreateProductInSelectedDatabase,
+    canManagePosSuppliers,
+    selectedDatabaseMayWrite,
+  });
+  watchDatabaseConnection();
+}

@@ -1,0 +1,158 @@
+import { $ } from '../../core/dom';
+import { editorDialog, editorForm } from '../dialog';
+import { changeField, decimalTextOf, reasonField, refreshInventoryReasons } from '../stock/reasons';
+import { formatStock } from '../stock/rules';
+import { hasEditableStock, shown } from './shown';
+
+/** The fields beside the product record: what they show, and when they may be changed. */
+
+const supplierField = (): HTMLInputElement | null => $('#posEditorSupplierSearch');
+const netQuantityField = (): HTMLInputElement | null => $('#posNetQuantity');
+const netUnitField = (): HTMLSelectElement | null => $('#posNetUnit');
+const chineseNameField = (): HTMLInputElement | null => $('#posEditorChineseName');
+const netSection = (): HTMLDetailsElement | null => $('#posNetComparison');
+
+export const comparisonText = '按整包售价和门店地区计算；预览不会修改售价或打印。';
+
+/** A legacy database keeps the Chinese name in the product record. */
+export const productOwnsChineseName = (): boolean => editorForm()?.dataset.legacyNames === 'true';
+
+export function isNewProduct(): boolean {
+  return shown.newProductControls && editorDialog()?.open === true && editorForm()?.dataset.mode === 'create';
+}
+
+export interface TypedDetails {
+  /** Null where the supplier can't be typed. */
+  supplier: string | null;
+  netQuantity: string;
+  netUnit: string;
+  chineseName: string;
+  stockChange: string;
+  reason: string;
+}
+
+export function typedDetails(): TypedDetails {
+  return {
+    supplier: supplierField()?.value.trim() ?? null,
+    netQuantity: decimalTextOf(netQuantityField()),
+    netUnit: netUnitField()?.value ?? '',
+    chineseName: chineseNameField()?.value.trim() ?? '',
+    stockChange: decimalTextOf(changeField()),
+    reason: reasonField()?.value.trim() ?? '',
+  };
+}
+
+function allow(control: HTMLInputElement | HTMLSelectElement | HTMLButtonElement | null, isAllowed: boolean): void {
+  if (control) control.disabled = !isAllowed;
+}
+
+/** Called after every change of what is shown, and when the form says that its product is ready. */
+export function refreshDetailFields(): void {
+  const { detail, busy, pendingSave, recovery } = shown;
+  const form = editorForm()?.dataset ?? {};
+  const isCurrent = shown.isCurrent();
+  const isNew = isNewProduct();
+  const isSettled = pendingSave === null && recovery === null;
+  const mayNameSupplier =
+    (isNew && form.offlineCreate === 'true') || (detail !== null && !detail.inventory_only && isCurrent);
+  const mayNameChinese = productOwnsChineseName() || (detail !== null && !detail.inventory_only && !shown.baseOnly);
+  allow(supplierField(), !busy && mayNameSupplier);
+  allow($('#posEditorSupplierMode'), !busy && mayNameSupplier);
+  allow(chineseNameField(), !busy && isSettled && (isNew || (detail !== null && isCurrent && mayNameChinese)));
+  allow(changeField(), !busy && isSettled && (isNew || (hasEditableStock(shown) && isCurrent)));
+  allow(reasonField(), !busy && isSettled && (isNew || (form.mode === 'edit' && form.productLoaded === 'true')));
+  refreshInventoryReasons();
+}
+
+export function allowNetContent(isAllowed: boolean, withPreview = isAllowed): void {
+  allow(netQuantityField(), isAllowed);
+  allow(netUnitField(), isAllowed);
+  allow($('#previewPosNetComparison'), withPreview);
+}
+
+export function showStock(stock: unknown): void {
+  for (const id of ['posEditorCurrentStock', 'posEditorStock']) {
+    const figure = document.getElementById(id);
+    figure?.classList.remove('loading', 'failed');
+    figure?.replaceChildren(formatStock(stock));
+  }
+}
+
+export function showStockState(state: 'loading' | 'failed' | ''): void {
+  const figure = $('#posEditorCurrentStock');
+  figure?.classList.toggle('loading', state === 'loading');
+  figure?.replaceChildren({ loading: '', failed: '未读到', '': '—' }[state]);
+}
+
+export function showComparison(text: string): void {
+  $('#posNetComparisonResult')?.replaceChildren(text);
+}
+
+export function showRecoveryKey(isShown: boolean): void {
+  $('#recoverAndroidNetSave')?.classList.toggle('hidden', !isShown);
+}
+
+export interface DetailTexts {
+  supplier: string;
+  netQuantity: string;
+  netUnit: string;
+  /** Left alone when absent. */
+  chineseName?: string;
+}
+
+export function writeDetails({ supplier, netQuantity, netUnit, chineseName }: DetailTexts): void {
+  const texts = [
+    [supplierField(), supplier],
+    [netQuantityField(), netQuantity],
+    [netUnitField(), netUnit],
+  ] as const;
+  for (const [field, text] of texts) if (field) field.value = text;
+  if (chineseName !== undefined) writeChineseName(chineseName);
+  // A stored "0.5" gets its comma.
+  window.VarnoArgentinaNumbers?.refreshForm(netSection(), true);
+  showGists();
+}
+
+export function writeChineseName(name: string): void {
+  const field = chineseNameField();
+  if (field) field.value = name;
+}
+
+export function clearInventoryFields(): void {
+  const further = ['posInventoryCartonCount', 'posInventoryUnitsPerCarton', 'posInventoryLooseQuantity'];
+  for (const field of [changeField(), reasonField(), ...further.map((id) => $<HTMLInputElement>(`#${id}`))]) {
+    if (field) field.value = '';
+  }
+  refreshInventoryReasons();
+}
+
+let visibilityBefore: HTMLElement['hidden'] | null = null;
+
+/** Some layouts hide the section; for a new product it is needed. */
+export function openNetSection(): void {
+  const section = netSection();
+  if (!section) return;
+  visibilityBefore ??= section.hidden;
+  section.hidden = false;
+  section.open = true;
+}
+
+export function closeNetSection(): void {
+  const section = netSection();
+  if (!section) return;
+  if (visibilityBefore !== null) section.hidden = visibilityBefore;
+  visibilityBefore = null;
+  section.open = false;
+}
+
+/** A closed section says in its heading what is in it. */
+export function showGists(): void {
+  const { supplier, netQuantity, netUnit } = typedDetails();
+  const perPallet = $<HTMLInputElement>('#posPalletCartonCount')?.value ?? '';
+  const gists = {
+    supplier: supplier ?? '',
+    net: netQuantity && `${netQuantityField()?.value} ${netUnit}`,
+    packaging: perPallet && `每托盘 ${perPallet} 箱`,
+  };
+  for (const [name, text] of Object.entries(gists)) $(`[data-fold-gist="${name}"]`)?.replaceChildren(text);
+}

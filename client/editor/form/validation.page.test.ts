@@ -1,0 +1,71 @@
+import { beforeEach, expect, test } from 'vitest';
+import { services } from '../../core/services';
+import { startDecimalFields } from '../../ui/numbers/decimal-handlers';
+import { element, pretendHost } from '../../ui/page-under-test';
+import { editorForm } from '../field';
+import { type FormUnderTest, field, fill, openForm } from '../form-under-test';
+
+const valid = { name: 'ARROZ', specification: '1', unit_code: 'kg', retail_price: '1230' };
+
+function openFilled(values: Record<string, string> = {}): FormUnderTest {
+  const form = openForm('edit');
+  for (const [name, value] of Object.entries({ ...valid, ...values })) fill(name, value);
+  return form;
+}
+
+function validate(): boolean {
+  const form = editorForm();
+  return form !== null && services.validatePosEditorForm(form);
+}
+
+beforeEach(() => pretendHost());
+
+test.each([
+  [{}, ''],
+  [{ cost_price: '0', carton_price: '' }, ''],
+  [{ retail_price: '999999999' }, ''],
+  [{ specification: '0.0001' }, ''],
+  [{ name: '  ' }, '请填写商品名称'],
+  [{ specification: '' }, '请填写规格'],
+  [{ specification: '0' }, '规格要大于 0'],
+  [{ unit_code: 'frasco' }, 'frasco'],
+  [{ retail_price: '' }, '请填写零售价'],
+  [{ retail_price: '0' }, '零售价要大于 0'],
+  [{ retail_price: '1000000000' }, '零售价要大于 0'],
+  [{ cost_price: '-1' }, '成本价要填'],
+  [{ carton_price: 'x' }, '整箱价要填'],
+])('a form with %j is answered with %j', (values, message) => {
+  const { said } = openFilled(values);
+  expect([validate(), said]).toEqual([!message, message ? [expect.stringContaining(message)] : []]);
+});
+
+test('of several wrong fields the first in the form is named and gets the cursor', () => {
+  const { said } = openFilled({ retail_price: '', cost_price: '-1', specification: '' });
+  expect(validate()).toBe(false);
+  expect([said, document.activeElement]).toEqual([['还不能保存：请填写规格'], field('specification')]);
+  expect(element('#posEditorStatus').textContent).toBe('还不能保存：请填写规格');
+});
+
+test('a wrong field in a closed fold is shown', () => {
+  openFilled();
+  const quantity = element<HTMLInputElement>('#posNetQuantity');
+  quantity.disabled = false;
+  quantity.value = '-1';
+  expect([validate(), document.activeElement]).toEqual([false, quantity]);
+});
+
+test.each(['VarnoWindows/2.0', 'VarnoAndroid/3.0'])(
+  'in an app the limits hold for the numbers shown there [%s]',
+  (host) => {
+    pretendHost(host);
+    if (!window.VarnoArgentinaNumbers) startDecimalFields();
+    openForm();
+    window.VarnoArgentinaNumbers?.refreshForm(editorForm());
+    for (const [name, value] of Object.entries(valid)) fill(name, value);
+    fill('specification', '1000');
+    fill('profit_percent', '24,5');
+    expect(validate()).toBe(true);
+    fill('profit_percent', '2000');
+    expect([validate(), document.activeElement]).toEqual([false, field('profit_percent')]);
+  },
+);

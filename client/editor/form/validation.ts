@@ -1,0 +1,101 @@
+import { provide, services } from '../../core/services';
+import { isAndroidApp } from '../../ui/app-host';
+import { prefersReducedMotion } from '../../ui/motion/preference';
+import { editorField } from '../field';
+import { setEditorStatus } from '../opening/modes';
+import { optionalPriceMessage, retailPriceMessage, specificationMessage } from './validation-rules';
+
+/** Checks the form before it is saved, and leads the user to the first field that is wrong. */
+
+type Control = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
+
+/** A browser keeps what it can't read out of the value. */
+const isEmpty = ({ value, validity }: HTMLInputElement): boolean => !value.trim() && !validity.badInput;
+
+function posSpecificationError(field: HTMLInputElement): string {
+  return specificationMessage(isEmpty(field), services.posEditorNumber(field.value));
+}
+
+function checkPrice(name: string, message: (isEmpty: boolean, price: number | null) => string): void {
+  const field = editorField(name);
+  field?.setCustomValidity(message(isEmpty(field), services.getPosMoneyNumber(field)));
+}
+
+function setOwnMessages(): void {
+  const barcode = editorField('barcode');
+  barcode?.setCustomValidity(/^\d{1,32}$/.test(barcode.value) ? '' : '请填写商品条码，1 到 32 位数字');
+  const name = editorField<HTMLTextAreaElement>('name');
+  name?.setCustomValidity(name.value.trim() ? '' : '请填写商品名称');
+  const specification = editorField('specification');
+  specification?.setCustomValidity(services.posSpecificationError(specification));
+  const category = editorField<HTMLSelectElement>('category_code');
+  category?.setCustomValidity(category.value ? '' : '请选择一级分类');
+  const unit = editorField('unit_code');
+  if (unit) services.resolvePosUnitInput(unit);
+  checkPrice('retail_price', retailPriceMessage);
+  checkPrice('cost_price', (...price) => optionalPriceMessage('成本价', ...price));
+  checkPrice('carton_price', (...price) => optionalPriceMessage('整箱价', ...price));
+}
+
+function validatePosEditorForm(form: HTMLFormElement): boolean {
+  window.VarnoProductEditorDetails?.validateInventoryReason();
+  const fieldsAreValid = window.VarnoArgentinaNumbers?.validateForm(form) ?? true;
+  if (fieldsAreValid) setOwnMessages();
+  return services.reportPosEditorValidity(form);
+}
+
+function isControl(element: Element): element is Control {
+  return ['INPUT', 'SELECT', 'TEXTAREA'].includes(element.tagName);
+}
+
+function firstWrong(form: HTMLFormElement): Control | undefined {
+  return [...form.elements].filter(isControl).find((control) => control.willValidate && !control.validity.valid);
+}
+
+const isReachable = (control: HTMLElement): boolean =>
+  !control.matches(':disabled') && control.getClientRects().length > 0;
+
+/** On the phone a picker stands in for the selects. */
+function controlToFocus(target: HTMLElement): HTMLElement | undefined {
+  const cell = target.closest('[data-pos-field], .field');
+  const within = (selector: string): HTMLElement | undefined =>
+    [...(cell?.querySelectorAll<HTMLElement>(selector) ?? [])].find(isReachable);
+  const picker = target.matches('select') ? within('.android-category-picker-trigger') : undefined;
+  return picker ?? (isReachable(target) ? target : within('input, select, textarea, button'));
+}
+
+let flash: Animation | null = null;
+
+/** The phone's keyboard leaves little of the form to be seen. */
+function flashOutline(control: HTMLElement): void {
+  flash?.cancel();
+  const steady = { outline: '3px solid var(--bad)', outlineOffset: '2px' };
+  const wide = { outline: '3px dashed var(--bad)', outlineOffset: '5px' };
+  flash = prefersReducedMotion()
+    ? control.animate([steady, steady], { duration: 1350 })
+    : control.animate([steady, wide, steady], { duration: 450, iterations: 3 });
+}
+
+function reportPosEditorValidity(form: HTMLFormElement, field?: Element | null, prefix = '还不能保存：'): boolean {
+  const target = field instanceof HTMLElement && isControl(field) ? field : firstWrong(form);
+  if (!target) return true;
+  const fold = target.closest('details');
+  if (fold) fold.open = true;
+  const control = controlToFocus(target);
+  const complaint = target.validationMessage || '请检查商品输入。';
+  const message = `${prefix}${complaint}${control ? '' : '（这一格在“界面设置”里隐藏了）'}`;
+  setEditorStatus(message);
+  services.notice(message, true);
+  control?.scrollIntoView({ block: 'center' });
+  control?.focus({ preventScroll: true });
+  if (control && isAndroidApp()) flashOutline(control);
+  return false;
+}
+
+export function startFormValidation(): void {
+  provide({ validatePosEditorForm, posSpecificationError, reportPosEditorValidity });
+  for (const name of ['barcode', 'specification']) {
+    const field = editorField(name);
+    field?.addEventListener('input', () => field.setCustomValidity(''));
+  }
+}

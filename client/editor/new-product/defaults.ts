@@ -1,0 +1,152 @@
+import type { MetadataCategory } from '../../../contract/editor';
+import { holdCurrent } from '../../core/current';
+import { $ } from '../../core/dom';
+import { provide, services } from '../../core/services';
+import { state } from '../../core/state';
+import { isAndroidApp } from '../../ui/app-host';
+import { formatNumber } from '../../ui/numbers/argentine-numbers';
+import { currentUnits } from '../choices/unit-field';
+import { editorField, editorForm } from '../field';
+import type { EditorMode } from '../services';
+import { newProductDefaults } from './defaults-rules';
+
+/** A new product's short name and profit fill in by themselves until the user types there. */
+
+const categoryHint = (): HTMLElement | null => $('#posCategoryDefaultHint');
+const shortNameHint = (): HTMLElement | null => $('#posShortNameHint');
+
+/** While a new product is being made. */
+function automatic() {
+  const defaults = state.newProductDefaultsState;
+  return defaults?.mode === 'create' ? defaults : null;
+}
+
+function resetNewProductDefaults(mode: EditorMode): void {
+  state.newProductDefaultsState = newProductDefaults.createState(mode);
+  const shortName = editorField('short_name');
+  if (shortName) {
+    shortName.inert = false;
+    shortName.readOnly = false;
+    shortName.required = mode === 'create';
+    shortName.setCustomValidity('');
+  }
+  for (const hint of [categoryHint(), shortNameHint()]) {
+    if (!hint) continue;
+    hint.hidden = mode !== 'create';
+    hint.textContent = '';
+  }
+}
+
+/** In the phone app and the desktop shell the field shows "1.000,50". */
+function plainSpecification(): string {
+  const text = editorField('specification')?.value.trim() ?? '';
+  const number = text && window.VarnoArgentinaNumbers ? services.posEditorNumber(text) : Number.NaN;
+  return Number.isNaN(number) ? text : String(number);
+}
+
+function chosenUnitName(): string {
+  const input = editorField('unit_code');
+  const unit = input && currentUnits(input).find(({ code }) => code === input.dataset.unitCode);
+  return unit ? unit.name : '';
+}
+
+const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
+
+function updateNewProductShortName(): void {
+  const defaults = automatic();
+  const field = editorField('short_name');
+  if (!defaults || defaults.nameManual || !field) return;
+  const name = editorField<HTMLTextAreaElement>('name')?.value ?? '';
+  let complaint = '';
+  try {
+    field.value = newProductDefaults.generate(name, plainSpecification(), chosenUnitName());
+  } catch (error) {
+    field.value = '';
+    complaint = messageOf(error);
+  }
+  field.setCustomValidity(complaint);
+  shortNameHint()?.replaceChildren(complaint && '无法自动生成，请手动填写');
+}
+
+function validateNewProductShortName(): boolean {
+  const field = editorField('short_name');
+  if (!field) return true;
+  try {
+    newProductDefaults.validate(field.value);
+    field.setCustomValidity('');
+    return true;
+  } catch (error) {
+    const message = messageOf(error);
+    field.setCustomValidity(message);
+    if (isAndroidApp() && field.form) services.reportPosEditorValidity(field.form, field);
+    else services.notice(message, true);
+    return false;
+  }
+}
+
+function askToReplaceMargin(margin: number): Promise<boolean> {
+  return services.showVarnoConfirm({
+    icon: '率',
+    title: '换成这个分类的默认利润？',
+    message: `你已经填了利润。这个分类的默认利润是 ${formatNumber(margin)}%。`,
+    confirmText: '使用默认利润',
+    cancelText: '保留我填的',
+  });
+}
+
+/** Why the category fills in no profit. */
+function missingMarginHint(category: MetadataCategory | undefined): string {
+  return category && !('default_profit_percent' in category)
+    ? '没有读到分类的默认利润，请手动填写利润'
+    : '这个分类没有默认利润，请手动填写利润';
+}
+
+function defaultMargin(category: MetadataCategory | undefined): number | null {
+  const margin = category?.default_profit_percent;
+  return typeof margin === 'number' && margin >= 0 && margin <= 1000 ? margin : null;
+}
+
+async function applyNewCategoryMargin(
+  { categories }: { categories: readonly MetadataCategory[] },
+  code: string,
+): Promise<void> {
+  const defaults = automatic();
+  const field = editorField('profit_percent');
+  if (!defaults || !field) return;
+  const category = categories.find((entry) => entry.code === code);
+  const margin = defaultMargin(category);
+  if (defaults.marginManual) {
+    categoryHint()?.replaceChildren();
+    const isCurrent = holdCurrent(automatic, () => editorField<HTMLSelectElement>('category_code')?.value);
+    if (margin === null || !(await askToReplaceMargin(margin)) || !isCurrent()) return;
+    defaults.marginManual = false;
+  }
+  if (margin === null) field.value = '';
+  else field.value = window.VarnoArgentinaNumbers?.format(margin) ?? String(margin);
+  categoryHint()?.replaceChildren(margin === null ? missingMarginHint(category) : '');
+  services.updatePosCalculatedPrices();
+}
+
+/** What the user types is theirs from then on. */
+function followTyping({ target }: Event): void {
+  const defaults = editorForm()?.dataset.mode === 'create' ? automatic() : null;
+  if (!defaults || !(target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement)) return;
+  if (target.name === 'profit_percent') defaults.marginManual = true;
+  if (target.name === 'short_name') {
+    defaults.nameManual = true;
+    target.setCustomValidity('');
+    shortNameHint()?.replaceChildren();
+  } else if (['name', 'specification', 'unit_code'].includes(target.name)) services.updateNewProductShortName();
+}
+
+export function startNewProductDefaults(): void {
+  window.NewProductDefaults = newProductDefaults;
+  provide({
+    resetNewProductDefaults,
+    updateNewProductShortName,
+    validateNewProductShortName,
+    applyNewCategoryMargin,
+  });
+  editorForm()?.addEventListener('input', followTyping);
+  editorField('unit_code')?.addEventListener('change', () => services.updateNewProductShortName());
+}

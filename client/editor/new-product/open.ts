@@ -1,0 +1,148 @@
+import { holdCurrent } from '../../core/current';
+import { $, html, setHtml } from '../../core/dom';
+import { isAndroidOfflineProductLookup, isWindowsFullCatalogMode } from '../../core/host/mode';
+import { provide, services } from '../../core/services';
+import { state } from '../../core/state';
+import { fillPosProductSelects } from '../choices/fill-selects';
+import { editorDialog, editorForm, isPhoneLayout } from '../dialog';
+import { editorField } from '../field';
+import { endEditorWork } from '../opening/close';
+import { setEditorStatus, setPosEditorDataReady, setPosEditorMode } from '../opening/modes';
+import { returnCursorToSearch } from '../opening/return-focus';
+
+async function openNewPosProduct(barcode: string): Promise<void> {
+  const saving = window.VarnoProductBackgroundSave;
+  if (saving?.isClosing()) await saving.waitForClose();
+  if (services.usingChosenDatabaseBackup() || isAndroidOfflineProductLookup()) {
+    await services.openOfflineNewProduct(barcode);
+    return;
+  }
+  if (isWindowsFullCatalogMode() && services.databaseBackupReadOnly()) {
+    services.notice('现在用的是只读备份，不能新建商品，请先重新连接商品数据库', true);
+    return;
+  }
+  const [dialog, form] = [editorDialog(), editorForm()];
+  if (!dialog || !form) return;
+  const isCurrent = clearForNewProduct(barcode, dialog, form);
+  try {
+    await fillNewProduct(barcode, form, isCurrent);
+  } catch (error) {
+    if (!isCurrent()) return;
+    setPosEditorDataReady(false);
+    services.updateSecondRetailPermission();
+    const message = error instanceof Error ? error.message : String(error);
+    setEditorStatus(message);
+    services.notice(message, true);
+  }
+}
+
+function clearForNewProduct(barcode: string, dialog: HTMLDialogElement, form: HTMLFormElement): () => boolean {
+  window.VarnoProductReadTiming?.reset();
+  services.captureInquiryEditorReturn();
+  window.VarnoSupplierDirectory?.reset();
+  const details = window.VarnoProductEditorDetails;
+  details?.reset();
+  endEditorWork();
+  Object.assign(state, { posProductMetadata: null, posProductMetadataKey: '' });
+  const isSame = holdCurrent(
+    () => state.posProductLoadToken,
+    () => services.posProductMetadataCacheKey(),
+  );
+  const isCurrent = (): boolean => isSame() && dialog.open && form.dataset.mode === 'create';
+
+  form.reset();
+  const status = editorField<HTMLSelectElement>('product_form');
+  if (status) Object.assign(status, { disabled: false, value: 'NORMAL' });
+  services.updatePosProductNamePreview();
+  setPosEditorMode('create', barcode);
+  setPosEditorDataReady(false);
+  fillPosProductSelects({ categories: [], subcategories: [], units: [] });
+  services.resetSecondRetailSuggestion();
+  services.renderPosEditorUpdatedAt(null);
+  for (const figure of ['posEditorGid', 'posEditorInternalCode', 'posEditorLastPrice']) {
+    $(`#${figure}`)?.replaceChildren('—');
+  }
+  setEditorStatus('正在读取分类和单位…');
+  services.resetPosEditorStartPosition();
+  if (!dialog.open) dialog.showModal();
+
+  void window.VarnoUsdPurchase?.load();
+  details?.enableNewProductControls();
+  details?.enableNewProductNetContent();
+  window.VarnoProductPhoto?.openDraft({ barcode }, isCurrent);
+  services.resetPosEditorStartPosition();
+  services.focusInitialNewPosEditorName();
+  return isCurrent;
+}
+
+async function fillNewProduct(barcode: string, form: HTMLFormElement, isCurrent: () => boolean): Promise<void> {
+  const metadata = await services.loadPosProductMetadata();
+  if (!isCurrent()) return;
+  fillPosProductSelects(metadata);
+  services.configureNewPosNameFields(form, metadata);
+  const field = editorField('barcode');
+  if (field && !field.value) field.value = barcode;
+  services.updatePosCalculatedPrices();
+  setPosEditorDataReady(true);
+  services.updateSecondRetailPermission();
+  const suppliers = window.VarnoSupplierDirectory;
+  void suppliers?.load({ canManage: services.canManagePosSuppliers(), isActive: isCurrent });
+  setEditorStatus('');
+  services.scheduleEditorReferencePrice();
+  services.focusInitialNewPosEditorName();
+}
+
+const promptKeys = '[data-new-product], [data-dismiss-new-product]';
+
+function showNewProductPrompt(barcode: string): void {
+  services.rememberAndroidMissingProductPrompt(barcode);
+  const status = $('#globalSearchStatus');
+  if (!status) return;
+  status.classList.remove('hidden');
+  setHtml(
+    status,
+    html`<span>未查询到条码 <b>${barcode}</b></span>
+      <button class="key" type="button" data-dismiss-new-product>取消</button>
+      <button class="key main" type="button" data-new-product="${barcode}">新建商品</button>`,
+  );
+  // The search left the cursor nowhere: by keyboard the next Enter creates the product.
+  if (document.activeElement === document.body && !isPhoneLayout()) {
+    status.querySelector<HTMLElement>('[data-new-product]')?.focus({ preventScroll: true });
+  }
+}
+
+/** Whoever types or scans on instead of answering looks for the next code. */
+function leavePrompt({ target, key, ctrlKey, altKey, metaKey }: KeyboardEvent): void {
+  const isText = key.length === 1 && key !== ' ' && !ctrlKey && !altKey && !metaKey;
+  if (isText && target instanceof Element && target.matches(promptKeys)) returnCursorToSearch();
+}
+
+function answerPrompt({ target }: MouseEvent): void {
+  if (!(target instanceof Element)) return;
+  const offer = target.closest<HTMLElement>('[data-new-product]');
+  if (offer) void services.openNewPosProduct(offer.dataset.newProduct ?? '');
+  else if (target.closest('[data-dismiss-new-product]')) {
+    $('#globalSearchStatus')?.classList.add('hidden');
+    services.rememberAndroidMissingProductPrompt('');
+    returnCursorToSearch();
+  }
+}
+
+/** The barcode that stands in the field is the one that is saved. */
+function followBarcode(field: HTMLInputElement): void {
+  const digits = field.value.replace(/\D/g, '').slice(0, 32);
+  if (field.value !== digits) field.value = digits;
+  const form = editorForm();
+  if (form?.dataset.mode !== 'create') return;
+  form.dataset.barcode = digits;
+  $('#posEditorBarcode')?.replaceChildren(digits || '—');
+  services.scheduleEditorReferencePrice();
+}
+
+export function startNewProducts(): void {
+  provide({ openNewPosProduct, showNewProductPrompt });
+  const barcode = editorField('barcode');
+  barcode?.addEventListener('input', () => followBarcode(barcode));
+  document.addEventListener('click', answerPrompt);
+  document.addEventListener('keydown', leavePrompt);
+}

@@ -1,0 +1,86 @@
+import type { PosProduct } from '../../../contract/editor';
+import { $ } from '../../core/dom';
+import { services } from '../../core/services';
+
+const fields = [
+  'name',
+  'short_name',
+  'additional_info',
+  'specification',
+  'carton_quantity',
+  'total_fee_percent',
+  'profit_percent',
+  'safe_stock',
+  'promotion_start_quantity',
+  'pallet_carton_count',
+  'package_weight_kg',
+  'carton_length_cm',
+  'carton_width_cm',
+  'carton_height_cm',
+  'similar_code',
+] as const;
+
+const moneyFields = [
+  'carton_price',
+  'cost_price',
+  'retail_price',
+  'promotion_price',
+  'after_tax_price',
+  'suggested_retail_price',
+] as const;
+
+function control(form: HTMLFormElement, name: string): HTMLInputElement | null {
+  return form.querySelector<HTMLInputElement>(`[name="${name}"]`);
+}
+
+function write(id: string, text: string): void {
+  const element = document.getElementById(id);
+  if (element) element.textContent = text;
+}
+
+/**
+ * Amounts are written from their numbers: read again as text, a stored 10.129 would become ten thousand. The other
+ * numbers go in as they are stored; the number module of the apps then gives them their Argentine form.
+ */
+function fillNumbers(form: HTMLFormElement, product: PosProduct): void {
+  for (const name of moneyFields) {
+    const field = control(form, name);
+    if (field) field.value = String(product[name] ?? '');
+  }
+  window.VarnoArgentinaNumbers?.refreshForm(form, true);
+  for (const name of moneyFields) {
+    const value = product[name];
+    services.setPosMoneyField(control(form, name), typeof value === 'number' ? value : null);
+  }
+}
+
+/** Puts the product into the form, but for what is chosen from lists. */
+export function fillPosProductForm(form: HTMLFormElement, product: PosProduct): void {
+  const version = control(form, 'expected_updated_at');
+  if (version) version.value = product.updated_at ?? '';
+  form.dataset.initialCategory = String(product.category_code ?? '');
+  form.dataset.initialSubcategory = String(product.subcategory_code ?? '');
+  for (const name of fields) {
+    const field = control(form, name);
+    if (field) field.value = String(product[name] ?? '');
+  }
+  services.setPosLegacyNameFields(form, Object.hasOwn(product, 'legacy_note'), product);
+  const safeStock = control(form, 'safe_stock');
+  if (safeStock && !product.safe_stock) safeStock.value = '';
+  form.dataset.similarCodeSupported = String(Object.hasOwn(product, 'similar_code'));
+  const status = $<HTMLSelectElement>('#posProductEditForm [name="product_form"]');
+  if (status) status.value = product.product_form || 'NORMAL';
+  fillNumbers(form, product);
+  services.updatePosProductNamePreview();
+  form.dispatchEvent(new CustomEvent('posproductloaded', { bubbles: true }));
+}
+
+/** The figures that are only read. */
+export function showPosProductFacts(product: PosProduct): void {
+  write('posEditorGid', String(product.gid ?? '—'));
+  write('posEditorBarcode', product.barcode);
+  write('posEditorStock', window.VarnoProductEditorDetails?.formatStock(product.stock) ?? '—');
+  $('#posEditorStock')?.classList.remove('loading');
+  write('posEditorLastPrice', product.last_price ? services.formatPosMoneyValue(product.last_price) : '—');
+  services.renderPosEditorUpdatedAt(product.updated_at);
+}

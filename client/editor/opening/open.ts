@@ -1,0 +1,257 @@
+import type { PosProduct, PosProductMetadata } from '../../../contract/editor';
+import { holdCurrent } from '../../core/current';
+import {
+  isAndroidFullCatalogMode,
+  isAndroidOfflineProductLookup,
+  isWindowsFullCatalogMode,
+} from '../../core/host/mode';
+import { permissionRefusal } from '../../core/requests/refusals';
+import { currentUser } from '../../core/rights/scoped-identity';
+import { type CurrencyTest, provide, services } from '../../core/services';
+import { state } from '../../core/state';
+import { fillPosProductSelects } from '../choices/fill-selects';
+import { editorDialog, editorForm } from '../dialog';
+import type { EditorOpenOptions } from '../services';
+import { closeForWhatFollows, endEditorWork, productRead } from './close';
+import { fillPosProductForm, showPosProductFacts } from './fill-form';
+import {
+  clearProductMarks,
+  hidePosProductLoading,
+  restoreSaveKeys,
+  setEditorStatus,
+  setPosEditorDataReady,
+  setPosEditorMode,
+  showPosProductLoading,
+} from './modes';
+import { lacksChoiceOf, outcomeOf, type ProductRead, readProduct, settle } from './reads';
+
+const overlayDelayMs = 120;
+const nothingToChoose = { categories: [], subcategories: [], units: [] };
+
+/** One opening: whoever closes the editor or opens another product ends it. */
+interface Opening {
+  barcode: string;
+  dialog: HTMLDialogElement;
+  form: HTMLFormElement;
+  resourceId: string;
+  accountId: string;
+  isCurrent: CurrencyTest;
+  wantsDollarsFirst: boolean;
+}
+
+const resourcePart = (): string => services.posProductMetadataCacheKey().split('|')[0] ?? '';
+const accountId = (): string => String(currentUser()?.id ?? '');
+
+async function openPosProductEditor(barcode: string, options: EditorOpenOptions = {}): Promise<boolean | undefined> {
+  const saving = window.VarnoProductBackgroundSave;
+  if (saving?.isClosing()) await saving.waitForClose();
+  if (isWindowsFullCatalogMode() && services.databaseBackupReadOnly()) return showFromBackup(barcode);
+  const isWanted = options.isCurrent ?? (() => true);
+  if (!isWanted()) return false;
+  if (await tryOpenBackupFirst(barcode, isWanted)) return true;
+  if (state.posProductOpenPromise) return state.posProductOpenPromise;
+  const [dialog, form] = [editorDialog(), editorForm()];
+  if (!dialog || !form) return undefined;
+  services.captureInquiryEditorReturn();
+  const opening = beginOpening(barcode, dialog, form, isWanted);
+  const promise = runOpening(opening);
+  state.posProductOpenPromise = promise;
+  try {
+    return await promise;
+  } finally {
+    if (state.posProductOpenPromise === promise) state.posProductOpenPromise = null;
+  }
+}
+
+function showFromBackup(barcode: string): boolean {
+  if (services.usingChosenDatabaseBackup()) return services.showChosenWindowsBackupProduct(barcode);
+  services.notice('现在用的是只读备份，不能打开商品编辑，请先重新连接商品数据库', true);
+  return false;
+}
+
+/** A phone shows its own copy at once and checks it against the database afterwards. */
+async function tryOpenBackupFirst(barcode: string, isCurrent: CurrencyTest): Promise<boolean> {
+  if (!services.canUseBackupFirstProduct() || !isCurrent()) return false;
+  const trace = window.VarnoProductReadTiming?.begin(barcode, state.databaseConnection?.mode);
+  const isOpen = await services.tryOpenBackupFirstProduct(barcode, { isCurrent });
+  if (isOpen) trace?.markPreview();
+  else if (trace && window.VarnoProductReadTiming?.capture() === trace) window.VarnoProductReadTiming.reset();
+  return isOpen;
+}
+
+function beginOpening(
+  barcode: string,
+  dialog: HTMLDialogElement,
+  form: HTMLFormElement,
+  isWanted: CurrencyTest,
+): Opening {
+  const wantsDollarsFirst = window.VarnoUsdPurchase?.wantsDirectEditor() ?? false;
+  endEditorWork();
+  const isSame = holdCurrent(
+    () => state.posProductLoadToken,
+    () => state.posEditorOpenGeneration,
+    resourcePart,
+    accountId,
+  );
+  const showsIt = (): boolean => form.dataset.mode === 'edit' && form.dataset.barcode === barcode;
+  const isCurrent = (): boolean => isSame() && showsIt() && isWanted();
+  return { barcode, dialog, form, resourceId: resourcePart(), accountId: accountId(), isCurrent, wantsDollarsFirst };
+}
+
+async function runOpening(opening: Opening): Promise<boolean> {
+  const reading = new AbortController();
+  productRead.controller?.abort();
+  productRead.controller = reading;
+  clearEditor(opening);
+  const token = state.posProductLoadToken;
+  const mode = state.databaseConnection?.mode;
+  const overlay = setTimeout(() => {
+    if (opening.isCurrent()) showPosProductLoading(mode);
+  }, overlayDelayMs);
+  const hideOverlay = (): void => {
+    clearTimeout(overlay);
+    if (state.posProductLoadToken === token) hidePosProductLoading();
+  };
+  try {
+    return await readAndShow(opening, reading.signal, hideOverlay);
+  } catch (error) {
+    return await openOtherwise(opening, error);
+  } finally {
+    window.VarnoProductReadTiming?.capture()?.finish();
+    hideOverlay();
+    if (productRead.controller === reading) productRead.controller = null;
+  }
+}
+
+function clearEditor({ barcode, dialog, form }: Opening): void {
+  if (dialog.open) closeForWhatFollows(dialog);
+  window.VarnoSupplierDirectory?.reset();
+  window.VarnoProductEditorDetails?.reset(true);
+  window.VarnoProductReadTiming?.begin(barcode, state.databaseConnection?.mode);
+  state.onlineProductDraftBase = null;
+  form.reset();
+  clearProductMarks();
+  restoreSaveKeys();
+  services.updatePosProductNamePreview();
+  services.syncDirectRetailEditMode();
+  setPosEditorMode('edit', barcode);
+  setPosEditorDataReady(false);
+  fillPosProductSelects(nothingToChoose);
+  services.resetPosSales();
+  services.resetSecondRetailSuggestion();
+  services.renderPosEditorUpdatedAt(null);
+  setEditorStatus('');
+}
+
+async function readAndShow(opening: Opening, signal: AbortSignal, hideOverlay: () => void): Promise<boolean> {
+  const { barcode, form, isCurrent, resourceId } = opening;
+  const isPhone = isAndroidFullCatalogMode();
+  const others = settle(readBesideProduct(barcode, isPhone));
+  const read = await readProduct(barcode, { signal, resourceId, isCurrent });
+  if (!isCurrent()) return false;
+  const { product } = read;
+  state.onlineProductDraftBase = { resourceId, accountId: opening.accountId, barcode, product: { ...product } };
+  fillPosProductForm(form, product);
+  showPosProductFacts(product);
+
+  if (!isPhone) window.VarnoProductPriceHistory?.open(barcode, isCurrent);
+  const details = settle(openDetails(read, isCurrent, !isPhone || read.details !== null));
+  if (!isPhone && (!outcomeOf(await details) || !isCurrent())) return false;
+
+  const metadata = await metadataWithChoicesOf(product, outcomeOf(await others), isCurrent);
+  if (!metadata) return false;
+  fillPosProductSelects(metadata, product.category_code, product.unit_code, product.subcategory_code);
+  setPosEditorDataReady(true);
+  services.updateSecondRetailPermission();
+  services.updatePosRetailPriceWarning();
+  setEditorStatus(isPhone ? '' : '资料已就绪');
+  window.VarnoProductPhoto?.open(product, isCurrent);
+  if (opening.wantsDollarsFirst) await window.VarnoUsdPurchase?.whenReadyToEdit();
+  if (!isCurrent()) return false;
+
+  hideOverlay();
+  showEditor(opening, isPhone);
+  if (isPhone) readForOpenPhoneEditor(opening, details);
+  return true;
+}
+
+/** On the phone the figures follow once the product is shown. */
+async function readBesideProduct(barcode: string, isPhone: boolean): Promise<PosProductMetadata> {
+  // Who may not see the sales changes products without them.
+  const maySeeSales = !permissionRefusal(
+    'view_sales',
+    services.selectedDatabaseResource(),
+    state.databaseConnection?.mode,
+  );
+  if (isPhone || !maySeeSales) return services.loadPosProductMetadata();
+  const [metadata] = await Promise.all([
+    services.loadPosProductMetadata(),
+    services.loadPosSales(barcode, { throwOnError: true }),
+    services.loadPosRecentSales(barcode, { throwOnError: true }),
+  ]);
+  return metadata;
+}
+
+async function openDetails({ product, details }: ProductRead, isCurrent: CurrencyTest, strict: boolean) {
+  const module = window.VarnoProductEditorDetails;
+  return module ? module.open(product, isCurrent, { strict, prefetched: details }) : true;
+}
+
+/** Null when the product is no longer wanted. */
+async function metadataWithChoicesOf(
+  product: PosProduct,
+  metadata: PosProductMetadata,
+  isCurrent: CurrencyTest,
+): Promise<PosProductMetadata | null> {
+  if (!isCurrent()) return null;
+  if (!lacksChoiceOf(metadata, product)) return metadata;
+  const newest = await services.loadPosProductMetadata({ force: true });
+  return isCurrent() ? newest : null;
+}
+
+function showEditor({ dialog, isCurrent }: Opening, isPhone: boolean): void {
+  services.resetPosEditorStartPosition();
+  dialog.showModal();
+  services.resetPosEditorStartPosition();
+  services.focusInitialPosEditorPrice(isPhone);
+  const suppliers = window.VarnoSupplierDirectory;
+  void suppliers?.load({ canManage: services.canManagePosSuppliers(), isActive: isCurrent });
+}
+
+function readForOpenPhoneEditor(
+  { barcode, dialog, isCurrent }: Opening,
+  details: Promise<{ value: boolean } | { error: unknown }>,
+): void {
+  void services.loadPosSales(barcode, { isCurrent });
+  window.VarnoProductPriceHistory?.open(barcode, isCurrent);
+  void details.then((outcome) => {
+    const isMissing = 'error' in outcome || !outcome.value;
+    if (isMissing && isCurrent() && dialog.open && !state.posEditorSavePending)
+      setEditorStatus('库存等附加资料没有读到');
+  });
+}
+
+/** The database can't be read: a copy may still show the product. */
+async function openOtherwise({ barcode, isCurrent }: Opening, error: unknown): Promise<boolean> {
+  if (isCurrent()) await services.promptDatabaseBackup(error);
+  if (isCurrent() && isAndroidOfflineProductLookup()) {
+    const isShown = await services.openAndroidBackupProduct(barcode).catch(() => false);
+    if (isShown) {
+      window.VarnoProductReadTiming?.capture()?.finish('phone');
+      return true;
+    }
+  }
+  if (!isCurrent()) return false;
+  window.VarnoSupplierDirectory?.reset();
+  window.VarnoProductEditorDetails?.reset();
+  setPosEditorDataReady(false);
+  services.updateSecondRetailPermission();
+  const message = error instanceof Error ? error.message : String(error);
+  setEditorStatus(`商品没有打开：${message}`);
+  services.notice(message, true);
+  return false;
+}
+
+export function startOpeningProducts(): void {
+  provide({ openPosProductEditor });
+}

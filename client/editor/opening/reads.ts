@@ -1,0 +1,63 @@
+import {
+  editorPaths,
+  type PosProduct,
+  type PosProductEditorDetails,
+  type PosProductMetadata,
+} from '../../../contract/editor';
+import { type CurrencyTest, services } from '../../core/services';
+import { StaleScopeError } from './context';
+
+/** What opening a product reads. */
+
+export interface ProductRead {
+  product: PosProduct;
+  /** Came with the product where the database's host gives both at once. */
+  details: PosProductEditorDetails | null;
+}
+
+interface ReadOptions {
+  signal: AbortSignal;
+  resourceId: string;
+  isCurrent: CurrencyTest;
+}
+
+export async function readProduct(barcode: string, options: ReadOptions): Promise<ProductRead> {
+  const context = await readContext(barcode, options);
+  if (context?.product) return { product: context.product, details: context.details };
+  const path = editorPaths.product + encodeURIComponent(barcode);
+  return { product: await services.api<PosProduct>(path, { signal: options.signal }), details: null };
+}
+
+/** The read itself may renew the access session, and with it the scope that the context belongs to. */
+async function readContext(barcode: string, { signal, resourceId, isCurrent }: ReadOptions) {
+  const module = window.VarnoProductEditorContext;
+  const load = () => module?.load(barcode, { signal, resourceId });
+  try {
+    return await load();
+  } catch (error) {
+    if (error instanceof StaleScopeError && !signal.aborted && isCurrent()) return load();
+    throw error;
+  }
+}
+
+/** Keeps a failure for the moment when the outcome is needed. */
+export function settle<T>(work: Promise<T>): Promise<{ value: T } | { error: unknown }> {
+  return work.then(
+    (value) => ({ value }),
+    (error: unknown) => ({ error }),
+  );
+}
+
+export function outcomeOf<T>(settled: { value: T } | { error: unknown }): T {
+  if ('error' in settled) throw settled.error;
+  return settled.value;
+}
+
+/** A category, unit or subcategory that the store got after the list was read. */
+export function lacksChoiceOf({ categories, subcategories, units }: PosProductMetadata, product: PosProduct): boolean {
+  const { category_code: category, subcategory_code: subcategory, unit_code: unit } = product;
+  const has = (list: { code: string }[], code: string): boolean =>
+    !code || list.some((entry) => String(entry.code) === String(code));
+  const ofCategory = subcategories.filter(({ category_code }) => String(category_code) === String(category));
+  return !has(categories, category) || !has(units, unit) || !has(ofCategory, subcategory);
+}

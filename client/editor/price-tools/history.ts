@@ -1,0 +1,118 @@
+import { editorPaths, type PriceHistory, productParts } from '../../../contract/editor';
+import { $ } from '../../core/dom';
+import type { CurrencyTest } from '../../core/services';
+
+/** Earlier prices of the product in the editor. They are read once somebody wants to see them. */
+
+const mostEntries = 10;
+const loadingText = '正在读取以往售价…';
+
+const shopTime = new Intl.DateTimeFormat('es-AR', {
+  timeZone: 'America/Argentina/Buenos_Aires',
+  hourCycle: 'h23',
+  year: 'numeric',
+  month: '2-digit',
+  day: '2-digit',
+  hour: '2-digit',
+  minute: '2-digit',
+});
+
+let generation = 0;
+let pendingRead: (() => Promise<void>) | null = null;
+let isLoading = false;
+
+const toggle = (): HTMLElement | null => $('#togglePosPriceHistory');
+const isExpanded = (): boolean => toggle()?.ariaExpanded === 'true';
+
+function show(isShown: boolean, ...lines: string[]): void {
+  const list = $('#posPriceHistoryList');
+  if (!list) return;
+  list.hidden = !isShown;
+  list.replaceChildren(
+    ...lines.map((line) => {
+      const paragraph = document.createElement('p');
+      paragraph.textContent = line;
+      return paragraph;
+    }),
+  );
+}
+
+function expand(isWanted: boolean): void {
+  toggle()?.setAttribute('aria-expanded', String(isWanted));
+}
+
+function open(barcode: string, isCurrent: CurrencyTest): void {
+  generation += 1;
+  isLoading = false;
+  show(isExpanded(), ...(isExpanded() ? [loadingText] : []));
+  const own = generation;
+  const isWanted = (): boolean => own === generation && isCurrent();
+  pendingRead = async () => {
+    if (isLoading || !isWanted()) return;
+    isLoading = true;
+    show(true, loadingText);
+    try {
+      const lines = linesOf(await readHistory(barcode));
+      if (!isWanted()) return;
+      pendingRead = null;
+      show(true, ...lines);
+      foldEntries();
+    } catch {
+      if (isWanted()) show(true, '改价记录读取失败，点击标题重试');
+    } finally {
+      if (own === generation) isLoading = false;
+    }
+  };
+  if (isExpanded()) void pendingRead();
+}
+
+async function readHistory(barcode: string): Promise<PriceHistory> {
+  const bridge = window.LumatraAppBridge;
+  if (!bridge) throw new Error('The page has no connection.');
+  const path = editorPaths.product + encodeURIComponent(barcode) + productParts.priceHistory;
+  return bridge.api<PriceHistory>(path, { cache: 'no-store' });
+}
+
+function linesOf({ history, history_supported }: PriceHistory): string[] {
+  const entries = history ?? [];
+  if (entries.length === 0) {
+    return [history_supported === false ? '这个数据库不保存改价记录' : '当前数据库未返回可核实的改价记录'];
+  }
+  return entries
+    .slice(0, mostEntries)
+    .map(({ retail_price: price, changed_at }) => `售价 ${shownPrice(price)} · 改价时间：${shownTime(changed_at)}`);
+}
+
+/** With all its decimals. */
+function shownPrice(price: number | null | undefined): string {
+  return price === null || price === undefined ? '—' : `$ ${window.VarnoStoredDecimal?.(price) ?? price}`;
+}
+
+function shownTime(value: unknown): string {
+  const time = new Date(String(value ?? ''));
+  return Number.isNaN(time.getTime()) ? '未知' : shopTime.format(time);
+}
+
+/** Closed, the panel keeps the last change in sight. */
+function foldEntries(): void {
+  const [, ...older] = $('#posPriceHistoryList')?.children ?? [];
+  for (const entry of older) entry.toggleAttribute('hidden', !isExpanded());
+}
+
+function answerToggle(): void {
+  if (pendingRead) {
+    expand(true);
+    void pendingRead();
+  } else if ($('#posPriceHistoryList')?.hidden) {
+    expand(true);
+    show(true, '正在准备商品资料，随后读取改价记录…');
+  } else {
+    expand(!isExpanded());
+    foldEntries();
+  }
+}
+
+export function startPriceHistory(): void {
+  window.VarnoProductPriceHistory = { open };
+  toggle()?.addEventListener('click', answerToggle);
+}

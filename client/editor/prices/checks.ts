@@ -1,0 +1,128 @@
+import { $ } from '../../core/dom';
+import { money } from '../../core/page-helpers';
+import { provide, services } from '../../core/services';
+import { readText, writeText } from '../../core/storage';
+import { editorAccountKey } from '../dialog';
+import { editorField, editorForm } from '../field';
+import { setEditorStatus } from '../opening/modes';
+import {
+  retailEndingConfirmationValue,
+  retailPriceBelowCost,
+  retailPriceNeedsValidation,
+  retailPriceWarningText,
+} from './check-rules';
+
+/** An odd retail price is saved at the second press only, unless the user has switched the check off. */
+
+const retailEndingConfirmationKey = (): string => `varno-retail-ending-check-v1:${editorAccountKey()}`;
+const checkSwitch = (): HTMLInputElement | null => $('#posRetailEndingConfirmationEnabled');
+
+const retailEndingConfirmationEnabled = (): boolean => readText(retailEndingConfirmationKey()) !== 'false';
+
+function clearRetailEndingConfirmation(): void {
+  delete editorForm()?.dataset.retailConfirmed;
+}
+
+function followSwitch(): void {
+  if (!checkSwitch()?.checked) clearRetailEndingConfirmation();
+  services.updatePosRetailPriceWarning();
+}
+
+function saveRetailEndingConfirmation(): void {
+  writeText(retailEndingConfirmationKey(), String(checkSwitch()?.checked !== false));
+  followSwitch();
+}
+
+function syncRetailEndingConfirmation(): void {
+  const control = checkSwitch();
+  if (control) control.checked = retailEndingConfirmationEnabled();
+  followSwitch();
+}
+
+function updatePosRetailPriceWarning(): void {
+  const line = $('#posRetailPriceWarning');
+  if (!line) return;
+  const text = retailEndingConfirmationEnabled()
+    ? retailPriceWarningText(
+        services.getPosMoneyNumber(editorField('retail_price')),
+        services.posEditorCostForCalculation(),
+      )
+    : '';
+  // A line written anew is read out again.
+  if (line.textContent !== text) line.textContent = text;
+  line.classList.toggle('hidden', !text);
+}
+
+function focusRetailPriceForConfirmation(): void {
+  const field = editorField('retail_price');
+  if (!field) return;
+  services.rawPosMoneyField(field);
+  field.focus({ preventScroll: true });
+  requestAnimationFrame(() => {
+    field.setSelectionRange(field.value.length, field.value.length);
+    field.scrollIntoView({ block: 'nearest' });
+  });
+}
+
+function blockSaveForRetailEndingConfirmation(retail: number | null, cost: number | null): boolean {
+  services.updatePosRetailPriceWarning();
+  const form = editorForm();
+  if (!form || !retailEndingConfirmationEnabled() || !retailPriceNeedsValidation(retail, cost)) {
+    clearRetailEndingConfirmation();
+    return false;
+  }
+  const confirmed = retailEndingConfirmationValue(retail, cost);
+  if (form.dataset.retailConfirmed === confirmed) return false;
+  form.dataset.retailConfirmed = confirmed;
+  setEditorStatus(`${retailPriceWarningText(retail, cost)}。价格没错就重新保存一次。`);
+  focusRetailPriceForConfirmation();
+  return true;
+}
+
+/** Prices changed outside the editor are asked about at once, whatever the switch says. */
+async function confirmPosRetailBelowCost(
+  retail: number | null,
+  cost: number | null,
+  { markForComputerPrint = false, continueScanning = false } = {},
+): Promise<boolean> {
+  if (!retailPriceBelowCost(retail, cost)) return true;
+  let action = markForComputerPrint ? '保存并加入待打印' : '保存';
+  if (continueScanning) action = '保存并继续扫码';
+  return services.showVarnoConfirm({
+    icon: '!',
+    title: '零售价低于成本价',
+    message: `零售价 ${money(retail)} 低于成本价 ${money(cost)}，确定要${action}？`,
+    confirmText: `仍要${action}`,
+  });
+}
+
+function openPosRetailEndingHelp(): void {
+  void services.showVarnoHelp({
+    icon: '?',
+    title: '零售价校验',
+    message:
+      '零售价的个位不是 0 或 9，或者零售价低于成本价时，第一次保存会停下来请你核对；价格没错，再保存一次就行。\n\n关闭后不再提醒。这个开关只对当前账号在这台设备上有效。',
+    confirmText: '知道了',
+  });
+}
+
+export function startRetailPriceChecks(): void {
+  provide({
+    retailEndingConfirmationEnabled,
+    syncRetailEndingConfirmation,
+    clearRetailEndingConfirmation,
+    updatePosRetailPriceWarning,
+    blockSaveForRetailEndingConfirmation,
+    confirmPosRetailBelowCost,
+  });
+  checkSwitch()?.addEventListener('change', saveRetailEndingConfirmation);
+  $('#posRetailEndingHelpButton')?.addEventListener('click', (event) => {
+    event.preventDefault();
+    event.stopPropagation();
+    openPosRetailEndingHelp();
+  });
+  editorField('retail_price')?.addEventListener('input', () => {
+    services.clearRetailEndingConfirmation();
+    services.updatePosRetailPriceWarning();
+  });
+}

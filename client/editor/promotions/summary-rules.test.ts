@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest';
+import type { PromotionRule } from '../../../contract/promotions';
+import { periodOf, promotionDiscountedUnitPrice, termsOf } from './summary-rules';
+
+const rule = (changes: Partial<PromotionRule>): PromotionRule => ({
+  id: '1',
+  revision: 1,
+  editable: true,
+  type: 'buy_get',
+  name: '',
+  starts_on: null,
+  ends_on: null,
+  weekdays: [],
+  ...changes,
+});
+
+test.each([
+  [1000, 15, 850],
+  [9.99, 33.3, 6.66],
+  [0.05, 50, 0.03],
+  ['1.005', 0, 1.01],
+  [10, 100, 0],
+  [10, 100.5, null],
+  [-1, 10, null],
+  [1e21, 0, null],
+  ['99999999999999999', 0, null],
+])('%s less %s %% is %s', (retail, percent, price) => {
+  expect(promotionDiscountedUnitPrice(retail, percent)).toBe(price);
+});
+
+test.each([
+  ['2026-03-01', '2026-03-04', '3月1日 至 3月4日', '已截止 1 天', 'expired'],
+  ['2026-03-01', '2026-03-05T23:59', '3月1日 至 3月5日', '今天截止', 'today'],
+  ['2025-12-28', '2026-03-08', '2025年12月28日 至 3月8日', '剩3天', 'running'],
+  ['2023-02-30', null, '不限 至 不限', '', 'running'],
+])('from %s to %s', (starts_on, ends_on, days, left, state) => {
+  expect(periodOf(rule({ starts_on, ends_on }), '2026-03-05')).toEqual({ days, left, state });
+});
+
+test.each<[Partial<PromotionRule>, string]>([
+  [{ type: 'buy_get', buy_quantity: 2, gift_quantity: 1 }, '买2件送1件'],
+  [{ type: 'bound', bound_price: 890 }, '搭配优惠 $ 890,00'],
+  [{ type: 'order_total', amount_threshold: 50000, amount_off: 5000 }, '满$ 50.000,00减$ 5.000,00'],
+  [{ type: 'order_total', amount_threshold: 50000, amount_off: 0, discount_percent: 7.5 }, '满$ 50.000,00减7,5%'],
+  [
+    { type: 'quantity_discount', retail_price: 1000, tiers: [{ quantity: 3, discount_percent: 15 }] },
+    '满3件减15% $ 850,00',
+  ],
+  [{ type: 'quantity_price', tiers: [{ quantity: 6, unit_price: 800 }, { quantity: 12 }] }, '满6件 $ 800,00，满12件 —'],
+])('%o reads as %s', (changes, terms) => {
+  const lines = termsOf(rule(changes)).map(({ text, unitPrice }) => [text, unitPrice].filter(Boolean).join(' '));
+  expect(lines.join('，').replaceAll('\u00a0', ' ')).toBe(terms);
+});

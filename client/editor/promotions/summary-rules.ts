@@ -1,0 +1,110 @@
+import type { PromotionRule } from '../../../contract/promotions';
+import { money } from '../../core/page-helpers';
+import { storedDecimal } from '../../ui/numbers/stored-decimal';
+
+/** What the editor says of an offer, and the arithmetic behind it. */
+
+/** The exact fraction n / d. */
+export interface Decimal {
+  n: bigint;
+  d: bigint;
+}
+
+/** Null for anything but a plain, non-negative decimal with at most twelve decimals. */
+export function promotionDecimalParts(value: unknown): Decimal | null {
+  const [, whole, decimals = ''] = /^(\d+)(?:\.(\d{1,12}))?$/.exec(String(value ?? '').trim()) ?? [];
+  return whole === undefined ? null : { n: BigInt(whole + decimals), d: 10n ** BigInt(decimals.length) };
+}
+
+/** Retail less the percentage, to the cent, halves up; null when there is no such price. */
+export function promotionDiscountedUnitPrice(retailPrice: unknown, percent: unknown): number | null {
+  const retail = promotionDecimalParts(retailPrice);
+  const discount = promotionDecimalParts(percent);
+  if (!retail || !discount || discount.n > 100n * discount.d) return null;
+  // retail × (100 − percent) / 100 × 100 centavos
+  const numerator = retail.n * (100n * discount.d - discount.n);
+  const denominator = retail.d * discount.d;
+  const cents = (2n * numerator + denominator) / (2n * denominator);
+  return cents > BigInt(Number.MAX_SAFE_INTEGER) ? null : Number(cents) / 100;
+}
+
+/** The device's calendar day, "2026-03-05". */
+export function localIsoDate(date = new Date()): string {
+  return new Date(date.getTime() - date.getTimezoneOffset() * 60_000).toISOString().slice(0, 10);
+}
+
+/** The day that a date begins with; empty when the calendar has no such day. */
+function dayOf(value: unknown): string {
+  const day = /^\d{4}-\d\d-\d\d/.exec(String(value ?? ''))?.[0] ?? '';
+  const date = new Date(`${day}T00:00:00Z`);
+  return !Number.isNaN(date.getTime()) && date.toISOString().startsWith(day) ? day : '';
+}
+
+function shownDay(day: string, today: string): string {
+  if (!day) return '不限';
+  const [year, month, date] = day.split('-').map(Number);
+  return `${today.startsWith(day.slice(0, 4)) ? '' : `${year}年`}${month}月${date}日`;
+}
+
+export interface OfferPeriod {
+  days: string;
+  /** Empty for an offer without an end. */
+  left: string;
+  state: 'running' | 'today' | 'expired';
+}
+
+export function periodOf(rule: PromotionRule, today: string): OfferPeriod {
+  const start = dayOf(rule.starts_on || rule.starts_at);
+  const end = dayOf(rule.ends_on || rule.ends_at);
+  const days = `${shownDay(start, today)} 至 ${shownDay(end, today)}`;
+  if (!end) return { days, left: '', state: 'running' };
+  const left = Math.round((Date.parse(end) - Date.parse(today)) / 86_400_000);
+  if (left < 0) return { days, left: `已截止 ${-left} 天`, state: 'expired' };
+  return left === 0 ? { days, left: '今天截止', state: 'today' } : { days, left: `剩${left}天`, state: 'running' };
+}
+
+export interface OfferTerm {
+  text: string;
+  /** Where the offer names the price of one piece. */
+  unitPrice?: string;
+}
+
+const isAmount = (value: unknown): boolean =>
+  value !== null && value !== undefined && value !== '' && Number.isFinite(Number(value));
+const amount = (value: unknown): string => (isAmount(value) ? money(value) : '—');
+
+export function termsOf(rule: PromotionRule): OfferTerm[] {
+  const { type, tiers = [] } = rule;
+  if (type === 'buy_get') {
+    return [{ text: `买${storedDecimal(rule.buy_quantity)}件送${storedDecimal(rule.gift_quantity)}件` }];
+  }
+  if (type === 'bound') return [{ text: '搭配优惠', unitPrice: amount(rule.bound_price) }];
+  if (type === 'order_total') {
+    const off = Number(rule.amount_off) ? amount(rule.amount_off) : `${storedDecimal(rule.discount_percent)}%`;
+    return [{ text: `满${amount(rule.amount_threshold)}减${off}` }];
+  }
+  return tiers.map(({ quantity, discount_percent: percent, unit_price }) =>
+    type === 'quantity_discount'
+      ? {
+          text: `满${storedDecimal(quantity)}件减${storedDecimal(percent)}%`,
+          unitPrice: amount(promotionDiscountedUnitPrice(rule.retail_price, percent)),
+        }
+      : { text: `满${storedDecimal(quantity)}件`, unitPrice: amount(unit_price) },
+  );
+}
+
+interface OfferKind {
+  label: string;
+  /** The kind's tab on the promotions page. */
+  tab?: string;
+}
+
+const kinds: Readonly<Partial<Record<string, OfferKind>>> = {
+  buy_get: { label: '买赠', tab: 'promotion-tab-gift' },
+  quantity_discount: { label: '数量折扣', tab: 'promotion-tab-quantity' },
+  bound: { label: '绑定促销', tab: 'promotion-tab-combo' },
+  quantity_price: { label: '数量定价', tab: 'promotion-tab-multi' },
+  order_total: { label: '满额优惠', tab: 'promotion-tab-amount' },
+};
+
+export const kindOf = ({ type }: PromotionRule): OfferKind => kinds[type] ?? { label: '促销' };

@@ -1,0 +1,81 @@
+import { $ } from '../../core/dom';
+import { buenosAiresTime } from '../../ui/dates/buenos-aires-time';
+
+/** The sales figures of the editor: how they are written, and what stands there without one. */
+
+export const promptWord = '点击查询';
+const failureWord = '未读到';
+
+const quantities = new Intl.NumberFormat('es-AR', { useGrouping: 'always', maximumFractionDigits: 3 });
+
+export const posQuantityFormatter = {
+  format: (quantity: number): string => window.VarnoArgentinaNumbers?.format(quantity) ?? quantities.format(quantity),
+};
+
+/** The shop's today. */
+export const posSalesMaxDate = (): string => buenosAiresTime().slice(0, 10);
+
+const always = ['posSalesToday', 'posSales30Days'];
+const chosen = ['posSalesSelected'];
+
+function write(id: string, text: string, isBusy = false): void {
+  const figure = document.getElementById(id);
+  if (!figure) return;
+  figure.textContent = text;
+  figure.classList.toggle('loading', isBusy);
+  figure.classList.toggle('failed', text === failureWord);
+  figure.classList.toggle('prompt', text === promptWord);
+  figure.ariaBusy = isBusy ? 'true' : null;
+}
+
+/** Writes into the figures of today and of thirty days, or into that of the chosen range alone. */
+export function setPosSalesReadState(text = '—', busy = false, selectedOnly = false): void {
+  for (const id of selectedOnly ? chosen : always) write(id, text, busy);
+}
+
+export interface RangeFigures {
+  /** Every figure that the read is for. */
+  always: boolean;
+  selected: boolean;
+}
+
+export function showReading({ always, selected }: RangeFigures): void {
+  if (always) setPosSalesReadState('', true);
+  if (selected) setPosSalesReadState('', true, true);
+}
+
+export function showFailed({ always, selected }: RangeFigures): void {
+  if (always) setPosSalesReadState(failureWord);
+  if (selected) setPosSalesReadState(failureWord, false, true);
+}
+
+export function showUsualQuantities(today = 0, last30Days = 0): void {
+  write('posSalesToday', posQuantityFormatter.format(today));
+  write('posSales30Days', posQuantityFormatter.format(last30Days));
+}
+
+export function showSelectedQuantity(label: string | undefined, quantity = 0): void {
+  $('#posSalesSelectedLabel')?.replaceChildren(label || '所选范围');
+  write('posSalesSelected', posQuantityFormatter.format(quantity));
+}
+
+export function hasUsualQuantities(): boolean {
+  return !['', '—', failureWord].includes($('#posSales30Days')?.textContent ?? '');
+}
+
+export function showSelectedCard(isShown: boolean): void {
+  $('#posSalesSelectedCard')?.classList.toggle('hidden', !isShown);
+}
+
+export function tellSalesStatus(text: string): void {
+  $('#posSalesStatus')?.replaceChildren(text);
+}
+
+/** Back to no choice: only today and the thirty days are shown. */
+export function forgetChosenRange(): void {
+  const range = $<HTMLSelectElement>('#posSalesRange');
+  if (range) range.value = '';
+  $('#posSalesCustom')?.classList.add('hidden');
+  showSelectedCard(false);
+  setPosSalesReadState('—', false, true);
+}

@@ -1,0 +1,189 @@
+import { editorPaths, type ProductSales, productParts } from '../../../contract/editor';
+import { connectionErrorText } from '../../core/connection-errors';
+import { holdCurrent } from '../../core/current';
+import { $ } from '../../core/dom';
+import { isAndroidInquiryClient } from '../../core/host/mode';
+import { type CurrencyTest, provide, services } from '../../core/services';
+import { state } from '../../core/state';
+import { isEditorOpen } from '../dialog';
+import { settle } from '../opening/reads';
+import type { PosSalesOptions } from '../services';
+import {
+  currentPosEditorBarcode,
+  holdsExistingProduct,
+  isPhoneDraft,
+  posRecentSalesOrderScope,
+} from '../shown-product';
+import {
+  forgetChosenRange,
+  hasUsualQuantities,
+  posSalesMaxDate,
+  promptWord,
+  type RangeFigures,
+  setPosSalesReadState,
+  showFailed,
+  showReading,
+  showSelectedCard,
+  showSelectedQuantity,
+  showUsualQuantities,
+  tellSalesStatus,
+} from './figures';
+import { posProductSalesEnabled, salesWaitForUser, syncPosProductSalesPolicy } from './policy';
+import { resetPosRecentSales } from './recent-panel';
+
+/** How much of the product was sold: today, in thirty days and in a range that the user chooses. */
+
+const phoneLimit = 12_000;
+const timedOut = new Error('超过 12 秒没有结果，请再查一次');
+
+/** One read of the figures. */
+interface SalesRead {
+  barcode: string;
+  options: PosSalesOptions;
+  controller: AbortController;
+  /** On the phone: the figures that say they are being read. */
+  waiting: RangeFigures | null;
+  /** The figures of today and of thirty days stay as they are. */
+  selectedOnly: boolean;
+  isLatest: CurrencyTest;
+  /** The editor still wants it, whoever may read by now. */
+  isWanted: CurrencyTest;
+  isSameScope: CurrencyTest;
+}
+
+async function loadPosSales(barcode: string, options: PosSalesOptions = {}): Promise<boolean> {
+  if (!options.manual && salesWaitForUser()) return false;
+  if (options.rangeKey === 'custom' && (options.endDate ?? '') > posSalesMaxDate()) {
+    tellSalesStatus('结束日期不能晚于今天，请重新选择');
+    return false;
+  }
+  const read = beginRead(barcode, options);
+  const outcome = await settle(requestSales(read));
+  if (state.posSalesController === read.controller) state.posSalesController = null;
+  if (!read.isWanted()) return dropRead(read);
+  if (!read.isSameScope()) return readInNewScope(read);
+  return 'error' in outcome ? endFailed(read, outcome.error) : endRead(read, outcome.value);
+}
+
+function beginRead(barcode: string, options: PosSalesOptions): SalesRead {
+  const { showSelected = false, isCurrent = () => true, manual = false } = options;
+  state.posSalesController?.abort();
+  const controller = new AbortController();
+  state.posSalesController = controller;
+  state.posSalesRequestId += 1;
+  const isLatest = holdCurrent(() => state.posSalesRequestId);
+  const isWanted = (): boolean =>
+    isLatest() && currentPosEditorBarcode() === barcode && isCurrent() && (manual || posProductSalesEnabled());
+  tellSalesStatus('');
+
+  const onPhone = isAndroidInquiryClient();
+  const selectedOnly = onPhone && showSelected && state.posSalesLoadedBarcode === barcode;
+  const waiting = onPhone ? { always: !selectedOnly, selected: showSelected } : null;
+  if (waiting) showReading(waiting);
+  if (waiting?.selected) showSelectedCard(true);
+  const isSameScope = holdCurrent(posRecentSalesOrderScope);
+  return { barcode, options, controller, waiting, selectedOnly, isLatest, isWanted, isSameScope };
+}
+
+function requestSales({ barcode, options, controller, waiting }: SalesRead): Promise<ProductSales> {
+  const { rangeKey = '30', startDate, endDate, metadataOverlap = false } = options;
+  const query = new URLSearchParams({ range_key: rangeKey });
+  if (startDate) query.set('start_date', startDate);
+  if (endDate) query.set('end_date', endDate);
+  const path = `${editorPaths.product}${encodeURIComponent(barcode)}${productParts.sales}?${query}`;
+  const reading = services.api<ProductSales>(path, {
+    preserveDatabaseSessionOnForbidden: true,
+    signal: controller.signal,
+    transientRetry: waiting === null,
+    editorSalesMetadataOverlap: metadataOverlap,
+  });
+  return waiting ? withinPhoneLimit(reading, controller) : reading;
+}
+
+/** A request may still be waiting for a connection, where its signal isn't heard. */
+function withinPhoneLimit<T>(reading: Promise<T>, controller: AbortController): Promise<T> {
+  return new Promise((resolve, reject) => {
+    const timer = setTimeout(() => {
+      reject(timedOut);
+      controller.abort();
+    }, phoneLimit);
+    reading.then(resolve, reject).finally(() => clearTimeout(timer));
+  });
+}
+
+/** Nothing else ends the waiting of a read that nobody wanted any more; the user can ask again. */
+function dropRead({ waiting, isLatest }: SalesRead): false {
+  if (!waiting || !isLatest()) return false;
+  if (waiting.always) setPosSalesReadState(posProductSalesEnabled() ? '—' : promptWord);
+  if (waiting.selected) setPosSalesReadState('—', false, true);
+  return false;
+}
+
+/** The access may have been renewed by the read itself: it is repeated once. */
+async function readInNewScope({ barcode, options, waiting }: SalesRead): Promise<boolean> {
+  if (!isEditorOpen()) return false;
+  if (options.retryOnScopeChange === false) {
+    if (waiting) showFailed(waiting);
+    tellSalesStatus('账号、门店或数据库刚刚变化，请重新查询销量');
+    return false;
+  }
+  return services.loadPosSales(barcode, { ...options, metadataOverlap: false, retryOnScopeChange: false });
+}
+
+function endRead({ barcode, options, selectedOnly }: SalesRead, reply: ProductSales): true {
+  const { showSelected, manual } = options;
+  renderPosSales(reply, { showSelected, selectedOnly, manual });
+  if (!selectedOnly) state.posSalesLoadedBarcode = barcode;
+  return true;
+}
+
+function endFailed({ barcode, options, controller, waiting, selectedOnly }: SalesRead, error: unknown): false {
+  if (controller.signal.aborted && error !== timedOut) return false;
+  const keepsEarlier = state.posSalesLoadedBarcode === barcode && hasUsualQuantities();
+  if (waiting && (selectedOnly || !keepsEarlier)) showFailed(waiting);
+  if (keepsEarlier && !selectedOnly) tellSalesStatus('销量没有更新，显示的是刚才读到的数字');
+  else tellSalesStatus(error === timedOut ? timedOut.message : `销量没有读到：${connectionErrorText(error)}`);
+  if (options.throwOnError) throw error;
+  return false;
+}
+
+interface RenderOptions {
+  showSelected?: boolean;
+  selectedOnly?: boolean;
+  manual?: boolean;
+}
+
+function renderPosSales(reply: ProductSales, options: RenderOptions = {}): void {
+  const { showSelected = false, selectedOnly = false, manual = false } = options;
+  if (!manual && salesWaitForUser()) return;
+  const { today, last_30_days, selected } = reply;
+  if (!selectedOnly) showUsualQuantities(today?.quantity, last_30_days?.quantity);
+  showSelectedCard(showSelected);
+  if (showSelected) showSelectedQuantity(selected?.label, selected?.quantity);
+  else setPosSalesReadState('—', false, true);
+  tellSalesStatus('');
+}
+
+/** For a product that has just taken the editor. */
+function resetPosSales(): void {
+  state.posSalesRequestId += 1;
+  state.posSalesController?.abort();
+  Object.assign(state, { posSalesController: null, posSalesManualRequest: null, posSalesLoadedBarcode: null });
+  forgetChosenRange();
+  tellSalesStatus('');
+  const willRead = isAndroidInquiryClient() && holdsExistingProduct() && !isPhoneDraft();
+  setPosSalesReadState(willRead ? '' : '—', willRead);
+  showStockReading(willRead);
+  resetPosRecentSales();
+  syncPosProductSalesPolicy();
+}
+
+function showStockReading(isReading: boolean): void {
+  const stock = $('#posEditorStock');
+  stock?.classList.toggle('loading', isReading);
+  if (isReading) stock?.replaceChildren();
+}
+
+export function startProductSales(): void {
+  provide({ loadPosSales, resetPosSales, posRecentSalesOrderScope });
+}

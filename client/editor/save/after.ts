@@ -1,0 +1,132 @@
+import type { PosProductSaveReply } from '../../../contract/saving';
+import { isAndroidFullCatalogMode, isWindowsFullCatalogMode } from '../../core/host/mode';
+import { services } from '../../core/services';
+import { isPresentPlace } from '../../core/sessions/product-place';
+import { state } from '../../core/state';
+import { isEditorOpen } from '../dialog';
+import { isInquiryInView } from '../opening/return-focus';
+import { messageOf, type PreparedSave, type Saving } from './session';
+
+/** What follows once the database has answered. By then the editor may show another product. */
+
+const scannerDelayMs = 120;
+const scannerSafetyMs = 2000;
+
+/** Whether this save closed the editor, and what stood there afterwards. */
+export interface ClosedEditor {
+  byThisSave: boolean;
+  token: number;
+}
+
+const isFree = ({ byThisSave, token }: ClosedEditor, scope: string): boolean =>
+  byThisSave && state.posProductLoadToken === token && !isEditorOpen() && isPresentPlace(scope);
+
+/** The next code can be scanned at once. */
+export function scanNext(closed: ClosedEditor, scope: string): void {
+  setTimeout(() => {
+    if (!isFree(closed, scope)) return;
+    services.openBarcodeScanner('inquiry', { safetyDelayMs: scannerSafetyMs }).catch((error: unknown) => {
+      services.notice(`扫码未打开：${messageOf(error)}`, true);
+    });
+  }, scannerDelayMs);
+}
+
+function showInInquiry(saving: Saving, reply: PosProductSaveReply, { draft, body }: PreparedSave): void {
+  const barcode = String(reply.product?.barcode ?? saving.barcode);
+  services.clearInquiryAfterProductSave(barcode, reply.product, draft.context.inquiryEditorReturn?.storeId);
+  services.confirmFailedOnlineProductDraft(barcode, body.request_id);
+  const name = reply.product?.name || body.name || barcode;
+  requestAnimationFrame(() =>
+    setTimeout(() => {
+      redrawInquiry(saving.scope);
+      if (!saving.action && !isSeenInInquiry(barcode)) services.notice(`已保存：${name}`);
+    }),
+  );
+}
+
+/** Who has gone on to something else is told that the save arrived. */
+function isSeenInInquiry(barcode: string): boolean {
+  const { marketSearchRows: rows } = state;
+  return isInquiryInView() && (rows.length === 0 || rows.some((row) => String(row.barcode) === barcode));
+}
+
+function redrawInquiry(scope: string): void {
+  if (!isPresentPlace(scope)) return;
+  try {
+    if (isWindowsFullCatalogMode()) services.applyWindowsFullMarketQuery();
+    else if (isAndroidFullCatalogMode()) services.applyAndroidCatalogQuery();
+    // A list without rows is being read: what comes has the product in it.
+    else if (state.marketSearchRows.length > 0) services.renderMarketSearchRows();
+  } catch (error) {
+    services.notice(`商品已保存，但列表没有刷新：${messageOf(error)}`, true);
+  }
+}
+
+/** False when the user must look after the linked products first. */
+async function updateLinkedPrices(saving: Saving, save: PreparedSave, reply: PosProductSaveReply): Promise<boolean> {
+  if (!save.similarCode) return true;
+  const values = Object.fromEntries(
+    (['retail_price', 'cost_price', 'total_fee_percent', 'profit_percent'] as const)
+      .filter((name) => save.body[name] !== undefined)
+      .map((name) => [name, reply.product?.[name] ?? save.body[name]]),
+  );
+  const saved = { code: save.similarCode, scope: saving.scope, barcode: saving.barcode, values };
+  return (await window.VarnoSimilarCode?.afterSaved(saved)) ?? true;
+}
+
+export async function afterSuccess(
+  saving: Saving,
+  save: PreparedSave,
+  reply: PosProductSaveReply,
+  closed: ClosedEditor,
+): Promise<void> {
+  const { body, similarCode, usageScope } = save;
+  const { product } = reply;
+  const usedCode = product?.similar_code ?? similarCode;
+  if (usedCode) window.VarnoSimilarCode?.recordUsed(usedCode, usageScope);
+  showInInquiry(saving, reply, save);
+  const { barcode, action, continueScanning, scope } = saving;
+  window.dispatchEvent(new Event('preview-product-updated'));
+  if (body.print_label && !action) {
+    window.dispatchEvent(new CustomEvent('posproductsaved', { detail: { barcode, continueScanning, product } }));
+  }
+  const isLinked = await updateLinkedPrices(saving, save, reply);
+  if (action) await completeAction(saving, save, reply, closed, isLinked);
+  else if (similarCode && continueScanning && isLinked && isFree(closed, scope)) scanNext(closed, scope);
+}
+
+/** What the phone's own keys ask for beyond the save. */
+async function completeAction(
+  { action, barcode, scope }: Saving,
+  { body }: PreparedSave,
+  { product }: PosProductSaveReply,
+  closed: ClosedEditor,
+  isLinked: boolean,
+): Promise<void> {
+  if (!action) return;
+  if (!isFree(closed, scope)) {
+    if (action.target !== 'none' && !action.immediate) {
+      services.notice(`已保存，但 ${product.name} 的价签没有打印，请到打印里补打`, true);
+    }
+    return;
+  }
+  if (!isLinked) return;
+  const saved = {
+    saveRequestId: body.request_id,
+    expectedGid: product.gid,
+    savedProductVersion: product.updated_at,
+  };
+  const actions = window.VarnoAndroidProductActions;
+  await actions
+    ?.complete(action, barcode, () => isFree(closed, scope), saved)
+    .catch((error: unknown) => {
+      services.notice(`已保存，但后续操作没有完成：${messageOf(error)}`, true);
+    });
+}
+
+/** On the phone the change is kept beside the catalogue's copy too; the error says whether that worked. */
+export function afterFailure({ isCreate, barcode }: Saving, { body }: PreparedSave, error: unknown): void {
+  if (isCreate || !isAndroidFullCatalogMode()) return;
+  const backupSaved = services.preserveFailedOnlineProductDraft(barcode, body, state.onlineProductDraftBase ?? null);
+  if (error instanceof Error) Object.assign(error, { backupSaved });
+}

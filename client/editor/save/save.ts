@@ -1,0 +1,113 @@
+import { provide, services } from '../../core/services';
+import { state } from '../../core/state';
+import { editorForm } from '../dialog';
+import { setEditorStatus } from '../opening/modes';
+import { afterFailure, afterSuccess, type ClosedEditor, scanNext } from './after';
+import { mayBeSaved } from './checks';
+import { prepareSave } from './preparation';
+import { queueItemOf, sendProduct } from './sending';
+import { barcodeOf, beginSaving, messageOf, modeOf, type PreparedSave, refuseSave, type Saving } from './session';
+
+/** A second press for the same product does nothing until the first one's save is settled. */
+async function savePosProduct(button: Element | null): Promise<unknown> {
+  const form = editorForm();
+  if (!form) return undefined;
+  if (form.dataset.queuedCreatePreview === 'true') return services.submitQueuedProductCreate(button);
+  const key = `${modeOf(form)}:${barcodeOf(form)}`;
+  state.posProductSavesInFlight ??= new Set();
+  const inFlight = state.posProductSavesInFlight;
+  if (inFlight.has(key)) {
+    // Opened anew while its earlier save still runs: then the user must hear why nothing happens.
+    if (!state.posEditorSavePending) window.VarnoProductBackgroundSave?.canSave();
+    return undefined;
+  }
+  inFlight.add(key);
+  try {
+    return await performSavePosProduct(form, button);
+  } finally {
+    inFlight.delete(key);
+  }
+}
+
+async function performSavePosProduct(form: HTMLFormElement, button: Element | null): Promise<void> {
+  if (state.posEditorSavePending) {
+    services.notice('上一件商品正在保存，请稍等', true);
+    return;
+  }
+  if (window.VarnoProductBackgroundSave?.canSave() === false) return;
+  const saving = beginSaving(form, button);
+  if (form.dataset.createdBarcode) {
+    await completeCreatedProduct(saving, form.dataset.createdBarcode);
+    return;
+  }
+  if (!(await mayBeSaved(saving, button))) return;
+  const save = await prepareSave(saving);
+  if (save) await sendAndClose(saving, save);
+}
+
+/** The product was created, but its net content or its photo is still missing. */
+async function completeCreatedProduct({ form, scope }: Saving, barcode: string): Promise<void> {
+  const details = window.VarnoProductEditorDetails;
+  state.posEditorSavePending = true;
+  setEditorStatus('商品已新建，正在补存净含量和图片…');
+  try {
+    await details?.saveCreatedNetContent(barcode, details.newNetContentInput(), scope);
+    await details?.captureCreatedImageSave?.()?.(barcode, scope);
+    delete form.dataset.createdBarcode;
+    window.VarnoProductBackgroundSave?.settle();
+    services.notice('商品已全部保存');
+    services.closePosProductEditor();
+  } catch (error) {
+    refuseSave(`商品已新建，但净含量或图片还没存上：${messageOf(error)}。请再按一次保存；不需要时可以直接关闭`);
+  } finally {
+    state.posEditorSavePending = false;
+  }
+}
+
+/** The editor closes as soon as the save is in safe hands; the answer comes later. */
+async function sendAndClose(saving: Saving, save: PreparedSave): Promise<void> {
+  const background = window.VarnoProductBackgroundSave;
+  const closed: ClosedEditor = { byThisSave: false, token: -1 };
+  let completion: ReturnType<NonNullable<typeof background>['run']> | undefined;
+  state.posEditorSavePending = true;
+  try {
+    completion = background?.run(
+      save.draft,
+      () => sendProduct(saving, save),
+      (reply) => afterSuccess(saving, save, reply, closed),
+      (error) => afterFailure(saving, save, error),
+      queueItemOf(saving, save),
+    );
+    await completion?.accepted;
+  } catch (error) {
+    save.combined?.markFailed();
+    save.combined?.release();
+    if (saving.isCurrent()) setEditorStatus(`商品还没保存：${messageOf(error)}`);
+    services.notice(`商品还没保存：${messageOf(error)}`, true);
+    return;
+  } finally {
+    state.posEditorSavePending = false;
+  }
+  if (saving.isCurrent()) {
+    background?.settle();
+    services.closePosProductEditor();
+    closed.byThisSave = true;
+  }
+  closed.token = state.posProductLoadToken;
+  if (saving.continueScanning && !saving.action && !save.similarCode) scanNext(closed, saving.scope);
+  // A failure is reported by whoever keeps the save; the editor may show another product by then.
+  await completion?.catch(() => {});
+}
+
+function reportPosProductSaveFailure(error: unknown): void {
+  refuseSave(`商品还没保存：${messageOf(error)}`);
+}
+
+export function startSavingProducts(): void {
+  provide({ savePosProduct, reportPosProductSaveFailure });
+  for (const key of document.querySelectorAll('#posProductEditor [data-pos-save]')) {
+    key.addEventListener('click', () => {
+      services.savePosProduct(key).catch((error: unknown) => services.reportPosProductSaveFailure(error));
+    });
+  }
+}

@@ -1,0 +1,96 @@
+import { editorPaths, type PosProduct } from '../../../contract/editor';
+import type { PosProductSaveReply, PosProductSaveRequest } from '../../../contract/saving';
+import { services } from '../../core/services';
+import { state } from '../../core/state';
+import type { BackgroundSaveDraft, CapturedElement, EditorSaveQueueItem } from '../../saving/services';
+import type { PreparedSave, Saving } from './session';
+
+/** The requests of a save. They go out while the editor may already show another product. */
+
+const productPath = (barcode: string): string => editorPaths.product + encodeURIComponent(barcode);
+
+function requestOf({ isCreate, barcode }: Saving, { body, combined }: PreparedSave): EditorSaveQueueItem['request'] {
+  if (combined) return combined.request;
+  const url = isCreate ? editorPaths.products : productPath(barcode);
+  // A new product's body names everything that a creation needs.
+  return { url, method: isCreate ? 'POST' : 'PATCH', body: structuredClone(body) as PosProductSaveRequest };
+}
+
+export async function sendProduct(saving: Saving, save: PreparedSave): Promise<PosProductSaveReply> {
+  const { combined } = save;
+  try {
+    if (combined) return await combined.execute();
+    const { url, method, body } = requestOf(saving, save);
+    const reply = await services.api<PosProductSaveReply>(url, {
+      method,
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify(body),
+      productSaveScopeKey: saving.scope,
+      preserveDatabaseSessionOnForbidden: true,
+    });
+    if (saving.isCreate) await completeCreated(saving, save, reply.product);
+    return reply;
+  } finally {
+    combined?.release();
+  }
+}
+
+/** The product exists from now on. If the rest fails, the editor that comes back owes only that. */
+async function completeCreated({ barcode, scope }: Saving, { draft, followUps }: PreparedSave, product?: PosProduct) {
+  const created = String(product?.barcode ?? barcode);
+  markCaptured(draft, created, product?.updated_at);
+  if (followUps?.netContent) {
+    await window.VarnoProductEditorDetails?.saveCreatedNetContent(created, followUps.netContent, scope);
+  }
+  await followUps?.savePhoto?.(created, scope);
+  markCaptured(draft, '');
+}
+
+function markCaptured({ nodes }: BackgroundSaveDraft, createdBarcode: string, version?: string): void {
+  const form = nodes.find(({ element }) => element.id === 'posProductEditForm');
+  if (form) {
+    form.attributes = form.attributes.filter(([name]) => name !== 'data-created-barcode');
+    if (createdBarcode) form.attributes.push(['data-created-barcode', createdBarcode]);
+  }
+  const isVersion = ({ element }: CapturedElement): boolean => element.getAttribute('name') === 'expected_updated_at';
+  const field = nodes.find(isVersion);
+  if (field && version) field.value = version;
+}
+
+/** Null where saves don't outlive the page. Throws when the photo can't be kept. */
+export function queueItemOf(saving: Saving, save: PreparedSave): EditorSaveQueueItem | null {
+  if (!window.VarnoProductSaveQueueUI?.available()) return null;
+  const { action, isCreate } = saving;
+  const { combined, draft, followUps, body } = save;
+  const editable = draft.nodes.filter(({ editable }) => editable);
+  return {
+    name: body.name ?? '',
+    request: requestOf(saving, save),
+    followups: {
+      ...(isCreate && followUps
+        ? {
+            netContent: followUps.netContent,
+            image: window.VarnoProductEditorDetails?.newProductImageRecord?.() ?? null,
+          }
+        : {}),
+      ...(action
+        ? {
+            editorAction: {
+              target: action.target,
+              continueScanning: action.continueScanning,
+              immediate: action.immediate,
+            },
+          }
+        : {}),
+    },
+    snapshot: editable.map(({ element, value = '', checked = false }) => ({
+      name: element.getAttribute('name') ?? '',
+      id: element.id,
+      value,
+      checked,
+    })),
+    base: state.onlineProductDraftBase?.product ?? null,
+    release: () => combined?.release(),
+    markFailed: () => combined?.markFailed(),
+  };
+}

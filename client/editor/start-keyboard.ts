@@ -1,0 +1,83 @@
+import { $ } from '../core/dom';
+import { provide } from '../core/services';
+import { isAndroidApp } from '../ui/app-host';
+import { directRetailEditModeKey, saveDirectRetailEditMode, syncDirectRetailEditMode } from './cursor/direct-retail';
+import { focusInitialPosEditorPrice } from './cursor/first-focus';
+import { focusInitialNewPosEditorName } from './cursor/first-focus-new-product';
+import { handlePosEditorBeforeInput, handlePosEditorOverwriteInput } from './cursor/input-method';
+import { handlePosEditorFieldBlur, handlePosEditorFieldFocus, handlePosEditorKeyboard } from './cursor/keys';
+import { movePosEditorFocusToNext } from './cursor/stepping';
+import { editorDialog, editorForm, isDesktopPosShortcutEnvironment } from './dialog';
+import { bindProductNameField, updatePosProductNamePreview } from './form/name-preview';
+import {
+  armPosEditorNumericOverwrite,
+  disarmPosEditorNumericOverwrite,
+  maintainPosEditorNumericSelection,
+  releaseFocusedNumber,
+  selectPosEditorFieldValue,
+} from './numbers/overwrite';
+import { revealPosEditorStep } from './scrolling/follow-row';
+import { cancelPosEditorStepScroll } from './scrolling/guard';
+import { cancelPosEditorMobileAlignment } from './scrolling/keyboard';
+import { applyPosEditorCellVisibility } from './shortcuts/hidden-cells';
+import { applyPosShortcutSettings } from './shortcuts/hints';
+import { bindShortcutSettings } from './shortcuts/settings';
+import { guardEscape, handlePosEditorShortcut, handleWindowsPosEditorShortcut } from './shortcuts/shortcuts';
+import { currentPosShortcutSettings, posShortcutStorageKey } from './shortcuts/store';
+
+/** The sign on the phone keyboard's Enter key. The name and the percentages have theirs in the page. */
+function refreshPosEnterKeyHints(): void {
+  const fields = '#posProductEditForm input:not([name="total_fee_percent"], [name="profit_percent"])';
+  for (const field of document.querySelectorAll<HTMLInputElement>(fields)) {
+    field.enterKeyHint = isAndroidApp() ? 'next' : 'enter';
+  }
+}
+
+function bindFields(form: HTMLFormElement): void {
+  for (const type of ['input', 'compositionend']) form.addEventListener(type, handlePosEditorOverwriteInput, true);
+  form.addEventListener('beforeinput', handlePosEditorBeforeInput);
+  form.addEventListener('focusin', handlePosEditorFieldFocus);
+  form.addEventListener('focusout', handlePosEditorFieldBlur);
+  form.addEventListener('pointerdown', releaseFocusedNumber);
+  form.addEventListener('posproductloaded', () => applyPosEditorCellVisibility());
+  document.addEventListener('selectionchange', maintainPosEditorNumericSelection);
+}
+
+function bindKeys(dialog: HTMLDialogElement): void {
+  window.addEventListener('keydown', handleWindowsPosEditorShortcut, true);
+  // The page's body hears the keys also when no field of the editor has the focus.
+  document.body.addEventListener('keydown', guardEscape, true);
+  document.body.addEventListener('keydown', (event) => handlePosEditorShortcut(event));
+  dialog.addEventListener('keydown', handlePosEditorKeyboard);
+}
+
+export function startEditorKeyboard(): void {
+  provide({
+    isDesktopPosShortcutEnvironment,
+    currentPosShortcutSettings,
+    applyPosShortcutSettings,
+    posShortcutStorageKey,
+    directRetailEditModeKey,
+    syncDirectRetailEditMode,
+    focusInitialPosEditorPrice,
+    focusInitialNewPosEditorName,
+    refreshPosEnterKeyHints,
+    movePosEditorFocusToNext,
+    updatePosProductNamePreview,
+    revealPosEditorStep,
+    cancelPosEditorMobileAlignment,
+    cancelPosEditorStepScroll,
+  });
+  Object.assign(window, {
+    selectPosEditorFieldValue,
+    armPosEditorNumericOverwrite,
+    disarmPosEditorNumericOverwrite,
+  });
+  const form = editorForm();
+  const dialog = editorDialog();
+  if (form) bindFields(form);
+  if (dialog) bindKeys(dialog);
+  bindProductNameField();
+  bindShortcutSettings();
+  $('#directRetailEditMode')?.addEventListener('change', saveDirectRetailEditMode);
+}

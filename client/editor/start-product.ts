@@ -1,0 +1,26 @@
+import { startCategoryBinding } from './choices/category-binding';
+import { startCategoryChoice } from './choices/category-choice';
+import { startProductDetails } from './details/details';
+import { startNewProducts } from './new-product/open';
+import { startClosingEditor } from './opening/close';
+import { startEditorContext } from './opening/context-scope';
+import { startEditorModes } from './opening/modes';
+import { startOpeningProducts } from './opening/open';
+import { startRemoteUpdateNotice } from './opening/update-notice';
+import { startSavingProducts } from './save/save';
+import { startStatusNotice } from './status-line/notice';
+
+/** The life of the product editor: a product is opened, changed, saved and left. */
+export function startProductEditor(): void {
+  startEditorContext();
+  startEditorModes();
+  startCategoryBinding();
+  startCategoryChoice();
+  startProductDetails();
+  startOpeningProducts();
+  startNewProducts();
+  startSavingProducts();
+  startClosingEditor();
+  startStatusNotice();
+  startRemoteUpdateNotice();
+}

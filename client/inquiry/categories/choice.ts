@@ -1,0 +1,145 @@
+import { connectionErrorText } from '../../core/connection-errors';
+import { $ } from '../../core/dom';
+import { isAndroidFullCatalogMode, isSunmiHandheldMode } from '../../core/host/mode';
+import { services } from '../../core/services';
+import { state } from '../../core/state';
+import { defaultInquirySort, inquirySearchInput } from '../search-box/box';
+import { setSearchHistoryOpen } from '../search-box/history';
+import { setInquirySearchMode } from '../search-box/modes';
+import { takeOverInquiry } from '../search-box/progress';
+import type { ChosenCategory } from '../services';
+import { saveProductCategorySelection } from './filter';
+import { categoryByCode, productCategoryChildren } from './options';
+import {
+  categoryLists,
+  closeProductCategoryFilter,
+  closeProductSecondaryCategory,
+  isPickerOpen,
+  openProductCategoryFilter,
+  openProductSecondaryCategory,
+  renderProductCategoryFilter,
+} from './picker';
+
+/** Choosing a category, with the mouse, a finger or the keyboard. */
+
+/** Null shows the whole shop again. */
+export async function applyProductCategoryFilter(
+  primary: ChosenCategory | null,
+  secondary: ChosenCategory | null = null,
+): Promise<void> {
+  const hasWorkspace = window.VarnoBatchPriceWorkspace?.isActive() === true;
+  if (!hasWorkspace) state.marketSort = defaultInquirySort;
+  closeProductCategoryFilter();
+  state.marketPrimaryCategory = primary;
+  state.marketSecondaryCategory = primary && secondary;
+  if (isAndroidFullCatalogMode()) leaveTextSearch(hasWorkspace);
+  saveProductCategorySelection();
+  renderProductCategoryFilter(categoryLists());
+  if (!hasWorkspace && isSunmiHandheldMode()) await services.runSunmiHandheldCategoryQuery();
+  else if (!hasWorkspace && isAndroidFullCatalogMode() && services.androidCatalogAvailable()) {
+    services.applyAndroidCatalogQuery();
+  } else await services.runInquirySearch();
+}
+
+/** The phone looks through a category instead of searching for a text. */
+function leaveTextSearch(hasWorkspace: boolean): void {
+  if (!hasWorkspace) {
+    takeOverInquiry();
+    setInquirySearchMode('keyword', { focus: false });
+    setSearchHistoryOpen(false);
+    state.marketSelectedBarcode = null;
+  }
+  state.marketSearchQuery = '';
+  state.marketSearchMode = 'keyword';
+  const input = inquirySearchInput();
+  if (input) input.value = '';
+}
+
+function apply(primary: ChosenCategory | null, secondary: ChosenCategory | null = null): void {
+  applyProductCategoryFilter(primary, secondary).catch((error: unknown) => {
+    services.notice(connectionErrorText(error), true);
+  });
+}
+
+const clickedOption = ({ target }: Event): HTMLElement | null =>
+  target instanceof Element ? target.closest<HTMLElement>('.product-category-option') : null;
+
+export function handleInquiryCategoryPickerClick(event: Event): void {
+  const option = clickedOption(event);
+  if (!option) return;
+  if (option.id === 'clearProductCategoryFilter') {
+    apply(null);
+    return;
+  }
+  const lists = categoryLists();
+  const category = categoryByCode(lists.categories, option.dataset.categoryCode ?? null);
+  if (!category) return;
+  if (productCategoryChildren(lists, category).length === 0) apply(category);
+  else openProductSecondaryCategory(category, option);
+}
+
+function handleSecondaryClick(event: Event): void {
+  const option = clickedOption(event);
+  const parent = state.openedProductCategory;
+  if (!option || !parent) return;
+  const children = productCategoryChildren(categoryLists(), parent);
+  apply(parent, categoryByCode(children, option.dataset.categoryCode ?? null));
+}
+
+function goBack(): void {
+  const opened = String(state.openedProductCategory?.code ?? '');
+  closeProductSecondaryCategory();
+  renderProductCategoryFilter(categoryLists());
+  const option = [...document.querySelectorAll<HTMLElement>('#productPrimaryCategoryList [data-category-code]')].find(
+    ({ dataset }) => dataset.categoryCode === opened,
+  );
+  option?.focus({ preventScroll: true });
+}
+
+/** Up and down within a list, right into the open category, left back out. */
+function moveByKey(event: KeyboardEvent): void {
+  const option = clickedOption(event);
+  const list = option?.parentElement;
+  if (!option || !list) return;
+  if (event.key === 'ArrowDown' || event.key === 'ArrowUp') {
+    const next = event.key === 'ArrowDown' ? option.nextElementSibling : option.previousElementSibling;
+    if (next instanceof HTMLElement) next.focus();
+  } else if (event.key === 'ArrowRight' && option.hasAttribute('data-has-subcategories')) option.click();
+  else if (event.key === 'ArrowLeft' && list.id === 'productSecondaryCategoryList') goBack();
+  else return;
+  event.preventDefault();
+  event.stopPropagation();
+}
+
+function closeFromOutside(event: Event): void {
+  if (!isPickerOpen()) return;
+  // The list may have been drawn anew under the finger: where the press began is what counts.
+  const inside = ['#productCategoryFilterPanel', '#openProductCategoryFilter'].some((selector) => {
+    const element = $(selector);
+    return element !== null && event.composedPath().includes(element);
+  });
+  if (!inside) closeProductCategoryFilter();
+}
+
+export function startCategoryFilter(): void {
+  $('#openProductCategoryFilter')?.addEventListener('click', () => {
+    openProductCategoryFilter().catch((error: unknown) => services.notice(connectionErrorText(error), true));
+  });
+  $('#closeProductCategoryFilter')?.addEventListener('click', () => {
+    closeProductCategoryFilter();
+    $('#openProductCategoryFilter')?.focus();
+  });
+  $('#backProductPrimaryCategory')?.addEventListener('click', goBack);
+  $('#productPrimaryCategoryList')?.addEventListener('click', handleInquiryCategoryPickerClick);
+  $('#productSecondaryCategoryList')?.addEventListener('click', handleSecondaryClick);
+  $('#productCategoryFilterPanel')?.addEventListener('keydown', moveByKey);
+  document.addEventListener('click', closeFromOutside);
+  document.addEventListener('keydown', (event) => {
+    if (event.key !== 'Escape' || !isPickerOpen()) return;
+    closeProductCategoryFilter();
+    $('#openProductCategoryFilter')?.focus();
+  });
+  window.addEventListener('varno-inquiry-category-method-removed', () => {
+    if (state.marketPrimaryCategory || state.marketSecondaryCategory) apply(null);
+  });
+}

@@ -1,0 +1,42 @@
+import type { PosProductMetadata } from '../../../contract/editor';
+import { html, type Markup, rawHtml } from '../../core/dom';
+import { icon } from '../../ui/look/icons';
+import type { ChosenCategory } from '../services';
+
+/** The entries of the category list. */
+
+export type CategoryLists = Pick<PosProductMetadata, 'categories' | 'subcategories'>;
+
+export type CategoryLevel = 'primary' | 'secondary';
+
+const isSameCode = (one: unknown, other: unknown): boolean => String(one ?? '') === String(other ?? '');
+
+export function categoryByCode<T extends ChosenCategory>(list: readonly T[], code: string | null): T | null {
+  return code ? (list.find((entry) => isSameCode(entry.code, code)) ?? null) : null;
+}
+
+export function productCategoryChildren(
+  { subcategories }: Pick<CategoryLists, 'subcategories'>,
+  category: ChosenCategory,
+): PosProductMetadata['subcategories'] {
+  return (subcategories ?? []).filter(({ category_code }) => isSameCode(category_code, category.code));
+}
+
+/** Without a code the entry stands for everything of its level. */
+export function productCategoryButton(
+  { code, name }: ChosenCategory,
+  level: CategoryLevel,
+  isActive: boolean,
+  hasChildren = false,
+): Markup {
+  const popup = hasChildren && rawHtml('aria-haspopup="listbox" aria-expanded="false" data-has-subcategories');
+  const sign = hasChildren ? icon('right', 'small') : isActive && level === 'secondary' ? icon('check', 'small') : '';
+  return html`<button class="product-category-option ${isActive && 'is-active'}" type="button" role="option"
+    aria-selected="${String(isActive)}" data-category-level="${level}" data-category-code="${code}" ${popup}
+  ><span class="one-line">${name || code}</span>${rawHtml(sign)}</button>`;
+}
+
+export function allCategoriesButton(isActive: boolean): Markup {
+  return html`<button class="product-category-option ${isActive && 'is-active'}" type="button" role="option"
+    id="clearProductCategoryFilter" aria-selected="${String(isActive)}">全部商品</button>`;
+}

@@ -1,0 +1,76 @@
+import { defaultColumnColor, defaultInquiryColumnFontSize, orderVersions } from '../columns/columns';
+import {
+  columnLabel,
+  validHeaderFontSize,
+  validInquiryColumnColor,
+  validInquiryColumnFontSize,
+} from '../columns/preferences';
+import type { InquiryColumn, InquiryTablePreferences } from '../services';
+
+/** Makes new preferences out of what stands in the settings form. */
+
+export interface SettingsHost {
+  readonly isPhone: boolean;
+  readonly isNarrow: boolean;
+}
+
+/** What the form says of one column, as it was typed. */
+export interface ColumnInputs {
+  readonly key: string;
+  readonly visible: boolean;
+  readonly label: string;
+  readonly fontSize: string;
+  readonly color: string;
+  readonly bold: boolean;
+}
+
+export interface SettingsInputs {
+  readonly headerFontSize: string;
+  /** Null without a switch for it. */
+  readonly showPreviewDecimals: boolean | null;
+  /** In their new order. */
+  readonly columns: readonly ColumnInputs[];
+}
+
+export function effectiveInquiryColumnFontSize({ key, fontSize }: InquiryColumn, isNarrow: boolean): number {
+  return validInquiryColumnFontSize(fontSize) ?? defaultInquiryColumnFontSize(key, isNarrow);
+}
+
+function changedColumn(
+  column: InquiryColumn,
+  inputs: ColumnInputs,
+  { isPhone, isNarrow }: SettingsHost,
+): InquiryColumn {
+  const usualSize = defaultInquiryColumnFontSize(column.key, isNarrow);
+  const size = validInquiryColumnFontSize(inputs.fontSize);
+  return {
+    ...column,
+    visible: inputs.visible,
+    label: (!isPhone && columnLabel(inputs.label)) || column.label,
+    // The usual size follows the style sheet; an emptied field is a wish for exactly that size.
+    fontSize: size === usualSize ? null : (size ?? usualSize),
+    color: validInquiryColumnColor(inputs.color) ?? defaultColumnColor,
+    bold: inputs.bold,
+  };
+}
+
+/** Fails, with a message for the user, when nothing would be left to see. */
+export function preferencesFromInputs(
+  current: InquiryTablePreferences,
+  inputs: SettingsInputs,
+  host: SettingsHost,
+): InquiryTablePreferences {
+  const known = new Map<string, InquiryColumn>(current.columns.map((column) => [column.key, column]));
+  const columns = inputs.columns.flatMap((each) => {
+    const column = known.get(each.key);
+    return column ? changedColumn(column, each, host) : [];
+  });
+  if (!columns.some(({ visible }) => visible)) throw new Error('请至少勾选一列，否则列表里看不到商品。');
+  return {
+    orderVersion: host.isPhone ? orderVersions.phone : orderVersions.desktop,
+    headerFontSize: validHeaderFontSize(inputs.headerFontSize, 16),
+    bodyFontSize: current.bodyFontSize,
+    showPreviewDecimals: inputs.showPreviewDecimals ?? !host.isPhone,
+    columns,
+  };
+}

@@ -1,0 +1,228 @@
+import type { InquiryRow } from '../../../contract/inquiry';
+import { connectionErrorText, isAbortError } from '../../core/connection-errors';
+import { holdCurrent } from '../../core/current';
+import { $, html, setHtml } from '../../core/dom';
+import { isAndroidFullCatalogMode, isSunmiHandheldMode, isWindowsFullCatalogMode } from '../../core/host/mode';
+import { services } from '../../core/services';
+import { state } from '../../core/state';
+import { chosenStoreId, defaultInquirySort, hide } from '../search-box/box';
+import { hideListLines, hideSearchStatus, showListStatus, takeOverInquiry } from '../search-box/progress';
+import { currentWindowsMarketLoadKey, loadWindowsFullMarketProducts } from './full-catalogue';
+import { readRecentProducts, searchProducts } from './requests';
+import { withPendingSave } from './saved-products';
+import { showTableMessage } from './table-message';
+
+/** What the inquiry lists besides the answer to a search: the newest changes, and the further pages of either. */
+
+export function resetMarketTextSearchPaging(): void {
+  state.marketTextSearchMode = false;
+  state.marketSearchLoading = false;
+  state.marketSearchHasMore = false;
+  state.marketSearchQuery = '';
+  state.marketSearchMode = undefined;
+  state.marketSearchStoreId = '';
+  state.marketSearchOffset = 0;
+}
+
+/** Adds the products that aren't listed yet: a change meanwhile moves products from one page to the next. */
+function withPage(rows: readonly InquiryRow[], page: readonly InquiryRow[]): InquiryRow[] {
+  const listed = new Set(rows.map(({ barcode }) => String(barcode)));
+  return [...rows, ...page.filter(({ barcode }) => !listed.has(String(barcode)))];
+}
+
+/** A page is read with one product more than it shows, which tells whether another page follows. */
+function cutPage(reply: unknown, size: number): { page: InquiryRow[]; hasMore: boolean } {
+  const rows: InquiryRow[] = Array.isArray(reply) ? reply : [];
+  return { page: rows.slice(0, size), hasMore: rows.length > size };
+}
+
+/** One page is read at a time: a newer one takes its place. */
+function beginPageRead(): AbortController {
+  state.marketPageRead?.abort();
+  const read = new AbortController();
+  state.marketPageRead = read;
+  return read;
+}
+
+function showEnd(hasMore: boolean): void {
+  $('#marketRecentSentinel')?.classList.toggle('hidden', !hasMore);
+}
+
+// --- The newest changes
+
+type Unreadable = 'shared' | 'unpaired' | null;
+
+/** Why the chosen store has nothing to list for this account. */
+export function unreadableStore(storeId = chosenStoreId()): Unreadable {
+  if (services.isAuthorizedInquiryStore(storeId)) return null;
+  if (!services.isOwnInquiryStore(storeId)) return 'shared';
+  return services.hasOwnPosBinding() ? null : 'unpaired';
+}
+
+export async function loadRecentMarketProducts(reset = false): Promise<unknown> {
+  if (isSunmiHandheldMode()) {
+    state.marketSearchQuery = '';
+    services.renderSunmiHandheldIdle();
+    return false;
+  }
+  if (isAndroidFullCatalogMode()) {
+    Object.assign(state, { marketSearchQuery: '', marketSearchMode: 'keyword', marketSort: defaultInquirySort });
+    return services.refreshAndroidCatalog();
+  }
+  const storeId = chosenStoreId();
+  if (!storeId) return undefined;
+  const unreadable = unreadableStore(storeId);
+  if (unreadable) {
+    if (reset) (unreadable === 'shared' ? showSharedStoreInquiryPrompt : showUnpairedOwnStorePrompt)();
+    return undefined;
+  }
+  if (!reset && (state.marketRecentLoading || !state.marketRecentHasMore)) return undefined;
+  return readRecentPage(storeId, reset);
+}
+
+function beginRecentList(): void {
+  takeOverInquiry();
+  hideSearchStatus();
+  resetMarketTextSearchPaging();
+  state.marketRecentOffset = 0;
+  state.marketRecentHasMore = true;
+  state.marketSearchRows = [];
+  state.marketSelectedBarcode = null;
+  state.marketSort = defaultInquirySort;
+  if (isWindowsFullCatalogMode() && currentWindowsMarketLoadKey() !== state.marketFullLoadKey) {
+    state.marketAllRows = [];
+    state.marketFullReady = false;
+  }
+}
+
+async function readRecentPage(storeId: string, reset: boolean): Promise<void> {
+  const isWindows = isWindowsFullCatalogMode();
+  if (reset) beginRecentList();
+  state.marketRecentMode = true;
+  state.marketRecentLoading = true;
+  showListStatus(state.marketRecentOffset > 0 ? '正在读取更多商品…' : '');
+  if (isWindows) {
+    hide('#marketRecentSentinel');
+    void loadWindowsFullMarketProducts();
+  }
+  const read = beginPageRead();
+  const isCurrent = holdCurrent(
+    () => state.marketPageRead,
+    () => state.globalSearchRequestId,
+    () => state.marketRecentMode,
+    currentWindowsMarketLoadKey,
+  );
+  const { marketRecentPageSize: size, marketRecentOffset: offset } = state;
+  try {
+    const reply = await readRecentProducts({ store_id: storeId, limit: size + 1, offset }, { signal: read.signal });
+    if (isCurrent()) showRecentPage(cutPage(reply, size), reset);
+  } catch (error) {
+    const isListed = isWindows && state.marketFullReady;
+    if (isCurrent() && !isListed && !isAbortError(error)) showRecentFailure(error);
+  } finally {
+    if (state.marketPageRead === read) state.marketRecentLoading = false;
+  }
+}
+
+function showRecentFailure(error: unknown): void {
+  if (state.marketSearchRows.length === 0) showTableMessage('商品没有读取成功，请检查连接后再查一次。');
+  showListStatus(`商品读取失败：${connectionErrorText(error)}`);
+}
+
+function showRecentPage({ page, hasMore }: ReturnType<typeof cutPage>, reset: boolean): void {
+  const isWindows = isWindowsFullCatalogMode();
+  state.marketRecentOffset += page.length;
+  state.marketRecentHasMore = hasMore && !isWindows;
+  if (!isWindows || !state.marketFullReady) {
+    const rows = reset ? page : withPage(state.marketSearchRows, page);
+    // On the desktop the saved product waits for the whole list.
+    state.marketSearchRows = isWindows ? rows : withPendingSave(rows, chosenStoreId());
+    services.renderMarketSearchRows();
+  }
+  if (isWindows) {
+    if (!state.marketFullReady && state.marketFullLoadPromise) showListStatus('');
+    return;
+  }
+  showListStatus(hasMore ? `每次显示 ${state.marketRecentPageSize} 个商品，向下滚动继续` : '已显示全部商品');
+  showEnd(hasMore);
+}
+
+// --- Further pages of a text search
+
+/** How much of a search's answer is listed, in the same words for its first page and the others. */
+export function showTextSearchCount(hasMore = state.marketSearchHasMore): void {
+  const count = state.marketSearchRows.length.toLocaleString('es-AR');
+  showListStatus(hasMore ? `已显示 ${count} 件，还有更多商品` : `找到 ${count} 件商品`);
+  showEnd(state.marketSearchHasMore);
+}
+
+export async function loadMoreMarketSearchResults(): Promise<void> {
+  if (isSunmiHandheldMode()) return services.loadMoreSunmiHandheldResults();
+  if (!state.marketTextSearchMode || state.marketSearchLoading || !state.marketSearchHasMore) return;
+  const { marketSearchQuery, marketSearchMode, marketSearchStoreId, marketSearchPageSize: size } = state;
+  const read = beginPageRead();
+  const isCurrent = holdCurrent(
+    () => state.marketPageRead,
+    () => state.globalSearchRequestId,
+    () => state.marketSearchQuery,
+    () => state.marketSearchStoreId,
+  );
+  state.marketSearchLoading = true;
+  showListStatus(`正在读取后面 ${size} 件商品…`);
+  showEnd(true);
+  try {
+    const query = {
+      q: marketSearchQuery,
+      mode: marketSearchMode ?? 'keyword',
+      store_id: marketSearchStoreId,
+      limit: size + 1,
+      offset: state.marketSearchOffset,
+    };
+    const { page, hasMore } = cutPage(await searchProducts(query, { signal: read.signal }), size);
+    if (!isCurrent()) return;
+    state.marketSearchRows = withPage(state.marketSearchRows, page);
+    state.marketSearchOffset += page.length;
+    state.marketSearchHasMore = hasMore;
+    services.renderMarketSearchRows();
+    showTextSearchCount();
+  } catch (error) {
+    if (isCurrent() && !isAbortError(error)) showListStatus(`后面的商品没有读取成功：${connectionErrorText(error)}`);
+  } finally {
+    if (state.marketPageRead === read) state.marketSearchLoading = false;
+  }
+}
+
+/** The user nears the end of the list. */
+export async function loadMoreActiveMarketProducts(): Promise<void> {
+  if (isWindowsFullCatalogMode() || (isAndroidFullCatalogMode() && !isSunmiHandheldMode())) return;
+  if (state.marketRecentMode) await loadRecentMarketProducts();
+  else await loadMoreMarketSearchResults();
+}
+
+// --- Stores that can't be listed
+
+function showStorePrompt(title: string, explanation: string): void {
+  takeOverInquiry();
+  state.marketPageRead?.abort();
+  resetMarketTextSearchPaging();
+  Object.assign(state, { marketRecentMode: false, marketRecentLoading: false, marketRecentHasMore: false });
+  state.marketRecentOffset = 0;
+  state.marketSearchRows = [];
+  state.marketSelectedBarcode = null;
+  state.marketSort = undefined;
+  setHtml(
+    $('#marketSearchBody'),
+    html`<tr class="inquiry-message"><td colspan="99"><b>${title}</b><span>${explanation}</span></td></tr>`,
+  );
+  hideListLines();
+  services.applyInquiryTablePreferences();
+}
+
+export function showSharedStoreInquiryPrompt(): void {
+  showStorePrompt('这家门店没有向你开放商品资料', '请店主在“团队”里给这台设备授权，或者在上面换一家门店。');
+}
+
+export function showUnpairedOwnStorePrompt(): void {
+  showStorePrompt('还没有可以查询的商品数据库', '请先在“设置 · 数据库”里绑定存放商品资料的电脑。');
+  showListStatus('尚未绑定数据库主机');
+}

@@ -1,0 +1,52 @@
+import {
+  type CatalogListQuery,
+  type CatalogSearchQuery,
+  type InquiryRow,
+  inquiryPaths,
+} from '../../../contract/inquiry';
+import type { ApiOptions } from '../../core/services';
+import { services } from '../../core/services';
+import { applyProductCategoryParams } from '../categories/filter';
+
+/** The inquiry's reads of the store's catalogue, each narrowed to the chosen categories. */
+
+type Query = { readonly [name: string]: string | number };
+
+export function catalogueAddress(path: string, query: Query): string {
+  const parameters = new URLSearchParams();
+  for (const [name, value] of Object.entries(query)) parameters.set(name, String(value));
+  return `${path}?${applyProductCategoryParams(parameters)}`;
+}
+
+/** Reads are sent as texts; the names are the contract's. */
+type ListQuery = Required<Pick<CatalogListQuery, 'store_id' | 'limit' | 'offset'>>;
+export type SearchQuery = ListQuery & { q: string; mode: string } & Pick<CatalogSearchQuery, 'sales_match'>;
+
+export function searchProducts(query: SearchQuery, options?: ApiOptions): Promise<InquiryRow[]> {
+  return services.api(catalogueAddress(inquiryPaths.search, { ...query }), options);
+}
+
+export function readRecentProducts(query: ListQuery, options?: ApiOptions): Promise<InquiryRow[]> {
+  return services.api(catalogueAddress(inquiryPaths.recent, { ...query }), options);
+}
+
+/** Ends a read that takes too long; its own failure is what the user is told. */
+export async function withinTime<T>(
+  limitMs: number,
+  message: string,
+  read: (signal: AbortSignal) => Promise<T>,
+): Promise<T> {
+  const request = new AbortController();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const tooLate = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => {
+      reject(new Error(message));
+      request.abort();
+    }, limitMs);
+  });
+  try {
+    return await Promise.race([read(request.signal), tooLate]);
+  } finally {
+    clearTimeout(timer);
+  }
+}

@@ -1,0 +1,105 @@
+import type { InquiryRow } from '../../../contract/inquiry';
+import { html, type Markup } from '../../core/dom';
+import { displayInquiryUpdateDate, money } from '../../core/page-helpers';
+import { storedDecimal } from '../../ui/numbers/stored-decimal';
+import { showsSales } from '../columns/table';
+import { inquirySalesRank, inquirySalesValue } from '../sales/rows';
+import type { InquiryColumnKey, InquiryTablePreferences } from '../services';
+import type { RowReader } from '../sorting/row-values';
+
+/** What the cells of a product say. */
+
+export const none = '—';
+/** "$ 999.999,99" fits into its column; a longer amount is written smaller, for none may be cut. */
+const longestAmount = 12;
+
+const pesos = new Intl.NumberFormat('es-AR', { style: 'currency', currency: 'ARS' });
+const wholePesos = new Intl.NumberFormat('es-AR', { style: 'currency', currency: 'ARS', maximumFractionDigits: 0 });
+const quantities = new Intl.NumberFormat('es-AR');
+const percentages = new Intl.NumberFormat('es-AR', { maximumFractionDigits: 2 });
+
+/** What decides about the cells of one redraw. */
+export interface RowSettings {
+  readonly preferences: InquiryTablePreferences;
+  readonly read: RowReader;
+  /** Whether rows can be opened. */
+  readonly canOpen: boolean;
+  /** Whether products are being chosen for a common change of prices. */
+  readonly isBatch: boolean;
+  /**
+   * Whether hidden columns have cells too. Our own rows are made anew when another column is shown, and take a third of the
+   * time without them.
+   */
+  readonly isComplete: boolean;
+  /** The phone app writes prices in its own way. */
+  readonly isPhone: boolean;
+}
+
+const isEmpty = (value: unknown): boolean => value === undefined || value === null || value === '';
+
+export function inquiryPreviewMoney(
+  value: unknown,
+  { isPhone, preferences }: Pick<RowSettings, 'isPhone' | 'preferences'>,
+): Markup | string {
+  if (isEmpty(value)) return none;
+  if (!isPhone) return money(value);
+  if (!preferences.showPreviewDecimals) return wholePesos.format(Number(value));
+  const text = pesos.format(Number(value));
+  const cents = /,\d{2}$/.exec(text)?.[0] ?? '';
+  if (!cents) return text;
+  return html`<span class="market-pesos">${text.slice(0, -cents.length)}</span><span class="market-cents">${cents}</span>`;
+}
+
+/** A promotion without a text of its own is told by its quantity and its price. */
+export function inquiryPlainValue(row: InquiryRow, key: InquiryColumnKey, read: RowReader): string {
+  const { promotion_info, promotion_start_quantity: quantity, promotion_price: price } = row;
+  if (key === 'promotion_info' && !promotion_info && Number(quantity) > 0 && Number(price) > 0) {
+    return `满 ${Number(quantity)} 件，优惠价 ${money(price)}`;
+  }
+  const value = read(row, key);
+  return isEmpty(value) ? none : String(value);
+}
+
+type Content = (row: InquiryRow, settings: RowSettings) => Markup | string;
+
+const amount =
+  (key: InquiryColumnKey): Content =>
+  (row, settings) => {
+    const text = inquiryPreviewMoney(settings.read(row, key), settings);
+    if (typeof text !== 'string' || text.length <= longestAmount) return text;
+    return html`<span style="font-size:${((longestAmount - 1) / text.length).toFixed(2)}em">${text}</span>`;
+  };
+
+const formatted =
+  (key: InquiryColumnKey, format: Intl.NumberFormat, unit = ''): Content =>
+  (row, { read }) => {
+    const value = read(row, key);
+    return isEmpty(value) ? none : `${format.format(Number(value))}${unit}`;
+  };
+
+function sold(row: InquiryRow): Markup {
+  const rank = inquirySalesRank(row);
+  return html`<span class="inquiry-sales-quantity">${
+    rank !== undefined && html`<span class="inquiry-sales-rank">${rank}</span>`
+  }${inquirySalesValue(row)}</span>`;
+}
+
+const contents: Partial<Record<InquiryColumnKey, Content>> = {
+  specification: ({ specification }) => (specification ? storedDecimal(specification) : none),
+  source_updated_at: (row) => (showsSales() ? sold(row) : displayInquiryUpdateDate(row.source_updated_at)),
+  retail_price: amount('retail_price'),
+  cost_price: amount('cost_price'),
+  promotion_price: amount('promotion_price'),
+  original_price: amount('original_price'),
+  after_tax_price: amount('after_tax_price'),
+  tax_rate: formatted('tax_rate', quantities, '%'),
+  promotion_start_quantity: formatted('promotion_start_quantity', quantities),
+  stock: formatted('stock', quantities),
+  total_fee_percent: formatted('total_fee_percent', percentages, '%'),
+  profit_percent: formatted('profit_percent', percentages, '%'),
+};
+
+/** The content of every cell but the name's, which can be pressed. */
+export function cellContent(row: InquiryRow, key: InquiryColumnKey, settings: RowSettings): Markup | string {
+  return contents[key]?.(row, settings) ?? inquiryPlainValue(row, key, settings.read);
+}

@@ -1,0 +1,89 @@
+import type { InquiryRow } from '../../../contract/inquiry';
+import { $ } from '../../core/dom';
+import { isAndroidFullCatalogMode, isSunmiHandheldMode, isWindowsFullCatalogMode } from '../../core/host/mode';
+import { services } from '../../core/services';
+import { state } from '../../core/state';
+import { currentTablePreferences } from '../columns/preferences-store';
+import { ensureInquirySupplierColumns, inquiryCellReader } from '../columns/supplier-columns';
+import { applyInquiryTablePreferences, showsSales } from '../columns/table';
+import { salesInquiryRows } from '../sales/rows';
+import { defaultInquirySort } from '../search-box/box';
+import type { InquirySort } from '../services';
+import { prepareCatalogue, sortedCatalogueRows } from '../sorting/catalogue';
+import { sortedInquiryRows } from '../sorting/row-values';
+import { drawRows } from './drawing';
+import { emptyRow, productRows, rowSettings } from './markup';
+import { renderAndroidMarketViewport } from './viewport-phone';
+import { renderNewWindowsResults } from './viewport-windows';
+
+/** Every change of the inquiry's results ends here: the rows are put in order and drawn as the host draws them. */
+
+/** The product rows on screen, in the order of the page. */
+export function renderedMarketRows(): HTMLElement[] {
+  return [...document.querySelectorAll<HTMLElement>('#marketSearchBody > [data-market-row]')];
+}
+
+const holdsPhoneCatalogue = (): boolean => isAndroidFullCatalogMode() && services.androidCatalogAvailable();
+
+/** The phone's catalogue as the table orders it. */
+export function sortAndroidCatalogRows(rows: readonly InquiryRow[], sort?: InquirySort | null): InquiryRow[] {
+  const order = sort || state.marketSort || defaultInquirySort;
+  return sortedCatalogueRows(state.androidCatalogRows ?? [], rows, order, inquiryCellReader());
+}
+
+function rowsInOrder(): InquiryRow[] {
+  const { marketSearchRows: rows, marketAllRows, marketSort } = state;
+  if (showsSales()) return salesInquiryRows(rows);
+  if (holdsPhoneCatalogue()) return sortAndroidCatalogRows(rows);
+  const sort = marketSort ?? defaultInquirySort;
+  const read = inquiryCellReader();
+  if (!isWindowsFullCatalogMode() || !state.marketFullReady) return sortedInquiryRows(rows, sort, read);
+  prepareCatalogue(marketAllRows, currentTablePreferences().columns, read);
+  return sortedCatalogueRows(marketAllRows, rows, sort, read);
+}
+
+const isSameList = (rows: readonly InquiryRow[], others: readonly InquiryRow[]): boolean =>
+  rows.length === others.length && rows.every((row, index) => row === others[index]);
+
+function showMatchCount(): void {
+  const count = state.marketSearchRows.length;
+  if (showsSales() && state.salesInquiryTableMessage && count === 0) {
+    window.VarnoInquiryMatchCount?.hide();
+    return;
+  }
+  window.VarnoInquiryMatchCount?.update({
+    count,
+    query: state.marketRecentMode ? '' : state.marketSearchQuery,
+    partial: state.marketTextSearchMode && state.marketSearchHasMore,
+  });
+}
+
+export function renderMarketSearchRows(): void {
+  const workspace = window.VarnoBatchPriceWorkspace;
+  if (workspace?.isActive()) {
+    workspace.refresh();
+    return;
+  }
+  if (isSunmiHandheldMode() && !services.sunmiHandheldQueryIsCurrent()) {
+    services.renderSunmiHandheldIdle();
+    return;
+  }
+  void ensureInquirySupplierColumns();
+  const rows = rowsInOrder();
+  // The phone keeps what it has measured for as long as it is the same list.
+  if (!isSameList(rows, state.marketDisplayRows)) state.marketDisplayRows = rows;
+  showMatchCount();
+  if (isWindowsFullCatalogMode()) renderNewWindowsResults();
+  else if (holdsPhoneCatalogue()) renderAndroidMarketViewport();
+  else drawEveryRow();
+  services.renderBatchRetailControls();
+}
+
+function drawEveryRow(): void {
+  const body = $('#marketSearchBody');
+  if (!body) return;
+  const settings = rowSettings();
+  const rows = state.marketDisplayRows.map(productRows(settings));
+  drawRows(body, rows.length > 0 ? rows : [emptyRow()], settings.preferences);
+  applyInquiryTablePreferences();
+}

@@ -1,0 +1,79 @@
+import { $ } from '../../core/dom';
+import { state } from '../../core/state';
+import { applyInquiryTablePreferences, marketTable } from '../columns/table';
+import { drawRows } from './drawing';
+import { emptyRow, productRows, rowSettings, spacerRow } from './markup';
+import { windowsMarketWindow } from './viewport';
+
+/** The desktop shell holds the whole catalogue and draws the rows that can be seen. */
+
+const usualHeight = 700;
+/** Narrow windows show shelf labels: one of them with the gap below it. */
+const labelHeight = 85;
+
+function rowHeight(): number {
+  return matchMedia('(max-width: 760px)').matches ? labelHeight : state.marketVirtualRowHeight;
+}
+
+/** The box in which the table scrolls, wherever the table lies at the time. */
+export function resultScroller(): HTMLElement | null {
+  return marketTable()?.closest<HTMLElement>('.market-table-wrap') ?? null;
+}
+
+/** Draws the rows around the place to which the list is scrolled, at most once a frame. */
+export function scheduleWindowsMarketViewport(): void {
+  state.marketVirtualFrame ||= requestAnimationFrame(() => {
+    state.marketVirtualFrame = 0;
+    if (isOutOfDrawnRows()) renderNewWindowsResults();
+    else renderWindowsMarketViewport();
+  });
+}
+
+let drawnRows: readonly [start: number, end: number] = [0, 0];
+
+/** The list was pulled so far that nothing on screen is left of what was drawn. */
+function isOutOfDrawnRows(): boolean {
+  const first = (resultScroller()?.scrollTop ?? 0) / rowHeight();
+  return first < drawnRows[0] || first >= drawnRows[1];
+}
+
+/** Whoever types or scrolls far waits only for the rows that can be seen; those around them come a frame later. */
+export function renderNewWindowsResults(): void {
+  renderWindowsMarketViewport(1);
+  scheduleWindowsMarketViewport();
+}
+
+export function renderWindowsMarketViewport(overscan = state.marketVirtualOverscan): void {
+  const body = $('#marketSearchBody');
+  if (!body || window.VarnoBatchPriceWorkspace?.isActive()) return;
+  const { marketDisplayRows: rows } = state;
+  const height = rowHeight();
+  const scroller = resultScroller();
+  const [start, end] = windowsMarketWindow(
+    rows.length,
+    scroller?.scrollTop ?? 0,
+    scroller?.clientHeight || usualHeight,
+    height,
+    overscan,
+  );
+  drawnRows = [start, end];
+  const settings = rowSettings();
+  const drawn = rows.slice(start, end).map(productRows(settings));
+  const markup =
+    rows.length > 0
+      ? [...spacerRow(start * height), ...drawn, ...spacerRow((rows.length - end) * height)]
+      : [emptyRow()];
+  drawRows(body, markup, settings.preferences);
+  applyInquiryTablePreferences();
+}
+
+/** Scrolls no further than needed; the heads cover the top of the box. */
+export function showWindowsRow(index: number): void {
+  const scroller = resultScroller();
+  if (!scroller) return;
+  const top = index * rowHeight();
+  const bottom = top + rowHeight();
+  const height = scroller.clientHeight - (marketTable()?.tHead?.offsetHeight ?? 0);
+  if (top < scroller.scrollTop) scroller.scrollTop = top;
+  else if (bottom > scroller.scrollTop + height) scroller.scrollTop = bottom - height;
+}

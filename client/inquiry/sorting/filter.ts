@@ -1,0 +1,72 @@
+import type { InquiryRow } from '../../../contract/inquiry';
+import type { InquirySearchMode } from '../services';
+import { finish, type Steps, stepSize } from './steps';
+
+/** Finds products in a catalogue that is held in memory. */
+
+/** The form in which texts are compared: Jamón, jamon and JAMÓN are the same. */
+export function normalizeWindowsMarketQuery(text: unknown): string {
+  return String(text ?? '')
+    .normalize('NFD')
+    .replace(/[\u0300-\u036f]/g, '')
+    .trim()
+    .toUpperCase();
+}
+
+/**
+ * The texts of the list that was searched last. To make them ready takes far longer than to search them, so they are kept
+ * for the products that stand at the same places, also when the list was read anew.
+ */
+const known: { rows: InquiryRow[]; texts: string[] } = { rows: [], texts: [] };
+
+/** A changed product is another record; one that says the same may come from another reading of the list. */
+const saysTheSame = (one: InquiryRow, other: InquiryRow): boolean =>
+  one.name === other.name &&
+  one.additional_info === other.additional_info &&
+  one.short_name === other.short_name &&
+  one.specification === other.specification &&
+  one.unit === other.unit &&
+  one.category === other.category &&
+  one.subcategory === other.subcategory;
+
+function searchText({ name, additional_info, short_name, specification, unit, category, subcategory }: InquiryRow) {
+  const words: unknown[] = [name, additional_info, short_name, specification, unit, category, subcategory];
+  return normalizeWindowsMarketQuery(words.filter((word) => word !== null && word !== undefined).join(' '));
+}
+
+/** Makes the texts ready; must have been done to the end before they are searched. */
+export function* searchTextsInSteps(rows: readonly InquiryRow[]): Steps<readonly string[]> {
+  for (let place = 0; place < rows.length; place++) {
+    const row = rows[place];
+    const before = known.rows[place];
+    if (row === before || row === undefined) continue;
+    if (!before || !saysTheSame(row, before)) known.texts[place] = searchText(row);
+    known.rows[place] = row;
+    if (place % stepSize === 0) yield;
+  }
+  known.rows.length = rows.length;
+  known.texts.length = rows.length;
+  return known.texts;
+}
+
+const isCode = (value: unknown, code: string): boolean =>
+  value !== null && value !== undefined && String(value).trim() === code;
+
+/** The rows that a query finds, in the order of the list; all of them for an empty query. */
+export function filterWindowsMarketRows(
+  rows: readonly InquiryRow[],
+  query: string,
+  mode: InquirySearchMode = 'keyword',
+): InquiryRow[] {
+  const needle = normalizeWindowsMarketQuery(query);
+  if (!needle) return [...rows];
+  const code = query.trim();
+  if (mode === 'barcode') return rows.filter(({ barcode }) => String(barcode) === code);
+  if (mode === 'internal') return rows.filter((row) => isCode(row.internal_code, code) || isCode(row.source_row, code));
+  const words = [...new Set(needle.split(/\s+/))];
+  const texts = finish(searchTextsInSteps(rows));
+  return rows.filter((_, place) => {
+    const text = texts[place] ?? '';
+    return words.every((word) => text.includes(word));
+  });
+}

@@ -1,0 +1,123 @@
+import type { InquiryRow } from '../../../contract/inquiry';
+import type { PurchaseResultRow } from '../../../contract/purchase';
+import { isRecord } from '../../core/json-record';
+import type { InquirySort } from '../services';
+
+/** What a cell is worth when a table is put in order. */
+
+/** Rows of the product table, and of the developers' table of supplier prices. */
+export type SortedRow = InquiryRow | PurchaseResultRow;
+export type SortValue = number | string | null;
+/** What a row shows in a column; some columns have values that aren't the row's own. */
+export type RowReader = (row: SortedRow, key: string) => unknown;
+
+/** Finds equal texts whatever their case and accents, and puts 2 before 10. */
+export const inquiryTextCollator = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' });
+/** Codes are compared sign by sign: 10 stands before 9. */
+const inquiryBarcodeCollator = new Intl.Collator(undefined, { numeric: false, sensitivity: 'variant' });
+
+export function compareMarketBarcode(one: unknown, other: unknown): number {
+  return inquiryBarcodeCollator.compare(String(one ?? ''), String(other ?? ''));
+}
+
+export const ownField: RowReader = (row, key) => (isRecord(row) ? row[key] : undefined);
+
+export const supplierRowCodes = (row: PurchaseResultRow): string =>
+  [row.display_code, row.ean].filter(Boolean).join(' · ') || row.match_barcode || row.database_barcode || '';
+
+export function supplierStockLabel(row: PurchaseResultRow): string {
+  if (row.in_stock) return '有货';
+  return row.stock_unknown ? '库存未知' : '缺货';
+}
+
+export const supplierBranches = (row: PurchaseResultRow): string =>
+  (row.branches ?? []).map(({ name, account }) => `${name} ${account}`.trim()).join(' ');
+
+const isSupplierRow = (row: SortedRow): row is PurchaseResultRow => 'match_barcode' in row;
+
+function shownValue(row: SortedRow, key: string, read: RowReader): unknown {
+  if (!isSupplierRow(row)) return read(row, key);
+  if (key === 'identifier') return supplierRowCodes(row);
+  if (key === 'stock_label') return supplierStockLabel(row);
+  return key === 'branch' ? supplierBranches(row) : ownField(row, key);
+}
+
+const thousandfold = new Set(['KG', 'L']);
+
+/** "1,5 KG" is 1500 grams, "250 CC" 250 millilitres; a text without a number stays one. */
+function quantityOf(value: unknown): number | string {
+  const text = String(value).toUpperCase().replaceAll(',', '.');
+  const found = /(\d+(?:\.\d+)?)\s*(KG|G|L|ML|CC)?/.exec(text);
+  return found ? Number(found[1]) * (thousandfold.has(found[2] ?? '') ? 1000 : 1) : text;
+}
+
+const finite = (value: number): number | null => (Number.isFinite(value) ? value : null);
+
+/** Null for an empty cell; also for a number or a date that can't be read. */
+export function inquiryRowValue(row: SortedRow, key: string, type: string, read: RowReader = ownField): SortValue {
+  const value = shownValue(row, key, read);
+  if (value === undefined || value === null || value === '') return null;
+  if (type === 'number') return finite(Number(value));
+  if (type === 'date') return finite(Date.parse(String(value)));
+  return type === 'spec' ? quantityOf(value) : String(value);
+}
+
+const numberOf = (row: SortedRow): number => Number(ownField(row, 'source_row') ?? 0);
+
+/** The order of rows that are equal otherwise; the same in both directions. */
+export function stableInquiryTie(one: SortedRow, other: SortedRow): number {
+  const codes = compareMarketBarcode(ownField(one, 'barcode'), ownField(other, 'barcode'));
+  return codes || numberOf(one) - numberOf(other);
+}
+
+/** A row and what its cell is worth, worked out once for each sort. */
+export interface Weighed<Row = SortedRow> {
+  readonly row: Row;
+  readonly value: SortValue;
+  /** What the cell says, for quantities that are equal. */
+  readonly text: string;
+}
+
+export type Comparison = (one: Weighed, other: Weighed) => number;
+
+export function weigh<Row extends SortedRow>(
+  row: Row,
+  { key, type }: InquirySort,
+  read: RowReader = ownField,
+): Weighed<Row> {
+  const text = type === 'spec' ? String(read(row, key) ?? '') : '';
+  return { row, value: inquiryRowValue(row, key, type, read), text };
+}
+
+/** Ascending, with empty cells last; 0 for cells that are worth the same. */
+export function cellComparison(type: string): Comparison {
+  const { compare } = type === 'barcode' ? inquiryBarcodeCollator : inquiryTextCollator;
+  return ({ value: one, text }, { value: other, text: otherText }) => {
+    if (typeof one === 'number' && typeof other === 'number' && one !== other) return one - other;
+    if (one === null || other === null) return Number(one === null) - Number(other === null);
+    const difference = one === other ? 0 : compare(String(one), String(other));
+    return difference || (text === otherText ? 0 : inquiryTextCollator.compare(text, otherText));
+  };
+}
+
+export function rowComparison({ type, direction }: InquirySort): Comparison {
+  const compare = cellComparison(type);
+  return (one, other) => {
+    const difference = compare(one, other);
+    const isReversed = direction === 'desc' && one.value !== null && other.value !== null;
+    return (isReversed ? -difference : difference) || stableInquiryTie(one.row, other.row);
+  };
+}
+
+/** A new list; rows with an empty cell stand last in both directions. */
+export function sortedInquiryRows<Row extends SortedRow>(
+  rows: readonly Row[],
+  sort: InquirySort | null | undefined,
+  read: RowReader = ownField,
+): Row[] {
+  if (!sort?.key) return [...rows];
+  return rows
+    .map((row) => weigh(row, sort, read))
+    .sort(rowComparison(sort))
+    .map(({ row }) => row);
+}

@@ -1,0 +1,77 @@
+import { provide } from '../core/services';
+import { startCategoryFilter } from './categories/choice';
+import {
+  applyProductCategoryParams,
+  clearProductCategorySelectionForInquirySearch,
+  isInChosenCategories,
+} from './categories/filter';
+import {
+  captureInquiryEditorReturn,
+  finishAutoBarcodeCreation,
+  restoreInquiryAfterProductEditor,
+} from './controls/editor-return';
+import { searchInquiryByMode, startSearchInputs } from './controls/inputs';
+import { startTableSorting } from './controls/sort-heads';
+import { startStoreChoice } from './controls/store-choice';
+import { tryOpenMarketProductFromTouch } from './controls/touch-open';
+import {
+  applyWindowsFullMarketQuery,
+  currentWindowsMarketLoadKey,
+  loadWindowsFullMarketProducts,
+  startFullCatalogue,
+} from './lists/full-catalogue';
+import { startListPaging } from './lists/list-end';
+import { startMatchCount } from './lists/match-count';
+import { clearInquiryAfterProductSave } from './lists/saved-products';
+import { startSalesInquiryProgress } from './sales/progress';
+import { globalSearch } from './search/run';
+import { runInquirySearch } from './search/search';
+import { applyInquirySimilarQuery } from './search/similar-products';
+import { dismissInquirySearchKeyboard } from './search-box/box';
+import { readSearchHistory, rememberSearch, setSearchHistoryOpen, startSearchHistory } from './search-box/history';
+import {
+  categoryKeywordSearchContext,
+  inquirySearchMode,
+  restoreInquirySearchMode,
+  setInquirySearchMode,
+} from './search-box/modes';
+import { finishInquirySearchProgress } from './search-box/progress';
+
+/** From here on the search box answers. */
+export function startInquirySearch(): void {
+  provide({
+    runInquirySearch,
+    globalSearch: () => globalSearch(),
+    inquirySearchMode,
+    setInquirySearchMode,
+    restoreInquirySearchMode,
+    searchInquiryByMode,
+    categoryKeywordSearchContext,
+    finishInquirySearchProgress,
+    readSearchHistory,
+    rememberSearch,
+    setSearchHistoryOpen,
+    dismissInquirySearchKeyboard,
+    currentWindowsMarketLoadKey,
+    loadWindowsFullMarketProducts,
+    applyWindowsFullMarketQuery,
+    applyInquirySimilarQuery,
+    applyProductCategoryParams,
+    isInChosenCategories,
+    clearProductCategorySelectionForInquirySearch,
+    captureInquiryEditorReturn,
+    restoreInquiryAfterProductEditor,
+    clearInquiryAfterProductSave,
+    finishAutoBarcodeCreation,
+    tryOpenMarketProductFromTouch,
+  });
+  startSalesInquiryProgress();
+  startMatchCount();
+  startSearchHistory();
+  startSearchInputs();
+  startStoreChoice();
+  startCategoryFilter();
+  startFullCatalogue();
+  startListPaging();
+  startTableSorting();
+}

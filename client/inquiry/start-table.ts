@@ -1,0 +1,27 @@
+import { provide } from '../core/services';
+import { startTableSettings } from './column-settings/settings';
+import { readInquiryTablePreferences } from './columns/preferences-store';
+import { inquiryCellReader } from './columns/supplier-columns';
+import { applyInquiryTablePreferences } from './columns/table';
+import { followRowEvents } from './rows/events';
+import { marketRowHtml } from './rows/markup';
+import { renderMarketSearchRows, sortAndroidCatalogRows } from './rows/rows';
+import { scheduleAndroidMarketViewport } from './rows/viewport-phone';
+import { filterWindowsMarketRows } from './sorting/filter';
+import { sortedInquiryRows } from './sorting/row-values';
+
+/** From here on the inquiry's products are shown. */
+export function startInquiryTable(): void {
+  provide({
+    readInquiryTablePreferences,
+    applyInquiryTablePreferences,
+    marketRowHtml,
+    renderMarketSearchRows,
+    scheduleAndroidMarketViewport,
+    sortAndroidCatalogRows,
+    sortedInquiryRows: (rows, sort) => sortedInquiryRows(rows, sort, inquiryCellReader()),
+    filterWindowsMarketRows,
+  });
+  followRowEvents();
+  startTableSettings();
+}

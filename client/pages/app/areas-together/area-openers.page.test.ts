@@ -1,0 +1,51 @@
+import { expect, test, vi } from 'vitest';
+import { services } from '../../../core/services';
+import { state } from '../../../core/state';
+import { openFrame, shownBars, shownPanels } from './frame-under-test';
+
+const active = (selector: string): (string | undefined)[] =>
+  [...document.querySelectorAll(`${selector}.active`)].map((element) => element.textContent?.trim());
+
+test('an area shows its tab, its bar, the page asked for and nothing of the area before', async () => {
+  openFrame();
+  await services.openSales('details');
+  await services.openRate('cny');
+  expect(shownPanels()).toEqual(['renminbiRate']);
+  expect(shownBars()).toEqual(['toolsSubnav', 'rateSubnav']);
+  expect(active('.management-subnav:not(.hidden) button')).toEqual(['汇率', '人民币']);
+  expect([state.salesTarget, state.rateTarget]).toEqual([null, 'cny']);
+  expect(document.body.className).toBe('subpage-detail-active');
+
+  await services.switchTab('labels');
+  expect([shownPanels(), shownBars(), state.rateTarget]).toEqual([['labels'], [], null]);
+  expect(document.body.className).toBe('');
+});
+
+test.each<[string, () => Promise<void>, keyof typeof services]>([
+  ['sales documents', () => services.openSales(), 'loadSalesTarget'],
+  ['the peso rate', () => services.openRate(), 'refreshExchangeRate'],
+  ['devices and accounts', () => services.openTeam(), 'loadStaffWorkspace'],
+  ['suppliers', () => services.openPurchase('pdfCatalogs'), 'loadPdfCatalogs'],
+])('%s load once while they stay open, and again after a failure', async (_, open, loader) => {
+  const load = vi.fn().mockRejectedValueOnce(new Error('连接中断')).mockResolvedValue(undefined);
+  openFrame({ [loader]: load });
+  await expect(open()).rejects.toThrow('连接中断');
+  await open();
+  await open();
+  expect(load).toHaveBeenCalledTimes(2);
+});
+
+test('an account without any right to purchases lands on the database page of the settings', async () => {
+  openFrame();
+  const features = { purchase_analysis: false, purchase_management: false, supplier_management: false };
+  state.dashboard = JSON.parse(JSON.stringify({ features, stores: [] }));
+  await services.switchTab('results');
+  expect([shownPanels(), state.managementTarget, state.purchaseTarget]).toEqual([['settings'], 'system', null]);
+});
+
+test('the scale labels open inside the tools', async () => {
+  openFrame();
+  await services.openTools('scaleTracking');
+  expect([shownPanels(), shownBars()]).toEqual([['scaleTracking'], ['toolsSubnav']]);
+  expect(active('.sidebar .tab')).toEqual([expect.stringContaining('工具')]);
+});

@@ -1,0 +1,147 @@
+import { expect, test, vi } from 'vitest';
+import { provide, services } from '../../../core/services';
+import { state } from '../../../core/state';
+import { storeDatabase } from '../../../database/records-under-test';
+import {
+  barcode,
+  contextReply,
+  detailsOf,
+  dialog,
+  field,
+  need,
+  openEditorPage,
+  product,
+  status,
+} from './editor-under-test';
+
+const shownBarcode = (): string => need('#posEditorBarcode').textContent;
+
+test('a product comes with its details and can be saved', async () => {
+  const page = openEditorPage();
+  page.answer = (path) => contextReply(path, product({ carton_price: 10.129 }));
+  expect(await services.openPosProductEditor(barcode)).toBe(true);
+  expect(dialog().open).toBe(true);
+  expect([shownBarcode(), status(), need('#posEditorCurrentStock').textContent]).toEqual([barcode, '资料已就绪', '8']);
+  const names = ['name', 'retail_price', 'carton_price', 'safe_stock', 'unit_code', 'chinese_name', 'product_form'];
+  expect(names.map((name) => field(name).value)).toEqual(['YERBA MATE', '3.190', '10,13', '', 'u', '马黛茶', 'NORMAL']);
+  expect(need<HTMLButtonElement>('#savePosProductDesktop').disabled).toBe(false);
+});
+
+test('a database whose computer is older gives the product and its details apart', async () => {
+  const page = openEditorPage();
+  const asked: string[] = [];
+  page.answer = (path) => {
+    asked.push(path.replace(`/api/pos-products/${barcode}`, ''));
+    if (path.includes('/editor-context')) {
+      throw Object.assign(new Error(''), { status: 404, code: 'EDITOR_CONTEXT_UNSUPPORTED' });
+    }
+    return path.includes('/editor-details') ? detailsOf(product(), { stock: 31 }) : product();
+  };
+  expect(await services.openPosProductEditor(barcode)).toBe(true);
+  expect(asked.slice(1)).toEqual([
+    '',
+    '/editor-details?scope=inventory&include_price_history=false',
+    '/editor-details?scope=full',
+  ]);
+  expect([need('#posEditorCurrentStock').textContent, field('chinese_name').value]).toEqual(['31', '马黛茶']);
+});
+
+test('who may change products but not see the sales gets the editor without them', async () => {
+  openEditorPage();
+  const granted = storeDatabase({ is_owner: false, network_permissions: { lan: ['edit_product'], remote: [] } });
+  const loadPosSales = vi.fn(async () => false);
+  provide({ selectedDatabaseResource: () => granted, loadPosSales });
+  state.databaseConnection = { mode: 'lan', label: '', reason: '' };
+  expect(await services.openPosProductEditor(barcode)).toBe(true);
+  expect(loadPosSales).not.toHaveBeenCalled();
+});
+
+test('a second product asked for meanwhile answers as the first one does', async () => {
+  openEditorPage();
+  const [first, second] = [services.openPosProductEditor(barcode), services.openPosProductEditor('123')];
+  expect([await first, await second]).toEqual([true, true]);
+  expect(shownBarcode()).toBe(barcode);
+});
+
+test.each([
+  ['the user gives up', () => services.cancelPosProductLoading()],
+  ['the database changes', (page: { scope: string }) => Object.assign(page, { scope: '8|lan|http://host|1' })],
+])('nothing opens once %s', async (_, happen) => {
+  const page = openEditorPage();
+  let finish = (_: unknown): void => {};
+  page.answer = () => new Promise((done) => (finish = done));
+  const opening = services.openPosProductEditor(barcode);
+  await vi.waitFor(() => expect(finish.length).toBe(1));
+  happen(page);
+  finish(contextReply('?generation=g1', product()));
+  expect(await opening).toBe(false);
+  expect([dialog().open, page.said]).toEqual([false, []]);
+});
+
+test('a read that fails leaves the editor closed and says why', async () => {
+  const page = openEditorPage();
+  page.answer = () => Promise.reject(new Error('没有找到该商品'));
+  expect(await services.openPosProductEditor(barcode)).toBe(false);
+  expect([dialog().open, page.said]).toEqual([false, ['没有找到该商品']]);
+});
+
+test('an access session that is renewed by the read itself is no reason to fail', async () => {
+  const page = openEditorPage();
+  let reads = 0;
+  provide({ productEditorContextScope: () => (reads > 0 ? 'renewed' : 'first') });
+  page.answer = (path) => {
+    reads += 1;
+    return contextReply(path, product());
+  };
+  expect(await services.openPosProductEditor(barcode)).toBe(true);
+});
+
+test('a category that the list doesn’t know yet has the list read once more', async () => {
+  const page = openEditorPage();
+  page.answer = (path) => contextReply(path, product({ category_code: '99' }));
+  await services.openPosProductEditor(barcode);
+  expect(vi.mocked(services.loadPosProductMetadata).mock.calls).toEqual([[], [{ force: true }]]);
+});
+
+test('a press that began in a field doesn’t close the editor outside', async () => {
+  openEditorPage();
+  await services.openPosProductEditor(barcode);
+  const press = (target: Element, event: string) => target.dispatchEvent(new MouseEvent(event, { bubbles: true }));
+  press(field('name'), 'pointerdown');
+  press(dialog(), 'click');
+  expect(dialog().open).toBe(true);
+  press(dialog(), 'pointerdown');
+  press(dialog(), 'click');
+  expect(dialog().open).toBe(false);
+});
+
+test('an unknown code is offered as a new product, as plain text', async () => {
+  openEditorPage();
+  services.showNewProductPrompt('<b>1</b>');
+  expect(need('#globalSearchStatus').textContent).toContain('未查询到条码 <b>1</b>');
+  services.showNewProductPrompt('779');
+  need('[data-new-product]').click();
+  await vi.waitFor(() => expect(need('#posProductEditForm').dataset.productLoaded).toBe('true'));
+  expect([need('#posProductEditForm').dataset.mode, field('barcode').value]).toEqual(['create', '779']);
+  // What is typed there is what will be saved.
+  field('barcode').value = '12-3 4';
+  field('barcode').dispatchEvent(new InputEvent('input', { bubbles: true }));
+  expect([field('barcode').value, shownBarcode()]).toEqual(['1234', '1234']);
+});
+
+test('a change made elsewhere is told to whoever has that product open', async () => {
+  const page = openEditorPage({ isOwnProductMutation: (detail) => JSON.stringify(detail).includes('own') });
+  await services.openPosProductEditor(barcode);
+  const tell = (changed: string, request_id: string): boolean => {
+    const detail = { kind: 'product', barcode: changed, mutation: { request_id } };
+    return document.dispatchEvent(new CustomEvent('lumatra-database-change', { detail }));
+  };
+  tell('123', 'other');
+  tell(barcode, 'own');
+  expect(page.said).toEqual([]);
+  tell(barcode, 'other');
+  expect([status(), page.said]).toEqual([
+    expect.stringContaining('已在其他设备更新'),
+    [`商品 ${barcode} 已在其他设备更新`],
+  ]);
+});

@@ -1,0 +1,227 @@
+import { expect, test, vi } from 'vitest';
+import { services } from '../../../core/services';
+import { metadata } from '../../../editor/form-under-test';
+import {
+  barcode,
+  dialog,
+  type EditorUnderTest,
+  field,
+  need,
+  openEditorPage,
+  product,
+  save,
+  snapshot,
+  status,
+  type,
+} from './editor-under-test';
+
+const unsavedKey = (): HTMLButtonElement => need('#restoreUnsavedProduct');
+
+/** Writes fail one after the other as told; afterwards they succeed. */
+function failWrites(page: EditorUnderTest, ...errors: Error[]): void {
+  const read = page.answer;
+  page.answer = (path, options) => {
+    if (!options.method) return read(path, options);
+    const error = errors.shift();
+    if (error) throw error;
+    return { product: product(), editor_details: { gid: 7 } };
+  };
+}
+
+async function openAndSave(page: EditorUnderTest, ...errors: Error[]): Promise<void> {
+  failWrites(page, ...errors);
+  await services.openPosProductEditor(barcode);
+  type('retail_price', '4150');
+  await save();
+}
+
+const offline = (): Error => new Error('连接请求失败，请检查网络后重试');
+const refusedAsOld = (): Error =>
+  Object.assign(new Error('该商品已在其他设备更新，请重新打开后再修改。'), { status: 409, code: 'BASE_FAILED' });
+
+test('an edit sends the product with its version, and a category only when another was chosen', async () => {
+  const page = openEditorPage();
+  await openAndSave(page);
+  expect(page.writes).toHaveLength(1);
+  const [write] = page.writes;
+  expect(write).toMatchObject({
+    path: `/api/pos-products/${barcode}/editor-save`,
+    body: {
+      gid: 7,
+      version: 3,
+      product: { retail_price: 4150, cost_price: 2000, expected_updated_at: product().updated_at },
+    },
+  });
+  const sent = Object.keys(Object(write?.body.product));
+  expect(sent).not.toContain('barcode');
+  expect(sent.filter((name) => name.includes('category'))).toEqual(['expected_category_id']);
+  expect(dialog().open).toBe(false);
+  // The list isn't on screen here: then the save is told.
+  await vi.waitFor(() => expect(page.said).toEqual(['已保存：YERBA MATE']));
+});
+
+test('a save that fails comes back at the user’s press, under the same id', async () => {
+  const page = openEditorPage();
+  await openAndSave(page, offline());
+  expect([dialog().open, page.said.at(-1)]).toEqual([false, expect.stringContaining('请点“恢复未保存商品”查看')]);
+  unsavedKey().click();
+  await vi.waitFor(() => expect(dialog().open).toBe(true));
+  expect([field('retail_price').value, status()]).toEqual(['4150', expect.stringContaining('本次输入已恢复')]);
+  await save();
+  const [first, second] = page.writes;
+  expect(second?.body).toEqual(first?.body);
+  expect(String(first?.body.request_id)).toMatch(/^single-/);
+  expect(unsavedKey().disabled).toBe(true);
+});
+
+test('while the outcome is unknown the same product can’t be saved with other input', async () => {
+  const page = openEditorPage();
+  await openAndSave(page, offline());
+  unsavedKey().click();
+  await vi.waitFor(() => expect(dialog().open).toBe(true));
+  type('retail_price', '9990');
+  await save();
+  expect([page.writes.length, status()]).toEqual([1, expect.stringContaining('上次保存的结果还没确认')]);
+});
+
+test('a refused save may be corrected and is another save then', async () => {
+  const page = openEditorPage();
+  await openAndSave(page, refusedAsOld());
+  unsavedKey().click();
+  await vi.waitFor(() => expect(dialog().open).toBe(true));
+  expect(status()).toContain('可以看最新资料');
+  type('retail_price', '9990');
+  await save();
+  expect(new Set(page.writes.map(({ body }) => body.request_id)).size).toBe(2);
+});
+
+test('a failed save can be given up, and the product is shown as it is stored', async () => {
+  const page = openEditorPage();
+  await openAndSave(page, offline());
+  unsavedKey().click();
+  await vi.waitFor(() => expect(dialog().open).toBe(true));
+  const answer = async (key: string): Promise<void> => {
+    need('#discardUnsavedProduct').click();
+    await vi.waitFor(() => need(`dialog[open] ${key}`).click());
+  };
+  await answer('#varnoActionCancel');
+  expect([dialog().open, field('retail_price').value]).toEqual([true, '4150']);
+  await answer('#varnoActionConfirm');
+  await vi.waitFor(() => expect([dialog().open, field('retail_price').value]).toEqual([true, '3.190']));
+  expect(need('#discardUnsavedProduct').hidden).toBe(true);
+  services.closePosProductEditor();
+  await vi.waitFor(() => expect([dialog().open, unsavedKey().disabled]).toEqual([false, true]));
+});
+
+test('a failed save that is closed again stays at hand, and the product in front comes back by itself', async () => {
+  const page = openEditorPage();
+  await openAndSave(page, offline());
+  await services.openPosProductEditor('123');
+  type('name', 'OTHER');
+  need('#restoreUnsavedProductInEditor').click();
+  await vi.waitFor(() => expect([dialog().open, field('retail_price').value]).toEqual([true, '4150']));
+  services.closePosProductEditor();
+  expect(page.said.at(-1)).toContain('未保存内容已保留');
+  await vi.waitFor(() => expect([dialog().open, field('name').value]).toEqual([true, 'OTHER']));
+  services.closePosProductEditor();
+  await vi.waitFor(() => expect(unsavedKey().disabled).toBe(false));
+  // Another database has none of it; the same one on another way has.
+  const account = page.scope.split('|').at(-1);
+  page.scope = `8|lan|http://host|${account}`;
+  document.dispatchEvent(new CustomEvent('lumatra-database-change'));
+  expect(unsavedKey().disabled).toBe(true);
+  page.scope = `7|remote||${account}`;
+  document.dispatchEvent(new CustomEvent('lumatra-database-change'));
+  expect(unsavedKey().disabled).toBe(false);
+});
+
+test('a product whose save still runs is neither saved again nor pushed aside', async () => {
+  const page = openEditorPage();
+  let finish = (_: unknown): void => {};
+  const read = page.answer;
+  page.answer = (path, options) => (options.method ? new Promise((done) => (finish = done)) : read(path, options));
+  await services.openPosProductEditor(barcode);
+  void save();
+  await vi.waitFor(() => expect(page.writes).toHaveLength(1));
+  expect(need('#productSavesRunning').textContent).toBe('正在保存 1 件商品…');
+  await services.openPosProductEditor(barcode);
+  await save();
+  expect([page.writes.length, page.said.at(-1)]).toEqual([1, expect.stringContaining('已有待处理保存')]);
+  expect(() => window.VarnoProductBackgroundSave?.suspendForNavigation()).toThrow('正在保存');
+  finish({ product: product(), editor_details: {} });
+  await vi.waitFor(() => expect(need('#productSavesRunning').textContent).toBe(''));
+});
+
+test('scanning on twice keeps one copy of the open editor, with its latest input', async () => {
+  const page = openEditorPage();
+  await services.openPosProductEditor(barcode);
+  const saving = window.VarnoProductBackgroundSave;
+  type('name', 'ONE');
+  saving?.suspendForNavigation();
+  type('name', 'TWO');
+  expect(saving?.suspendForNavigation()).toBe(true);
+  services.closePosProductEditor();
+  await saving?.waitForClose();
+  expect([saving?.suspendForNavigation(), dialog().open]).toEqual([false, false]);
+  unsavedKey().click();
+  await vi.waitFor(() => expect([dialog().open, field('name').value]).toEqual([true, 'TWO']));
+  expect([unsavedKey().disabled, page.writes.length]).toEqual([true, 0]);
+});
+
+async function fillNewProduct(): Promise<void> {
+  await services.openNewPosProduct('779');
+  type('name', 'galletitas');
+  type('specification', '400');
+  field('unit_code').value = 'u';
+  field('category_code').value = '01';
+  type('retail_price', '1890');
+  need<HTMLInputElement>('#posNetQuantity').value = '400';
+  need<HTMLInputElement>('#posNetUnit').value = 'g';
+}
+
+test('a new product whose net content didn’t arrive owes only that', async () => {
+  const page = openEditorPage();
+  const created = product({ barcode: '779' });
+  let isAway = true;
+  page.answer = (_, { method }) => {
+    if (method === 'POST') return { product: created };
+    if (isAway) throw offline();
+    return { gid: 7, resource: '7', version: 0, net_quantity: null, net_unit: null };
+  };
+  await fillNewProduct();
+  await save();
+  unsavedKey().click();
+  await vi.waitFor(() => expect(dialog().open).toBe(true));
+  isAway = false;
+  await save();
+  expect(page.writes.map(({ method }) => method)).toEqual(['POST', 'PATCH']);
+  expect(page.writes[1]?.body).toEqual({ gid: 7, resource: '7', version: 0, net_quantity: '400', net_unit: 'g' });
+  expect([dialog().open, page.said.at(-1)]).toEqual([false, '商品已全部保存']);
+});
+
+test('a first stock below zero is asked about', async () => {
+  const page = openEditorPage();
+  page.answer = () => ({ product: product({ barcode: '779' }) });
+  await fillNewProduct();
+  need<HTMLInputElement>('#posNetQuantity').value = '';
+  need<HTMLInputElement>('#posNetUnit').value = '';
+  need<HTMLInputElement>('#posInventoryDelta').value = '-3';
+  const saving = save();
+  await vi.waitFor(() => need('dialog[open] #varnoActionConfirm').click());
+  await saving;
+  expect(page.writes[0]?.body).toMatchObject({
+    barcode: '779',
+    name: 'GALLETITAS',
+    expected_category_snapshot: snapshot,
+    inventory_delta: '-3',
+    confirm_negative_stock: true,
+  });
+});
+
+test('a category chosen from a list without its mark isn’t sent', async () => {
+  const page = openEditorPage();
+  vi.mocked(services.loadPosProductMetadata).mockImplementation(async () => JSON.parse(JSON.stringify(metadata)));
+  await fillNewProduct();
+  await save();
+  expect([page.writes, status()]).toEqual([[], expect.stringContaining('请重新选择分类')]);
+});

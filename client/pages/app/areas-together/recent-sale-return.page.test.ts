@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+import { services } from '../../../core/services';
+import { startRecentSales } from '../../../editor/sales/recent';
+import { pretendHost } from '../../../ui/page-under-test';
+import { barcode, contextReply, dialog, need, openEditorPage, product, save, type } from './editor-under-test';
+
+const sale = {
+  sold_at: '2026-03-12T10:11:12',
+  receipt_no: '0001-77',
+  register: '1',
+  operator_name: 'Ana',
+  quantity: 2,
+};
+const recentSales = { barcode, limit: 60, end_date: '2026-03-12', items: [sale] };
+
+test('what was typed before a look at a sale’s document can still be saved', async () => {
+  pretendHost('VarnoAndroid/1.0');
+  Object.assign(window, { VarnoAndroid: { getProductBackupStatus: () => '{}' } });
+  const page = openEditorPage({ openSalesDocumentDetails: async () => {}, setSubpageDetailShell: () => {} });
+  const scope = { accountId: '1', resourceId: '7', deviceId: '', permissionKey: '', authorized: true, android: true };
+  Object.assign(services, { currentDatabaseBackupScope: () => scope });
+  page.answer = (path) => (path.endsWith('/recent-sales') ? recentSales : contextReply(path, product()));
+  startRecentSales();
+  await services.openPosProductEditor(barcode);
+  type('retail_price', '3250');
+
+  need('[data-recent-position]').click();
+  need('[data-open-recent-sale]').click();
+  await new Promise((done) => setTimeout(done));
+  expect(dialog().open).toBe(false);
+  expect(services.restorePosRecentSalesEditor()).toBe(true);
+  await save();
+  expect(page.writes).toMatchObject([{ body: { gid: 7, product: { retail_price: 3250 } } }]);
+});

@@ -1,0 +1,113 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { corePaths } from '../../../../contract/core';
+import { databasePaths } from '../../../../contract/database';
+import type { Services } from '../../../core/services';
+import { provide, services } from '../../../core/services';
+import { keepInterruptedPairing } from '../../../core/sign-in/interrupted-pairing';
+import { logoutCurrentUser } from '../../../core/sign-in/sign-out';
+import { handleClientInitializationFailure, initializeClient } from '../../../core/start-client';
+import { state } from '../../../core/state';
+import { connectionTrace } from '../../../database/trace/trace';
+import { openFrame } from './frame-under-test';
+
+const asked = vi.fn<(path: string, options?: object) => void>();
+let said: string[];
+
+/** The page with a server behind it that answers these paths and refuses the others. */
+function openPage(replies: Record<string, unknown>, answers: Partial<Services> = {}): void {
+  asked.mockClear();
+  const api = async <T>(path: string, options?: object): Promise<T> => {
+    asked(path, options);
+    if (path in replies) return JSON.parse(JSON.stringify(replies[path]));
+    throw new Error('服务器没有回应');
+  };
+  ({ said } = openFrame({ api }));
+  provide({
+    loadDashboard: vi.fn(async () => {}),
+    renderClientSurface: vi.fn(),
+    showOverviewFailure: vi.fn(),
+    showOfflineProductSearchMessage: vi.fn(),
+    renderStoreCatalogs: () => {},
+    renderOwnDatabaseStatus: () => {},
+    schedulePosStatusRefresh: () => {},
+    openSignInPage: vi.fn(),
+    databaseDetection: JSON.parse('{}'),
+    databaseConnectionTrace: connectionTrace.create(),
+    scopedCapabilityRuntime: { merge: (user) => user, apply: () => null, clear: vi.fn(), refresh: async () => null },
+    ...answers,
+  });
+  services.databaseDetection.dispose = vi.fn();
+}
+
+const sentTo = (path: string): number => asked.mock.calls.filter(([address]) => address === path).length;
+
+beforeEach(() => {
+  sessionStorage.clear();
+  // biome-ignore lint/suspicious/noDocumentCookie: the page reads it back at once
+  document.cookie = 'tarvel_csrf=first';
+});
+afterEach(() => {
+  delete window.VarnoSunmiHandheld;
+  delete window.LumatraOffline;
+});
+
+test('a page that can not learn who is signed in says so, in its bar and in a notice', async () => {
+  openPage({});
+  state.databaseConnection = null;
+  delete state.databaseDetectionPending;
+  await initializeClient().catch(handleClientInitializationFailure);
+  expect(state.databaseConnection).toMatchObject({ mode: 'unavailable', reason: '服务器没有回应' });
+  expect(services.renderClientSurface).toHaveBeenCalledOnce();
+  expect(said).toEqual(['服务器没有回应']);
+});
+
+test('a terminal reads identity, overview and databases at once, and gives up the last when the sign-in changes', async () => {
+  window.VarnoSunmiHandheld = JSON.parse('{}');
+  Object.assign(window.VarnoSunmiHandheld ?? {}, { enabled: () => true });
+  const preloaded: unknown[] = [];
+  openPage(
+    {
+      [corePaths.me]: { id: '1' },
+      [databasePaths.dashboard]: { stores: [] },
+      [databasePaths.access]: { resources: [] },
+    },
+    {
+      loadDatabaseAccess: async (options) => {
+        preloaded.push(await options?.databasePreload?.read(new AbortController().signal));
+        // biome-ignore lint/suspicious/noDocumentCookie: the page reads it back at once
+        document.cookie = 'tarvel_csrf=second';
+        preloaded.push(await options?.databasePreload?.read(new AbortController().signal));
+        return null;
+      },
+    },
+  );
+  await initializeClient();
+  expect(services.loadDashboard).toHaveBeenCalledWith({ deferInitialInquiry: true, prefetchedData: { stores: [] } });
+  expect(preloaded).toEqual([{ resources: [] }, null]);
+});
+
+test.each([
+  ['goes on for the owner who made it', '1', 1],
+  ['is dropped when somebody else signed in', '2', 0],
+])('a device code that waited for a new sign-in %s', async (_, signedIn, made) => {
+  const generateDatabasePairing = vi.fn(async () => null);
+  openPage({ [corePaths.me]: { id: signedIn } }, { generateDatabasePairing });
+  keepInterruptedPairing({ expected_user_number: '100268' }, '1');
+  await initializeClient();
+  expect(generateDatabasePairing).toHaveBeenCalledTimes(made);
+  expect([sessionStorage.length, said]).toEqual([0, []]);
+});
+
+test('signing out clears this device and leaves, even when the server does not answer', async () => {
+  const clear = vi.fn(async () => {});
+  window.LumatraOffline = JSON.parse('{"isOffline":false}');
+  Object.assign(window.LumatraOffline ?? {}, { clear });
+  openPage({});
+  await expect(logoutCurrentUser()).rejects.toThrow('服务器没有回应');
+  expect([sentTo(corePaths.logout), clear.mock.calls.length]).toEqual([1, 1]);
+  expect(services.openSignInPage).toHaveBeenCalledWith({ signedOut: true });
+
+  Object.assign(window.LumatraOffline ?? {}, { isOffline: true });
+  await logoutCurrentUser();
+  expect([sentTo(corePaths.logout), clear.mock.calls.length]).toEqual([1, 2]);
+});

@@ -1,0 +1,161 @@
+import { connectionErrorText } from '../../core/connection-errors';
+import { $, whenParsed } from '../../core/dom';
+import { type NoticeOptions, provide, services } from '../../core/services';
+import { state } from '../../core/state';
+import { lastOpenDialog, openDialogs } from '../dialogs/open-dialogs';
+import { prefersReducedMotion } from '../motion/preference';
+
+const icons: Record<string, string> = { error: '!', success: '✓', cancel: '–', info: 'i', warning: '!' };
+const saveFailurePrefix = /^(?:商品保存失败|保存失败|保存未完成|未保存)[：:]\s*/;
+const exitTime = 240;
+
+const isAndroidApp = (): boolean => navigator.userAgent.includes('VarnoAndroid/');
+
+/** How the toast may move; empty when it may not. */
+function noticeMotionMode(): string {
+  const root = document.documentElement;
+  const still = root.dataset.varnoMotionPaused === 'true' || prefersReducedMotion();
+  return root.classList.contains('android-native-shell') && !still ? (root.dataset.varnoMotion ?? '') : '';
+}
+
+const motionIsOn = (): boolean => ['standard', 'lite'].includes(noticeMotionMode());
+
+function hostDialog(): HTMLDialogElement | null {
+  const focused = isAndroidApp() ? openDialogs().findLast((dialog) => dialog.contains(document.activeElement)) : null;
+  return focused ?? lastOpenDialog();
+}
+
+/** What the editor's status box says, without its close button. */
+function statusText(box: Element): string {
+  const texts = [...box.childNodes].filter((node) => !(node instanceof Element && node.id === 'posEditorStatusClose'));
+  return texts.map((node) => node.textContent).join('');
+}
+
+/** Writes an error into the open product editor; answers whether that was all there was to do. */
+function tellProductEditor(message: string, host: HTMLDialogElement | null): boolean {
+  const editor = $<HTMLDialogElement>('#posProductEditor');
+  const box = $('#posEditorStatus');
+  if (!editor?.open || !box) return false;
+  if (!isAndroidApp()) {
+    if (!box.textContent.includes(message.replace(saveFailurePrefix, ''))) box.textContent = message;
+    return false;
+  }
+  if (host !== editor) return false;
+  const text = connectionErrorText(message);
+  const shown = connectionErrorText(statusText(box));
+  // Writing it anew starts the box's own time again, also when the text stays.
+  box.textContent = shown.includes(text.replace(saveFailurePrefix, '')) ? shown : text;
+  hideNotice();
+  box.classList.remove('hidden');
+  return true;
+}
+
+function stopTimers(): void {
+  if (state.noticeTimer !== null) clearTimeout(state.noticeTimer);
+  if (state.noticeExitTimer !== null) clearTimeout(state.noticeExitTimer);
+  state.noticeTimer = null;
+  state.noticeExitTimer = null;
+}
+
+function moveInto(toast: Element, host: Element | null): void {
+  state.noticeHome ??= toast.parentElement;
+  const parent = host ?? state.noticeHome;
+  if (parent && toast.parentElement !== parent) parent.append(toast);
+}
+
+function notice(message: string, isError = false, { showCountdown = false, tone }: NoticeOptions = {}): void {
+  const host = hostDialog();
+  if (isError && tellProductEditor(String(message), host)) return;
+  const toast = $('#notice');
+  if (!toast) return;
+  stopTimers();
+  const shownTone = tone ?? (isError ? 'error' : 'success');
+  toast.dataset.showCountdown = String(showCountdown);
+  delete toast.dataset.noticeMotion;
+  toast.dataset.state = shownTone;
+  moveInto(toast, host);
+  ($('#noticeMessage') ?? toast).textContent = isError ? connectionErrorText(message) : String(message);
+  toast.setAttribute('role', isError ? 'alert' : 'status');
+  toast.setAttribute('aria-live', isError ? 'assertive' : 'polite');
+  toast.classList.toggle('error', shownTone === 'error');
+  toast.classList.remove('hidden');
+  $('#noticeIcon')?.replaceChildren(icons[shownTone] ?? 'i');
+  if (motionIsOn()) {
+    // Reading a measure makes the browser take note of the removed mark, so the same animation starts again.
+    toast.getBoundingClientRect();
+    toast.dataset.noticeMotion = 'enter';
+  }
+  const duration = isAndroidApp() ? 8000 : 5000;
+  state.noticeDeadline = Date.now() + duration;
+  runRing(duration);
+  updateNoticeCountdown();
+}
+
+/** On the phone the ring around the close button empties as the time runs out. */
+function runRing(duration: number): void {
+  state.noticeRing?.cancel();
+  state.noticeRing = null;
+  const ring = $<SVGCircleElement>('#noticeCloseProgress');
+  if (!isAndroidApp() || typeof ring?.animate !== 'function') return;
+  state.noticeRing = ring.animate([{ strokeDashoffset: '0' }, { strokeDashoffset: '100' }], {
+    duration,
+    easing: noticeMotionMode() ? 'linear' : `steps(${duration / 1000})`,
+    fill: 'forwards',
+  });
+}
+
+function updateNoticeCountdown(): void {
+  const remaining = state.noticeDeadline - Date.now();
+  if (!(remaining > 0)) {
+    hideNotice({ animate: true });
+    return;
+  }
+  $('#noticeCountdown')?.replaceChildren(`${Math.ceil(remaining / 1000)} 秒后关闭`);
+  state.noticeTimer = setTimeout(updateNoticeCountdown, Math.min(1000, remaining));
+}
+
+function hideNotice({ animate = false }: { animate?: boolean } = {}): void {
+  stopTimers();
+  state.noticeDeadline = 0;
+  state.noticeRing?.cancel();
+  state.noticeRing = null;
+  $('#noticeCountdown')?.replaceChildren();
+  const toast = $('#notice');
+  if (!toast) return;
+  const finish = (): void => {
+    toast.classList.add('hidden');
+    delete toast.dataset.noticeMotion;
+  };
+  if (!animate || toast.classList.contains('hidden') || !motionIsOn()) {
+    finish();
+    return;
+  }
+  toast.dataset.noticeMotion = 'exit';
+  state.noticeExitTimer = setTimeout(finish, exitTime);
+}
+
+export function startToast(): void {
+  provide({ notice, hideNotice });
+  window.lumatraNotice = notice;
+  whenParsed(() => $('#noticeClose')?.addEventListener('click', () => hideNotice({ animate: true })));
+}
+
+/**
+ * From now on the page's own notices go through here: the bare barcode of a product changed on another device becomes a
+ * notice that names the product, and messages may have several lines.
+ */
+export function startProductUpdateNotices(): void {
+  const plainNotice = services.notice;
+  provide({
+    notice: (message, isError = false, options = {}) => {
+      const barcode = isError ? undefined : /^商品 (.+) 已在其他设备更新$/.exec(String(message))?.[1];
+      if (barcode) {
+        void services.noticeRemoteProductUpdate(barcode);
+        return;
+      }
+      plainNotice(message, isError, options);
+      const text = $('#noticeMessage');
+      if (text) text.style.whiteSpace = 'pre-line';
+    },
+  });
+}

@@ -1,0 +1,86 @@
+import { whenParsed } from '../../core/dom';
+import { editingNumber, formatNumber, parseNumber, plainDecimal, round2 } from './argentine-numbers';
+import {
+  acceptValue,
+  becomeTextField,
+  editField,
+  editorDecimalText,
+  leaveField,
+  normalizeInput,
+  refreshForm,
+  refuseInsertion,
+  tidyPercentField,
+  validateForm,
+} from './decimal-field';
+import { groupsWhileEditing, isNumberInput } from './field-kinds';
+
+const inEditorForm = (field: HTMLInputElement): boolean => field.form?.id === 'posProductEditForm';
+
+function filterInsertion(event: InputEvent): void {
+  const { target: field, inputType, data, isComposing } = event;
+  if (!isNumberInput(field) || isComposing || !data) return;
+  if (!inputType.startsWith('insert') || inputType === 'insertFromPaste') return;
+  // The phone's Enter key, which moves on to the next field.
+  const isEnter = inputType === 'insertText' && /^(?:\r\n?|\n)$/.test(data);
+  if (isEnter && inEditorForm(field) && navigator.userAgent.includes('VarnoAndroid/')) return;
+  if (refuseInsertion(field, data)) event.preventDefault();
+}
+
+function normalizeTarget(event: Event): void {
+  const { target } = event;
+  if (!isNumberInput(target)) return;
+  normalizeInput(target, event);
+  if (inEditorForm(target)) target.setCustomValidity('');
+}
+
+/** The number fields of a browser in Chinese leave commas out: 10,5 would become 105. */
+function writeCommaAsPoint(event: InputEvent): void {
+  const { target: field, data } = event;
+  if (!(field instanceof HTMLInputElement) || field.type !== 'number' || !data?.includes(',')) return;
+  const text = data === ',' ? '.' : plainDecimal(data);
+  if (text === null) return;
+  event.preventDefault();
+  // Such a field tells nobody where its caret is; this writes there.
+  document.execCommand('insertText', false, text);
+}
+
+/** In the phone app and the desktop shell decimal fields take Argentine input while the user types. */
+export function startDecimalFields(): void {
+  if (!/VarnoAndroid\/|VarnoWindows\//.test(navigator.userAgent)) {
+    document.addEventListener('beforeinput', writeCommaAsPoint, true);
+    return;
+  }
+  window.VarnoArgentinaNumbers = {
+    parse: parseNumber,
+    format: formatNumber,
+    edit: editingNumber,
+    normalizeInput,
+    refreshForm,
+    validateForm,
+    round2,
+    editField,
+    editorDecimalText,
+    groupsWhileEditing,
+  };
+  document.addEventListener(
+    'focusin',
+    ({ target }) => {
+      if (!isNumberInput(target) || target.readOnly) return;
+      becomeTextField(target);
+      editField(target);
+      acceptValue(target);
+    },
+    true,
+  );
+  document.addEventListener('beforeinput', filterInsertion, true);
+  document.addEventListener('input', normalizeTarget, true);
+  document.addEventListener('compositionend', normalizeTarget, true);
+  document.addEventListener('focusout', ({ target }) => {
+    if (target instanceof HTMLInputElement && groupsWhileEditing(target)) leaveField(target);
+  });
+  document.addEventListener('posproductloaded', ({ target }) => {
+    if (!(target instanceof HTMLFormElement)) return;
+    for (const field of target.elements) if (field instanceof HTMLInputElement) tidyPercentField(field);
+  });
+  whenParsed(() => refreshForm(undefined, true));
+}

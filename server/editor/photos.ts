@@ -1,0 +1,43 @@
+import { createHash } from 'node:crypto';
+import type { Database } from 'better-sqlite3';
+import type { PosProductEditorDetails, ProductPhoto } from '../../contract/editor';
+import { conflict, invalidInput } from '../requests/errors';
+import type { Fields } from '../requests/input';
+
+const noPhoto = 'none';
+const mostCharacters = 3_145_728;
+
+export function readPhoto(db: Database, { gid, resource, version }: PosProductEditorDetails): ProductPhoto {
+  const photo = db
+    .prepare<[number], { revision: string; image: Buffer }>('SELECT revision, image FROM product_photos WHERE gid = ?')
+    .get(gid);
+  return {
+    photo_protocol: 1,
+    available: true,
+    ai_available: false,
+    gid,
+    resource,
+    version,
+    image_revision: photo?.revision ?? noPhoto,
+    image: photo ? `data:image/jpeg;base64,${photo.image.toString('base64')}` : '',
+  };
+}
+
+/** The photo has a revision of its own, so it neither waits for other saves of the product nor disturbs them. */
+export function savePhoto(db: Database, details: PosProductEditorDetails, fields: Fields): ProductPhoto {
+  if (fields.whole('gid') !== details.gid || fields.text('resource') !== details.resource)
+    throw conflict('提交的商品与数据库中的商品不一致，请重新打开商品。');
+  if (fields.text('image_revision') !== readPhoto(db, details).image_revision)
+    throw conflict('商品图片已在其他设备更新，请重新打开商品核对。');
+  const encoded = fields.text('image_base64', { max: mostCharacters, message: '图片过大，请压缩后重试。' });
+  const image = Buffer.from(encoded, 'base64');
+  if (!image.subarray(0, 3).equals(Buffer.from([0xff, 0xd8, 0xff])))
+    throw invalidInput('请上传JPEG格式的图片。', 'image_base64');
+  const revision = createHash('sha256').update(image).digest('hex').slice(0, 32);
+  db.prepare('INSERT OR REPLACE INTO product_photos (gid, revision, image) VALUES (?, ?, ?)').run(
+    details.gid,
+    revision,
+    image,
+  );
+  return readPhoto(db, details);
+}

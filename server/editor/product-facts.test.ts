@@ -1,0 +1,45 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { editorPaths, type ProductSales, productParts, type RecentSales } from '../../contract/editor';
+import { type PromotionDirectory, promotionPaths } from '../../contract/promotions';
+import { addDays } from '../store/store-time';
+import { startTestShop, type TestShop, type Visitor } from '../test-shop';
+
+let shop: TestShop;
+let owner: Visitor;
+let offers: PromotionDirectory;
+
+beforeAll(async () => {
+  shop = await startTestShop({ demoProducts: 400 });
+  owner = await shop.signedIn();
+  offers = (await owner.get<PromotionDirectory>(promotionPaths.directory)).body;
+});
+afterAll(() => shop.close());
+
+test('an offer carries the name and the price of its product', async () => {
+  const offer = offers.items.find(({ type }) => type === 'quantity_discount');
+  const { body: product } = await owner.get(`${editorPaths.product}${offer?.barcode}`);
+  expect(product).toMatchObject({ name: offer?.product_name, retail_price: offer?.retail_price });
+});
+
+test('only who may change products may change offers', async () => {
+  const reader = await shop.signedIn('CARLOS');
+  const { body } = await reader.get<PromotionDirectory>(promotionPaths.directory);
+  expect([offers.can_manage, body.can_manage, body.items]).toEqual([true, false, offers.items]);
+});
+
+test('the sales of a product come to the same in its figures and in its list', async () => {
+  const read = async (barcode?: string) => {
+    const part = async <Body>(name: string) => (await owner.get<Body>(`${editorPaths.product}${barcode}${name}`)).body;
+    return {
+      list: await part<RecentSales>(productParts.recentSales),
+      sums: await part<ProductSales>(productParts.sales),
+    };
+  };
+  const products = await Promise.all(offers.items.map(({ barcode }) => read(barcode)));
+  const complete = products.filter(({ list }) => list.items.length > 0 && list.items.length < list.limit);
+  expect(complete.length).toBeGreaterThan(0);
+  for (const { list, sums } of complete) {
+    const sold = list.items.filter(({ sold_at }) => sold_at.slice(0, 10) > addDays(list.end_date, -30));
+    expect(sums.last_30_days.quantity).toBe(sold.reduce((sum, { quantity }) => sum + quantity, 0));
+  }
+});

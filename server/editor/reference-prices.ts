@@ -1,0 +1,118 @@
+import type { Database } from 'better-sqlite3';
+import type {
+  ExchangeRatePrice,
+  PosProduct,
+  PriceHistory,
+  ReferencePrice,
+  UnitPricePreview,
+} from '../../contract/editor';
+import type { Day } from '../../contract/values';
+import { addDays, storeDay } from '../store/store-time';
+
+/** The newest change first: what the product cost until then. */
+export function priceHistory(db: Database, gid: number): PriceHistory {
+  const history = db
+    .prepare<[number], PriceHistory['history'][number]>(
+      'SELECT retail_price, changed_at FROM price_history WHERE gid = ? ORDER BY changed_at DESC LIMIT 10',
+    )
+    .all(gid);
+  return { history, history_supported: true };
+}
+
+/** Pesos for a dollar. There is no bank to ask here: an invented rate that rises by a little more than 2 % a month. */
+export function dollarRate(day: Day): number {
+  const days = (Date.parse(day) - Date.parse('2025-01-01')) / 86_400_000;
+  const wobble = Math.sin(days / 5) * 6 + Math.sin(days / 17) * 11;
+  return Math.round((1180 * 1.0007 ** days + wobble) * 100) / 100;
+}
+
+/** What today's price would be, had it followed the dollar since its last change. */
+export function exchangeRatePrice(db: Database, product: PosProduct, now: number): ExchangeRatePrice {
+  const changedAt = priceHistory(db, product.gid).history[0]?.changed_at ?? product.updated_at;
+  const changedOn = storeDay(Date.parse(changedAt));
+  const historicalRate = dollarRate(changedOn);
+  const todayRate = dollarRate(storeDay(now));
+  const dollars = product.retail_price / historicalRate;
+  const exact = dollars * todayRate;
+  const reference = exact < 10 ? Math.round(exact * 100) / 100 : Math.round(exact / 10) * 10;
+  const change = product.retail_price > 0 ? (reference / product.retail_price - 1) * 100 : 0;
+  return {
+    reference_price: reference,
+    retail_price: product.retail_price,
+    price_changed_at: changedAt,
+    historical_rate_on: changedOn,
+    historical_rate: historicalRate,
+    today_rate: todayRate,
+    usd_amount: Math.round(dollars * 100) / 100,
+    change_percent: Math.round(change * 100) / 100,
+  };
+}
+
+const minimumSamples = 3;
+
+/**
+ * What other shops ask for the same barcode, by the rule that the page explains: one price a shop, those more than a
+ * fifth from the mean left out, the rest averaged to ten pesos. The other shops are invented.
+ */
+export function referencePrice(product: PosProduct, now: number): ReferencePrice {
+  const shops = product.gid % 11;
+  const prices = Array.from({ length: shops }, (_, shop) => {
+    const difference = ((product.gid * 31 + shop * 47) % 37) / 100 - 0.16;
+    return {
+      price: Math.round((product.retail_price * (1 + difference)) / 10) * 10,
+      daysAgo: (shop * 13 + product.gid) % 88,
+    };
+  });
+  const mean = (of: readonly { price: number }[]): number => of.reduce((sum, { price }) => sum + price, 0) / of.length;
+  const usual = prices.filter(({ price }) => Math.abs(price - mean(prices)) <= mean(prices) * 0.2);
+  const enough = usual.length >= minimumSamples;
+  return {
+    reference_price: enough ? Math.round(mean(usual) / 10) * 10 : null,
+    sample_count: usual.length,
+    minimum_samples: minimumSamples,
+    too_few_samples: !enough,
+    description: '演示数据',
+    sources: enough
+      ? usual
+          .slice(0, 5)
+          .sort((a, b) => a.daysAgo - b.daysAgo)
+          .map(({ price, daysAgo }, place) => ({
+            name: `匿名门店 ${place + 1}`,
+            price,
+            date: addDays(storeDay(now), -daysAgo),
+          }))
+      : [],
+  };
+}
+
+/** Shelf labels name the price of a whole unit; the city of Buenos Aires has its small packs by the hundred. */
+const wholeUnits: Readonly<Record<string, { unit: string; parts: number; small?: string }>> = {
+  kg: { unit: 'kg', parts: 1 },
+  g: { unit: 'kg', parts: 1000, small: '100 g' },
+  L: { unit: 'L', parts: 1 },
+  mL: { unit: 'L', parts: 1000, small: '100 mL' },
+  cm3: { unit: 'L', parts: 1000, small: '100 cm³' },
+  m: { unit: 'm', parts: 1 },
+  'm²': { unit: 'm²', parts: 1 },
+  'm³': { unit: 'm³', parts: 1 },
+};
+
+export function unitPrices(price: number, quantity: number, netUnit: string): UnitPricePreview {
+  const whole = wholeUnits[netUnit];
+  if (!whole || !(quantity > 0) || !(price >= 0)) return { status: 'invalid_net_quantity', items: [] };
+  const shown = (amount: number): string =>
+    new Intl.NumberFormat('es-AR', { style: 'currency', currency: 'ARS' }).format(amount);
+  const perUnit = (price / quantity) * whole.parts;
+  const small = whole.small && quantity < whole.parts ? whole.small : undefined;
+  return {
+    status: 'success',
+    items: [
+      {
+        rule_version: 'CABA',
+        unit_price: shown(small ? perUnit / 10 : perUnit),
+        denominator: small ?? `1 ${whole.unit}`,
+      },
+      { rule_version: 'NACIONAL', unit_price: shown(perUnit), denominator: `1 ${whole.unit}` },
+    ],
+  };
+}

@@ -1,0 +1,143 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { catalogPaths, type SimilarCodes } from '../../contract/catalog';
+import type { BarcodeResolution, InquiryRow, ProductMatches, SimilarProducts } from '../../contract/inquiry';
+import { inquiryPaths } from '../../contract/inquiry';
+import { startTestShop, type TestShop, type Visitor } from '../test-shop';
+
+let shop: TestShop;
+let owner: Visitor;
+
+beforeAll(async () => {
+  shop = await startTestShop({ demoProducts: 700 });
+  owner = await shop.signedIn();
+});
+afterAll(() => shop.close());
+
+async function read<Body>(path: string, query: Record<string, string | number>): Promise<Body> {
+  const parameters = new URLSearchParams();
+  for (const [name, value] of Object.entries(query)) parameters.set(name, String(value));
+  const { status, body } = await owner.get<Body>(`${path}?${parameters}`);
+  expect(status).toBe(200);
+  return body;
+}
+
+const search = (q: string, mode = 'keyword'): Promise<InquiryRow[]> =>
+  read(inquiryPaths.search, { q, mode, limit: 300, offset: 0 });
+
+test.each([
+  { q: 'azucar', finds: /AZÚCAR|AZUCARADOS/, why: 'accents and capitals aside' },
+  { q: '  mate   yerba ', finds: /YERBA MATE/, why: 'word by word, in any order' },
+  { q: '白糖', finds: /白糖/, why: 'in Chinese' },
+  { q: '牛奶 entera', finds: /ENTERA/, why: 'in both languages at once' },
+])('a keyword finds products $why', async ({ q, finds }) => {
+  const names = (await search(q)).map(({ name }) => name);
+  expect(names.length).toBeGreaterThan(0);
+  expect(names.filter((name) => !finds.test(name ?? ''))).toEqual([]);
+});
+
+test('a keyword also finds the products of a category by its name', async () => {
+  const rows = await search('酒类');
+  expect(rows.length).toBeGreaterThan(0);
+  expect(new Set(rows.map(({ category }) => category))).toEqual(new Set(['酒类']));
+});
+
+test.each([`' OR '1'='1`, '%', '_', 'x%', `"; DROP TABLE products; --`])('%s is only text to a search', async (q) => {
+  expect(await search(q)).toEqual([]);
+  expect(await search(q, 'barcode')).toEqual([]);
+  expect(await search(q, 'similar')).toEqual([]);
+  expect((await search('yerba')).length).toBeGreaterThan(0);
+});
+
+test('the pages of the whole list reach the end without repeating a product that is saved meanwhile', async () => {
+  const seen: string[] = [];
+  for (let offset = 0; ; offset += 250) {
+    const page = await read<InquiryRow[]>(inquiryPaths.list, { limit: 250, offset });
+    seen.push(...page.map(({ barcode }) => barcode));
+    const [first] = page;
+    if (first) await sellFor(first, (first.retail_price ?? 0) + 10);
+    if (page.length < 250) break;
+  }
+  expect(seen).toHaveLength(700);
+  expect(new Set(seen).size).toBe(700);
+});
+
+test('the pages of one search belong together although its products change', async () => {
+  const query = { q: 'de', mode: 'keyword', limit: 20 };
+  const first = await read<ProductMatches>(inquiryPaths.matches, { ...query, offset: 0 });
+  const [row] = first.items;
+  if (row) await sellFor(row, 12_340);
+  const codes = first.items.map(({ barcode }) => barcode);
+  for (let { has_more } = first; has_more; ) {
+    const page = await read<ProductMatches>(inquiryPaths.matches, {
+      ...query,
+      offset: codes.length,
+      snapshot_id: first.snapshot_id,
+    });
+    codes.push(...page.items.map(({ barcode }) => barcode));
+    has_more = page.has_more;
+  }
+  expect(new Set(codes).size).toBe(codes.length);
+  expect(codes.length).toBe((await search('de')).length);
+});
+
+test('a category is named by its name or its code', async () => {
+  const byName = await read<InquiryRow[]>(inquiryPaths.list, { category: '饮料', subcategory: '汽水' });
+  const [row] = byName;
+  expect(row?.subcategory).toBe('汽水');
+  const byCode = { category: row?.category_code ?? '', subcategory: row?.subcategory_code ?? '' };
+  expect(await read(inquiryPaths.list, byCode)).toEqual(byName);
+});
+
+test.each([
+  { code: '0012345670001', barcode: '0012345670001', why: 'as it stands first' },
+  { code: '000412', barcode: '412', why: 'without leading zeros' },
+  { code: '2054321019904', barcode: '2054321', why: 'behind a price of the scale' },
+  { code: '2054321019905', barcode: null, why: 'not behind a wrong check digit' },
+  { code: '98765', barcode: null, why: 'not when there is none' },
+])('a scanned code is found $why', async ({ code, barcode }) => {
+  for (const known of ['0012345670001', '12345670001', '412', '2054321'])
+    await owner.post('/api/pos-products', {
+      barcode: known,
+      name: 'PRUEBA',
+      retail_price: 1,
+      request_id: `new-${known}`,
+    });
+  const { body } = await owner.get<BarcodeResolution>(inquiryPaths.barcodeResolution + code);
+  expect(body).toEqual({ found: barcode !== null, product: barcode && expect.objectContaining({ barcode }) });
+});
+
+test('similar products are all that share the code, whatever its capitals', async () => {
+  const { items } = await read<SimilarCodes>(catalogPaths.similarCodes, {});
+  const { code, product_count } = items.find((item) => item.product_count > 1) ?? { code: '', product_count: 0 };
+  const reply = await read<SimilarProducts>(inquiryPaths.similarProducts, { code: code.toLowerCase() });
+  expect(reply.total).toBe(product_count);
+  expect(reply.items.map(({ similar_code }) => similar_code)).toEqual(Array(product_count).fill(code));
+});
+
+test('a batch of prices is saved as a whole or not at all', async () => {
+  const rows = (await search('harina')).slice(0, 3);
+  const items = rows.map((row) => ({
+    barcode: row.barcode,
+    cost_price: 700,
+    total_fee_percent: 21,
+    profit_percent: 30,
+    retail_price: 1110,
+    expected_updated_at: row.updated_at,
+  }));
+  const [first, ...rest] = items;
+  const outdated = { ...first, expected_updated_at: '2020-01-01T00:00:00.000Z' };
+  expect(await owner.send('PUT', inquiryPaths.batchRetail, { items: [...rest, outdated] })).toMatchObject({
+    status: 409,
+    body: { detail: expect.stringContaining(rows[0]?.name ?? '?') },
+  });
+  expect((await search('harina')).filter(({ retail_price }) => retail_price === 1110)).toEqual([]);
+
+  const saved = await owner.send('PUT', inquiryPaths.batchRetail, { items });
+  expect(saved).toMatchObject({ status: 200, body: { saved_count: items.length } });
+  expect((await search('harina')).filter(({ retail_price }) => retail_price === 1110)).toHaveLength(items.length);
+});
+
+async function sellFor({ barcode, updated_at }: InquiryRow, retail_price: number): Promise<void> {
+  const body = { retail_price, expected_updated_at: updated_at, request_id: `price-${barcode}-${retail_price}` };
+  expect(await owner.send('PATCH', `/api/pos-products/${barcode}`, body)).toMatchObject({ status: 200 });
+}

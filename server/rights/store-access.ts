@@ -1,0 +1,142 @@
+import type { Database } from 'better-sqlite3';
+import type { FastifyRequest } from 'fastify';
+import { type DatabaseChange, headers } from '../../contract/core';
+import type { PermissionCode } from '../../contract/database';
+import type { Id } from '../../contract/values';
+import { callerOf, signInOf } from '../core/sign-ins';
+import { findAccessSession } from '../database/access-sessions';
+import { writeChange } from '../database/changes';
+import {
+  type AccountRights,
+  accountRights,
+  type Caller,
+  findStore,
+  firstResource,
+  type Resource,
+} from '../database/grants';
+import { invalidInput, notAllowed, notFound, notReady } from '../requests/errors';
+
+/** A store's database as one account may use it in this request. */
+export interface StoreAccess {
+  readonly resourceId: Id;
+  /** The store's own database. */
+  readonly db: Database;
+  readonly accountId: Id;
+  readonly deviceName: string;
+  readonly isOwner: boolean;
+  readonly permissions: readonly PermissionCode[];
+  may(permission: PermissionCode): boolean;
+  /** Tells the store's other devices; within a transaction it counts only when that is kept. */
+  publishChange(kind: DatabaseChange['kind'], barcode?: string): void;
+}
+
+/**
+ * The store database that a request names, or a refusal. Every route for store data begins with it:
+ * `const { db } = requireStoreAccess(request, 'view_products')`.
+ */
+export function requireStoreAccess(request: FastifyRequest, permission: PermissionCode): StoreAccess {
+  const store = storeOf(request);
+  if (!store.may(permission)) throw notAllowed('店主没有向您开放此项权限。');
+  return store;
+}
+
+/** For what any device may ask that is connected at all; `may` tells the rest. */
+export function storeOf(request: FastifyRequest): StoreAccess {
+  const { rights, accountId, deviceName } = rightsOfRequest(request);
+  requireHost(request, rights.resource);
+  const resourceId = rights.resource.id;
+  return {
+    resourceId,
+    db: request.server.shop.stores.of(resourceId),
+    accountId,
+    deviceName,
+    isOwner: rights.isOwner,
+    permissions: rights.permissions,
+    may: (code) => rights.permissions.includes(code),
+    publishChange: (kind, barcode) => publishChange(request, resourceId, kind, barcode),
+  };
+}
+
+/** The data stand on the store's computer, wherever the request came in. */
+function requireHost({ server: { shop, servedBy } }: FastifyRequest, resource: Resource): void {
+  if (servedBy === 'host' && shop.host.lanResourceId !== resource.id)
+    throw notAllowed('这台电脑保存的是其他商店的商品数据库。', 'LAN_SESSION_REJECTED');
+  if (servedBy === 'server' && !shop.host.reaches(resource)) throw notReady('门店电脑暂时没有响应，请稍后重试。');
+  if (!shop.host.reachesHere(resource)) throw notReady('这台电脑的商品数据库没有响应，请重新启动柏砚数据库主机程序。');
+}
+
+export function publishChange(
+  request: FastifyRequest,
+  resourceId: Id,
+  kind: DatabaseChange['kind'],
+  barcode?: string,
+): void {
+  const { shop } = request.server;
+  const requestId = header(request, headers.requestId) ?? '';
+  writeChange(shop.stores.of(resourceId), { kind, barcode, mutation: { request_id: requestId } });
+  shop.changes.wake(resourceId);
+}
+
+interface CallerRights {
+  rights: AccountRights;
+  accountId: Id;
+  deviceName: string;
+}
+
+/**
+ * With an access session the request belongs to that session's store; without one (the owner at the store's computer,
+ * the plain catalogue of the account) the account's present rights decide.
+ */
+function rightsOfRequest(request: FastifyRequest): CallerRights {
+  const token = header(request, headers.databaseAccess);
+  return token ? rightsOfSession(request, token) : rightsOfAccount(request, callerOf(request));
+}
+
+function rightsOfSession(request: FastifyRequest, token: string): CallerRights {
+  const { shop, servedBy } = request.server;
+  const rejected = servedBy === 'host' ? 'LAN_SESSION_REJECTED' : 'GRANT_STALE';
+  const session = findAccessSession(shop, token);
+  if (!session) throw notAllowed('商品数据库的授权已过期，请重新连接。', rejected);
+  const named = header(request, headers.databaseResource) ?? namedResource(request);
+  if (named !== undefined && named !== session.resource_id) throw notAllowed('请求的商品数据库与当前授权不一致。');
+  // The store's network carries no sign-in; there the token alone speaks for the account.
+  if (request.account && request.account.id !== session.account_id) throw notAllowed('商品数据库的授权属于其他账号。');
+
+  const caller = { accountId: session.account_id, deviceId: session.device_id };
+  const rights = accountRights(shop.db, session.resource_id, caller, session.remote);
+  if (!rights) throw notAllowed('店主已停止向您开放此商品数据库。');
+  if (rights.permissionVersion !== session.permission_version)
+    throw notAllowed('商品数据库的权限已更新，请重新连接。', rejected);
+  return { rights, accountId: session.account_id, deviceName: session.device_name };
+}
+
+function rightsOfAccount(request: FastifyRequest, caller: Caller): CallerRights {
+  const { shop, servedBy } = request.server;
+  const resourceId =
+    header(request, headers.databaseResource) ?? namedResource(request) ?? firstResource(shop.db, caller);
+  if (!resourceId) throw notFound('当前账号还没有可用的商品数据库。');
+  const rights = accountRights(shop.db, resourceId, caller, servedBy === 'server');
+  if (!rights) throw notAllowed('请先获得店主授权。');
+  return { rights, accountId: caller.accountId, deviceName: signInOf(request).device_name };
+}
+
+/** A store named in the query or the body: `resource_id`, or `store_id` with the store's id or "database:" and this one. */
+function namedResource(request: FastifyRequest): Id | undefined {
+  const found = [request.query, request.body].flatMap((source) => {
+    if (typeof source !== 'object' || source === null) return [];
+    const { resource_id, store_id } = source as { resource_id?: unknown; store_id?: unknown };
+    if (typeof resource_id === 'string' && resource_id) return [resource_id];
+    if (typeof store_id !== 'string' || !store_id) return [];
+    if (store_id.startsWith('database:')) return [store_id.slice('database:'.length)];
+    const resource = findStore(request.server.shop.db, store_id);
+    if (!resource) throw notFound('没有找到该商店。');
+    return [resource.id];
+  });
+  if (new Set(found).size > 1) throw invalidInput('请求同时指定了不同的商品数据库。', 'resource_id');
+  return found[0];
+}
+
+export function header(request: FastifyRequest, name: string): string | undefined {
+  const value = request.headers[name.toLowerCase()];
+  return typeof value === 'string' && value ? value : undefined;
+}

@@ -1,0 +1,77 @@
+import type { Database } from 'better-sqlite3';
+import { type ProductSales, type RecentSales, type SalesRangeKey, salesRangeKeys } from '../../contract/editor';
+import type { Day } from '../../contract/values';
+import { invalidInput } from '../requests/errors';
+import type { Fields } from '../requests/input';
+import { addDays, isDay } from '../store/store-time';
+
+/** Both days included. */
+interface Span {
+  first: Day;
+  last: Day;
+}
+
+const recentDays = 60;
+const mostRecentSales = 60;
+
+/** Times are texts that sort: "2026-03-05 23:59:59" stands before "2026-03-05~". */
+function quantitySold(db: Database, gid: number, { first, last }: Span): number {
+  const sum = db
+    .prepare<[number, string, string], number>(
+      'SELECT coalesce(sum(quantity), 0) FROM sale_lines WHERE gid = ? AND sold_at BETWEEN ? AND ?',
+    )
+    .pluck()
+    .get(gid, first, `${last}~`);
+  return Math.round((sum ?? 0) * 1000) / 1000;
+}
+
+const lastDays = (today: Day, days: number): Span => ({ first: addDays(today, 1 - days), last: today });
+
+export function productSales(db: Database, gid: number, today: Day, query: Fields): ProductSales {
+  const key = query.has('range_key') ? query.oneOf('range_key', salesRangeKeys) : '30';
+  const { label, ...span } = chosenSpan(key, today, query);
+  return {
+    today: { quantity: quantitySold(db, gid, { first: today, last: today }) },
+    last_30_days: { quantity: quantitySold(db, gid, lastDays(today, 30)) },
+    selected: { label, quantity: quantitySold(db, gid, span) },
+  };
+}
+
+function chosenSpan(key: SalesRangeKey, today: Day, query: Fields): Span & { label: string } {
+  if (key === 'yesterday') return { first: addDays(today, -1), last: addDays(today, -1), label: '昨日' };
+  if (key !== 'custom') return { ...lastDays(today, Number(key)), label: `近${key}天` };
+  const first = query.text('start_date');
+  const last = query.text('end_date');
+  if (!isDay(first) || !isDay(last) || first > last) throw invalidInput('请选择正确的开始和结束日期。', 'start_date');
+  return { first, last, label: `${shownDay(first)} 至 ${shownDay(last)}` };
+}
+
+const shownDay = (day: Day): string => day.split('-').reverse().join('/');
+
+export function recentSales(db: Database, gid: number, barcode: string, today: Day): RecentSales {
+  const rows = db
+    .prepare<[number, string, number], RecentSales['items'][number]>(
+      `SELECT replace(l.sold_at, ' ', 'T') AS sold_at, s.receipt_no, s.register, c.number AS operator,
+         c.name AS operator_name, l.quantity
+       FROM sale_lines l JOIN sales s ON s.id = l.sale_id JOIN cashiers c ON c.id = s.cashier_id
+       WHERE l.gid = ? AND l.sold_at >= ? ORDER BY l.sold_at DESC LIMIT ?`,
+    )
+    .all(gid, addDays(today, 1 - recentDays), mostRecentSales);
+  return { barcode, limit: mostRecentSales, end_date: today, items: rows };
+}
+
+/** What the products sold in thirty days; unknown codes are left out. */
+export function salesOfProducts(
+  db: Database,
+  barcodes: readonly string[],
+  today: Day,
+): { [barcode: string]: { sales_30_days: number } } {
+  const find = db.prepare<[string], number>('SELECT gid FROM products WHERE barcode = ?').pluck();
+  const span = lastDays(today, 30);
+  return Object.fromEntries(
+    barcodes.flatMap((barcode) => {
+      const gid = find.get(barcode);
+      return gid === undefined ? [] : [[barcode, { sales_30_days: quantitySold(db, gid, span) }]];
+    }),
+  );
+}

@@ -42,6 +42,20 @@ export function setHtml(element: Element | null | undefined, markup: Markup): vo
   if (element) element.innerHTML = markup.text;
 }
 
+export function setOptionalTextContent(id: string, text: string): void {
+  const element = document.getElementById(id);
+  if (element) element.textContent = text;
+}
+
+export function setOptionalFormValue(form: HTMLFormElement | null | undefined, name: string, value: string): void {
+  const control = form?.elements.namedItem(name);
+  if (control && 'value' in control) control.value = value;
+}
+
+export function supplierDialogOpen(): boolean {
+  return $('#supplierDirectoryDialog[open]') !== null;
+}
+
 /** Runs once the document has been parsed, at once when it already has been. */
 export function whenParsed(run: () => void): void {
   if (document.readyState === 'loading') document.addEventListener('DOMContentLoaded', run, { once: true });

@@ -12,13 +12,7 @@ import {
   rememberDatabaseAccessSession,
   rememberOfflineAuthorizationLease,
 } from './sessions/lease-bookkeeping';
-import { pageRequestFragment } from './sign-in/page-request';
-
-/** The sign-in page goes on with what the fragment asks for, such as the binding of a computer. */
-function openSignInPage({ signedOut = false, reauth = false } = {}): void {
-  if (signedOut) location.replace('/login');
-  else location.assign(`/login${reauth ? '?reauth=1' : ''}${location.hash || pageRequestFragment('open')}`);
-}
+import { openSignInPage } from './sign-in/leaving';
 
 /** From here on the page can talk to the server and to the store's database host. */
 export function startApi(): void {

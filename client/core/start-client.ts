@@ -3,8 +3,9 @@ import { type Dashboard, databasePaths } from '../../contract/database';
 import { connectionErrorText } from './connection-errors';
 import { $ } from './dom';
 import { isAndroidInquiryClient, isSunmiHandheldMode } from './host/mode';
+import { withMarkup } from './later-markup';
 import { inquirySearchIsBlank } from './navigation/panel-loading';
-import { hasDeveloperAccess, isFromDeviceCopy } from './rights/capabilities';
+import { hasDeveloperAccess } from './rights/capabilities';
 import { services } from './services';
 import { type DatabaseAccessPreload, preloadSunmiDatabaseAccess } from './sessions/database-preload';
 import { takeInterruptedPairing } from './sign-in/interrupted-pairing';
@@ -16,17 +17,16 @@ const offlineSyncDelayMs = 750;
 /** Brings the page from its bare markup to work. Once a page; its failure goes to the function below. */
 export async function initializeClient(): Promise<void> {
   const trace = startTrace();
-  await prepareOfflineWork();
-  const preload = preloadSunmiDatabaseAccess();
-  try {
-    await readSignedInUser(trace);
-    setTimeout(() => void services.loadClientVersionInfo().catch(() => {}), versionCheckDelayMs);
-    services.applyPosShortcutSettings();
-    await connectDatabase(preload);
-    trace('database-access');
-  } finally {
-    preload?.cancel();
-  }
+  const overview = readOverview(trace);
+  state.overviewRead = overview.then(
+    () => {},
+    () => {},
+  );
+  const preload = await overview;
+  setTimeout(() => void services.loadClientVersionInfo().catch(() => {}), versionCheckDelayMs);
+  services.applyPosShortcutSettings();
+  await connectDatabase(preload);
+  trace('database-access');
   await resumeInterruptedPairing();
   await restoreViews();
   if ($('#priceSearch') && inquirySearchIsBlank()) await services.runInquirySearch();
@@ -50,9 +50,22 @@ function startTrace(): (milestone: string) => void {
   return trace;
 }
 
+/** Answers the list of databases that a handheld asks for at the same time. */
+async function readOverview(trace: (milestone: string) => void): Promise<DatabaseAccessPreload | null> {
+  await prepareOfflineWork();
+  const preload = preloadSunmiDatabaseAccess();
+  try {
+    await readSignedInUser(trace);
+    return preload;
+  } catch (error) {
+    preload?.cancel();
+    throw error;
+  }
+}
+
 async function prepareOfflineWork(): Promise<void> {
   if (!window.LumatraOffline) {
-    initializeMobileInstallFallback();
+    withMarkup('settings', initializeMobileInstallFallback);
     return;
   }
   const prepared = window.LumatraOffline.initialize();
@@ -92,6 +105,8 @@ async function connectDatabase(databasePreload: DatabaseAccessPreload | null): P
     services.renderOwnDatabaseStatus(state.dashboard);
   } catch {
     // The connection state that the check left behind stands.
+  } finally {
+    databasePreload?.cancel();
   }
 }
 
@@ -132,8 +147,6 @@ async function loadPurchaseAnalysis(): Promise<void> {
 
 /** Says why the page didn't start. Its tabs work, and the connection can be tried again from the top bar. */
 export function handleClientInitializationFailure(error: unknown): void {
-  // Started from the device's copy, the page says so all the time and goes on by itself.
-  if (isFromDeviceCopy(state.dashboard?.current_user)) return;
   const reason = connectionErrorText(error);
   if (state.databaseDetectionPending !== false && !state.databaseConnection) {
     services.databaseDetection.dispose();
@@ -147,6 +160,6 @@ export function handleClientInitializationFailure(error: unknown): void {
   services.notice(reason, true);
 }
 
-export function startClient(): void {
-  initializeClient().catch(handleClientInitializationFailure);
+export function startClient(): Promise<void> {
+  return initializeClient().catch(handleClientInitializationFailure);
 }

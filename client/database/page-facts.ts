@@ -21,6 +21,11 @@ export function isPageVisible(): boolean {
   return document.visibilityState !== 'hidden';
 }
 
+/** For what the page asks by itself, again and again: one question without an answer must not end all others. */
+export function untilGivenUp(): AbortSignal {
+  return AbortSignal.timeout(15_000);
+}
+
 export function isPresentConnection(resourceId: unknown): boolean {
   return connectedResourceId() === String(resourceId ?? '');
 }

@@ -8,12 +8,29 @@ import type {
   InquiryStore,
   PosSyncStatus,
 } from '../../contract/database';
-import type { Id, Instant } from '../../contract/values';
+import type { Id } from '../../contract/values';
 import type { Markup } from '../core/dom';
-import type { DatabaseConnectionState } from '../core/initial-state';
 import type { RepeatableOptions } from '../core/requests/call';
 
-export type { DatabaseConnectionState } from '../core/initial-state';
+/** How the page reaches the chosen store database. Replaced as a whole, so a holder can tell by identity that it changed. */
+export interface DatabaseConnectionState {
+  readonly mode: 'lan' | 'remote' | 'local' | 'unavailable';
+  /** A short Chinese name of the situation. */
+  readonly label: string;
+  /** What is wrong and what to do, in Chinese; empty when all is well. */
+  readonly reason: string;
+  readonly resource_id?: Id;
+  readonly resource_name?: string;
+  /** The database host's address on the store's network, in LAN mode. */
+  readonly base_url?: string;
+  readonly computer_name?: string;
+  readonly host_online?: boolean;
+  readonly host_connection_online?: boolean;
+  readonly lan_url?: string;
+  /** Only in the states of the store computer's older point-of-sale connection. */
+  readonly local_only?: boolean;
+}
+
 export type ConnectionMode = DatabaseConnectionState['mode'];
 
 /** Why a connection check runs; each word has its own label in the connection records. */
@@ -174,120 +191,6 @@ export interface DatabaseReadGuard {
   ): Promise<boolean>;
 }
 
-// --- The trace of connection checks
-
-export type NetworkTransport = 'wifi' | 'cellular' | 'ethernet' | 'offline' | 'unknown';
-export type TraceResult = 'pending' | 'success' | 'failed' | 'cancelled';
-
-export interface NetworkRecord {
-  transport: NetworkTransport;
-  internet_validated?: boolean;
-  active_internet_validated?: boolean;
-  active_transport?: NetworkTransport;
-  ssid?: string;
-  wifi_ip?: string;
-  internet?: boolean;
-  wifi_is_default?: boolean;
-  client_public_ip?: string;
-  computer_public_ip?: string;
-  computer_network_name?: string;
-  computer_adapter_name?: string;
-  computer_name?: string;
-}
-
-export interface RouteRecord {
-  mode: ConnectionMode;
-  host_online?: boolean;
-  host_connection_online?: boolean;
-  /** What was tried when the way ended as "unavailable". */
-  attempted_mode?: 'lan' | 'remote' | 'local';
-  resource_id?: Id;
-  label?: string;
-  reason?: string;
-  resource_name?: string;
-  database_name?: string;
-  computer_name?: string;
-  database_ip?: string;
-  database_port?: string;
-}
-
-export interface TraceError {
-  message: string;
-  name?: string;
-  status?: number;
-  code?: string;
-}
-
-export interface TraceStepRecord {
-  id: string;
-  label: string;
-  elapsed_ms: number;
-  result: TraceResult;
-  detail?: string;
-  error_details?: TraceError;
-  error?: string;
-}
-
-export interface DatabaseConnectionRecord {
-  id: string;
-  created_at: Instant;
-  trigger: string;
-  network: NetworkRecord;
-  /** Empty in an old record whose way can no longer be read. */
-  route: Partial<RouteRecord>;
-  elapsed_ms: number;
-  result: TraceResult;
-  steps: TraceStepRecord[];
-  error_details?: TraceError;
-  error?: string;
-  /** The steps that did not finish. */
-  failure_steps?: string[];
-}
-
-export interface ConnectionTraceStep {
-  finish(result?: string, detail?: string): TraceStepRecord;
-  fail(error: unknown): TraceStepRecord;
-}
-
-export interface ConnectionTraceRecord {
-  bindSignal(signal: AbortSignal): ConnectionTraceRecord;
-  setRoute(route: unknown): ConnectionTraceRecord;
-  step(id: string, label: string): ConnectionTraceStep;
-  finish(result?: string, error?: unknown): DatabaseConnectionRecord;
-  fail(error: unknown): DatabaseConnectionRecord;
-  snapshot(): DatabaseConnectionRecord;
-}
-
-export type TraceEvent = 'started' | 'updated' | 'finished' | 'cleared';
-export type TraceListener = (event: TraceEvent, record?: DatabaseConnectionRecord) => void;
-
-export interface ConnectionTrace {
-  start(trigger?: string): ConnectionTraceRecord;
-  /** Copies of the finished records, newest first. */
-  history(): DatabaseConnectionRecord[];
-  clear(): void;
-  subscribe(listener: TraceListener): () => void;
-}
-
-export interface ConnectionTraceOptions {
-  storage?: Pick<Storage, 'getItem' | 'setItem' | 'removeItem'> | null;
-  clock?: () => number;
-  now?: () => string;
-  network?: () => unknown;
-  networkDetails?: (route: Partial<RouteRecord>) => unknown;
-}
-
-export interface ConnectionTraceModule {
-  create(options?: ConnectionTraceOptions): ConnectionTrace;
-  MAX_HISTORY: number;
-  normaliseNetwork(report: unknown): NetworkRecord;
-  normaliseRoute(route: unknown): RouteRecord | undefined;
-  describeError(error: unknown): string;
-  describeFailure(record: DatabaseConnectionRecord): string;
-  explainConnection(record: DatabaseConnectionRecord): string[];
-  failureSummary(record: DatabaseConnectionRecord): { reason: string; action: string } | null;
-}
-
 // --- The connecting dialog
 
 export interface ConnectionFeedback {
@@ -340,7 +243,6 @@ declare global {
   interface Window {
     LumatraConnectionMode?: ConnectionModeRules;
     VarnoConnectionFastPath?: ConnectionFastPath;
-    LumatraDatabaseConnectionTrace?: ConnectionTraceModule;
     VarnoDatabaseFeedback?: DatabaseFeedback;
     VarnoDatabaseReadGuard?: { create(page: ReadGuardPage): DatabaseReadGuard };
   }
@@ -348,7 +250,7 @@ declare global {
 
 declare module '../core/services' {
   interface Services {
-    /** The database in use, or null. Remembers the choice. */
+    /** The database in use, or null. */
     selectedDatabaseResource(access?: Partial<DatabaseAccessData> | null): ProjectedDatabaseResource | null;
     activeDatabaseResources(access?: Partial<DatabaseAccessData> | null): DatabaseResource[];
     /** The same database with the network addresses that the account knows of it. */
@@ -361,6 +263,8 @@ declare module '../core/services' {
     loadDatabaseAccess(options?: LoadDatabaseAccessOptions): Promise<DatabaseAccessData | null | undefined>;
     /** Switches to another database and says so. */
     selectDatabaseResource(resourceId: Id): Promise<DatabaseConnectionState | null>;
+    /** Leads a page that has lost its database back to it, unless it has just tried in vain. */
+    findDatabaseAgain(): Promise<void>;
     /** Decides anew how the chosen database is reached. */
     syncSelectedDatabaseConnection(
       access: DatabaseAccessData | null,
@@ -370,7 +274,6 @@ declare module '../core/services' {
 
     databaseReadGuard: DatabaseReadGuard;
     databaseDetection: DatabaseDetection;
-    databaseConnectionTrace: ConnectionTrace;
     databaseConnectionRepeatGuard: ConnectionRepeatGuard;
     renderDatabaseConnectionFeedback(): void;
     databaseConnectionComputerName(resource: unknown): string;

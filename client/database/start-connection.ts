@@ -3,6 +3,7 @@ import { ensureInquiryDatabaseAccess, loadDatabaseAccess, selectDatabaseResource
 import { cancelDatabaseNetworkRefresh, refreshDatabaseConnectionAfterNetworkChange } from './checks/network-recheck';
 import { createPageDetection } from './checks/page-detection';
 import { watchDatabaseConnection } from './checks/recheck-triggers';
+import { findDatabaseAgain } from './checks/way-back';
 import {
   canCreateProductInSelectedDatabase,
   canManagePosSuppliers,
@@ -62,6 +63,7 @@ export function startDatabaseConnection(): void {
     ensureInquiryDatabaseAccess,
     loadDatabaseAccess,
     selectDatabaseResource,
+    findDatabaseAgain,
     syncSelectedDatabaseConnection,
     refreshDatabaseCapabilitiesInBackground,
     databaseConnectionComputerName,

@@ -1,11 +1,11 @@
 import { vi } from 'vitest';
 import type { MetadataCategory, MetadataUnit } from '../../contract/editor';
+import { editorField, editorForm } from '../core/navigation/product-editor';
 import { provide, type Services, services } from '../core/services';
 import { state } from '../core/state';
 import type { DialogOptions } from '../ui/services';
 import { fillPosProductSelects } from './choices/fill-selects';
 import details from './details/panel.html?raw';
-import { editorField, editorForm } from './field';
 import panel from './panel.html?raw';
 import priceTools from './price-tools/panel.html?raw';
 import sales from './sales/panel.html?raw';

@@ -1,8 +1,8 @@
+import { editorForm } from '../core/navigation/product-editor';
 import '../ui/look/base.css';
 import type { ApiOptions, Services } from '../core/services';
 import { state } from '../core/state';
 import { element, pretendHost } from '../ui/page-under-test';
-import { editorForm } from './field';
 import { openForm } from './form-under-test';
 import { startProductPanels } from './start-panels';
 import { editorState } from './state';

@@ -1,6 +1,6 @@
+import { editorForm, isEditorOpen } from '../core/navigation/product-editor';
 import { currentUser } from '../core/rights/scoped-identity';
 import { services } from '../core/services';
-import { editorForm, isEditorOpen } from './dialog';
 
 /** What the editor says of the product that it holds. */
 

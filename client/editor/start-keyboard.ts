@@ -1,13 +1,13 @@
 import { $ } from '../core/dom';
+import { isAndroidApp } from '../core/host/mode';
+import { editorDialog, editorForm } from '../core/navigation/product-editor';
 import { provide } from '../core/services';
-import { isAndroidApp } from '../ui/app-host';
 import { directRetailEditModeKey, saveDirectRetailEditMode, syncDirectRetailEditMode } from './cursor/direct-retail';
 import { focusInitialPosEditorPrice } from './cursor/first-focus';
 import { focusInitialNewPosEditorName } from './cursor/first-focus-new-product';
 import { handlePosEditorBeforeInput, handlePosEditorOverwriteInput } from './cursor/input-method';
 import { handlePosEditorFieldBlur, handlePosEditorFieldFocus, handlePosEditorKeyboard } from './cursor/keys';
 import { movePosEditorFocusToNext } from './cursor/stepping';
-import { editorDialog, editorForm, isDesktopPosShortcutEnvironment } from './dialog';
 import { bindProductNameField, updatePosProductNamePreview } from './form/name-preview';
 import {
   armPosEditorNumericOverwrite,
@@ -24,6 +24,7 @@ import { applyPosShortcutSettings } from './shortcuts/hints';
 import { bindShortcutSettings } from './shortcuts/settings';
 import { guardEscape, handlePosEditorShortcut, handleWindowsPosEditorShortcut } from './shortcuts/shortcuts';
 import { currentPosShortcutSettings, posShortcutStorageKey } from './shortcuts/store';
+import { isDesktopPosShortcutEnvironment } from './surroundings';
 
 /** The sign on the phone keyboard's Enter key. The name and the percentages have theirs in the page. */
 function refreshPosEnterKeyHints(): void {

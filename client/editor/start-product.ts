@@ -6,8 +6,10 @@ import { startClosingEditor } from './opening/close';
 import { startEditorContext } from './opening/context-scope';
 import { startEditorModes } from './opening/modes';
 import { startOpeningProducts } from './opening/open';
+import { startTypedInput } from './opening/typed-input';
 import { startRemoteUpdateNotice } from './opening/update-notice';
 import { startSavingProducts } from './save/save';
+import { startShownProduct } from './save/shown-product';
 import { startStatusNotice } from './status-line/notice';
 
 /** The life of the product editor: a product is opened, changed, saved and left. */
@@ -18,8 +20,10 @@ export function startProductEditor(): void {
   startCategoryChoice();
   startProductDetails();
   startOpeningProducts();
+  startTypedInput();
   startNewProducts();
   startSavingProducts();
+  startShownProduct();
   startClosingEditor();
   startStatusNotice();
   startRemoteUpdateNotice();

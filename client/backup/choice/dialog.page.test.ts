@@ -45,6 +45,6 @@ test('it announces itself, says what the backup is, and a hasty Enter changes no
   const described = dialog().getAttribute('aria-describedby')?.split(' ') ?? [];
   const [message, warning] = described.map((id) => element(`#${id}`).textContent);
   expect(message).toContain('5.000');
-  expect(message).toContain('07/09/2026');
+  expect(message).toContain('2026-09-07');
   expect(warning).toContain('不能修改');
 });

@@ -28,7 +28,7 @@ function hideWarnings(): void {
     line.classList.add('hidden');
   }
   if ($('#noticeMessage')?.textContent === databaseLostText) services.hideNotice();
-  if ($('#saveResultNoticeMessage')?.textContent === databaseLostText) window.VarnoSaveResultNotices?.dismiss();
+  window.VarnoSaveResultNotices?.dismiss(databaseLostText);
 }
 
 function mark(backup: DatabaseBackupSnapshot): void {

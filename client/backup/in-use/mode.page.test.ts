@@ -47,6 +47,7 @@ beforeEach(() => {
     isInChosenCategories: () => true,
     filterWindowsMarketRows: (rows) => [...rows],
     renderMarketSearchRows: () => {},
+    showInquiryMessage: vi.fn(),
     renderOwnDatabaseStatus: () => {
       services.synchronizeDatabaseBackupScope();
       services.renderChosenDatabaseBackupStatus();
@@ -206,7 +207,7 @@ test('a message takes the place of the products', () => {
   state.marketSearchRows = [{ barcode: '1' }];
   services.showOfflineProductSearchMessage('<b>没有</b>');
   expect(state.marketSearchRows).toEqual([]);
-  expect(element('#marketSearchBody').textContent).toBe('<b>没有</b>');
+  expect(services.showInquiryMessage).toHaveBeenCalledWith('failed', '<b>没有</b>');
   expect(element('#globalSearchStatus').textContent).toBe('<b>没有</b>');
 });
 

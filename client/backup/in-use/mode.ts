@@ -1,4 +1,5 @@
 import type { DatabaseBackupSnapshot } from '../../../contract/backup';
+import { connectionErrorText } from '../../core/connection-errors';
 import { $ } from '../../core/dom';
 import { isSunmiHandheldMode } from '../../core/host/mode';
 import { type CurrencyTest, services } from '../../core/services';
@@ -85,4 +86,7 @@ export function notifyDatabaseBackupDenial(failure: unknown, context: DatabaseBa
   if (!databaseBackupApiContextCurrent(context)) return;
   void services.promptDatabaseBackup(failure);
   services.clearChosenDatabaseBackupData();
+  // The list says why it is empty, and is read again with the next connection.
+  const reason = failure instanceof Error ? connectionErrorText(failure) : '';
+  if (reason) services.showInquiryMessage('failed', reason);
 }

@@ -1,15 +1,10 @@
-import { $, html, setHtml } from '../../core/dom';
+import { $ } from '../../core/dom';
 import { isAndroidFullCatalogMode } from '../../core/host/mode';
 import { currentCatalogFailure } from '../../core/requests/catalog-read-failure';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 
 const offlineHint = '商品数据库没有连接。可以使用本机备份查询，或者点右上角的连接状态重新连接。';
-
-/** A message in place of the inquiry's rows. */
-export function showInquiryMessage(message: string): void {
-  setHtml($('#marketSearchBody'), html`<tr class="inquiry-message"><td colspan="99">${message}</td></tr>`);
-}
 
 /** The phone has no database to search, and its backup isn't in use either. */
 function isPhoneOffline(): boolean {
@@ -30,8 +25,7 @@ function clearResults(): void {
 export function showOfflineProductSearchMessage(message: string): void {
   clearResults();
   const isOffline = isPhoneOffline();
-  showInquiryMessage(isOffline ? offlineHint : message);
-  window.VarnoInquiryMatchCount?.hide();
+  services.showInquiryMessage('failed', isOffline ? offlineHint : message);
   const line = $('#globalSearchStatus');
   if (line) line.textContent = isOffline ? '' : message;
   line?.classList.toggle('hidden', isOffline);

@@ -2,7 +2,6 @@ import { $ } from '../../core/dom';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import type { DatabaseBackupScope } from '../services';
-import { showInquiryMessage } from './offline-search-message';
 import { backupScopeKey, currentDatabaseBackupScope } from './scope';
 import { stopWindowsCatalogueReads } from './windows-backup';
 
@@ -51,7 +50,7 @@ export function clearChosenDatabaseBackupData(): void {
   clearPhoneCatalogue();
   hideLine('#inquiryBackupTime');
   hideLine('#globalSearchStatus');
-  showInquiryMessage('输入条码或商品名称查询');
+  services.showInquiryMessage('blank', '输入条码或商品名称查询');
 }
 
 /**

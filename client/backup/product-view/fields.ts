@@ -1,6 +1,7 @@
 import type { DetailedProduct } from '../../../contract/editor';
 import type { InquiryRow } from '../../../contract/inquiry';
-import { displayInquiryUpdateDate, money } from '../../core/page-helpers';
+import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
+import { money } from '../../ui/numbers/amounts';
 import { storedDecimal } from '../../ui/numbers/stored-decimal';
 
 /** A product as a backup has it: in full, or only as the inquiry lists it. */

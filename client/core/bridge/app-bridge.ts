@@ -8,6 +8,7 @@ import { type Services, services } from '../services';
 import { state } from '../state';
 import { batchPriceWorkspace } from './batch-price';
 import { catalogCategoryList, offlineProductMetadata, rememberCatalogCategoryList } from './catalog';
+import { readLabelTableProducts } from './label-products';
 import { cashierSettingsBackupContext, cashierStoreName, teamBackupScope } from './scopes';
 
 /**
@@ -110,6 +111,7 @@ function createAppBridge(notice: Services['notice']) {
     localizeConnectionError,
     databaseConnectionMode: () => state.databaseConnection?.mode,
     printerRecoveryReady,
+    readLabelTableProducts,
 
     productEditorScope: () => services.posProductMetadataCacheKey(),
     productEditorContextScope: () => services.productEditorContextScope(),

@@ -2,8 +2,8 @@ import type { PermissionCode } from '../../../contract/database';
 import type { PosProduct } from '../../../contract/editor';
 import type { InquiryRow } from '../../../contract/inquiry';
 import type { InquirySearchMode, InquirySort, InquiryTablePreferences, ScanOptions } from '../../inquiry/services';
+import { money } from '../../ui/numbers/amounts';
 import { $ } from '../dom';
-import { money } from '../page-helpers';
 import { type Services, services } from '../services';
 import { state } from '../state';
 

@@ -1,5 +1,6 @@
 import type { PosProductMetadata } from '../../../contract/editor';
 import { services } from '../services';
+import { resourceOf } from '../sessions/product-place';
 import { state } from '../state';
 import { readJson, writeJson } from '../storage';
 
@@ -32,7 +33,7 @@ export function offlineProductMetadata(): PosProductMetadata | null {
 /** The newest list at hand: of the catalogue, of the device, of the editor, of the phone's copy. */
 export function catalogCategoryList(): unknown[] | null {
   if (!services.catalogBackupContext().canReadBackup) return null;
-  const [resourceId = ''] = services.posProductMetadataCacheKey().split('|');
+  const resourceId = resourceOf(services.posProductMetadataCacheKey());
   const sources = [
     () => window.VarnoCatalogReference?.cached('categories'),
     () => readJson(categoryListKey()),

@@ -123,11 +123,31 @@ describe('the change stream of a database', () => {
     ]);
   });
 
-  test('is opened anew after the server refused it', () => {
+  test('is opened anew after an answer that the browser takes for its end, at longer and longer pauses', () => {
+    vi.useFakeTimers();
+    const refuse = (): void => {
+      newest().close();
+      newest().dispatchEvent(new Event('error'));
+    };
     stream.connect('one');
-    newest().close();
-    stream.connect('one');
+    newest().send('database-change', { kind: 'product' }, 7);
+    refuse();
+    vi.advanceTimersByTime(1000);
+    expect([FakeSource.opened.length, queryOf(newest())]).toEqual([2, 'after=7']);
+    refuse();
+    vi.advanceTimersByTime(1999);
     expect(FakeSource.opened).toHaveLength(2);
+    vi.advanceTimersByTime(1);
+    newest().dispatchEvent(new Event('open'));
+    refuse();
+    vi.advanceTimersByTime(1000);
+    expect(FakeSource.opened).toHaveLength(4);
+
+    refuse();
+    setVisibility('hidden');
+    vi.advanceTimersByTime(60_000);
+    expect(FakeSource.opened).toHaveLength(4);
+    vi.useRealTimers();
   });
 
   test('ends for good when access is revoked', () => {

@@ -7,6 +7,10 @@ export const databaseAccessRevokedEvent = 'lumatra-database-access-revoked';
 export const databaseAccessChangedEvent = 'varno-database-access-change';
 export const streamConnectionEvent = 'varno-database-stream';
 
+/** Between a refused stream and the next one, doubled each time. */
+const firstPauseMs = 1000;
+const longestPauseMs = 30_000;
+
 /**
  * The server's word of changes in one store database at a time. Closed while the page can't be seen; what the page
  * missed meanwhile comes when it is opened again.
@@ -18,6 +22,8 @@ export class DatabaseEventStream {
   #servedResource = '';
   /** The resource to follow, also while the stream is closed for a hidden page. */
   #wantedResource = '';
+  #reopening: ReturnType<typeof setTimeout> | undefined;
+  #refusals = 0;
   readonly #reportRevocation: () => void;
 
   constructor(reportRevocation: () => void) {
@@ -31,7 +37,6 @@ export class DatabaseEventStream {
       this.close(true);
       return;
     }
-    // A source that was refused stays closed for good, so it doesn't count as open.
     const isOpen = this.#source !== null && this.#source.readyState !== EventSource.CLOSED;
     if (isOpen && this.#servedResource === resource) return;
     this.close(true);
@@ -41,6 +46,7 @@ export class DatabaseEventStream {
 
   close(keepResource = false): void {
     if (!keepResource) this.#wantedResource = '';
+    clearTimeout(this.#reopening);
     this.#source?.close();
     this.#source = null;
     this.#servedResource = '';
@@ -75,8 +81,14 @@ export class DatabaseEventStream {
         handle(event, hasOwnId ? Number(event.lastEventId) || 0 : 0);
       });
 
-    source.addEventListener('open', () => this.#tellConnection(source, true));
-    source.addEventListener('error', () => this.#tellConnection(source, false));
+    source.addEventListener('open', () => {
+      this.#refusals = 0;
+      this.#tellConnection(source, true);
+    });
+    source.addEventListener('error', () => {
+      this.#tellConnection(source, false);
+      if (source === this.#source && source.readyState === EventSource.CLOSED) this.#reopenLater();
+    });
     listen('database-ready', ({ data }) => {
       const newest = readRecord(data).event_id;
       if (typeof newest === 'number' && newest >= 0) this.#lastEventIds.set(resource, newest);
@@ -91,6 +103,14 @@ export class DatabaseEventStream {
     listen('access-changed', () => document.dispatchEvent(new CustomEvent(databaseAccessChangedEvent)));
     listen('access-revoked', () => this.#revoke());
     return source;
+  }
+
+  /** A browser comes back by itself after a lost line, but never after an answer such as a gateway's 502. */
+  #reopenLater(): void {
+    const pause = Math.min(firstPauseMs * 2 ** this.#refusals, longestPauseMs);
+    this.#refusals += 1;
+    clearTimeout(this.#reopening);
+    this.#reopening = setTimeout(() => this.connect(this.#wantedResource), pause);
   }
 
   #tellConnection(source: EventSource, connected: boolean): void {

@@ -1,19 +1,16 @@
 import { corePaths } from '../../../contract/core';
-import type { ManualLogout } from '../globals';
+import type { ManualLogout } from '../services';
 import { readText, removeStored, writeText } from '../storage';
+import { isWindowsProductClient } from './mode';
 
 const stayMark = 'varno-manual-logout';
 const stayParameter = 'stay';
 
-function isWindows(): boolean {
-  return /VarnoWindows\//i.test(navigator.userAgent);
-}
-
 export const manualLogout: ManualLogout = Object.freeze({
-  isWindows,
+  isWindows: isWindowsProductClient,
 
   shouldStay() {
-    if (!isWindows()) return false;
+    if (!isWindowsProductClient()) return false;
     return new URLSearchParams(location.search).get(stayParameter) === '1' || readText(stayMark) === '1';
   },
 

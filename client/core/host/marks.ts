@@ -13,10 +13,13 @@ export interface HostMarks {
   phoneShell: boolean;
 }
 
+/** The address under which the desktop shell opens its first page. */
+export const isWindowsLaunch = (search: string): boolean => /(^|[?&])client=windows(&|$)/i.test(search);
+
 export function hostMarks({ userAgent, search, hasAndroidBridge, compactScreen }: PageSurroundings): HostMarks {
   const windowsUserAgent = /VarnoWindows\//i.test(userAgent);
   return {
-    windowsShell: windowsUserAgent || /(^|[?&])client=windows(&|$)/i.test(search),
+    windowsShell: windowsUserAgent || isWindowsLaunch(search),
     phoneShell: hasAndroidBridge || (!windowsUserAgent && compactScreen),
   };
 }

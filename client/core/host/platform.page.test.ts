@@ -33,7 +33,7 @@ describe('the client identity', () => {
 
   test('is remembered from the address that the desktop shell opens', () => {
     expect(identity()?.platform).toBe('WEB');
-    history.replaceState(null, '', '?client=windows&version=1.28.19&released_at=2026-04-02');
+    history.replaceState(null, '', '?CLIENT=Windows&version=1.28.19&released_at=2026-04-02');
     identity();
     history.replaceState(null, '', '?');
     expect(identity()).toMatchObject({ platform: 'WINDOWS', version: '1.28.19', releasedAt: '2026-04-02' });

@@ -1,10 +1,12 @@
 import { corePaths, headers, type PlatformStatus } from '../../../contract/core';
 import { $, whenParsed } from '../dom';
-import type { ClientIdentity } from '../globals';
+import { withMarkup } from '../later-markup';
+import type { ClientIdentity } from '../services';
 import { readText, writeText } from '../storage';
 import { readBridgeRecord, type VersionInfo } from './bridges';
 import { DatabaseEventStream } from './change-stream';
 import { manualLogout } from './manual-logout';
+import { isWindowsLaunch } from './marks';
 
 declare const __RELEASE_VERSION__: string;
 
@@ -66,8 +68,8 @@ function requestHeaders(): Record<string, string> {
 
 /** The desktop shell names itself in the address of its first page only; later pages find it on the device. */
 function rememberWindowsLaunch(): void {
+  if (!isWindowsLaunch(location.search)) return;
   const query = new URLSearchParams(location.search);
-  if (query.get('client')?.toLowerCase() !== 'windows') return;
   writeText(stored.platform, 'WINDOWS');
   writeText(stored.version, query.get('version') ?? '');
   writeText(stored.releasedAt, query.get('released_at') ?? '');
@@ -103,9 +105,9 @@ function showStatus({ mode }: PlatformStatus): void {
   document.documentElement.dataset.platformMode = mode ?? 'client';
   $('#hostConfirmationCard')?.classList.toggle('hidden', mode !== 'host_pending');
   const shown = mode && shownModes[mode];
-  const title = $('#platformStatus strong');
-  const detail = $('#platformStatus small');
-  if (!shown || !title || !detail) return;
-  title.textContent = shown.title;
-  detail.textContent = shown.detail;
+  if (!shown) return;
+  withMarkup('settings', () => {
+    $('#platformStatus strong')?.replaceChildren(shown.title);
+    $('#platformStatus small')?.replaceChildren(shown.detail);
+  });
 }

@@ -1,3 +1,4 @@
+import { isPhoneLayout } from '../../ui/phone-layout';
 import { whenParsed } from '../dom';
 import { disableBrowserAutofill, disableBrowserAutofillField, keepAutofillOff, watchForFields } from './autofill';
 import { hostMarks } from './marks';
@@ -42,7 +43,7 @@ function markHost(): void {
     userAgent: navigator.userAgent,
     search: location.search,
     hasAndroidBridge: Boolean(window.VarnoAndroid),
-    compactScreen: matchMedia('(max-width: 900px)').matches,
+    compactScreen: isPhoneLayout(),
   });
   if (marks.phoneShell) root.classList.add('android-native-shell');
   if (marks.windowsShell) {

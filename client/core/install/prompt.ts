@@ -1,6 +1,6 @@
 import { $ } from '../dom';
-import type { InstallPrompt } from '../globals';
 import { readBridgeRecord, type VersionInfo } from '../host/bridges';
+import type { InstallPrompt } from '../services';
 
 /** The browser's offer to install the page; it can be used once. */
 interface InstallOffer extends Event {

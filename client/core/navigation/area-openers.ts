@@ -1,8 +1,7 @@
 import { isAndroidInquiryClient } from '../host/mode';
-import { provide, services } from '../services';
+import { provide, type SettingsPane, services } from '../services';
 import { type AppState, state } from '../state';
 import { writeText } from '../storage';
-import type { SettingsPane } from './services';
 import { activateSettingsPanel } from './settings-pane';
 import {
   bar,

@@ -1,6 +1,7 @@
 import { $ } from '../dom';
 import { provide, services } from '../services';
 import { state } from '../state';
+import { editorDialog } from './product-editor';
 
 /** The open one that the user is in, else the one opened last. */
 function frontmost<T extends Element>(selector: string): T | undefined {
@@ -33,7 +34,7 @@ function consumeNativeBackNavigation(): boolean {
 /** A dialog that takes the request itself, to ask first or to clean up, is left to it. */
 function closeDialog(dialog: HTMLDialogElement): void {
   if (!dialog.dispatchEvent(new Event('cancel', { cancelable: true }))) return;
-  if (dialog.id === 'posProductEditor') services.closePosProductEditor();
+  if (dialog === editorDialog()) services.closePosProductEditor();
   else if (dialog.open) dialog.close();
 }
 

@@ -17,10 +17,14 @@ function dispatchMainPageClick(event: MouseEvent): void {
   const tab = event.target.closest('[data-tab]:not([data-tools-tab])')?.getAttribute('data-tab');
   if (tab) {
     event.preventDefault();
-    // Who chooses a place while the page starts isn't taken to the start tab any more.
-    state.startTabOpened = true;
+    keepPlace();
     services.switchTab(tab).catch((error: unknown) => services.handleTabLoadFailure(tab, error));
   }
+}
+
+/** Who chooses a place while the page starts isn't taken to the start tab any more. */
+function keepPlace(): void {
+  state.startTabOpened = true;
 }
 
 const subTabs: readonly (readonly [attribute: string, open: (target: string) => Promise<void>])[] = [
@@ -43,6 +47,7 @@ function openClickedSubTab(event: MouseEvent): void {
   const button = event.target instanceof Element ? event.target.closest(subTabSelector) : null;
   if (!button) return;
   event.preventDefault();
+  keepPlace();
   for (const [attribute, open] of subTabs) {
     const target = button.getAttribute(attribute);
     if (target !== null) open(target).catch(showFailure);
@@ -57,6 +62,7 @@ export function startClickDispatcher(): void {
   document.addEventListener('click', dispatchMainPageClick);
   document.addEventListener('click', openClickedSubTab);
   document.querySelector('#headerAccountButton')?.addEventListener('click', () => {
+    keepPlace();
     services.openManagement('profile').catch(showFailure);
   });
 }

@@ -1,10 +1,10 @@
 import type { InquirySearchMode } from '../../inquiry/services';
 import { connectionErrorText } from '../connection-errors';
-import { $ } from '../dom';
+import { $, supplierDialogOpen } from '../dom';
 import { isSunmiHandheldMode } from '../host/mode';
-import { supplierDialogOpen } from '../page-helpers';
 import { services } from '../services';
 import { state } from '../state';
+import { editorForm } from './product-editor';
 import { isPanelShown } from './shown-area';
 
 const searchModes: Partial<Record<string, InquirySearchMode>> = { F1: 'barcode', F2: 'keyword', F3: 'internal' };
@@ -60,6 +60,6 @@ export function guardSunmiProductEditorInput(event: Event): void {
 
 export function startInquiryKeys(): void {
   document.addEventListener('keydown', handleInquiryShortcutKey);
-  const form = $('#posProductEditForm');
+  const form = editorForm();
   for (const type of ['keydown', 'beforeinput']) form?.addEventListener(type, guardSunmiProductEditorInput, true);
 }

@@ -1,5 +1,7 @@
 import { $ } from '../dom';
-import type { SettingsPane } from './services';
+import { insertMarkup } from '../later-markup';
+import { type SettingsPane, services } from '../services';
+import { state } from '../state';
 
 interface PaneHeading {
   icon: string;
@@ -30,8 +32,19 @@ const headings: Partial<Record<string, PaneHeading>> = {
 /** Panes whose own cards say all that the heading would; it is still read aloud. */
 const withoutHeading = new Set(['profile', 'system', 'catalog', 'staff']);
 
+/** The settings come with their first opening, or once the page stands. */
+export function insertSettings(): void {
+  if (!insertMarkup('settings')) return;
+  // What they would show if they had been there from the start
+  if (state.databaseAccess) services.renderDatabaseAccess(state.databaseAccess);
+  services.renderOwnDatabaseStatus(state.dashboard);
+  services.renderClientSurface();
+  services.scopedCapabilityRuntime.apply();
+}
+
 /** Shows one pane of the settings panel, which several areas share. */
 export function activateSettingsPanel(wanted: string): void {
+  insertSettings();
   const pane = wanted === 'version' ? 'profile' : wanted;
   const heading = headings[pane] ?? database;
   setText('#settingsPaneIcon', heading.icon);

@@ -2,7 +2,7 @@ import type { FeatureName } from '../../../contract/database';
 import type { SalaryTarget } from '../../payroll/services';
 import type { SalesTarget } from '../../sales/services';
 import type { RateTarget } from '../../tools/services';
-import type { ManagementTarget, PurchaseTarget } from '../initial-state';
+import type { ManagementTarget, PurchaseTarget } from '../services';
 
 /** Which page of an area opens when any text is asked for: one that exists and that the account may see. */
 

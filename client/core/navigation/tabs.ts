@@ -37,7 +37,10 @@ async function switchTab(tab: string, { load = true } = {}): Promise<void> {
   showPanel(tab);
   markAccountButton(tab === 'account');
   setSubpageDetailShell(false);
-  if (tab === 'priceSearch') window.VarnoAndroidInquiryFocus?.enter(shown !== tab);
+  if (tab === 'priceSearch') {
+    window.VarnoAndroidInquiryFocus?.enter(shown !== tab);
+    services.returnCursorToSearch();
+  }
   if (load) await services.loadVisiblePanel(tab);
 }
 

@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { User } from '../../../contract/core';
-import type { OfflineClient } from '../globals';
 import { InstallCard } from '../install/prompt';
+import { accessSession } from '../requests-under-test';
+import type { OfflineClient } from '../services';
+import { state } from '../state';
 import { type TestSigner, testSigner } from './lease-under-test';
 import { createOffline } from './start';
 
@@ -96,7 +98,7 @@ describe('the offline lease of a device', () => {
     }
   });
 
-  test('is the newest one when several arrive at once', async () => {
+  test('is the newest one when several arrive at once; that of another page still counts on it', async () => {
     const [first, second, third] = await Promise.all(['a', 'b', 'c'].map((lease_id) => signer.sign({ lease_id })));
     if (!first || !second || !third) throw new Error('Three leases were signed.');
     const outcomes = await Promise.allSettled([
@@ -104,7 +106,7 @@ describe('the offline lease of a device', () => {
       page.rememberOfflineLease(second, signer.key),
       openPage().rememberOfflineLease(third, signer.key),
     ]);
-    expect(outcomes.map(({ status }) => status)).toEqual(['rejected', 'rejected', 'fulfilled']);
+    expect(outcomes.map(({ status }) => status)).toEqual(['rejected', 'fulfilled', 'fulfilled']);
     expect(await page.currentOfflineLease()).toEqual(third);
   });
 
@@ -142,7 +144,9 @@ describe('the offline lease of a device', () => {
     expect(await page.currentOfflineLease()).toEqual(lease);
 
     api.mockResolvedValueOnce({ status: 'reauthorization_required' });
+    state.databaseAccessSession = accessSession({ offline_lease: lease });
     await page.reconcileOfflineLease();
     expect(await page.currentOfflineLease()).toBeNull();
+    expect(state.databaseAccessSession).not.toHaveProperty('offline_lease');
   });
 });

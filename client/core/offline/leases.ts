@@ -1,12 +1,19 @@
 import { corePaths, type LeaseSigningKey, type OfflineAuthorizationLease } from '../../../contract/core';
 import { holdCurrent } from '../current';
-import type { AcceptedLease, LeaseOptions } from '../globals';
-import type { CurrencyTest, Services } from '../services';
+import type { AcceptedLease, CurrencyTest, LeaseOptions, Services } from '../services';
 import { accountIsMarked, always, type OfflineDevice, staleOperation } from './device';
 import { verifyOfflineLeaseSignature } from './lease-signature';
 import { leaseTimeIsValid, raisedFloor } from './lease-time';
 import { keepRecord, readRecord, removeRecord } from './local-database';
-import { accountMarker, invalidatedLease, leaseMarker, readMarker, tryWriteMarker, writeMarker } from './markers';
+import {
+  accountMarker,
+  invalidatedLease,
+  leaseMarker,
+  namesLease,
+  readMarker,
+  tryWriteMarker,
+  writeMarker,
+} from './markers';
 
 /** Verifies, keeps and withdraws the signed permission to work with one store database without a network. */
 export class OfflineLeases {
@@ -30,18 +37,16 @@ export class OfflineLeases {
     writeMarker(leaseMarker, lease.lease_id);
     if (publish) window.lumatraOfflineAuthorizationLease = null;
     const isNewest = holdMarker(isCurrent);
+    const isSameAccount = holdCurrent(() => readMarker(accountMarker));
     device.database.abortOutdated();
 
     await this.#verify(lease, key);
-    if (!isNewest()) throw staleOperation();
-    const trustedFloorMs = await device.database.write(['meta'], isNewest, async (transaction) => {
-      keepRecord(transaction, 'offline_authorization_lease', lease);
-      keepRecord(transaction, 'offline_authorization_public_key', {
-        signing_key_id: lease.signing_key_id,
-        public_key: lease.public_key,
-        enrolled_at: new Date().toISOString(),
-      });
-      return raiseFloor(transaction, lease);
+    if (!isCurrent()) throw staleOperation();
+    const trustedFloorMs = await this.#keep(lease, isNewest).catch(async (error: unknown) => {
+      // Pages that start together overtake one another: the device keeps the newest lease, but each counts on its page.
+      const isOvertaken = !isNewest() && isSameAccount() && namesLease(readMarker(leaseMarker));
+      if (!isOvertaken) throw error;
+      return raisedFloor(await this.#readFloor(), lease, Date.now());
     });
     if (!isCurrent()) throw staleOperation();
     device.leaseLocked = false;
@@ -109,6 +114,19 @@ export class OfflineLeases {
     if (!isCurrent()) return null;
     if (reply?.status !== 'active') await this.lock(reply?.status);
     return reply;
+  }
+
+  /** Answers the time that the clock must not go behind from now on. */
+  #keep(lease: OfflineAuthorizationLease, isNewest: CurrencyTest): Promise<number> {
+    return this.#device.database.write(['meta'], isNewest, async (transaction) => {
+      keepRecord(transaction, 'offline_authorization_lease', lease);
+      keepRecord(transaction, 'offline_authorization_public_key', {
+        signing_key_id: lease.signing_key_id,
+        public_key: lease.public_key,
+        enrolled_at: new Date().toISOString(),
+      });
+      return raiseFloor(transaction, lease);
+    });
   }
 
   async #verify(lease: OfflineAuthorizationLease, key: LeaseSigningKey | null | undefined): Promise<void> {

@@ -35,17 +35,27 @@ export interface CachedRun extends ResultRun {
 
 type StoreName = 'meta' | 'datasets';
 
+/** Longer than this the page's start doesn't wait for the device's own storage, which may never answer. */
+const openingLimitMs = 3000;
+
 /** What the device keeps for working without a network. Writing that is out of date never reaches it. */
 export class LocalDatabase {
-  #opening: Promise<IDBDatabase> | null = null;
+  #opening: { database: Promise<IDBDatabase>; limit: Promise<never> } | null = null;
   readonly #pending = new Set<{ transaction: IDBTransaction; isCurrent: CurrencyTest }>();
 
+  /** Fails while the opening takes too long; once it has ended after all, the database serves as ever. */
   open(): Promise<IDBDatabase> {
-    this.#opening ??= this.#open().catch((error: unknown) => {
+    this.#opening ??= { database: this.#openAnew(), limit: failAfter(openingLimitMs, '这台设备的本地存储没有响应') };
+    return Promise.race([this.#opening.database, this.#opening.limit]);
+  }
+
+  async #openAnew(): Promise<IDBDatabase> {
+    try {
+      return await this.#open();
+    } catch (error) {
       this.#opening = null;
       throw error;
-    });
-    return this.#opening;
+    }
   }
 
   async read<Key extends keyof MetaRecords>(key: Key): Promise<MetaRecords[Key] | undefined> {
@@ -115,6 +125,15 @@ export class LocalDatabase {
     };
     return database;
   }
+}
+
+function failAfter(milliseconds: number, message: string): Promise<never> {
+  const failure = new Promise<never>((_resolve, reject) => {
+    setTimeout(() => reject(new Error(message)), milliseconds);
+  });
+  // Nobody may be waiting by then.
+  failure.catch(() => {});
+  return failure;
 }
 
 export function readRecord<Key extends keyof MetaRecords>(

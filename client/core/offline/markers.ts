@@ -24,6 +24,12 @@ export function readMarker(key: string): string | null {
   }
 }
 
+/** Whether a page has accepted a lease since; a withdrawal and a sign-out leave marks of their own. */
+export function namesLease(marker: string | null): boolean {
+  const isOther = marker === null || marker === clearedLease || marker === unreadable;
+  return !isOther && !marker.startsWith(invalidatedLease);
+}
+
 export function writeMarker(key: string, value: string): void {
   if (!writeText(key, value)) throw new Error('离线存储不可用');
 }

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import type { OfflineClient } from '../globals';
 import { InstallCard } from '../install/prompt';
+import type { OfflineClient } from '../services';
 import { createOffline } from './start';
 
 const ana = { id: 'u1', user_number: '100001', username: 'ana', developer_access: true };

@@ -1,6 +1,8 @@
 import type { LeaseSigningKey, OfflineAuthorizationLease } from '../../../contract/core';
-import type { AcceptedLease, LeaseOptions, OfflineClient } from '../globals';
 import { InstallCard } from '../install/prompt';
+import { withMarkup } from '../later-markup';
+import type { AcceptedLease, LeaseOptions, OfflineClient } from '../services';
+import { forgetLease } from '../sessions/lease-bookkeeping';
 import { rememberAccount } from './account-copy';
 import { cachedAnswer, newestFirst, unexpiredRuns } from './cached-answers';
 import { accountIsMarked, always, OfflineDevice } from './device';
@@ -68,7 +70,10 @@ export function createOffline(installCard: InstallCard): OfflineClient {
         .catch(() => undefined);
     });
     window.addEventListener('offline', () => mode.set(true));
-    installCard.wire();
+    withMarkup('settings', () => {
+      installCard.wire();
+      installCard.render();
+    });
     guardDisabledLinks();
     mode.set(mode.isOffline);
   }
@@ -117,7 +122,9 @@ export function createOffline(installCard: InstallCard): OfflineClient {
 
   async function reconcile(): Promise<{ status: string } | null> {
     if (mode.isOffline || !window.lumatraApi) return null;
-    return leases.reconcile(window.lumatraApi);
+    const reply = await leases.reconcile(window.lumatraApi);
+    if (reply && reply.status !== 'active') forgetLease();
+    return reply;
   }
 
   /** Unless another lease came or went meanwhile. */

@@ -2,7 +2,6 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { corePaths, headers } from '../../../contract/core';
 import { databasePaths } from '../../../contract/database';
 import type { DatabaseReadContext, DatabaseReadGuard } from '../../database/services';
-import type { OfflineClient } from '../globals';
 import {
   accessSession,
   json,
@@ -13,7 +12,7 @@ import {
   type ScriptedServer,
   signIn,
 } from '../requests-under-test';
-import { provide, services } from '../services';
+import { type OfflineClient, provide, services } from '../services';
 import { state } from '../state';
 
 const sessions = '/api/database-access/sessions';
@@ -121,6 +120,10 @@ describe('without a network', () => {
     expect(await services.api('/api/a')).toBe('server');
     expect(offlineClient.isOffline).toBe(false);
     expect(await afterWaits(services.api('/api/a'))).toBe('copy');
+
+    server.answer('/api/pos-units', json([]));
+    await services.api('/api/pos-units');
+    expect(offlineClient.isOffline, 'the database was reached through the server').toBe(false);
   });
 
   test.each([
@@ -182,27 +185,41 @@ describe('a refused read under rights that have changed', () => {
   });
 });
 
+describe('the access session', () => {
+  test.each([
+    ['by the database host', lanConnection, false, 'LAN_SESSION_REJECTED'],
+    ['by the server', { ...lanConnection, mode: 'remote', base_url: '' }, true, 'GRANT_STALE'],
+  ])('that was refused %s is replaced once, and the read sent again', async (_, databaseConnection, remote, code) => {
+    Object.assign(state, { databaseConnection, databaseAccessSession: accessSession({ remote }) });
+    const replies = ['token-2', 'token-3'].map((access_token) => json(accessSession({ remote, access_token })));
+    server.answer(sessions, ...replies);
+    server.answer('/api/pos-units', refusal(403, code), json(1));
+    expect(await services.api('/api/pos-units')).toBe(1);
+    const tokens = server.to('/api/pos-units').map((request) => request.headers.get(headers.databaseAccess));
+    expect(tokens).toEqual(['token-1', 'token-2']);
+
+    server.answer('/api/pos-units', refusal(403, code), refusal(403, code));
+    await expect(services.api('/api/pos-units')).rejects.toMatchObject({ code });
+    expect(server.to(sessions)).toHaveLength(2);
+  });
+
+  test('is replaced before it runs out, once for all who need it', async () => {
+    const inMinutes = (minutes: number) => new Date(Date.now() + minutes * 60_000).toISOString();
+    const ending = { remote: true, expires_at: inMinutes(0.9) };
+    state.databaseAccessSession = accessSession(ending);
+    server.answer(sessions, json(accessSession({ remote: true, access_token: 'fresh', expires_at: inMinutes(480) })));
+    const paths = ['/api/pos-products/1', '/api/pos-products/2', '/api/account'];
+    for (const path of paths) server.answer(path, json(1));
+    await Promise.all(paths.map((path) => services.api(path)));
+    const tokens = paths.map((path) => server.to(path)[0]?.headers.get(headers.databaseAccess));
+    expect(tokens).toEqual(['fresh', 'fresh', null]);
+    expect(server.to(sessions)).toHaveLength(1);
+  });
+});
+
 describe("on the store's network", () => {
   beforeEach(() => {
     Object.assign(state, { databaseConnection: lanConnection, databaseAccessSession: accessSession() });
-  });
-
-  test('a refused session is replaced once, and the read sent again', async () => {
-    server.answer(
-      sessions,
-      json(accessSession({ access_token: 'token-2' })),
-      json(accessSession({ access_token: 'token-3' })),
-    );
-    server.answer('/api/pos-units', refusal(403, 'LAN_SESSION_REJECTED'), json(1));
-    expect(await services.api('/api/pos-units')).toBe(1);
-    expect(server.to('/api/pos-units').map((request) => request.headers.get(headers.databaseAccess))).toEqual([
-      'token-1',
-      'token-2',
-    ]);
-
-    server.answer('/api/pos-units', refusal(403, 'LAN_SESSION_REJECTED'), refusal(403, 'LAN_SESSION_REJECTED'));
-    await expect(services.api('/api/pos-units')).rejects.toMatchObject({ code: 'LAN_SESSION_REJECTED' });
-    expect(server.to(sessions)).toHaveLength(2);
   });
 
   test('a refused write is never repeated', async () => {
@@ -252,6 +269,23 @@ describe('a refusal of the database', () => {
     });
     await services.api('/api/pos-units').catch(() => {});
     expect(state.databaseAccessSession?.access_token).toBe('token-2');
+  });
+
+  test.each([
+    ['a read of the database', '/api/pos-units', {}, true],
+    ['a list of the inquiry', '/api/catalog/products/search?q=a', {}, true],
+    [
+      'a read whose caller expects it',
+      '/api/pos-products/1/sales',
+      { preserveDatabaseSessionOnForbidden: true },
+      false,
+    ],
+    ['a change', '/api/pos-products/1', { method: 'PATCH' }, false],
+    ['a page of the settings', '/api/team/people', {}, false],
+  ])('takes the products from the screen after %s: %s %o %s', async (_, path, options, takesProducts) => {
+    server.answer(path.split('?')[0] ?? '', refusal(403));
+    await services.api(path, options).catch(() => {});
+    expect(services.notifyDatabaseBackupDenial).toHaveBeenCalledTimes(takesProducts ? 1 : 0);
   });
 });
 

@@ -9,7 +9,7 @@ import { connectedResourceId, connectionGeneration } from '../sessions/connectio
 import { requestKind } from '../sessions/request-paths';
 import { state } from '../state';
 import { authorizeCall, postingKeyOf, refuseMissingPermission, refuseOtherProductScope } from './authorization';
-import type { ApiCall, AuthorizedCall, RepeatableOptions } from './call';
+import { type ApiCall, type AuthorizedCall, goesToLanHost, type RepeatableOptions } from './call';
 import { ApiError } from './error';
 import { rememberProductMutationRequest } from './own-product-mutations';
 import { refusals } from './refusals';
@@ -94,8 +94,9 @@ async function answer(call: AuthorizedCall, place: ReadPlace): Promise<unknown> 
   call.trace?.phase('读取响应');
   if (reply.status >= 500 && hasOfflineAnswer(call)) return cachedApiWithLocalizedErrors(call.path, call.options);
   const offline = window.LumatraOffline;
-  const { isLanDirect, isDirectDatabaseRequest } = call.route;
-  if (offline?.isOffline && !isDirectDatabaseRequest) offline.setOfflineMode(false);
+  const { isLanDirect } = call.route;
+  // Whatever comes through the server shows that it answers; a gateway's own word doesn't.
+  if (offline?.isOffline && !goesToLanHost(call.route) && reply.status < 500) offline.setOfflineMode(false);
   if (reply.status === 401 && !isLanDirect && services.databaseBackupApiContextCurrent(call.backupContext)) {
     return leaveForSignIn(call);
   }

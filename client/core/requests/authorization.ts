@@ -2,6 +2,7 @@ import { csrfCookie, headers as headerNames } from '../../../contract/core';
 import type { DatabaseAccessSession } from '../../../contract/database';
 import { holdCurrent } from '../current';
 import { isWindowsFullCatalogMode } from '../host/mode';
+import { requestPermission } from '../rights/device-permissions';
 import { type DatabaseRequestRoute, services } from '../services';
 import {
   catalogDatabaseSession,
@@ -24,7 +25,7 @@ export function refuseOtherProductScope({ productSaveScopeKey }: RepeatableOptio
 }
 
 export function refuseMissingPermission(path: string): void {
-  const needed = window.VarnoDevicePermissionMatrix?.requestPermission(path);
+  const needed = requestPermission(path);
   if (!needed) return;
   const refusal = permissionRefusal(needed, services.selectedDatabaseResource(), state.databaseConnection?.mode);
   if (refusal) throw refusal;
@@ -44,8 +45,15 @@ export function postingKeyOf(kind: RequestKind, headers: Headers, { postingScope
   return key;
 }
 
-async function prepareLanSession(call: ApiCall, route: DatabaseRequestRoute): Promise<void> {
-  if (!goesToLanHost(route)) return;
+/** Checkout, cashiers and the store catalogue bring sessions of their own. */
+function usesPageSession(call: ApiCall, route: DatabaseRequestRoute): boolean {
+  const { kind } = call;
+  if (goesToLanHost(route)) return true;
+  return carriesDatabaseSession(call, route) && !isPosting(kind) && !kind.isCashier && !kind.isStoreCatalog;
+}
+
+async function preparePageSession(call: ApiCall, route: DatabaseRequestRoute): Promise<void> {
+  if (!usesPageSession(call, route)) return;
   try {
     await ensureLanDatabaseSession(route);
   } catch (error) {
@@ -83,7 +91,7 @@ function refuseOtherInquiryStore({ namedDatabase }: RequestKind, session: Databa
 /** Decides where the request goes and under what session; refuses it when that isn't what the caller meant. */
 export async function authorizeCall(call: ApiCall): Promise<AuthorizedCall> {
   const route = databaseRequestRoute(call.path, call.method);
-  await prepareLanSession(call, route);
+  await preparePageSession(call, route);
   let session = await chooseSession(call);
   const isSameConnection = holdCurrent(connectionGeneration, connectedResourceId, accountScope);
   refuseReadOnlyDatabase(call, route);
@@ -98,7 +106,7 @@ export async function authorizeCall(call: ApiCall): Promise<AuthorizedCall> {
   return authorized;
 }
 
-function carriesDatabaseSession({ kind, route, guard }: AuthorizedCall): boolean {
+function carriesDatabaseSession({ kind, guard }: ApiCall, route: DatabaseRequestRoute): boolean {
   return (
     route.isDirectDatabaseRequest ||
     Boolean(kind.namedDatabase) ||
@@ -114,7 +122,7 @@ function addAuthorization(call: AuthorizedCall): void {
   const { headers, kind, route, session } = call;
   // The token belongs to this page's own origin: no other host may learn it.
   if (kind.isWrite && !goesToLanHost(route)) headers.set(headerNames.csrf, cookieValue(csrfCookie));
-  if (session && carriesDatabaseSession(call)) {
+  if (session && carriesDatabaseSession(call, route)) {
     headers.set(headerNames.databaseAccess, session.access_token);
     headers.set(headerNames.databaseResource, String(session.resource_id));
   }

@@ -1,8 +1,7 @@
 import { connectionErrorText, isAbortError } from '../connection-errors';
 import { $ } from '../dom';
-import type { CatalogReadFailure } from '../initial-state';
 import { currentUser } from '../rights/scoped-identity';
-import { type CatalogRead, services } from '../services';
+import { type CatalogRead, type CatalogReadFailure, services } from '../services';
 import { connectedResourceId, connectionGeneration } from '../sessions/connection-scope';
 import { state } from '../state';
 

@@ -1,3 +1,4 @@
+import { databasePaths } from '../../../contract/database';
 import { isAndroidInquiryClient } from '../host/mode';
 import { services } from '../services';
 import { ensureLanDatabaseSession } from '../sessions/access-session';
@@ -6,6 +7,7 @@ import { sparesProductBackup } from '../sessions/request-paths';
 import { state } from '../state';
 import { type AuthorizedCall, goesToLanHost, recordCatalogRead } from './call';
 import { ApiError, readRefusal } from './error';
+import { findOtherWay } from './lost-host';
 import { refusals, refusedReplyText } from './refusals';
 import { readBackupJsonResponse, reportServerTiming } from './reply';
 
@@ -20,20 +22,20 @@ async function readFailure(call: AuthorizedCall, reply: Response): Promise<ApiEr
   return new ApiError(reply.status, readRefusal(body, refusedReplyText(reply.status)));
 }
 
-function isRefusedLanSession({ route, method, session, options }: AuthorizedCall, failure: ApiError): boolean {
-  return (
-    failure.status === 403 &&
-    failure.code === 'LAN_SESSION_REJECTED' &&
-    method === 'GET' &&
-    goesToLanHost(route) &&
-    session !== null &&
-    !options.lanAuthorizationRetried
-  );
+const sessionRejectedByHost = 'LAN_SESSION_REJECTED';
+
+/** The session has run out after all, or was given for rights that have changed since. */
+function isOutdatedSession({ route, method, session, options, guard }: AuthorizedCall, failure: ApiError): boolean {
+  const isRefusedOnLan = goesToLanHost(route) && failure.code === sessionRejectedByHost;
+  // On the phone the read guard has had the last word on what came through the server.
+  const isRefusedByServer = !goesToLanHost(route) && failure.code === 'GRANT_STALE' && guard === null;
+  const mayRepeat = method === 'GET' && session !== null && !options.lanAuthorizationRetried;
+  return failure.status === 403 && (isRefusedOnLan || isRefusedByServer) && mayRepeat;
 }
 
-async function renewLanSession({ route, session, isSameConnection }: AuthorizedCall): Promise<void> {
+async function renewSession({ route, session, isSameConnection }: AuthorizedCall): Promise<void> {
   const refuseOtherHost = () => {
-    const isSameHost = safeLanBaseUrl(state.databaseConnection?.base_url) === route.base;
+    const isSameHost = !goesToLanHost(route) || safeLanBaseUrl(state.databaseConnection?.base_url) === route.base;
     if (!isSameConnection() || !isSameHost) throw new Error(refusals.connectionChanged);
   };
   refuseOtherHost();
@@ -48,22 +50,33 @@ function dropRefusedAccess({ kind, route, session, options, isSameAccess }: Auth
     services.scopedCapabilityRuntime.clear({ tutorial: false });
     if (state.postingSession?.session === session) state.postingSession = null;
   }
-  if (route.isDirectDatabaseRequest && !options.preserveDatabaseSessionOnForbidden) {
-    const { resource_id, resource_name } = state.databaseConnection ?? {};
-    services.clearResourceScopedAccessState();
-    state.databaseConnection = {
-      mode: 'unavailable',
-      label: '数据库拒绝访问',
-      reason: failure.message,
-      resource_id,
-      resource_name,
-    };
-  }
+  if (!route.isDirectDatabaseRequest || options.preserveDatabaseSessionOnForbidden) return;
+  const { resource_id, resource_name } = state.databaseConnection ?? {};
+  services.clearResourceScopedAccessState();
+  state.databaseConnection = {
+    mode: 'unavailable',
+    label: '数据库拒绝访问',
+    reason: failure.message,
+    resource_id,
+    resource_name,
+  };
+  services.renderOwnDatabaseStatus(state.dashboard);
+  services.findDatabaseAgain().catch(() => {
+    // The page goes on looking with each look at the status.
+  });
 }
 
-function reportDenial({ path, backupContext }: AuthorizedCall, failure: ApiError): void {
-  if (failure.status !== 401 && failure.status !== 403) return;
-  if (failure.status === 403 && sparesProductBackup(path, isAndroidInquiryClient())) return;
+/** Whether the refusal says that the store's products aren't for this device: that of a setting or a change doesn't. */
+function deniesProducts({ path, kind, route, options }: AuthorizedCall): boolean {
+  if (path === databasePaths.sessions) return true;
+  const isRead = !kind.isWrite && (route.isDirectDatabaseRequest || kind.isCatalogRead || kind.isNamedProductRead);
+  const isSpared = options.preserveDatabaseSessionOnForbidden || sparesProductBackup(path, isAndroidInquiryClient());
+  return isRead && !isSpared;
+}
+
+function reportDenial(call: AuthorizedCall, failure: ApiError): void {
+  const { backupContext } = call;
+  if (failure.status !== 401 && !(failure.status === 403 && deniesProducts(call))) return;
   if (services.databaseBackupApiContextCurrent(backupContext)) {
     services.notifyDatabaseBackupDenial(failure, backupContext);
   }
@@ -84,9 +97,13 @@ export async function answerRefusedReply(
   if (await services.databaseReadGuard.recover(guard, path, options, failure)) {
     return call.repeat({ databaseReadAuthorizationRetried: true, lanAuthorizationRetried: true });
   }
-  if (isRefusedLanSession(call, failure)) {
-    await renewLanSession(call);
+  if (isOutdatedSession(call, failure)) {
+    await renewSession(call);
     return call.repeat({ lanAuthorizationRetried: true });
+  }
+  // Another shop's computer may have the address by now.
+  if (failure.code === sessionRejectedByHost && (await findOtherWay(call))) {
+    return call.repeat({ lostHostRetried: true });
   }
   if (failure.status === 403 && kind.isCheckoutPosting && !options.postingAuthorizationRetried) {
     return call.repeat({ postingAuthorizationRetried: true, postingScopeKey: call.postingKey });

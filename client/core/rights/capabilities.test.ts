@@ -125,6 +125,7 @@ test.each([
   [{ capabilities: { ...owner.capabilities, developer_access: true } }, '开发者'],
   [{ legacy_account_type: 'owner' }, '店主'],
   [{ capabilities: undefined, local_store_access: true, staff_role: 'employee' as const }, '员工'],
+  [{ scoped_capabilities_resolved: true, resource_staff_role: 'employee' as const }, '员工'],
   [{}, '普通账号'],
 ])('the role label of %o is %s', (user, label) => {
   expect(capabilityRoleLabel(user)).toBe(label);

@@ -72,8 +72,11 @@ export function capabilityPresentation(user: MaybeUser): Partial<PresentedUser> 
 export function capabilityRoleLabel(user: MaybeUser): string {
   const may = capabilityVisibility(user);
   if (may.developer) return '开发者';
-  if (user?.scoped_capabilities_resolved === true && user.resource_staff_role === 'manager') return '店长';
-  if (user?.local_store_access === true && user.staff_role === 'employee') return '员工';
+  const roleHere = user?.scoped_capabilities_resolved === true ? user.resource_staff_role : null;
+  if (roleHere === 'manager') return '店长';
+  // The store's own computer knows its staff before the rights in the database have been read.
+  const isLocalEmployee = user?.local_store_access === true && user.staff_role === 'employee';
+  if (roleHere === 'employee' || isLocalEmployee) return '员工';
   if (user?.legacy_account_type === 'owner' || may.owner) return '店主';
   if (may.host) return '数据库管理员';
   if (may.staff) return '员工管理员';

@@ -1,4 +1,5 @@
 import { corePaths, type ScopedCapabilities } from '../../../contract/core';
+import type { DatabaseResource } from '../../../contract/database';
 import { $ } from '../dom';
 import { provide, services } from '../services';
 import { state } from '../state';
@@ -16,6 +17,25 @@ declare global {
   interface Window {
     scopedCapabilityRuntime?: ScopedCapabilityRuntime;
   }
+}
+
+/**
+ * Hides what the chosen database doesn't let this device see: `data-device-permission="owner"` from everybody but its
+ * owner, `data-device-permission="sales"` from devices without the right to its sales.
+ */
+export function applyDeviceVisibility(
+  resource: (DatabaseResource & { effective_permissions?: readonly string[] }) | null,
+  root: ParentNode = document,
+): void {
+  const isRestricted = Boolean(resource?.network_permissions) && !resource?.is_owner;
+  const seesSales = !isRestricted || resource?.effective_permissions?.includes('view_sales') === true;
+  const hide = (mark: string, isHidden: boolean) => {
+    for (const element of root.querySelectorAll(`[data-device-permission="${mark}"]`)) {
+      element.toggleAttribute('data-device-permission-hidden', isHidden);
+    }
+  };
+  hide('owner', isRestricted);
+  hide('sales', !seesSales);
 }
 
 /**
@@ -43,7 +63,7 @@ export function applyCapabilityVisibility(
   const mayLetIn = isOwner || Boolean(state.databaseAccess?.authorization_available);
   root.querySelector('#databaseAccessOwnerPanel')?.classList.toggle('hidden', !mayLetIn);
   root.querySelector('#databaseAccessNotOwner')?.classList.toggle('hidden', mayLetIn);
-  window.VarnoDevicePermissionMatrix?.applyVisibility(services.selectedDatabaseResource(state.databaseAccess), root);
+  applyDeviceVisibility(services.selectedDatabaseResource(state.databaseAccess), root);
   return visibility;
 }
 

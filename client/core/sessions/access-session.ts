@@ -15,7 +15,7 @@ const sessionRequestLimitMs = 20_000;
 const scopeChanged = '商品数据库或账号已变化，请重试。';
 const unusableSession = '商品数据库授权无效，请重新连接后再试。';
 
-const lanSessions = new SharedRequest<DatabaseAccessSession>();
+const pageSessions = new SharedRequest<DatabaseAccessSession>();
 const catalogSessions = new SharedRequest<DatabaseAccessSession>();
 const postingSessions = new SharedRequest<DatabaseAccessSession>();
 
@@ -61,28 +61,32 @@ export function shareLanSession(
   base: string,
   request: () => Promise<DatabaseAccessSession>,
 ): Promise<DatabaseAccessSession> {
-  return lanSessions.start([resourceId, base, connectionGeneration(), accountScope()], request);
+  return pageSessions.start([resourceId, base, connectionGeneration(), accountScope()], request);
 }
 
-/** The session for requests that go straight to the database host; a refused token isn't used again. */
+/**
+ * The session for a request's way; a refused token isn't used again. To a database host elsewhere on the store's network
+ * no request goes without one. On other ways the page's own, if it has one, is replaced before it runs out.
+ */
 export async function ensureLanDatabaseSession(
   route: DatabaseRequestRoute,
   { rejectedToken = '' }: { rejectedToken?: string } = {},
 ): Promise<DatabaseAccessSession | null> {
   const present = state.databaseAccessSession;
-  if (!route.base || route.base === location.origin) return present;
+  const isElsewhere = route.base !== '' && route.base !== location.origin;
+  if (!isElsewhere && !present) return null;
   const isSameSignIn = holdCurrent(connectionGeneration, accountScope);
   const isCurrent = () =>
     isSameSignIn() &&
     presentResourceId() === route.resourceId &&
-    safeLanBaseUrl(state.databaseConnection?.base_url) === route.base;
+    (!isElsewhere || safeLanBaseUrl(state.databaseConnection?.base_url) === route.base);
   refuseUnless(isCurrent);
 
-  const purpose = { resourceId: route.resourceId, remote: false };
+  const purpose = { resourceId: route.resourceId, remote: !isElsewhere && present?.remote === true };
   if (sessionServes(present, purpose) && present.access_token !== rejectedToken) return present;
 
   const request = async () => {
-    const session = await requestSession(route.resourceId, false);
+    const session = await requestSession(purpose.resourceId, purpose.remote);
     refuseUnless(isCurrent);
     if (!sessionServes(session, purpose)) throw new Error(unusableSession);
     const kept = await services.rememberDatabaseAccessSession(session, isCurrent);
@@ -90,7 +94,7 @@ export async function ensureLanDatabaseSession(
     return kept ?? session;
   };
   const scope = [route.resourceId, route.base, connectionGeneration(), accountScope()];
-  const session = await (lanSessions.running(scope) ?? lanSessions.start(scope, request));
+  const session = await (pageSessions.running(scope) ?? pageSessions.start(scope, request));
   refuseUnless(isCurrent);
   return session;
 }

@@ -1,5 +1,5 @@
 import type { Id } from '../../../contract/values';
-import type { DatabaseConnectionState } from '../initial-state';
+import type { DatabaseConnectionState } from '../../database/services';
 import { type DatabaseRequestRoute, services } from '../services';
 import { state } from '../state';
 import { safeLanBaseUrl } from './lan-address';

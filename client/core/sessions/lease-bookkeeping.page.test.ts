@@ -107,11 +107,11 @@ describe('a session with a lease', () => {
   });
 
   test('for the checkout leaves the session of the page alone', async () => {
-    const own = accessSession({ access_token: 'own' });
-    state.databaseAccessSession = own;
+    state.databaseAccessSession = { ...session(), access_token: 'own' };
     verifier().refuse();
     await services.rememberOfflineAuthorizationLease(session());
-    expect(state.databaseAccessSession).toBe(own);
+    expect(state.databaseAccessSession).toEqual(accessSession({ access_token: 'own', expires_at: expect.anything() }));
+    expect(present(), 'a forged lease leaves none in force').toBeNull();
   });
 });
 
@@ -141,8 +141,9 @@ describe('on the phone', () => {
 
   test('a session without a lease withdraws the last one; elsewhere it does not', async () => {
     const { invalidateOfflineLease } = verifier();
+    state.databaseAccessSession = session();
     state.offlineAuthorizationLease = lease;
-    await services.rememberDatabaseAccessSession(accessSession());
+    await services.rememberOfflineAuthorizationLease(accessSession({ access_token: 'checkout' }));
     expect(present()).toBeNull();
     expect(invalidateOfflineLease).toHaveBeenCalledOnce();
 

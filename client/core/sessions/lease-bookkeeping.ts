@@ -48,7 +48,9 @@ function withoutLease(session: DatabaseAccessSession): DatabaseAccessSession {
   return plain;
 }
 
-function forgetLease(): void {
+/** Takes the lease back wherever the page holds it: in the session that it came with, too. */
+export function forgetLease(): void {
+  if (state.databaseAccessSession) state.databaseAccessSession = withoutLease(state.databaseAccessSession);
   state.offlineAuthorizationLease = null;
   window.lumatraOfflineAuthorizationLease = null;
 }
@@ -99,7 +101,7 @@ async function verifyLease({ session, plain, lease, isCurrent }: LeaseReply): Pr
     await window.LumatraOffline.rememberOfflineLease(lease, session.lease_signing_key, { isCurrent });
   } catch (error) {
     if (isCurrent()) {
-      state.offlineAuthorizationLease = null;
+      forgetLease();
       state.offlineLeaseError = connectionErrorText(error);
     }
     return plain;

@@ -1,13 +1,29 @@
 import { services } from '../services';
 
 /**
- * Whose products a scope key speaks of: the database and the account, whatever way leads there. A save that failed
- * because the store's network went away is still good on the next way.
+ * The product scope key says in one text which database is reached, on which way and by whom. Compare whole keys where
+ * the way matters; whoever asks for less of it asks here. An unknown database is an empty text, as everywhere.
  */
-export function productPlace(scopeKey: string): string {
-  const parts = scopeKey.split('|');
-  return `${parts[0]}|${parts.at(-1)}`;
+export function productScopeKey(resourceId: string, mode: string, base: string, accountId: string): string {
+  return [resourceId, mode, base, accountId].join('|');
 }
 
-export const isPresentPlace = (scopeKey: string): boolean =>
-  productPlace(scopeKey) === productPlace(services.posProductMetadataCacheKey());
+export function resourceOf(scopeKey: string): string {
+  return scopeKey.split('|')[0] ?? '';
+}
+
+/**
+ * Whose products a scope key speaks of: the database and the account, whatever way leads there. Work that was begun
+ * before the store's network went away is still good on the next way.
+ */
+export function productPlace(scopeKey: string): string {
+  return `${resourceOf(scopeKey)}|${scopeKey.split('|').at(-1)}`;
+}
+
+export function presentPlace(): string {
+  return productPlace(services.posProductMetadataCacheKey());
+}
+
+export function isPresentPlace(scopeKey: string): boolean {
+  return productPlace(scopeKey) === presentPlace();
+}

@@ -1,11 +1,17 @@
 import { corePaths } from '../../../contract/core';
 import { connectionErrorText } from '../connection-errors';
 import { $ } from '../dom';
+import { withMarkup } from '../later-markup';
 import { provide, services } from '../services';
 import { state } from '../state';
+import { leaveBySigningOut } from './leaving';
 
 /** Winds down what belongs to the user on this page, ends the session and leaves for the login page. */
-export async function logoutCurrentUser(): Promise<void> {
+export function logoutCurrentUser(): Promise<void> {
+  return leaveBySigningOut(signOut);
+}
+
+async function signOut(): Promise<void> {
   // A work session that can't be ended now is ended by the next one; it must not keep anybody signed in.
   await window.VarnoCashierAttendance?.end('logout').catch(() => {});
   services.invalidateTeamPanelViews();
@@ -21,14 +27,19 @@ export async function logoutCurrentUser(): Promise<void> {
     await window.LumatraManualLogout.logout(services.api, () => offline?.clear());
     return;
   }
+  let isRefused = false;
   try {
     // Without a network the server can't be asked; the session there ends by itself.
     if (!offline?.isOffline) {
       await services.api(corePaths.logout, { method: 'POST', connectionDetection: true });
     }
+  } catch (error) {
+    isRefused = true;
+    throw error;
   } finally {
     await offline?.clear().catch(() => {});
-    services.openSignInPage({ signedOut: true });
+    // A session that is still alive would lead straight back: the sign-in page ends it first, or says that it can't.
+    services.openSignInPage({ signedOut: true, reauth: isRefused });
   }
 }
 
@@ -50,16 +61,24 @@ async function confirmAccountLogout(): Promise<void> {
   if (!button || button.disabled) return;
   button.disabled = true;
   try {
-    await services.logoutCurrentUser();
+    // Once the session has ended nothing can be saved any more.
+    if (await services.mayLeavePage()) await services.logoutCurrentUser();
+    else {
+      closeAccountLogoutConfirmation();
+      button.disabled = false;
+    }
   } catch (error) {
     services.notice(connectionErrorText(error) || '退出登录没有完成，请稍后重试', true);
-  } finally {
     button.disabled = false;
   }
 }
 
 export function startSignOut(): void {
   provide({ logoutCurrentUser });
+  withMarkup('settings', bindConfirmation);
+}
+
+function bindConfirmation(): void {
   $('#accountLogoutButton')?.addEventListener('click', openAccountLogoutConfirmation);
   $('#closeAccountLogoutConfirm')?.addEventListener('click', closeAccountLogoutConfirmation);
   $('#cancelAccountLogout')?.addEventListener('click', closeAccountLogoutConfirmation);

@@ -1,3 +1,4 @@
+import { withMarkup } from '../../core/later-markup';
 import { provide } from '../../core/services';
 import { databaseAccessStatusLabel, databasePermissionGrid } from '../chosen/rights';
 import { startPairingForms } from '../pairing/form';
@@ -17,8 +18,10 @@ export function startDatabaseAccess(): void {
       generateDatabasePairing(readPairingRequest(request), button, options),
     openComputerBindingFromClient,
   });
-  startHostBinding();
-  startPairingForms();
+  withMarkup('settings', () => {
+    startHostBinding();
+    startPairingForms();
+  });
   followAccessChanges();
   document.addEventListener('click', handleDatabaseAccessPanelClick);
 }

@@ -1,7 +1,7 @@
 import { databaseAccessChangedEvent } from '../../core/host/change-stream';
 import { services } from '../../core/services';
+import { isPhoneLayout } from '../../ui/phone-layout';
 import { reloadDatabaseAccess } from '../checks/reload';
-import { desktopWidth } from '../overview/overview';
 
 /** A change made on this page is followed by a reading of its own; only what nobody has read by then is read here. */
 const settleMs = 400;
@@ -24,7 +24,7 @@ async function followAccessChange(): Promise<void> {
   services.notice('店主更改了这台设备的权限', false, { tone: 'info' });
   if (services.matrixProductReadDenied()) services.showMatrixProductRestriction();
   if (!document.querySelector('.tab-panel.active[data-device-permission-hidden]')) return;
-  await services.switchTab(matchMedia(desktopWidth).matches ? 'overview' : 'priceSearch').catch(() => {
+  await services.switchTab(isPhoneLayout() ? 'priceSearch' : 'overview').catch(() => {
     // The page that opened says itself what it lacks.
   });
 }

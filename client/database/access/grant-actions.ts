@@ -8,7 +8,7 @@ import { state } from '../../core/state';
 import type { GrantEditToken } from '../../team/services';
 import { setWorking } from '../../ui/working-button';
 import { reloadDatabaseAccess } from '../checks/reload';
-import { pairingRefused } from '../pairing/pairing';
+import { pairingRefused, rightsNotShown } from '../pairing/pairing';
 import { changeAccess } from '../pairing/request';
 import { GrantOperation, grantPath, grantScope, lockControls } from './grant-operation';
 
@@ -221,6 +221,7 @@ export async function approveGrant(button: HTMLButtonElement, id: Id): Promise<v
   const approve = async () => {
     refuseUnlessAllowed();
     const rights = ticks && window.VarnoDevicePermissionMatrix?.collect(ticks);
+    if (ticks && !rights) throw new Error(rightsNotShown);
     if (rights && !Object.values(rights).includes(true)) throw new Error('请至少勾选一项权限，再批准。');
     await changeAccess('PUT', grantPath(id), { approve: true, duration_hours: null, ...rights });
   };

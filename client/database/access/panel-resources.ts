@@ -3,6 +3,7 @@ import { html, type Markup, rawHtml } from '../../core/dom';
 import { state } from '../../core/state';
 import { preciseTime } from '../../ui/dates/time-format';
 import { icon } from '../../ui/look/icons';
+import { count } from '../../ui/numbers/amounts';
 import { isActiveResource } from '../chosen/mode';
 import { savedResourceId } from '../chosen/resource';
 import { databaseAccessStatusLabel, databasePermissionGrid } from '../chosen/rights';
@@ -11,8 +12,10 @@ import type { DatabaseConnectionState } from '../services';
 
 /** The databases that this account may use, and which of them this device works with. */
 
-function presentConnection({ id }: DatabaseResource): DatabaseConnectionState | null {
-  return isPresentConnection(id) ? state.databaseConnection : null;
+/** The connection, where it leads to the chosen database. That of this computer's own sales software names none. */
+function connectionTo({ id }: DatabaseResource): DatabaseConnectionState | null {
+  const { databaseConnection: connection } = state;
+  return connection?.mode === 'local' || isPresentConnection(id) ? connection : null;
 }
 
 function routeText(resource: DatabaseResource, isCurrent: boolean): string {
@@ -20,8 +23,8 @@ function routeText(resource: DatabaseResource, isCurrent: boolean): string {
   return resource.lan_url && resource.lan_ready === true ? '可用局域网直连' : '通过互联网连接';
 }
 
-function productCount({ product_count: count }: Partial<DatabaseResource>): string {
-  return count === undefined ? '商品数量未知' : `${Number(count ?? 0).toLocaleString()} 件商品`;
+function productCount({ product_count: products }: Partial<DatabaseResource>): string {
+  return products === undefined ? '商品数量未知' : `${count(Number(products ?? 0))} 件商品`;
 }
 
 function connectionChip(connection: DatabaseConnectionState | null): Markup {
@@ -48,7 +51,7 @@ function actions(resource: DatabaseResource, isCurrent: boolean, isHost: boolean
 function resourceRow(resource: DatabaseResource, isHost: boolean): Markup {
   const status = resource.access_status || 'pending';
   const isCurrent = savedResourceId() === String(resource.id);
-  const connection = isCurrent ? presentConnection(resource) : null;
+  const connection = isCurrent ? connectionTo(resource) : null;
   const name = resource.name || resource.database_name || '商品数据库';
   const shop = resource.shop_name || '未填写门店名称';
   const facts = [

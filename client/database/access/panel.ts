@@ -1,8 +1,7 @@
 import type { DatabaseAccessData, DatabaseResource } from '../../../contract/database';
 import type { Id } from '../../../contract/values';
-import { $, html, setHtml } from '../../core/dom';
+import { $, html, setHtml, setOptionalTextContent } from '../../core/dom';
 import { checkoutDeniedText } from '../../core/navigation/checkout-gate';
-import { setOptionalTextContent } from '../../core/page-helpers';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { isActiveResource } from '../chosen/mode';

@@ -1,18 +1,20 @@
-import { type DatabaseAccessData, databasePaths } from '../../../contract/database';
+import { type Dashboard, type DatabaseAccessData, databasePaths } from '../../../contract/database';
 import type { Id } from '../../../contract/values';
 import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
 import { isPanelShown } from '../../core/navigation/shown-area';
-import { services } from '../../core/services';
+import { type ApiOptions, services } from '../../core/services';
 import { accountScope } from '../../core/sessions/connection-scope';
 import { state } from '../../core/state';
 import { databaseConnectionReadyForReuse, saveResourceId, selectedDatabaseResource } from '../chosen/resource';
+import { chosenStoreId } from '../chosen/stores';
 import { decideConnection, syncSelectedDatabaseConnection } from '../connecting/decision';
 import {
   prepareDatabaseLanProbe,
   prepareWarmRemoteRecheck,
   type WarmRemoteRecheck,
 } from '../connecting/early-lan-probe';
+import { untilGivenUp } from '../page-facts';
 import type { ConnectionTrigger, DatabaseConnectionState, DetectionRun, LoadDatabaseAccessOptions } from '../services';
 import { hasJustFailed } from './page-detection';
 
@@ -32,11 +34,10 @@ class FinishedCheck {
   }
 }
 
-export async function readDatabaseAccess(signal?: AbortSignal): Promise<DatabaseAccessData> {
-  const access = await services.api<DatabaseAccessData>(databasePaths.access, {
-    cache: 'no-store',
-    ...(signal && { signal, connectionDetection: true }),
-  });
+export async function readDatabaseAccess(
+  options: Pick<ApiOptions, 'signal' | 'connectionDetection'> = { signal: untilGivenUp() },
+): Promise<DatabaseAccessData> {
+  const access = await services.api<DatabaseAccessData>(databasePaths.access, { cache: 'no-store', ...options });
   // A public Wi-Fi answers everything with its own sign-in page; that is no account without databases.
   if (!Array.isArray(access?.resources)) throw new Error('收到的不是柏砚的回复。如在公共 Wi-Fi 上，请先完成网页登录。');
   return access;
@@ -59,7 +60,9 @@ async function check(
     return undefined;
   };
   try {
-    const access = (await options.databasePreload?.read(signal)) ?? (await readDatabaseAccess(signal));
+    const access =
+      (await options.databasePreload?.read(signal)) ??
+      (await readDatabaseAccess({ signal, connectionDetection: true }));
     step.finish('success');
     run.checkpoint();
     if (!isCurrent()) return drop();
@@ -115,13 +118,22 @@ function followDatabaseChanges(access: DatabaseAccessData): void {
   window.LumatraPlatform?.connectDatabaseEvents(String(selectedDatabaseResource(access)?.id ?? ''));
 }
 
+/** The inquiry shows the store of the database in use. What it lists of another one must not stay: the prices differ. */
+function showStores({ stores }: Dashboard): void {
+  const before = chosenStoreId();
+  services.renderStoreCatalogs(stores);
+  if (before && chosenStoreId() !== before) $('#priceStoreSelect')?.dispatchEvent(new Event('change'));
+}
+
 /** Everything on the page that shows the databases follows the new data. */
-function show(access: DatabaseAccessData): void {
+function show(access: DatabaseAccessData, isFirstCheck: boolean): void {
   services.renderDatabaseAccess(access);
   services.scopedCapabilityRuntime.apply({ tutorial: false });
   followDatabaseChanges(access);
   if (state.dashboard) {
-    services.renderStoreCatalogs(state.dashboard.stores);
+    // Start-up lists products by itself.
+    if (isFirstCheck) services.renderStoreCatalogs(state.dashboard.stores);
+    else showStores(state.dashboard);
     services.renderDesktopOverview(state.dashboard);
   }
   setTimeout(() => services.maybeStartAndroidProductBackup(), 0);
@@ -145,7 +157,7 @@ export async function loadDatabaseAccess(
   // Everyone who asked meanwhile gets the data, but the page is drawn once.
   if (!answer.isShown) {
     answer.isShown = true;
-    show(answer.access);
+    show(answer.access, isFirstCheck);
     // Start-up and a search go on by themselves.
     if (!isFirstCheck && trigger !== 'inquiry-search') catchUp();
   }
@@ -174,6 +186,7 @@ export async function selectDatabaseResource(resourceId: Id): Promise<DatabaseCo
     services.renderDatabaseAccess(access);
     services.scopedCapabilityRuntime.apply({ tutorial: false });
     followDatabaseChanges(access);
+    if (state.dashboard) showStores(state.dashboard);
     announceUsableConnection();
   }
   return connection;
@@ -181,8 +194,13 @@ export async function selectDatabaseResource(resourceId: Id): Promise<DatabaseCo
 
 /** Before the inquiry reads: a connection that can't be relied on is checked first. */
 export async function ensureInquiryDatabaseAccess(): Promise<void> {
-  if (services.usingChosenDatabaseBackup() || !services.isAuthorizedInquiryStore()) return;
+  if (services.usingChosenDatabaseBackup()) return;
+  const { dashboard, databaseConnection: connection } = state;
+  // The page couldn't start: that it knows no store is not the account's fault.
+  if (!dashboard && connection?.mode === 'unavailable') throw new Error(connection.reason || notConnected);
+  if (!services.isAuthorizedInquiryStore()) return;
   if (databaseConnectionReadyForReuse()) return;
+  // Within two seconds of a failure another try would only hear the same again, and every key pressed would wait for it.
   if (!hasJustFailed()) await loadDatabaseAccess({ force: true, trigger: 'inquiry-search' });
   if (!databaseConnectionReadyForReuse()) throw new Error(state.databaseConnection?.reason || notConnected);
 }

@@ -8,7 +8,7 @@ import { state } from '../../core/state';
 import { selectedDatabaseResource } from '../chosen/resource';
 import { announceDatabaseChange } from '../connecting/connection';
 import { currentCatalogFailure, isOnline, isPageVisible } from '../page-facts';
-import type { RouteRecord } from '../services';
+import type { RouteRecord } from '../trace/services';
 import { connectionTrace } from '../trace/trace';
 import { createDatabaseDetection } from './detection';
 import { isOtherSignIn } from './page-renewal';

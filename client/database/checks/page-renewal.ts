@@ -1,10 +1,12 @@
 import { corePaths, type User } from '../../../contract/core';
+import { type Dashboard, databasePaths } from '../../../contract/database';
 import { holdCurrent } from '../../core/current';
 import { isFromDeviceCopy } from '../../core/rights/capabilities';
 import { services } from '../../core/services';
 import { accountScope } from '../../core/sessions/connection-scope';
 import { state } from '../../core/state';
 import { sameCurrentIdentity } from '../chosen/facts';
+import { untilGivenUp } from '../page-facts';
 
 let isSameSignIn = (): boolean => true;
 
@@ -25,14 +27,16 @@ export function isPageOutdated(): boolean {
 
 /** Reads anew what the page shows, as soon as the server answers; fails until then. */
 export async function renewPage(): Promise<void> {
-  const user = await services.api<User>(corePaths.me, { cache: 'no-store', connectionDetection: true });
+  const read = <Reply>(path: string): Promise<Reply> =>
+    services.api(path, { cache: 'no-store', connectionDetection: true, signal: untilGivenUp() });
+  const user = await read<User>(corePaths.me);
   if (!sameCurrentIdentity(user, state.signedInIdentity)) {
     location.reload();
     return;
   }
   // The access session ended with the sign-in under which it was given.
   const hasLostSession = isOtherSignIn();
-  await services.loadDashboard();
+  await services.loadDashboard({ prefetchedData: await read<Dashboard>(databasePaths.dashboard) });
   const isWithoutConnection = !state.databaseDetectionPending && !services.databaseConnectionReadyForReuse();
   if (hasLostSession || isWithoutConnection) {
     services.refreshDatabaseConnectionAfterNetworkChange({ type: 'pos-node-health' });

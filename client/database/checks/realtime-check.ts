@@ -10,7 +10,7 @@ import {
 } from '../../core/sessions/connection-scope';
 import { state } from '../../core/state';
 import { databaseConnectionReadyForReuse } from '../chosen/resource';
-import { isPageVisible, isPresentConnection } from '../page-facts';
+import { currentCatalogFailure, isPageVisible, isPresentConnection } from '../page-facts';
 
 const checkDelayMs = 2500;
 const checkLimitMs = 20_000;
@@ -35,13 +35,10 @@ export function scheduleRealtimeCheck(options?: { force?: boolean }): void {
   }, checkDelayMs);
 }
 
-/** The page gave the database up, or never had it; who works with a copy goes on with it until he says otherwise. */
-function isLost(): boolean {
-  return (
-    state.databaseDetectionPending === false &&
-    !databaseConnectionReadyForReuse() &&
-    !services.usingChosenDatabaseBackup()
-  );
+/** The page says that the database is missing. Who works with a copy goes on with it until he says otherwise. */
+export function isDatabaseMissing(): boolean {
+  const isMissing = !databaseConnectionReadyForReuse() || currentCatalogFailure() !== null;
+  return state.databaseDetectionPending === false && isMissing && !services.usingChosenDatabaseBackup();
 }
 
 /** The stream often drops for a moment: only when it stays away is the host asked. */
@@ -52,15 +49,16 @@ export function databaseRealtimeChanged(event: Event): void {
   databaseRealtimeConnected = Boolean(detail.connected);
   if (previous === null || previous === databaseRealtimeConnected) return;
   if (!databaseRealtimeConnected) scheduleRealtimeCheck();
-  else if (isLost()) requestRecheck();
+  else if (isDatabaseMissing()) requestRecheck();
   else cancelDatabaseRealtimeCheck();
 }
 
-function requestRecheck(): void {
+export function requestRecheck(): void {
   services.refreshDatabaseConnectionAfterNetworkChange({ type: 'database-realtime' });
 }
 
-async function isHostConnected(resourceId: string, signal: AbortSignal): Promise<boolean> {
+/** Far less than a whole connection check, which follows where the answer asks for one. */
+export async function isHostConnected(resourceId: string, signal: AbortSignal): Promise<boolean> {
   const path = databasePaths.connections + encodeURIComponent(resourceId);
   const reply = await services.api<Partial<HostConnectionReply> | null>(path, {
     cache: 'no-store',
@@ -70,7 +68,7 @@ async function isHostConnected(resourceId: string, signal: AbortSignal): Promise
   return reply?.connected === true && String(reply.resource_id) === resourceId;
 }
 
-/** Asks the database's host whether it is there: far less than a whole connection check, which follows if it isn't. */
+/** Asks the database's host whether it is there, and looks for another way if it isn't. */
 export async function verifyDatabaseRealtimeConnection({ force = false }: { force?: boolean } = {}): Promise<void> {
   if (!isPageVisible() || (!force && databaseRealtimeConnected !== false)) return;
   if (!databaseConnectionReadyForReuse()) return requestRecheck();

@@ -1,5 +1,5 @@
 import type { DatabaseResource, PermissionCode } from '../../../contract/database';
-import { $, html, setHtml } from '../../core/dom';
+import { $ } from '../../core/dom';
 import { isWindowsFullCatalogMode } from '../../core/host/mode';
 import { isDatabaseOwner } from '../../core/rights/capabilities';
 import { services } from '../../core/services';
@@ -43,7 +43,7 @@ export function showMatrixProductRestriction(): false {
   const status = $('#globalSearchStatus');
   if (status) status.textContent = restriction;
   status?.classList.remove('hidden');
-  setHtml($('#marketSearchBody'), html`<tr><td colspan="99">${restriction}</td></tr>`);
+  services.showInquiryMessage('blank', restriction);
   return false;
 }
 

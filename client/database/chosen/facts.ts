@@ -7,7 +7,7 @@ import type {
   DatabaseResource,
   PosSyncStatus,
 } from '../../../contract/database';
-import type { DatabaseConnectionState } from '../../core/initial-state';
+import type { DatabaseConnectionState } from '../services';
 
 /** What the overview says of the shop's database, from the records at hand. */
 

@@ -1,4 +1,5 @@
 import type { DatabaseAccessData, DatabaseResource } from '../../../contract/database';
+import { project } from '../../core/rights/device-permissions';
 import { currentUser } from '../../core/rights/scoped-identity';
 import { services } from '../../core/services';
 import { safeLanBaseUrl } from '../../core/sessions/lan-address';
@@ -21,8 +22,10 @@ export function saveResourceId(id: unknown): void {
   writeText(selectedKey, String(id));
 }
 
-export function forgetResourceId(): void {
-  removeStored(selectedKey);
+/** Keeps what the present list of databases made of the last choice, for the next visit. */
+export function rememberChosenResource(resource: DatabaseResource | null): void {
+  if (resource) saveResourceId(resource.id);
+  else removeStored(selectedKey);
 }
 
 export function activeDatabaseResources(access: Access = state.databaseAccess): DatabaseResource[] {
@@ -50,11 +53,10 @@ export function databaseResourceWithKnownLan<T extends DatabaseResource | null>(
 /** The database as the present connection and session let it be used. */
 export function projectForPresentWay(resource: DatabaseResource): ProjectedDatabaseResource {
   const mode = isPresentConnection(resource.id) ? (state.databaseConnection?.mode ?? 'unavailable') : 'unavailable';
-  return window.VarnoDevicePermissionMatrix?.project(resource, mode, state.databaseAccessSession) ?? resource;
+  return project(resource, mode, state.databaseAccessSession);
 }
 
 export function selectedDatabaseResource(access: Access = state.databaseAccess): ProjectedDatabaseResource | null {
-  // Until the list of databases has been read, the choice of the last visit must outlive every question for it.
   if (!access?.resources) return databaseUnderLease();
   const chosen = selectPreferredResource({
     resources: access.resources,
@@ -62,12 +64,7 @@ export function selectedDatabaseResource(access: Access = state.databaseAccess):
     localResourceId: access.local_resource_id,
     localStoreAccess: Boolean(access.local_store_access),
   });
-  if (!chosen) {
-    forgetResourceId();
-    return null;
-  }
-  if (savedResourceId() !== String(chosen.id)) saveResourceId(chosen.id);
-  return projectForPresentWay(databaseResourceWithKnownLan(chosen));
+  return chosen && projectForPresentWay(databaseResourceWithKnownLan(chosen));
 }
 
 /** This page comes from the owner's own database host, which knows its user without an access session. */

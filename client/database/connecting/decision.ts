@@ -6,15 +6,11 @@ import { accountScope } from '../../core/sessions/connection-scope';
 import { state } from '../../core/state';
 import { chooseConnectionMode, isSessionReusable } from '../chosen/mode';
 import { explainNoDatabase } from '../chosen/no-database';
-import { isServedByOwnHost, selectedDatabaseResource } from '../chosen/resource';
+import { isServedByOwnHost, rememberChosenResource, selectedDatabaseResource } from '../chosen/resource';
 import { isOnline } from '../page-facts';
-import type {
-  ConnectionTraceRecord,
-  ConnectionTraceStep,
-  ConnectionTrigger,
-  DatabaseConnectionState,
-} from '../services';
+import type { ConnectionTrigger, DatabaseConnectionState } from '../services';
 import { databaseConnectionComputerName } from '../trace/computer-name';
+import type { ConnectionTraceRecord, ConnectionTraceStep } from '../trace/services';
 import {
   forgetConnection,
   refreshDatabaseCapabilitiesInBackground,
@@ -145,10 +141,11 @@ export async function decideConnection(
   if (!isCurrent()) return state.databaseConnection;
   state.databaseConnectionFailed = false;
   const step = trace.step('connection-mode', '选择连接方式');
+  const resource = selectedDatabaseResource(access);
+  if (access) rememberChosenResource(resource);
   const legacy = services.localLegacyConnection();
   if (legacy) return useLegacyConnection(legacy, trace, step);
 
-  const resource = selectedDatabaseResource(access);
   services.scopedCapabilityRuntime.clear({ tutorial: false });
   if (!resource) return reportNoDatabase(access, trace, step);
   const search = await searchHost(resource, access, check);

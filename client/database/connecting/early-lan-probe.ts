@@ -6,7 +6,8 @@ import { state } from '../../core/state';
 import { isSessionReusable } from '../chosen/mode';
 import { activeDatabaseResources, databaseResourceWithKnownLan, savedResourceId } from '../chosen/resource';
 import { accountId, canonicalId, currentCatalogFailure } from '../page-facts';
-import type { ConnectionTraceRecord, ConnectionTraceStep, ConnectionTrigger } from '../services';
+import type { ConnectionTrigger } from '../services';
+import type { ConnectionTraceRecord, ConnectionTraceStep } from '../trace/services';
 import { type LanProbeResult, lanOrigins, probeNotes, probeSelectedDatabaseOnLan } from './lan-probe';
 
 export interface LanProbePreparation {

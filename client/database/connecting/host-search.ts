@@ -3,7 +3,7 @@ import { requestSession } from '../../core/sessions/access-session';
 import { state } from '../../core/state';
 import { chooseConnectionMode, isSessionReusable } from '../chosen/mode';
 import { currentCatalogFailure, isOnline } from '../page-facts';
-import type { ConnectionTraceRecord } from '../services';
+import type { ConnectionTraceRecord } from '../trace/services';
 import type { LanProbePreparation, WarmRemoteRecheck } from './early-lan-probe';
 import { type LanProbeResult, probeNotes, probeSelectedDatabaseOnLan } from './lan-probe';
 

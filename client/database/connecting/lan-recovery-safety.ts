@@ -1,11 +1,7 @@
 import { $ } from '../../core/dom';
+import { isEditorOpen } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
-
-function isOpen(selector: string): boolean {
-  const element = $(selector);
-  return element instanceof HTMLDialogElement && element.open;
-}
 
 function isShown(selector: string): boolean {
   const element = $(selector);
@@ -14,7 +10,7 @@ function isShown(selector: string): boolean {
 
 /** Whether the way to the database may change now: never under an open editor, a save, a write or a scan. */
 export function androidLanRecoverySafe(): boolean {
-  const isEditing = isOpen('#posProductEditor') || isShown('#posProductLoadingOverlay') || state.posProductOpenPromise;
+  const isEditing = isEditorOpen() || isShown('#posProductLoadingOverlay') || state.posProductOpenPromise;
   const isWriting =
     (state.androidLanRecoveryWrites ?? 0) > 0 ||
     state.posEditorSavePending ||

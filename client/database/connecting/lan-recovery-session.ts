@@ -1,9 +1,8 @@
 import type { OfflineAuthorizationLease } from '../../../contract/core';
 import { headers } from '../../../contract/core';
 import { type DatabaseAccessSession, databasePaths, type HostConnectionReply } from '../../../contract/database';
-import type { AcceptedLease } from '../../core/globals';
 import { lanRequestSettings } from '../../core/requests/lan-request';
-import type { CurrencyTest } from '../../core/services';
+import type { AcceptedLease, CurrencyTest } from '../../core/services';
 import { state } from '../../core/state';
 import type { LanProbeResult } from './lan-probe';
 

@@ -14,8 +14,9 @@ export async function assertCanonicalIdentity(user: User): Promise<void> {
   services.clearChosenDatabaseBackupData();
   state.dashboard = null;
   state.account = null;
-  await services.api(corePaths.logout, { method: 'POST' }).catch(() => {
-    // The page is left whatever the server says.
+  const limit = AbortSignal.timeout(5000);
+  await services.api(corePaths.logout, { method: 'POST', connectionDetection: true, signal: limit }).catch(() => {
+    // The page is left whatever the server says, or doesn't say.
   });
   services.openSignInPage();
   throw new Error('登录账号已变化，请重新登录。');

@@ -1,17 +1,16 @@
 import { type Dashboard, databasePaths } from '../../../contract/database';
-import { $ } from '../../core/dom';
-import { setOptionalTextContent } from '../../core/page-helpers';
+import { $, setOptionalTextContent } from '../../core/dom';
+import { withMarkup } from '../../core/later-markup';
 import { hasDeveloperAccess } from '../../core/rights/capabilities';
 import { applyCapabilityVisibility } from '../../core/rights/capability-visibility';
 import { provide, services } from '../../core/services';
-import { pageRequest } from '../../core/sign-in/page-request';
+import { takePageRequest } from '../../core/sign-in/page-request';
 import { state } from '../../core/state';
+import { isPhoneLayout } from '../../ui/phone-layout';
 import { holdSignIn } from '../checks/page-renewal';
 import type { LoadDashboardOptions } from '../services';
 import { assertCanonicalIdentity } from './canonical-identity';
 import { renderDesktopOverview, showOverviewFailure } from './page';
-
-export const desktopWidth = '(min-width: 901px)';
 
 /** Reads who is signed in and how the shop stands; the first time it also opens the start tab. */
 async function loadDashboard({
@@ -73,10 +72,10 @@ async function openStartTab({ features }: Dashboard, load: boolean): Promise<voi
   if (state.startTabOpened) return;
   state.startTabOpened = true;
   // The shortcuts of the installed application lead straight to a page.
-  const asked = pageRequest('open');
+  const asked = takePageRequest('open');
   if (asked === 'system') await services.openManagement('system');
   else if (asked === 'priceSearch' && features?.price_search !== false) await services.switchTab(asked, { load });
-  else if (matchMedia(desktopWidth).matches) await services.switchTab('overview');
+  else if (!isPhoneLayout()) await services.switchTab('overview');
   else if (features?.price_search !== false) await services.switchTab('priceSearch', { load });
   else if (features.purchase_analysis !== false) await services.switchTab('results');
   else await services.openManagement('system');
@@ -84,4 +83,6 @@ async function openStartTab({ features }: Dashboard, load: boolean): Promise<voi
 
 export function startOverview(): void {
   provide({ loadDashboard, assertCanonicalIdentity, renderDesktopOverview, showOverviewFailure });
+  // The settings name the account too, and come later.
+  withMarkup('settings', () => state.dashboard && showAccount(state.dashboard));
 }

@@ -1,10 +1,10 @@
 import type { DatabaseResource } from '../../../contract/database';
-import { $ } from '../../core/dom';
-import { setOptionalTextContent } from '../../core/page-helpers';
+import { $, setOptionalTextContent } from '../../core/dom';
 import { isFromDeviceCopy } from '../../core/rights/capabilities';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { preciseTime } from '../../ui/dates/time-format';
+import { count } from '../../ui/numbers/amounts';
 import { databaseHealth, type Health, type OverviewData, opportunityCount, productCount } from '../chosen/facts';
 import { explainNoDatabase } from '../chosen/no-database';
 import { databaseAccessStatusLabel } from '../chosen/rights';
@@ -19,7 +19,7 @@ const texts: Record<Standing, { name: string; state: string; badge: string; titl
     state: '未绑定',
     badge: '还没有数据库',
     title: '还没有商品数据库',
-    detail: '请在“系统设置 · 数据库”里绑定门店主机，或填写店主给的授权码。',
+    detail: '在店里的电脑上建立一个，或填写店主给的授权码。',
   },
   online: {
     name: '商品数据库',
@@ -59,8 +59,6 @@ const marks = {
   cutOff: 'offline',
 } as const;
 
-const counts = new Intl.NumberFormat('es-AR');
-
 export function overviewDatabaseHealth(data: OverviewData, database: DatabaseResource | null): Health {
   return databaseHealth({
     host: data.own_database_host,
@@ -82,9 +80,9 @@ export function renderDesktopOverview(dashboard: OverviewData): void {
   const text = standing === 'none' ? textWithoutDatabase() : texts[standing];
 
   setOptionalTextContent('overviewStoreName', storeName(data, database) || text.name);
-  setOptionalTextContent('overviewProductCount', counts.format(productCount(data, database)));
-  setOptionalTextContent('overviewCategoryCount', counts.format(data.categories?.length ?? 0));
-  setOptionalTextContent('overviewOpportunityCount', counts.format(opportunityCount(data)));
+  setOptionalTextContent('overviewProductCount', count(productCount(data, database)));
+  setOptionalTextContent('overviewCategoryCount', count(data.categories?.length ?? 0));
+  setOptionalTextContent('overviewOpportunityCount', count(opportunityCount(data)));
   setOptionalTextContent('overviewDatabaseState', text.state);
   $('#overviewDatabaseState')?.setAttribute('title', text.state);
   setOptionalTextContent('overviewLastSync', lastUpdate(data, status));
@@ -92,6 +90,7 @@ export function renderDesktopOverview(dashboard: OverviewData): void {
   setOptionalTextContent('overviewConnectionMethod', connectionMethod(data));
   setOptionalTextContent('overviewConnectionTitle', text.title);
   setOptionalTextContent('overviewConnectionDetail', text.detail);
+  $('#overviewFirstDatabase')?.classList.toggle('hidden', text !== texts.none);
 
   showMark(marks[standing]);
 }

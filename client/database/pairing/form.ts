@@ -7,7 +7,7 @@ import { state } from '../../core/state';
 import { setWorking } from '../../ui/working-button';
 import { reconnectDatabase } from '../checks/reload';
 import { saveResourceId } from '../chosen/resource';
-import { generateDatabasePairing, hidePairingResult, pairingForm, pairingRefused } from './pairing';
+import { generateDatabasePairing, hidePairingResult, pairingForm, pairingRefused, rightsNotShown } from './pairing';
 import { changeAccess } from './request';
 
 export const textOf = (form: HTMLFormElement, name: string): string =>
@@ -33,7 +33,10 @@ async function submitPairing(event: SubmitEvent): Promise<void> {
     return;
   }
   const rights = window.VarnoDevicePermissionMatrix?.collect(form);
-  if (!rights) return;
+  if (!rights) {
+    services.notice(rightsNotShown, true);
+    return;
+  }
   const button = form.querySelector<HTMLButtonElement>('[type="submit"]');
   const resourceId = form.dataset.authorizationResource ?? '';
   await generateDatabasePairing({ expected_user_number, expires_minutes: 10, ...rights }, button, { resourceId });

@@ -1,7 +1,6 @@
 import { type DatabaseAccessData, databasePaths } from '../../../contract/database';
 import { connectionErrorText } from '../../core/connection-errors';
-import { $ } from '../../core/dom';
-import { setOptionalTextContent } from '../../core/page-helpers';
+import { $, setOptionalTextContent } from '../../core/dom';
 import { mayBindComputer } from '../../core/rights/capabilities';
 import { currentUser } from '../../core/rights/scoped-identity';
 import { services } from '../../core/services';

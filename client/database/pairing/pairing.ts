@@ -31,6 +31,8 @@ interface PairingOptions {
 }
 
 export const pairingRefused = '当前账号不能授权其他账号，请使用店主账号操作。';
+/** Nobody grants rights that he hasn't seen. */
+export const rightsNotShown = '设备权限还没有显示出来，请稍候再试。';
 
 export const pairingForm = (): HTMLFormElement | null => $<HTMLFormElement>('#databaseAccessPairingForm');
 const resultBox = (): HTMLElement | null => $('#databaseAccessPairingResult');

@@ -1,6 +1,6 @@
 import { $, html, setHtml } from '../../core/dom';
 import { services } from '../../core/services';
-import type { DatabaseConnectionRecord } from '../services';
+import type { DatabaseConnectionRecord } from '../trace/services';
 import { databaseConnectionTriggerLabel, durationText, resultLabel } from './labels';
 import { renderConnectionSteps } from './markup';
 import { databaseConnectionRecordTitle } from './rows';
@@ -48,6 +48,8 @@ export async function openDatabaseConnectionDiagnostics(): Promise<void> {
   if (!dialog) return;
   databaseConnectionDiagnosticsUnsubscribe?.();
   renderDatabaseConnectionDiagnostics(null);
+  // By Escape, too.
+  dialog.addEventListener('close', stopFollowing, { once: true });
   if (!dialog.open) dialog.showModal();
   let followed = '';
   const unsubscribe = services.databaseConnectionTrace.subscribe((event, record) => {
@@ -66,9 +68,12 @@ export async function openDatabaseConnectionDiagnostics(): Promise<void> {
   }
 }
 
-export function closeDatabaseConnectionDiagnostics(): void {
+function stopFollowing(): void {
   databaseConnectionDiagnosticsUnsubscribe?.();
   databaseConnectionDiagnosticsUnsubscribe = null;
+}
+
+export function closeDatabaseConnectionDiagnostics(): void {
   const dialog = dialogElement();
   if (dialog?.open) dialog.close();
 }

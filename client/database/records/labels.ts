@@ -1,3 +1,5 @@
+import { deviceTime } from '../../ui/dates/values';
+
 /** The words in which the connection records speak. */
 
 const triggers = {
@@ -50,13 +52,5 @@ export function durationText(milliseconds: unknown): string {
 export function databaseConnectionRecordTime(time: unknown): string {
   const date = new Date(typeof time === 'string' && time ? time : Number.NaN);
   if (Number.isNaN(date.getTime())) return '—';
-  return date.toLocaleString(undefined, {
-    year: 'numeric',
-    month: '2-digit',
-    day: '2-digit',
-    hour: '2-digit',
-    minute: '2-digit',
-    second: '2-digit',
-    hourCycle: 'h23',
-  });
+  return deviceTime(date).replace('T', ' ');
 }

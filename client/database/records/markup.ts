@@ -1,7 +1,7 @@
 import { html, type Markup, rawHtml } from '../../core/dom';
 import { icon } from '../../ui/look/icons';
-import type { DatabaseConnectionRecord, TraceStepRecord } from '../services';
 import { failureSummary } from '../trace/explanation';
+import type { DatabaseConnectionRecord, TraceStepRecord } from '../trace/services';
 import { databaseConnectionRecordTime, durationText } from './labels';
 import {
   addressParts,

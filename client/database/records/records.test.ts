@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import type { DatabaseConnectionRecord, NetworkRecord, RouteRecord, TraceResult } from '../services';
+import type { DatabaseConnectionRecord, NetworkRecord, RouteRecord, TraceResult } from '../trace/services';
 import { databaseConnectionRecordTime, databaseConnectionTriggerLabel, durationText } from './labels';
 import {
   databaseConnectionNetworkSegmentMismatch,

@@ -1,7 +1,7 @@
 import { $, html, type Markup, setHtml } from '../../core/dom';
 import { isAndroidFullCatalogMode } from '../../core/host/mode';
 import { services } from '../../core/services';
-import type { DatabaseConnectionRecord } from '../services';
+import type { DatabaseConnectionRecord } from '../trace/services';
 import {
   closeDatabaseConnectionDiagnostics,
   copyDatabaseConnectionRecord,

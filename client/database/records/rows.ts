@@ -1,5 +1,5 @@
-import type { DatabaseConnectionRecord, NetworkRecord } from '../services';
 import { failureSummary } from '../trace/explanation';
+import type { DatabaseConnectionRecord, NetworkRecord } from '../trace/services';
 import { databaseConnectionTriggerLabel, networkKind, resultLabel, routeName } from './labels';
 
 export type Field = readonly [label: string, value: string];

@@ -1,4 +1,5 @@
 import { $, rawHtml, setHtml, whenParsed } from '../../core/dom';
+import { isAndroidApp } from '../../core/host/mode';
 import { icon } from '../../ui/look/icons';
 
 const styleId = 'connection-record-disclosure-style';
@@ -122,7 +123,7 @@ function sayThatThereIsNone(titleArea: HTMLElement): void {
 
 /** In the phone app the header of the connection records tells how the newest one went, and opens the earlier ones. */
 export function startConnectionRecordSummary(): void {
-  if (!navigator.userAgent.includes('VarnoAndroid/')) return;
+  if (!isAndroidApp()) return;
   whenParsed(() => {
     const settings = $('#settings');
     if (!settings) return;

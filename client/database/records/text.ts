@@ -1,6 +1,6 @@
-import type { DatabaseConnectionRecord, TraceStepRecord } from '../services';
 import { cleanText } from '../trace/cleaning';
 import { describeError, describeFailure } from '../trace/explanation';
+import type { DatabaseConnectionRecord, TraceStepRecord } from '../trace/services';
 import { databaseConnectionRecordTime, durationText } from './labels';
 import {
   databaseConnectionRecordDiagnosticFields,

@@ -8,9 +8,11 @@ import { state } from '../../core/state';
 import { readDatabaseAccess } from '../checks/load';
 import { followOwnersAnswer } from '../checks/owner-answer';
 import { isOtherSignIn, isPageOutdated, renewPage } from '../checks/page-renewal';
+import { isDatabaseMissing } from '../checks/realtime-check';
+import { findDatabaseAgain } from '../checks/way-back';
 import { localLegacyConnection } from '../chosen/legacy-connection';
 import { databaseResourceWithKnownLan } from '../chosen/resource';
-import { currentCatalogFailure, isPageVisible, isPresentConnection } from '../page-facts';
+import { currentCatalogFailure, isPageVisible, isPresentConnection, untilGivenUp } from '../page-facts';
 import type { OwnDatabaseView, OwnDatabaseViewData } from '../services';
 import {
   isHostHealthy,
@@ -162,6 +164,7 @@ export async function refreshOwnDatabaseStatus(): Promise<void> {
   const reply = await services.api<{ host: DatabaseHost | null }>(databasePaths.ownHost, {
     cache: 'no-store',
     connectionDetection: true,
+    signal: untilGivenUp(),
   });
   const dashboard = state.dashboard;
   if (!dashboard || services.databaseDetection.version() !== version || !isPageVisible()) return;
@@ -180,7 +183,8 @@ let refreshTimer: ReturnType<typeof setTimeout> | undefined;
 
 function refreshDelay(): number {
   if (isOtherSignIn()) return otherSignInDelayMs;
-  return state.ownDatabaseClass === 'online' ? onlineIntervalMs : offlineIntervalMs;
+  const isWell = state.ownDatabaseClass === 'online' && !isDatabaseMissing() && !window.LumatraOffline?.isOffline;
+  return isWell ? onlineIntervalMs : offlineIntervalMs;
 }
 
 /** Keeps the status fresh while the page can be seen: now and then when all is well, often when it isn't. */
@@ -191,6 +195,7 @@ export function schedulePosStatusRefresh(enabled = true): void {
     try {
       await (isPageOutdated() ? renewPage() : refreshOwnDatabaseStatus());
       await followOwnersAnswer();
+      await findDatabaseAgain();
     } catch {
       // The next turn asks again.
     }

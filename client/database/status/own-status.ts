@@ -1,5 +1,6 @@
 import type { DatabaseHost, DatabaseResource, PosSyncStatus } from '../../../contract/database';
 import { preciseTime } from '../../ui/dates/time-format';
+import { count } from '../../ui/numbers/amounts';
 import type { OwnDatabaseView } from '../services';
 
 /** How the store's own database is described, case by case. */
@@ -23,10 +24,10 @@ export function viewOfOwnHost(host: DatabaseHost): OwnDatabaseView {
   const computer = host.computer_name || '数据库电脑';
   const database = host.database_name || '商品数据库';
   if (isHostHealthy(host)) {
-    const count = Number(host.product_count ?? 0).toLocaleString();
+    const products = count(Number(host.product_count ?? 0));
     return {
       connectionClass: 'online',
-      title: `${computer} · ${database} · ${count} 种商品`,
+      title: `${computer} · ${database} · ${products} 种商品`,
       alertText: '',
       hostOffline: false,
     };

@@ -1,5 +1,5 @@
-import type { TraceError } from '../services';
 import { isDetectionCode } from './detection-codes';
+import type { TraceError } from './services';
 
 /**
  * Connection records are shown, copied and sent to whoever helps the shop, so no address, token or password may enter

@@ -1,7 +1,7 @@
 import { explainNoDatabase } from '../chosen/no-database';
-import type { DatabaseConnectionRecord, NetworkRecord, TraceError, TraceStepRecord } from '../services';
 import { cleanText, hasChinese, traceError } from './cleaning';
 import { detectionCodes } from './detection-codes';
+import type { DatabaseConnectionRecord, NetworkRecord, TraceError, TraceStepRecord } from './services';
 
 const stepLabels: Record<string, string> = {
   'database-access': '读取访问配置',
@@ -116,10 +116,9 @@ export function failureSummary(record: DatabaseConnectionRecord): { reason: stri
   if (error.code === detectionCodes.timeout || error.name === 'TimeoutError') {
     return { reason: '连接超时', action: '请检查网络信号，稍后重试。' };
   }
-  // This step fails only for an account without any database: no computer is to blame.
-  if (failedStep(record, ['connection-mode'])) {
-    const { label, reason } = explainNoDatabase();
-    return { reason: route.label ?? label, action: route.reason ?? reason };
+  // Only the choice of a way for an account without any database ends with reasons but no database: no computer is to blame.
+  if (failedStep(record, ['connection-mode']) && route.label && !route.resource_id) {
+    return { reason: route.label, action: route.reason ?? explainNoDatabase().reason };
   }
   return {
     reason: '暂时联系不上电脑',

@@ -1,5 +1,5 @@
-import type { NetworkRecord, NetworkTransport, RouteRecord } from '../services';
 import { cleanShort, cleanText } from './cleaning';
+import type { NetworkRecord, NetworkTransport, RouteRecord } from './services';
 
 type Fields = (name: string) => unknown;
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import type { ConnectionTraceOptions, TraceEvent } from '../services';
 import { DetectionError, detectionCodes } from './detection-codes';
+import type { ConnectionTraceOptions, TraceEvent } from './services';
 import { connectionTrace } from './trace';
 
 function memory(text = ''): NonNullable<ConnectionTraceOptions['storage']> & { text: string } {
@@ -36,6 +36,9 @@ describe('a connection record', () => {
     expect(reloaded).toHaveLength(30);
     expect(reloaded[0]).toMatchObject({ trigger: 'check 31', result: 'success' });
     expect(trace({ storage: memory('[{"id":') }).history()).toEqual([]);
+    const damaged = '[null, {"id":"a","result":"failed","steps":[null,{"id":"access","result":"failed"}]}]';
+    const [kept] = trace({ storage: memory(damaged) }).history();
+    expect(kept && connectionTrace.describeFailure(kept)).toContain('检查访问权限');
   });
 
   it('blames the steps that were still open when time ran out', () => {
@@ -170,6 +173,17 @@ describe('the explanation', () => {
     expect(text).toContain('需要先开电脑并打开柏砚');
     expect(text).toContain('已完成：读取访问配置、查找局域网数据库电脑。');
     expect(connectionTrace.failureSummary(record.snapshot())).toMatchObject({ reason: '数据库电脑不在线' });
+  });
+
+  it.each([
+    ['still chose a way', {}, '暂时联系不上电脑'],
+    ['found no database', { label: '还没有商品数据库', reason: '请先建立' }, '还没有商品数据库'],
+  ])('of a check that %s', (_title, route, reason) => {
+    const record = trace().start('online');
+    const step = record.step('connection-mode', '选择连接方式');
+    record.setRoute({ mode: 'unavailable', ...route });
+    if ('label' in route) step.fail('请先建立');
+    expect(connectionTrace.failureSummary(record.fail(new TypeError('Failed to fetch')))?.reason).toBe(reason);
   });
 
   it('of a cancelled check without steps says so', () => {

@@ -1,4 +1,9 @@
+import { isRecord } from '../../core/json-record';
 import { readText, removeStored, writeText } from '../../core/storage';
+import { cleanLabel, cleanText, traceError } from './cleaning';
+import { detectionCodes } from './detection-codes';
+import { describeError, describeFailure, explainConnection, failureSummary } from './explanation';
+import { normaliseNetwork, normaliseRoute } from './route';
 import type {
   ConnectionTrace,
   ConnectionTraceModule,
@@ -10,11 +15,7 @@ import type {
   TraceListener,
   TraceResult,
   TraceStepRecord,
-} from '../services';
-import { cleanLabel, cleanText, traceError } from './cleaning';
-import { detectionCodes } from './detection-codes';
-import { describeError, describeFailure, explainConnection, failureSummary } from './explanation';
-import { normaliseNetwork, normaliseRoute } from './route';
+} from './services';
 
 const storageKey = 'varno-connection-trace-v1';
 const maxHistory = 30;
@@ -39,7 +40,7 @@ function storedRecords(text: string | null): DatabaseConnectionRecord[] {
         ...entry,
         network: normaliseNetwork(entry.network),
         route: normaliseRoute(entry.route) ?? {},
-        steps: Array.isArray(entry.steps) ? entry.steps : [],
+        steps: Array.isArray(entry.steps) ? entry.steps.filter(isRecord) : [],
       }));
   } catch {
     return [];

@@ -1,9 +1,8 @@
 import { $ } from '../../core/dom';
 import { isAndroidInquiryClient } from '../../core/host/mode';
+import { editorDialog, editorField, editorForm } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
-import { editorDialog, editorForm } from '../dialog';
-import { editorField } from '../field';
 import { reselectOfflinePosCategoryBinding } from './category-binding';
 import { fillPosSubcategories, formMetadata } from './fill-selects';
 

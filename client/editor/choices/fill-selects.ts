@@ -1,5 +1,6 @@
 import type { PosProductMetadata } from '../../../contract/editor';
-import { $, html, rawHtml, setHtml } from '../../core/dom';
+import { html, rawHtml, setHtml } from '../../core/dom';
+import { editorForm } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 
@@ -13,6 +14,11 @@ const ofForm = new WeakMap<HTMLFormElement, EditorMetadata>();
 /** What the form's choices were made from. */
 export function formMetadata(form: HTMLFormElement): EditorMetadata | null {
   return ofForm.get(form) ?? null;
+}
+
+/** For a form that comes back with the choices that it had. */
+export function keepFormMetadata(form: HTMLFormElement, metadata: EditorMetadata): void {
+  ofForm.set(form, metadata);
 }
 
 interface Choice {
@@ -36,7 +42,7 @@ export function fillPosSubcategories(
   category = '',
   subcategory = '',
 ): void {
-  const form = $<HTMLFormElement>('#posProductEditForm');
+  const form = editorForm();
   if (!form) return;
   const choices = metadata.subcategories
     .filter(({ category_code }) => String(category_code) === String(category))
@@ -62,9 +68,9 @@ function fillUnit(input: HTMLInputElement | null, { units }: EditorMetadata, cod
 
 /** Fills the choices from the metadata and chooses the product's own codes. */
 export function fillPosProductSelects(metadata: EditorMetadata, category = '', unit = '', subcategory = ''): void {
-  const form = $<HTMLFormElement>('#posProductEditForm');
+  const form = editorForm();
   if (!form) return;
-  ofForm.set(form, structuredClone(metadata));
+  keepFormMetadata(form, structuredClone(metadata));
   form.dataset.categorySnapshot = metadata.category_snapshot ?? '';
   form.dataset.categorySnapshotRequired = String(metadata.category_snapshot_required !== false);
   if (form.dataset.offlineDraft === 'true') {

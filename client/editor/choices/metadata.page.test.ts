@@ -71,6 +71,15 @@ describe('categories and units', () => {
     expect(reads()).toBe(2);
   });
 
+  it('serve on when the way to the database changed while they were read', async () => {
+    server.answer(editorPaths.metadata, () => {
+      state.databaseConnection = { mode: 'lan', label: '', reason: '', resource_id: '7' };
+      return json(metadata);
+    });
+    await services.loadPosProductMetadata();
+    expect(services.cachedPosProductMetadata()).toEqual(metadata);
+  });
+
   it('are not kept while nobody is signed in', async () => {
     state.account = null;
     await services.loadPosProductMetadata();

@@ -4,6 +4,7 @@ import { isRecord } from '../../core/json-record';
 import { currentUser } from '../../core/rights/scoped-identity';
 import type { ApiOptions } from '../../core/services';
 import { provide, services } from '../../core/services';
+import { isPresentPlace, productScopeKey, resourceOf } from '../../core/sessions/product-place';
 import { state } from '../../core/state';
 import { readJson, removeStored, writeJson } from '../../core/storage';
 
@@ -24,15 +25,15 @@ export interface MetadataReadOptions {
 
 const accountId = (): string => String(currentUser()?.id ?? '');
 
-/** Database, way and account in one text. Feature scripts split it at the bars: the database stands first. */
 export function posProductMetadataCacheKey(): string {
   const { databaseAccessSession: session, databaseConnection: connection } = state;
-  return [
-    session?.resource_id || connection?.resource_id || 'default',
+  const resourceId = String(session?.resource_id || connection?.resource_id || '');
+  return productScopeKey(
+    resourceId,
     connection?.mode || 'server',
     connection?.base_url || location.origin,
     accountId(),
-  ].join('|');
+  );
 }
 
 function isComplete(value: unknown): value is PosProductMetadata {
@@ -71,17 +72,19 @@ function readsUnderWay(): Map<string, Promise<PosProductMetadata>> {
 function keepForOfflineCreation(metadata: PosProductMetadata, key: string): void {
   if (!isAndroidInquiryClient() || !window.VarnoOfflineCreate) return;
   const scope = services.offlineNewProductScope();
-  if (scope?.accountId === accountId() && scope.resourceId === key.split('|')[0]) {
+  if (scope?.accountId === accountId() && scope.resourceId === resourceOf(key)) {
     writeJson(offlineCopyPrefix + scope.key, metadata);
   }
 }
 
-async function readMetadata(key: string, options: ApiOptions): Promise<PosProductMetadata> {
+async function readMetadata(begun: string, options: ApiOptions): Promise<PosProductMetadata> {
   const generation = state.posProductMetadataGeneration ?? 0;
   const metadata = await services.api<PosProductMetadata>(editorPaths.metadata, options);
-  if (generation !== (state.posProductMetadataGeneration ?? 0) || key !== posProductMetadataCacheKey()) {
+  if (generation !== (state.posProductMetadataGeneration ?? 0) || !isPresentPlace(begun)) {
     throw new Error('账号或商品数据库已经切换，请重新打开');
   }
+  // The way there may have changed under the read: what it brought is kept for the present one.
+  const key = posProductMetadataCacheKey();
   const savedAt = Date.now();
   keep(metadata, key, savedAt);
   if (accountId()) writeJson(sessionKey, { key, savedAt, metadata }, 'session');

@@ -1,7 +1,7 @@
 import type { MetadataUnit } from '../../../contract/editor';
+import { isAndroidApp, isWindowsFullCatalogMode } from '../../core/host/mode';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
-import { isAndroidApp } from '../../ui/app-host';
 import { formMetadata } from './fill-selects';
 import { findFirstPosUnitSuggestion, findPosUnitMatch } from './unit-matching';
 import { normalizePosUnit, posUnitDisplayName, type UnitHost } from './unit-names';
@@ -10,7 +10,7 @@ import { normalizePosUnit, posUnitDisplayName, type UnitHost } from './unit-name
 
 export function unitHost(): UnitHost {
   if (isAndroidApp()) return 'android';
-  return document.documentElement.classList.contains('windows-native-shell') ? 'windows' : 'browser';
+  return isWindowsFullCatalogMode() ? 'windows' : 'browser';
 }
 
 /** The form keeps the list that it was opened with, should the store's units change meanwhile. */

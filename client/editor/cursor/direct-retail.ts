@@ -1,7 +1,7 @@
 import { $ } from '../../core/dom';
 import { services } from '../../core/services';
 import { readText, writeText } from '../../core/storage';
-import { editorAccountKey } from '../dialog';
+import { editorAccountKey } from '../surroundings';
 
 /** Whether an opened product starts at its retail price or at its cost. */
 

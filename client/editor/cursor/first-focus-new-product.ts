@@ -1,8 +1,8 @@
 import { $ } from '../../core/dom';
+import { isAndroidApp } from '../../core/host/mode';
+import { editorForm, isEditorOpen } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
-import { isAndroidApp } from '../../ui/app-host';
-import { editorForm, isEditorOpen } from '../dialog';
 import { showNativeKeyboard } from './first-focus';
 
 /** A new product begins with its name, in the phone app with its category. */

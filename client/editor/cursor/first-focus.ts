@@ -1,7 +1,8 @@
 import { isSunmiHandheldMode } from '../../core/host/mode';
+import { editorDialog, editorForm, isEditorOpen } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
-import { editorDialog, editorForm, isEditorOpen, isPhoneLayout } from '../dialog';
+import { isPhoneLayout } from '../../ui/phone-layout';
 import { selectForOverwriting } from '../numbers/overwrite';
 import { deferSunmiInitialPriceFocus } from '../opening/after-scan';
 import { schedulePosEditorMobileAlignment } from '../scrolling/keyboard';

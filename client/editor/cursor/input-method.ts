@@ -1,6 +1,5 @@
-import { isWindowsProductClient } from '../../core/host/mode';
-import { isAndroidApp } from '../../ui/app-host';
-import { isEditorOpen } from '../dialog';
+import { isAndroidApp, isWindowsProductClient } from '../../core/host/mode';
+import { isEditorOpen } from '../../core/navigation/product-editor';
 import {
   disarmPosEditorNumericOverwrite,
   isArmed,

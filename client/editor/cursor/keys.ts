@@ -1,8 +1,8 @@
-import { $ } from '../../core/dom';
-import { supplierDialogOpen } from '../../core/page-helpers';
+import { $, supplierDialogOpen } from '../../core/dom';
+import { isEditorOpen } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
-import { isEditorOpen, isPhoneLayout } from '../dialog';
+import { isPhoneLayout } from '../../ui/phone-layout';
 import { editorCursor, isNextStep, isPosEditorPrimaryStep, isStepField } from '../form/focus-order';
 import { disarmPosEditorNumericOverwrite, selectForOverwriting } from '../numbers/overwrite';
 import { capturePosEditorStepScroll, stepScroll } from '../scrolling/guard';

@@ -1,6 +1,6 @@
+import { isAndroidApp } from '../../core/host/mode';
 import { services } from '../../core/services';
-import { isAndroidApp } from '../../ui/app-host';
-import { isPhoneLayout } from '../dialog';
+import { isPhoneLayout } from '../../ui/phone-layout';
 import { isPosEditorPrimaryStep, posEditorFocusableFields, posEditorUsesVisualOrder } from '../form/focus-order';
 import { uppercasePosProductName } from '../form/name-preview';
 import {

@@ -130,13 +130,14 @@ function preparedSave(
       return isAnswered;
     },
     markFailed,
-    execute: async () => {
+    execute: async (signal) => {
       if (!isAnswered) throw new Error('已取消保存');
       try {
         const reply = await services.api<PosProductEditorSaveReply>(request.url, {
           method: request.method,
           headers: { 'Content-Type': 'application/json' },
           body: JSON.stringify(request.body),
+          signal,
           productSaveScopeKey: scope,
           preserveDatabaseSessionOnForbidden: true,
         });

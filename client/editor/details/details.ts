@@ -1,11 +1,9 @@
 import { editorPaths, type PosProduct, type PosProductEditorDetails, productParts } from '../../../contract/editor';
 import type { PosProductEditorSaveReply } from '../../../contract/saving';
 import { $ } from '../../core/dom';
+import { editorField, editorForm, setEditorStatus } from '../../core/navigation/product-editor';
 import { errorStatus } from '../../core/requests/error';
 import { type CurrencyTest, services } from '../../core/services';
-import { editorForm } from '../dialog';
-import { editorField } from '../field';
-import { setEditorStatus } from '../opening/modes';
 import type { DetailsOpenOptions, UnverifiedDetails } from '../services';
 import { startInventoryReasons, validateInventoryReason } from '../stock/reasons';
 import { formatStock } from '../stock/rules';

@@ -1,5 +1,5 @@
 import { $ } from '../../core/dom';
-import { editorDialog, editorForm } from '../dialog';
+import { editorDialog, editorForm } from '../../core/navigation/product-editor';
 import { changeField, decimalTextOf, reasonField, refreshInventoryReasons } from '../stock/reasons';
 import { formatStock } from '../stock/rules';
 import { hasEditableStock, shown } from './shown';
@@ -59,8 +59,12 @@ export function refreshDetailFields(): void {
   allow(supplierField(), !busy && mayNameSupplier);
   allow($('#posEditorSupplierMode'), !busy && mayNameSupplier);
   allow(chineseNameField(), !busy && isSettled && (isNew || (detail !== null && isCurrent && mayNameChinese)));
-  allow(changeField(), !busy && isSettled && (isNew || (hasEditableStock(shown) && isCurrent)));
-  allow(reasonField(), !busy && isSettled && (isNew || (form.mode === 'edit' && form.productLoaded === 'true')));
+  const hasNoStockYet = isNew && !form.createdBarcode;
+  allow(changeField(), !busy && isSettled && (hasNoStockYet || (hasEditableStock(shown) && isCurrent)));
+  allow(
+    reasonField(),
+    !busy && isSettled && (hasNoStockYet || (form.mode === 'edit' && form.productLoaded === 'true')),
+  );
   refreshInventoryReasons();
 }
 

@@ -1,5 +1,5 @@
 import { $ } from '../../core/dom';
-import { isAndroidInquiryClient } from '../../core/host/mode';
+import { isAndroidInquiryClient, isWindowsProductClient } from '../../core/host/mode';
 import type { EditorMode } from '../services';
 
 /** Where the cells of the form stand. It is also the order in which wrong fields are named. */
@@ -31,7 +31,7 @@ const desktopCreate: Columns = {
 const phoneCreate: Columns = { main: standard.main, details: ['short_name', 'additional_info', ...stock] };
 
 function columnsFor(mode: EditorMode): Columns {
-  if (mode !== 'create' || document.documentElement.classList.contains('windows-product-client')) return standard;
+  if (mode !== 'create' || isWindowsProductClient()) return standard;
   return isAndroidInquiryClient() ? phoneCreate : desktopCreate;
 }
 

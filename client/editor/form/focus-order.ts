@@ -1,4 +1,4 @@
-import { editorDialog, editorForm } from '../dialog';
+import { editorDialog, editorForm } from '../../core/navigation/product-editor';
 import { inReadingOrder } from './focus-order-rows';
 
 /** The way that Enter takes through the editor's fields. */

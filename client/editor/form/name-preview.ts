@@ -1,6 +1,6 @@
 import { $ } from '../../core/dom';
-import { isAndroidApp } from '../../ui/app-host';
-import { editorForm } from '../dialog';
+import { isAndroidApp } from '../../core/host/mode';
+import { editorForm } from '../../core/navigation/product-editor';
 
 /** The product's name as it is printed: in capitals, and on one line for a new product. */
 

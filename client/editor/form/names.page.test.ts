@@ -1,10 +1,10 @@
 import { afterEach, expect, test } from 'vitest';
 import type { PosProductMetadata } from '../../../contract/editor';
 import type { PosProductFields } from '../../../contract/saving';
-import type { AndroidBridge } from '../../core/host/bridges';
+import { editorForm } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
+import { pretendHost } from '../../ui/page-under-test';
 import { fillPosProductSelects } from '../choices/fill-selects';
-import { editorForm } from '../field';
 import { field, metadata, openForm } from '../form-under-test';
 import type { EditorMode } from '../services';
 
@@ -63,10 +63,7 @@ test('a new legacy product is saved without a note that its database can not tak
 const cells = (column: string): (string | undefined)[] =>
   [...document.querySelectorAll<HTMLElement>(`${column} > *`)].map(({ dataset, id }) => dataset.posField ?? id);
 
-afterEach(() => {
-  delete window.VarnoAndroid;
-  document.documentElement.className = '';
-});
+afterEach(() => pretendHost());
 
 test('who creates a product at a desk has its short name among the names', () => {
   open();
@@ -86,12 +83,10 @@ test('who creates a product at a desk has its short name among the names', () =>
     'price_tools',
   ]);
   expect(cells('#posEditorAdvancedFields').slice(0, 2)).toEqual(['additional_info', 'short_name']);
-  document.documentElement.className = 'windows-product-client';
+  pretendHost('VarnoWindows/2.0');
   services.arrangePosEditorFields('create');
   expect(cells('#posEditorAdvancedFields').slice(0, 2)).toEqual(['additional_info', 'short_name']);
-  document.documentElement.className = '';
-  const phone: Partial<AndroidBridge> = { getProductBackupStatus: () => '{}' };
-  Object.assign(window, { VarnoAndroid: phone });
+  pretendHost('VarnoAndroid/3.0');
   services.arrangePosEditorFields('create');
   expect(cells('#posEditorAdvancedFields').slice(0, 2)).toEqual(['short_name', 'additional_info']);
 });

@@ -1,6 +1,6 @@
 import { $ } from '../../core/dom';
-import { displayInquiryUpdateDate } from '../../core/page-helpers';
 import { provide } from '../../core/services';
+import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
 import { isProductUpdateOlderThanSixMonths } from './updated-at-age';
 
 /** When the product was last changed: an old price may be wrong by now. */

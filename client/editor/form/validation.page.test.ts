@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
+import { editorForm } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
 import { startDecimalFields } from '../../ui/numbers/decimal-handlers';
 import { element, pretendHost } from '../../ui/page-under-test';
-import { editorForm } from '../field';
 import { type FormUnderTest, field, fill, openForm } from '../form-under-test';
 
 const valid = { name: 'ARROZ', specification: '1', unit_code: 'kg', retail_price: '1230' };

@@ -1,8 +1,7 @@
+import { isAndroidApp } from '../../core/host/mode';
+import { editorField, setEditorStatus } from '../../core/navigation/product-editor';
 import { provide, services } from '../../core/services';
-import { isAndroidApp } from '../../ui/app-host';
 import { prefersReducedMotion } from '../../ui/motion/preference';
-import { editorField } from '../field';
-import { setEditorStatus } from '../opening/modes';
 import { optionalPriceMessage, retailPriceMessage, specificationMessage } from './validation-rules';
 
 /** Checks the form before it is saved, and leads the user to the first field that is wrong. */

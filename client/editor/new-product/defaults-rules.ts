@@ -1,4 +1,5 @@
-import type { EditorMode, NewProductDefaultsRules, NewProductDefaultsState } from '../services';
+import type { NewProductDefaultsRules, NewProductDefaultsState } from '../inner-services';
+import type { EditorMode } from '../services';
 
 /** The short name of a product, which receipts print, and what a new product gets without being asked. */
 

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { editorForm } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
 import { startDecimalFields } from '../../ui/numbers/decimal-handlers';
 import { element, pretendHost } from '../../ui/page-under-test';
-import { editorForm } from '../field';
 import { field, fill, metadata, openForm } from '../form-under-test';
 
 const categoryHint = () => element('#posCategoryDefaultHint').textContent;

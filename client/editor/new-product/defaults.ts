@@ -1,12 +1,12 @@
 import type { MetadataCategory } from '../../../contract/editor';
 import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
+import { isAndroidApp } from '../../core/host/mode';
+import { editorField, editorForm } from '../../core/navigation/product-editor';
 import { provide, services } from '../../core/services';
 import { state } from '../../core/state';
-import { isAndroidApp } from '../../ui/app-host';
 import { formatNumber } from '../../ui/numbers/argentine-numbers';
 import { currentUnits } from '../choices/unit-field';
-import { editorField, editorForm } from '../field';
 import type { EditorMode } from '../services';
 import { newProductDefaults } from './defaults-rules';
 

@@ -1,14 +1,14 @@
 import { holdCurrent } from '../../core/current';
 import { $, html, setHtml } from '../../core/dom';
 import { isAndroidOfflineProductLookup, isWindowsFullCatalogMode } from '../../core/host/mode';
+import { editorDialog, editorField, editorForm, setEditorStatus } from '../../core/navigation/product-editor';
 import { provide, services } from '../../core/services';
 import { state } from '../../core/state';
+import { isPhoneLayout } from '../../ui/phone-layout';
 import { fillPosProductSelects } from '../choices/fill-selects';
-import { editorDialog, editorForm, isPhoneLayout } from '../dialog';
-import { editorField } from '../field';
 import { endEditorWork } from '../opening/close';
-import { setEditorStatus, setPosEditorDataReady, setPosEditorMode } from '../opening/modes';
-import { returnCursorToSearch } from '../opening/return-focus';
+import { setPosEditorDataReady, setPosEditorMode } from '../opening/modes';
+import { rememberShownInput } from '../opening/typed-input';
 
 async function openNewPosProduct(barcode: string): Promise<void> {
   const saving = window.VarnoProductBackgroundSave;
@@ -64,6 +64,7 @@ function clearForNewProduct(barcode: string, dialog: HTMLDialogElement, form: HT
   }
   setEditorStatus('正在读取分类和单位…');
   services.resetPosEditorStartPosition();
+  rememberShownInput();
   if (!dialog.open) dialog.showModal();
 
   void window.VarnoUsdPurchase?.load();
@@ -92,8 +93,6 @@ async function fillNewProduct(barcode: string, form: HTMLFormElement, isCurrent:
   services.focusInitialNewPosEditorName();
 }
 
-const promptKeys = '[data-new-product], [data-dismiss-new-product]';
-
 function showNewProductPrompt(barcode: string): void {
   services.rememberAndroidMissingProductPrompt(barcode);
   const status = $('#globalSearchStatus');
@@ -105,16 +104,10 @@ function showNewProductPrompt(barcode: string): void {
       <button class="key" type="button" data-dismiss-new-product>取消</button>
       <button class="key main" type="button" data-new-product="${barcode}">新建商品</button>`,
   );
-  // The search left the cursor nowhere: by keyboard the next Enter creates the product.
-  if (document.activeElement === document.body && !isPhoneLayout()) {
+  // By keyboard the next Enter creates the product; whoever types or scans on is back in the search box.
+  if (document.activeElement?.matches('body, #globalSearchInput') && !isPhoneLayout()) {
     status.querySelector<HTMLElement>('[data-new-product]')?.focus({ preventScroll: true });
   }
-}
-
-/** Whoever types or scans on instead of answering looks for the next code. */
-function leavePrompt({ target, key, ctrlKey, altKey, metaKey }: KeyboardEvent): void {
-  const isText = key.length === 1 && key !== ' ' && !ctrlKey && !altKey && !metaKey;
-  if (isText && target instanceof Element && target.matches(promptKeys)) returnCursorToSearch();
 }
 
 function answerPrompt({ target }: MouseEvent): void {
@@ -124,7 +117,7 @@ function answerPrompt({ target }: MouseEvent): void {
   else if (target.closest('[data-dismiss-new-product]')) {
     $('#globalSearchStatus')?.classList.add('hidden');
     services.rememberAndroidMissingProductPrompt('');
-    returnCursorToSearch();
+    services.returnCursorToSearch();
   }
 }
 
@@ -144,5 +137,4 @@ export function startNewProducts(): void {
   const barcode = editorField('barcode');
   barcode?.addEventListener('input', () => followBarcode(barcode));
   document.addEventListener('click', answerPrompt);
-  document.addEventListener('keydown', leavePrompt);
 }

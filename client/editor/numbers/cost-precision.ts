@@ -1,7 +1,7 @@
+import { isAndroidApp } from '../../core/host/mode';
+import { editorField, editorForm } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
-import { isAndroidApp } from '../../ui/app-host';
 import { parseNumber, round2 } from '../../ui/numbers/argentine-numbers';
-import { editorField, editorForm } from '../field';
 
 /** On the phone costs are read, shown and saved to the cent, in the editor as where many prices are changed. */
 

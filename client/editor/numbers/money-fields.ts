@@ -1,5 +1,5 @@
+import { isAndroidApp } from '../../core/host/mode';
 import { provide, services } from '../../core/services';
-import { isAndroidApp } from '../../ui/app-host';
 import type { ArgentinaNumbers } from '../../ui/services';
 import { formatMoneyNumber, parseMoneyText } from './money-text';
 
@@ -90,6 +90,7 @@ export function startMoneyFields(): void {
     formatPosMoneyField,
     rawPosMoneyField,
   });
+  window.formatPosMoneyField = formatPosMoneyField;
   const fields = document.querySelectorAll<HTMLInputElement>('#posProductEditForm input[data-pos-money]:enabled');
   for (const field of fields) bindMoneyField(field);
 }

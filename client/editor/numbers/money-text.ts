@@ -1,10 +1,6 @@
-/** Money as people type it on the shop's computer, and as they read it. */
+import { quantity } from '../../ui/numbers/amounts';
 
-const pesos = new Intl.NumberFormat('es-AR', {
-  useGrouping: 'always',
-  maximumFractionDigits: 2,
-  signDisplay: 'negative',
-});
+/** Money as people type it on the shop's computer, and as they read it. */
 
 const groupedByPoints = /^-?\d{1,3}(?:\.\d{3})+$/;
 const commaDecimals = /^[^,]*,\d{0,2}$/;
@@ -27,5 +23,5 @@ export function parseMoneyText(typed: string): number | null {
 
 /** "1.234,5"; two decimals at most. */
 export function formatMoneyNumber(number: number): string {
-  return pesos.format(number);
+  return quantity(number, { atMost: 2 });
 }

@@ -1,5 +1,5 @@
+import { editorForm, isEditorOpen } from '../../core/navigation/product-editor';
 import { state } from '../../core/state';
-import { editorForm, isEditorOpen } from '../dialog';
 
 /** A terminal's scanner types what it reads: the cursor stays out of the price until it has finished. */
 

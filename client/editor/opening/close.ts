@@ -1,9 +1,10 @@
+import { $ } from '../../core/dom';
+import { isAndroidApp } from '../../core/host/mode';
+import { editorDialog } from '../../core/navigation/product-editor';
 import { provide, services } from '../../core/services';
 import { state } from '../../core/state';
-import { isAndroidApp } from '../../ui/app-host';
-import { editorDialog, isDesktopPosShortcutEnvironment } from '../dialog';
+import { isDesktopPosShortcutEnvironment } from '../surroundings';
 import { clearProductMarks, hidePosProductLoading, leaveEditorView, restoreSaveKeys } from './modes';
-import { returnCursorToSearch } from './return-focus';
 
 /** The read of the product being opened: it ends with the editor. */
 export const productRead: { controller: AbortController | null } = { controller: null };
@@ -60,7 +61,7 @@ function returnToInquiry(): void {
   services.finishAutoBarcodeCreation();
   void services.restoreInquiryAfterProductEditor();
   if (isAndroidApp()) window.VarnoAndroidInquiryFocus?.returned();
-  else returnCursorToSearch();
+  else services.returnCursorToSearch();
 }
 
 /** The browser may close a dialog by itself, without asking. */
@@ -72,7 +73,10 @@ function finishClosing(dialog: HTMLDialogElement): void {
   }
   const wasAnnounced = isAnnounced;
   isAnnounced = false;
-  if (!wasAnnounced && !dialog.open) services.closePosProductEditor();
+  if (wasAnnounced || dialog.open) return;
+  // What was typed is still in the fields.
+  if (services.hasTypedProductInput()) dialog.showModal();
+  void services.leavePosProductEditor();
 }
 
 /** Only the user's own key closes the editor where they have chosen another than Escape. */
@@ -80,7 +84,7 @@ function answerEscape(event: Event): void {
   if (event.target !== event.currentTarget) return;
   event.preventDefault();
   const { close } = services.currentPosShortcutSettings();
-  if (!isDesktopPosShortcutEnvironment() || !close || close === 'Escape') services.closePosProductEditor();
+  if (!isDesktopPosShortcutEnvironment() || !close || close === 'Escape') void services.leavePosProductEditor();
 }
 
 /** A press that began in a field and ended outside selects text. */
@@ -90,7 +94,7 @@ function closeByBackdrop(dialog: HTMLDialogElement): void {
     beganOutside = target === dialog;
   });
   dialog.addEventListener('click', ({ target }) => {
-    if (target === dialog && beganOutside) services.closePosProductEditor();
+    if (target === dialog && beganOutside) void services.leavePosProductEditor();
   });
 }
 
@@ -99,7 +103,6 @@ const closeKeys = [
   '#cancelPosProductEditor',
   '#cancelPosProductEditorDesktop',
   '[data-close-pos-editor]',
-  '[data-cancel-product-loading]',
 ].join();
 
 export function startClosingEditor(): void {
@@ -110,8 +113,9 @@ export function startClosingEditor(): void {
   const dialog = editorDialog();
   if (!dialog) return;
   for (const key of document.querySelectorAll(closeKeys)) {
-    key.addEventListener('click', () => services.closePosProductEditor());
+    key.addEventListener('click', () => void services.leavePosProductEditor());
   }
+  $('[data-cancel-product-loading]')?.addEventListener('click', () => services.cancelPosProductLoading());
   closeByBackdrop(dialog);
   dialog.addEventListener('cancel', answerEscape);
   dialog.addEventListener('close', () => finishClosing(dialog));

@@ -3,7 +3,7 @@ import { purchasePaths } from '../../../contract/purchase';
 import { isRecord } from '../../core/json-record';
 import { errorStatus } from '../../core/requests/error';
 import type { Services } from '../../core/services';
-import type { ProductEditorContext, SupplierChoices } from '../services';
+import type { ProductEditorContext, SupplierChoices } from '../inner-services';
 
 const keptMs = 60_000;
 const keptChoices = 20;

@@ -1,5 +1,6 @@
 import type { PosProduct } from '../../../contract/editor';
 import { $ } from '../../core/dom';
+import { editorField } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
 
 const fields = [
@@ -68,7 +69,7 @@ export function fillPosProductForm(form: HTMLFormElement, product: PosProduct): 
   const safeStock = control(form, 'safe_stock');
   if (safeStock && !product.safe_stock) safeStock.value = '';
   form.dataset.similarCodeSupported = String(Object.hasOwn(product, 'similar_code'));
-  const status = $<HTMLSelectElement>('#posProductEditForm [name="product_form"]');
+  const status = editorField<HTMLSelectElement>('product_form');
   if (status) status.value = product.product_form || 'NORMAL';
   fillNumbers(form, product);
   services.updatePosProductNamePreview();

@@ -1,11 +1,9 @@
 import { $ } from '../../core/dom';
-import { isAndroidInquiryClient } from '../../core/host/mode';
+import { isAndroidApp } from '../../core/host/mode';
+import { editorDialog, editorField, editorForm } from '../../core/navigation/product-editor';
 import { provide, services } from '../../core/services';
 import { state } from '../../core/state';
-import { isAndroidApp } from '../../ui/app-host';
 import { forgetCategoryBinding } from '../choices/category-binding';
-import { editorDialog, editorForm } from '../dialog';
-import { editorField } from '../field';
 import type { EditorMode } from '../services';
 import { cancelPriceFocusAfterScan } from './after-scan';
 
@@ -53,6 +51,11 @@ export function restoreSaveKeys(): void {
   else for (const label of document.querySelectorAll('#posProductEditor [data-save-label]')) label.textContent = '保存';
 }
 
+const labelTick = (): HTMLInputElement | null => $('#posPrintAfterSaveDesktop');
+
+/** Whether saves ask for a label: with a delivery's new prices they all do, so the tick isn't the product's. */
+let wantsLabels = false;
+
 const withoutLeadingZeros = (barcode: string): string => barcode.replace(/^0+(?=\d)/, '');
 
 function showSubject(mode: EditorMode, barcode: string): void {
@@ -69,6 +72,12 @@ function showSubject(mode: EditorMode, barcode: string): void {
   if (mode === 'create') services.resetPosSales();
 }
 
+/** Where the cells stand, for whoever places further ones among them. */
+export function arrangeForMode(form: HTMLFormElement, mode: EditorMode): void {
+  services.arrangePosEditorFields(mode);
+  form.dispatchEvent(new CustomEvent('poseditorlayoutchange', { bubbles: true }));
+}
+
 export function setPosEditorMode(mode: EditorMode, barcode: string): void {
   const form = editorForm();
   if (!form) return;
@@ -80,13 +89,14 @@ export function setPosEditorMode(mode: EditorMode, barcode: string): void {
   window.VarnoProductEditorContext?.reset();
   clearProductMarks();
   restoreSaveKeys();
+  const tick = labelTick();
+  if (tick) tick.checked = wantsLabels;
   form.dataset.mode = mode;
   const scanned = state.hardwareScannedBarcode;
   if (mode === 'edit' && scanned && withoutLeadingZeros(scanned) === withoutLeadingZeros(barcode)) {
     form.dataset.hardwareScan = 'true';
   }
-  services.arrangePosEditorFields(mode);
-  form.dispatchEvent(new CustomEvent('poseditorlayoutchange', { bubbles: true }));
+  arrangeForMode(form, mode);
   services.resetNewProductDefaults(mode);
   form.dataset.barcode = barcode;
   services.clearRetailEndingConfirmation();
@@ -112,7 +122,7 @@ export function setPosEditorDataReady(ready: boolean): void {
 export function showPosProductLoading(connectionMode = ''): void {
   const overlay = $('#posProductLoadingOverlay');
   if (!overlay) return;
-  const isFarAway = isAndroidInquiryClient() && connectionMode === 'remote';
+  const isFarAway = isAndroidApp() && connectionMode === 'remote';
   const texts = isFarAway
     ? ['正在从门店电脑读取商品…', '手机不在门店网络里，可能要多等几秒']
     : ['正在读取商品信息…', '请稍候，商品资料完整后会自动打开'];
@@ -132,11 +142,6 @@ export function hidePosProductLoading(): void {
   overlay.querySelector('[data-product-cache-preview]')?.remove();
 }
 
-export function setEditorStatus(text: string): void {
-  const status = $('#posEditorStatus');
-  if (status) status.textContent = text;
-}
-
 async function clearPosPromotion(): Promise<void> {
   const isConfirmed = await services.showVarnoConfirm({
     icon: '惠',
@@ -146,13 +151,18 @@ async function clearPosPromotion(): Promise<void> {
     cancelText: '取消',
   });
   if (!isConfirmed) return;
-  const quantity = editorField('promotion_start_quantity');
+  const [quantity, price] = [editorField('promotion_start_quantity'), editorField('promotion_price')];
   if (quantity) quantity.value = '0';
-  services.setPosMoneyField(editorField('promotion_price'), 0);
+  services.setPosMoneyField(price, 0);
+  for (const field of [quantity, price]) field?.dispatchEvent(new Event('change', { bubbles: true }));
   services.notice('促销已清除，保存商品后生效');
 }
 
 export function startEditorModes(): void {
   provide({ setPosEditorMode, setPosEditorDataReady, showPosProductLoading, hidePosProductLoading });
   $('#clearPosPromotion')?.addEventListener('click', () => void clearPosPromotion());
+  const tick = labelTick();
+  tick?.addEventListener('change', () => {
+    wantsLabels = tick.checked;
+  });
 }

@@ -5,12 +5,12 @@ import {
   isAndroidOfflineProductLookup,
   isWindowsFullCatalogMode,
 } from '../../core/host/mode';
-import { permissionRefusal } from '../../core/requests/refusals';
+import { editorDialog, editorForm, setEditorStatus } from '../../core/navigation/product-editor';
 import { currentUser } from '../../core/rights/scoped-identity';
 import { type CurrencyTest, provide, services } from '../../core/services';
+import { presentPlace, resourceOf } from '../../core/sessions/product-place';
 import { state } from '../../core/state';
 import { fillPosProductSelects } from '../choices/fill-selects';
-import { editorDialog, editorForm } from '../dialog';
 import type { EditorOpenOptions } from '../services';
 import { closeForWhatFollows, endEditorWork, productRead } from './close';
 import { fillPosProductForm, showPosProductFacts } from './fill-form';
@@ -18,12 +18,12 @@ import {
   clearProductMarks,
   hidePosProductLoading,
   restoreSaveKeys,
-  setEditorStatus,
   setPosEditorDataReady,
   setPosEditorMode,
   showPosProductLoading,
 } from './modes';
-import { lacksChoiceOf, outcomeOf, type ProductRead, readProduct, settle } from './reads';
+import { lacksChoiceOf, outcomeOf, type ProductRead, readProduct, readProductSales, settle } from './reads';
+import { rememberShownInput } from './typed-input';
 
 const overlayDelayMs = 120;
 const nothingToChoose = { categories: [], subcategories: [], units: [] };
@@ -39,7 +39,6 @@ interface Opening {
   wantsDollarsFirst: boolean;
 }
 
-const resourcePart = (): string => services.posProductMetadataCacheKey().split('|')[0] ?? '';
 const accountId = (): string => String(currentUser()?.id ?? '');
 
 async function openPosProductEditor(barcode: string, options: EditorOpenOptions = {}): Promise<boolean | undefined> {
@@ -90,12 +89,12 @@ function beginOpening(
   const isSame = holdCurrent(
     () => state.posProductLoadToken,
     () => state.posEditorOpenGeneration,
-    resourcePart,
-    accountId,
+    presentPlace,
   );
   const showsIt = (): boolean => form.dataset.mode === 'edit' && form.dataset.barcode === barcode;
   const isCurrent = (): boolean => isSame() && showsIt() && isWanted();
-  return { barcode, dialog, form, resourceId: resourcePart(), accountId: accountId(), isCurrent, wantsDollarsFirst };
+  const resourceId = resourceOf(services.posProductMetadataCacheKey());
+  return { barcode, dialog, form, resourceId, accountId: accountId(), isCurrent, wantsDollarsFirst };
 }
 
 async function runOpening(opening: Opening): Promise<boolean> {
@@ -146,6 +145,9 @@ function clearEditor({ barcode, dialog, form }: Opening): void {
 async function readAndShow(opening: Opening, signal: AbortSignal, hideOverlay: () => void): Promise<boolean> {
   const { barcode, form, isCurrent, resourceId } = opening;
   const isPhone = isAndroidFullCatalogMode();
+  // What is being saved belongs to what is shown: the next save must know its version.
+  await window.VarnoProductBackgroundSave?.whenSaved(barcode);
+  if (!isCurrent()) return false;
   const others = settle(readBesideProduct(barcode, isPhone));
   const read = await readProduct(barcode, { signal, resourceId, isCurrent });
   if (!isCurrent()) return false;
@@ -170,6 +172,7 @@ async function readAndShow(opening: Opening, signal: AbortSignal, hideOverlay: (
   if (!isCurrent()) return false;
 
   hideOverlay();
+  rememberShownInput();
   showEditor(opening, isPhone);
   if (isPhone) readForOpenPhoneEditor(opening, details);
   return true;
@@ -177,17 +180,9 @@ async function readAndShow(opening: Opening, signal: AbortSignal, hideOverlay: (
 
 /** On the phone the figures follow once the product is shown. */
 async function readBesideProduct(barcode: string, isPhone: boolean): Promise<PosProductMetadata> {
-  // Who may not see the sales changes products without them.
-  const maySeeSales = !permissionRefusal(
-    'view_sales',
-    services.selectedDatabaseResource(),
-    state.databaseConnection?.mode,
-  );
-  if (isPhone || !maySeeSales) return services.loadPosProductMetadata();
   const [metadata] = await Promise.all([
     services.loadPosProductMetadata(),
-    services.loadPosSales(barcode, { throwOnError: true }),
-    services.loadPosRecentSales(barcode, { throwOnError: true }),
+    isPhone ? undefined : readProductSales(barcode),
   ]);
   return metadata;
 }

@@ -4,7 +4,9 @@ import {
   type PosProductEditorDetails,
   type PosProductMetadata,
 } from '../../../contract/editor';
+import { permissionRefusal } from '../../core/requests/refusals';
 import { type CurrencyTest, services } from '../../core/services';
+import { state } from '../../core/state';
 import { StaleScopeError } from './context';
 
 /** What opening a product reads. */
@@ -38,6 +40,16 @@ async function readContext(barcode: string, { signal, resourceId, isCurrent }: R
     if (error instanceof StaleScopeError && !signal.aborted && isCurrent()) return load();
     throw error;
   }
+}
+
+/** Who may not see the sales changes products without them. */
+export async function readProductSales(barcode: string): Promise<void> {
+  const { mode } = state.databaseConnection ?? {};
+  if (permissionRefusal('view_sales', services.selectedDatabaseResource(), mode)) return;
+  await Promise.all([
+    services.loadPosSales(barcode, { throwOnError: true }),
+    services.loadPosRecentSales(barcode, { throwOnError: true }),
+  ]);
 }
 
 /** Keeps a failure for the moment when the outcome is needed. */

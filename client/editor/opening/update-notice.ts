@@ -3,10 +3,9 @@ import type { InquiryRow } from '../../../contract/inquiry';
 import { holdCurrent } from '../../core/current';
 import { databaseChangeEvent } from '../../core/host/change-stream';
 import { isRecord } from '../../core/json-record';
+import { editorForm, isEditorOpen, setEditorStatus } from '../../core/navigation/product-editor';
 import { provide, services } from '../../core/services';
 import { state } from '../../core/state';
-import { editorForm, isEditorOpen } from '../dialog';
-import { setEditorStatus } from './modes';
 
 /** A product that somebody changed on another device. */
 

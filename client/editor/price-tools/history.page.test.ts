@@ -33,7 +33,7 @@ test('earlier prices are read when somebody first looks, and folded to the last 
   expect(page.requests.map(({ path }) => path)).toEqual([`/api/pos-products/${barcode}/price-history`]);
   await page.requests[0]?.answer(entries(12));
   expect(lines()).toHaveLength(10);
-  expect(lines()[0]).toBe('售价 $ 1234.5 · 改价时间：05/03/2026, 12:30');
+  expect(lines()[0]).toBe('售价 $ 1.234,5 · 改价时间：2026-03-05\u00a0\u00a012:30');
   expect(lines()[1]).toMatch(/^售价 — ·/);
   press();
   expect(lines()).toHaveLength(1);

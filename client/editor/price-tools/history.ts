@@ -1,21 +1,13 @@
 import { editorPaths, type PriceHistory, productParts } from '../../../contract/editor';
 import { $ } from '../../core/dom';
 import type { CurrencyTest } from '../../core/services';
+import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
+import { storedDecimal } from '../../ui/numbers/stored-decimal';
 
 /** Earlier prices of the product in the editor. They are read once somebody wants to see them. */
 
 const mostEntries = 10;
 const loadingText = '正在读取以往售价…';
-
-const shopTime = new Intl.DateTimeFormat('es-AR', {
-  timeZone: 'America/Argentina/Buenos_Aires',
-  hourCycle: 'h23',
-  year: 'numeric',
-  month: '2-digit',
-  day: '2-digit',
-  hour: '2-digit',
-  minute: '2-digit',
-});
 
 let generation = 0;
 let pendingRead: (() => Promise<void>) | null = null;
@@ -80,17 +72,15 @@ function linesOf({ history, history_supported }: PriceHistory): string[] {
   }
   return entries
     .slice(0, mostEntries)
-    .map(({ retail_price: price, changed_at }) => `售价 ${shownPrice(price)} · 改价时间：${shownTime(changed_at)}`);
+    .map(
+      ({ retail_price: price, changed_at }) =>
+        `售价 ${shownPrice(price)} · 改价时间：${displayInquiryUpdateDate(changed_at)}`,
+    );
 }
 
 /** With all its decimals. */
 function shownPrice(price: number | null | undefined): string {
-  return price === null || price === undefined ? '—' : `$ ${window.VarnoStoredDecimal?.(price) ?? price}`;
-}
-
-function shownTime(value: unknown): string {
-  const time = new Date(String(value ?? ''));
-  return Number.isNaN(time.getTime()) ? '未知' : shopTime.format(time);
+  return price === null || price === undefined ? '—' : `$ ${storedDecimal(price)}`;
 }
 
 /** Closed, the panel keeps the last change in sight. */

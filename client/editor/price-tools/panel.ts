@@ -1,6 +1,6 @@
 import { $ } from '../../core/dom';
+import { editorDialog, editorForm } from '../../core/navigation/product-editor';
 import { provide, services } from '../../core/services';
-import { editorDialog, editorForm } from '../dialog';
 import { loadEditorReferencePrice } from './reference-price';
 
 /** The two panels under the retail price. At most one of them is open. */

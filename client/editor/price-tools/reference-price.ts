@@ -2,8 +2,9 @@ import { editorPaths, type ReferencePrice } from '../../../contract/editor';
 import { connectionErrorText } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
 import { $, html, type Markup, setHtml } from '../../core/dom';
-import { displayInquiryUpdateDate, money } from '../../core/page-helpers';
 import { provide, services } from '../../core/services';
+import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
+import { money } from '../../ui/numbers/amounts';
 import { currentPosEditorBarcode } from '../shown-product';
 import { barcodeProblem, isUnknownProduct, noReference, referenceStatus } from './reference-price-texts';
 

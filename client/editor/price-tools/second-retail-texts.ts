@@ -1,8 +1,4 @@
-const rate = new Intl.NumberFormat('es-AR', {
-  useGrouping: 'always',
-  minimumFractionDigits: 2,
-  maximumFractionDigits: 4,
-});
+import { quantity } from '../../ui/numbers/amounts';
 
 /** "2024-03-05T10:00" as 2024/03/05. */
 export function displaySecondRetailDate(value: unknown): string {
@@ -12,7 +8,9 @@ export function displaySecondRetailDate(value: unknown): string {
 }
 
 export function displaySecondRetailRate(value: unknown): string {
-  return typeof value === 'number' && Number.isFinite(value) ? `$ ${rate.format(value)} / 美元` : '—';
+  return typeof value === 'number' && Number.isFinite(value)
+    ? `$ ${quantity(value, { atLeast: 2, atMost: 4 })} / 美元`
+    : '—';
 }
 
 export function displaySecondRetailUsd(value: unknown): string {

@@ -1,9 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { editorForm } from '../../core/navigation/product-editor';
 import type { ApiOptions } from '../../core/services';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { element } from '../../ui/page-under-test';
-import { editorForm } from '../field';
 import { openForm } from '../form-under-test';
 
 const reply = {

@@ -2,10 +2,10 @@ import { type ExchangeRatePrice, editorPaths, productParts } from '../../../cont
 import { connectionErrorText } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
 import { $, html, setHtml } from '../../core/dom';
-import { money } from '../../core/page-helpers';
+import { editorForm } from '../../core/navigation/product-editor';
 import { provide, services } from '../../core/services';
 import { state } from '../../core/state';
-import { editorForm } from '../field';
+import { money } from '../../ui/numbers/amounts';
 import {
   displaySecondRetailChange,
   displaySecondRetailDate,

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { element, nextFrame } from '../../ui/page-under-test';
@@ -31,6 +32,17 @@ test('an odd price is saved at the second press, and asked about again once it w
   expect(save()).toBe(true);
   fill('retail_price', '1239');
   expect([save(), warning().textContent, warning().matches('.hidden')]).toEqual([false, '', true]);
+});
+
+test('a price is judged once it has been typed, not at its first digit', async () => {
+  openForm();
+  fill('cost_price', '1000');
+  field('retail_price').focus();
+  await userEvent.keyboard('1');
+  expect(warning().textContent).toBe('');
+  await userEvent.keyboard('29');
+  field('retail_price').blur();
+  expect(warning().textContent).toContain('低于成本价');
 });
 
 test('whoever switches the check off is no longer asked; other accounts are', () => {

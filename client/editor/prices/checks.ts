@@ -1,10 +1,9 @@
 import { $ } from '../../core/dom';
-import { money } from '../../core/page-helpers';
+import { editorField, editorForm, setEditorStatus } from '../../core/navigation/product-editor';
 import { provide, services } from '../../core/services';
 import { readText, writeText } from '../../core/storage';
-import { editorAccountKey } from '../dialog';
-import { editorField, editorForm } from '../field';
-import { setEditorStatus } from '../opening/modes';
+import { money } from '../../ui/numbers/amounts';
+import { editorAccountKey } from '../surroundings';
 import {
   retailEndingConfirmationValue,
   retailPriceBelowCost,
@@ -39,9 +38,18 @@ function syncRetailEndingConfirmation(): void {
   followSwitch();
 }
 
+/** Half a price is nearly always below cost: a field is judged once it is left. */
+let typedIn: EventTarget | null = null;
+
+function finishTyping(): void {
+  if (!typedIn) return;
+  typedIn = null;
+  services.updatePosRetailPriceWarning();
+}
+
 function updatePosRetailPriceWarning(): void {
   const line = $('#posRetailPriceWarning');
-  if (!line) return;
+  if (!line || (typedIn && typedIn === document.activeElement)) return;
   const text = retailEndingConfirmationEnabled()
     ? retailPriceWarningText(
         services.getPosMoneyNumber(editorField('retail_price')),
@@ -65,6 +73,7 @@ function focusRetailPriceForConfirmation(): void {
 }
 
 function blockSaveForRetailEndingConfirmation(retail: number | null, cost: number | null): boolean {
+  typedIn = null;
   services.updatePosRetailPriceWarning();
   const form = editorForm();
   if (!form || !retailEndingConfirmationEnabled() || !retailPriceNeedsValidation(retail, cost)) {
@@ -121,6 +130,10 @@ export function startRetailPriceChecks(): void {
     event.stopPropagation();
     openPosRetailEndingHelp();
   });
+  const form = editorForm();
+  // Before the fields themselves hear of it: other prices may follow from this one at once.
+  form?.addEventListener('input', ({ target }) => (typedIn = target), true);
+  form?.addEventListener('focusout', finishTyping);
   editorField('retail_price')?.addEventListener('input', () => {
     services.clearRetailEndingConfirmation();
     services.updatePosRetailPriceWarning();

@@ -1,9 +1,9 @@
 import { afterEach, expect, test } from 'vitest';
+import { editorForm } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
 import type { UsdPurchase } from '../../purchase/services';
 import { startDecimalFields } from '../../ui/numbers/decimal-handlers';
 import { nextFrame, pretendHost } from '../../ui/page-under-test';
-import { editorForm } from '../field';
 import { field, fill, openForm } from '../form-under-test';
 
 const shown = (...names: string[]): string[] => names.map((name) => field(name).value);

@@ -1,18 +1,12 @@
+import { isNativeApp } from '../../core/host/mode';
+import { editorField, editorForm } from '../../core/navigation/product-editor';
+import { linkedPrice } from '../../core/prices/carton';
+import { afterTaxPrice, suggestedPrice, toCents, toTensButSmallToCents } from '../../core/prices/from-cost';
+import { afterTaxRounding } from '../../core/prices/host-rounding';
 import { provide, services } from '../../core/services';
-import { isAndroidApp, isWindowsShell } from '../../ui/app-host';
 import { formatNumber } from '../../ui/numbers/argentine-numbers';
-import { editorField, editorForm } from '../field';
-import { afterTaxPrice, linkedPrice, suggestedRetailPrice } from './derived-rules';
 
 /** 税后价 and 建议售价 follow from cost, fees and profit; carton price and cost from each other. */
-
-/** The phone app and the desktop shell reckon in cents, a browser in whole pesos. */
-const reckonsInCents = (): boolean => isAndroidApp() || isWindowsShell();
-
-function toCents(amount: number): number {
-  const numbers = window.VarnoArgentinaNumbers;
-  return numbers ? numbers.round2(amount) : Math.round((amount + Number.EPSILON) * 100) / 100;
-}
 
 function posEditorCostForCalculation(): number | null {
   const dollars = window.VarnoUsdPurchase;
@@ -25,18 +19,14 @@ function numberOf(name: string): number {
   return text ? services.posEditorNumber(text) : 0;
 }
 
-function showPrice(name: string, price: number): void {
-  services.setPosMoneyField(editorField(name), Number.isFinite(price) ? price : null);
-}
-
 function updatePosCalculatedPrices(): void {
   const cost = services.posEditorCostForCalculation() || 0;
-  const inCents = reckonsInCents();
-  const afterTax = afterTaxPrice(cost, numberOf('total_fee_percent'), inCents ? toCents : Math.round);
+  const afterTax = afterTaxPrice(cost, numberOf('total_fee_percent'), afterTaxRounding());
   const output = editorField('after_tax_price');
-  if (inCents && output) output.value = formatNumber(afterTax);
-  else showPrice('after_tax_price', afterTax);
-  showPrice('suggested_retail_price', suggestedRetailPrice(afterTax, numberOf('profit_percent'), toCents));
+  if (isNativeApp() && output) output.value = formatNumber(afterTax);
+  else services.setPosMoneyField(output, afterTax);
+  const suggested = suggestedPrice(afterTax, numberOf('profit_percent'), toTensButSmallToCents);
+  services.setPosMoneyField(editorField('suggested_retail_price'), suggested);
   services.updatePosRetailPriceWarning();
 }
 
@@ -51,7 +41,7 @@ function updatePosCartonPrices(changed: 'cost_price' | 'carton_price' | 'carton_
     quantity: numberOf('carton_quantity'),
   });
   if (linked) {
-    services.setPosMoneyField(editorField(linked.name), reckonsInCents() ? toCents(linked.price) : linked.price);
+    services.setPosMoneyField(editorField(linked.name), isNativeApp() ? toCents(linked.price) : linked.price);
   }
   services.updatePosCalculatedPrices();
 }

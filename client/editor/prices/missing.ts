@@ -1,7 +1,7 @@
-import { isAndroidApp } from '../../ui/app-host';
+import { isAndroidApp } from '../../core/host/mode';
+import { editorField, editorForm } from '../../core/navigation/product-editor';
+import { afterTaxPrice, suggestedPrice, toCents, toTensButSmallToCents } from '../../core/prices/from-cost';
 import type { ArgentinaNumbers } from '../../ui/services';
-import { editorField, editorForm } from '../field';
-import { afterTaxPrice, suggestedRetailPrice } from './derived-rules';
 
 /** Products from older programs have no 税后价 and 建议售价: the phone works them out when such a product opens. */
 
@@ -16,7 +16,7 @@ function shownAfterTax(output: HTMLInputElement, cost: number, numbers: Argentin
   if (fee === null) return null;
   const shown = numbers.parse(output.value);
   if (shown) return shown;
-  const price = afterTaxPrice(cost, fee, numbers.round2);
+  const price = afterTaxPrice(cost, fee, toCents);
   output.value = numbers.format(price);
   return price;
 }
@@ -34,7 +34,7 @@ function fillMissingPrices(form: HTMLFormElement): void {
   const afterTax = cost && cost > 0 ? shownAfterTax(afterTaxField, cost, numbers) : null;
   if (afterTax === null || numbers.parse(suggestedField.value)) return;
   const profit = percentOf('profit_percent', numbers);
-  if (profit !== null) suggestedField.value = numbers.format(suggestedRetailPrice(afterTax, profit, numbers.round2));
+  if (profit !== null) suggestedField.value = numbers.format(suggestedPrice(afterTax, profit, toTensButSmallToCents));
 }
 
 export function startMissingPrices(): void {

@@ -1,5 +1,5 @@
 import type { PromotionRule } from '../../../contract/promotions';
-import { money } from '../../core/page-helpers';
+import { money } from '../../ui/numbers/amounts';
 import { storedDecimal } from '../../ui/numbers/stored-decimal';
 
 /** What the editor says of an offer, and the arithmetic behind it. */

@@ -1,8 +1,8 @@
 import { type PromotionDirectory, type PromotionRule, promotionPaths } from '../../../contract/promotions';
 import { holdCurrent } from '../../core/current';
 import { $, html, type Markup, setHtml } from '../../core/dom';
+import { editorDialog } from '../../core/navigation/product-editor';
 import { provide, services } from '../../core/services';
-import { editorDialog } from '../dialog';
 import type { EditorMode } from '../services';
 import { currentPosEditorBarcode } from '../shown-product';
 import { kindOf, localIsoDate, periodOf, termsOf } from './summary-rules';

@@ -1,15 +1,14 @@
 import { $ } from '../../core/dom';
 import { buenosAiresTime } from '../../ui/dates/buenos-aires-time';
+import { quantity } from '../../ui/numbers/amounts';
 
 /** The sales figures of the editor: how they are written, and what stands there without one. */
 
 export const promptWord = '点击查询';
 const failureWord = '未读到';
 
-const quantities = new Intl.NumberFormat('es-AR', { useGrouping: 'always', maximumFractionDigits: 3 });
-
 export const posQuantityFormatter = {
-  format: (quantity: number): string => window.VarnoArgentinaNumbers?.format(quantity) ?? quantities.format(quantity),
+  format: (sold: number): string => window.VarnoArgentinaNumbers?.format(sold) ?? quantity(sold),
 };
 
 /** The shop's today. */

@@ -1,7 +1,7 @@
 import { $ } from '../../core/dom';
+import { isAndroidApp } from '../../core/host/mode';
 import { state } from '../../core/state';
 import { readText } from '../../core/storage';
-import { isAndroidApp } from '../../ui/app-host';
 import { forgetChosenRange, promptWord, setPosSalesReadState, tellSalesStatus } from './figures';
 import { resetPosRecentSales } from './recent-panel';
 

@@ -1,9 +1,9 @@
 import { $ } from '../../core/dom';
+import { editorDialog, editorForm } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
-import { editorDialog, editorForm } from '../dialog';
+import type { PosRecentSaleReturn } from '../inner-services';
 import { closeForWhatFollows } from '../opening/close';
-import type { PosRecentSaleReturn } from '../services';
 import { currentPosEditorBarcode, posRecentSalesOrderScope } from '../shown-product';
 import { forgetRecentSalesReturn, labelWayBack, recentSalesPanel } from './recent-panel';
 import { namesDocument } from './recent-rules';

@@ -3,11 +3,11 @@ import { connectionErrorText } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
 import { isAndroidInquiryClient } from '../../core/host/mode';
+import { isEditorOpen } from '../../core/navigation/product-editor';
 import { type CurrencyTest, provide, services } from '../../core/services';
 import { state } from '../../core/state';
-import { isEditorOpen } from '../dialog';
+import type { PosSalesOptions } from '../inner-services';
 import { settle } from '../opening/reads';
-import type { PosSalesOptions } from '../services';
 import {
   currentPosEditorBarcode,
   holdsExistingProduct,

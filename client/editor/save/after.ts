@@ -1,10 +1,11 @@
 import type { PosProductSaveReply } from '../../../contract/saving';
 import { isAndroidFullCatalogMode, isWindowsFullCatalogMode } from '../../core/host/mode';
+import { isEditorOpen } from '../../core/navigation/product-editor';
+import { isPanelShown } from '../../core/navigation/shown-area';
 import { services } from '../../core/services';
 import { isPresentPlace } from '../../core/sessions/product-place';
 import { state } from '../../core/state';
-import { isEditorOpen } from '../dialog';
-import { isInquiryInView } from '../opening/return-focus';
+import { lastOpenDialog } from '../../ui/dialogs/open-dialogs';
 import { messageOf, type PreparedSave, type Saving } from './session';
 
 /** What follows once the database has answered. By then the editor may show another product. */
@@ -47,14 +48,15 @@ function showInInquiry(saving: Saving, reply: PosProductSaveReply, { draft, body
 /** Who has gone on to something else is told that the save arrived. */
 function isSeenInInquiry(barcode: string): boolean {
   const { marketSearchRows: rows } = state;
-  return isInquiryInView() && (rows.length === 0 || rows.some((row) => String(row.barcode) === barcode));
+  const isInView = isPanelShown('priceSearch') && !lastOpenDialog();
+  return isInView && (rows.length === 0 || rows.some((row) => String(row.barcode) === barcode));
 }
 
 function redrawInquiry(scope: string): void {
   if (!isPresentPlace(scope)) return;
   try {
     if (isWindowsFullCatalogMode()) services.applyWindowsFullMarketQuery();
-    else if (isAndroidFullCatalogMode()) services.applyAndroidCatalogQuery();
+    else if (isAndroidFullCatalogMode() && services.androidCatalogAvailable()) services.applyAndroidCatalogQuery();
     // A list without rows is being read: what comes has the product in it.
     else if (state.marketSearchRows.length > 0) services.renderMarketSearchRows();
   } catch (error) {

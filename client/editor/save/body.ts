@@ -2,20 +2,22 @@ import { type ProductForm, productForms } from '../../../contract/editor';
 import type { PosProductFields } from '../../../contract/saving';
 import { $ } from '../../core/dom';
 import { services } from '../../core/services';
+import { state } from '../../core/state';
 import { applyPosCategorySaveBinding } from '../choices/category-binding';
 import { decimalTextOf } from '../stock/reasons';
 
 /** What the form says of the product, as the database takes it. */
 export type ProductBody = Partial<PosProductFields> & { barcode?: string; expected_updated_at?: string | null };
 
-/** Left out where they are empty. */
-const optionalNumbers = [
+const quantities = [
   'total_fee_percent',
   'profit_percent',
   'safe_stock',
   'carton_quantity',
   'promotion_start_quantity',
 ] as const;
+const prices = ['cost_price', 'carton_price', 'promotion_price'] as const;
+type OptionalNumber = (typeof quantities)[number] | (typeof prices)[number];
 
 /** Null where they are empty. */
 const packing = [
@@ -75,16 +77,25 @@ export function productBodyOf(form: HTMLFormElement, { isCreate, barcode, printL
   return body;
 }
 
+/** Takes away what the product came with. No safe stock is shown for 0. */
+function isEmptied(form: HTMLFormElement, name: OptionalNumber): boolean {
+  const stored = state.onlineProductDraftBase?.product[name] ?? null;
+  const wasShown = name === 'safe_stock' ? Boolean(stored) : stored !== null;
+  return wasShown && form.dataset.mode === 'edit' && control(form, name)?.value.trim() === '';
+}
+
+function numberOf(form: HTMLFormElement, name: OptionalNumber): number | null {
+  if (name === 'cost_price') return services.posEditorCostForCalculation();
+  if (name === 'carton_price' || name === 'promotion_price') return services.getPosMoneyNumber(control(form, name));
+  const text = textOf(form, name);
+  return text ? services.posEditorNumber(text) : null;
+}
+
+/** A field that was empty and still is says nothing. */
 function addNumbers(form: HTMLFormElement, body: ProductBody): void {
-  const cost = services.posEditorCostForCalculation();
-  if (cost !== null) body.cost_price = cost;
-  for (const name of optionalNumbers) {
-    const text = textOf(form, name);
-    if (text) body[name] = services.posEditorNumber(text);
-  }
-  for (const name of ['carton_price', 'promotion_price'] as const) {
-    const amount = services.getPosMoneyNumber(control(form, name));
-    if (amount !== null) body[name] = amount;
+  for (const name of [...quantities, ...prices]) {
+    const number = numberOf(form, name);
+    if (number !== null || isEmptied(form, name)) body[name] = number;
   }
   for (const name of packing) {
     const field = control(form, name);

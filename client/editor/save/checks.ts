@@ -1,3 +1,4 @@
+import { editorField } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
 import { messageOf, refuseSave, type Saving } from './session';
 
@@ -32,7 +33,9 @@ export async function mayBeSaved(saving: Saving, button: Element | null): Promis
     refuseSave('商品资料还没有读完，请稍等再保存');
     return false;
   }
-  if (isCreate && !services.validateNewProductShortName()) return false;
+  // The short name follows from the name: while that is missing, the form asks for it.
+  const isNamed = editorField<HTMLTextAreaElement>('name')?.value.trim() !== '';
+  if (isCreate && isNamed && !services.validateNewProductShortName()) return false;
   try {
     await window.VarnoUsdPurchase?.beforeSave();
   } catch (error) {

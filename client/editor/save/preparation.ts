@@ -1,6 +1,6 @@
+import { setEditorStatus } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
 import { productPlace } from '../../core/sessions/product-place';
-import { setEditorStatus } from '../opening/modes';
 import type { PreparedEditorSave } from '../services';
 import { addFirstStock, FirstStockError, finishBody, type ProductBody, productBodyOf } from './body';
 import { markOfSave, newSaveId } from './id';
@@ -37,7 +37,7 @@ function addNeighbours(body: ProductBody): void {
   if (window.VarnoProductPhoto?.busy()) throw new Error('商品图片还在处理，请稍等再保存');
 }
 
-function followUpsOf({ isCreate }: Saving): CreatedFollowUps | null {
+export function followUpsOf({ isCreate }: Saving): CreatedFollowUps | null {
   const details = window.VarnoProductEditorDetails;
   if (!isCreate || !details) return null;
   return { netContent: details.newNetContentInput(), savePhoto: details.captureCreatedImageSave?.() ?? null };

@@ -1,19 +1,18 @@
+import { editingKeyOf, editorForm, setEditorStatus } from '../../core/navigation/product-editor';
 import { provide, services } from '../../core/services';
 import { state } from '../../core/state';
-import { editorForm } from '../dialog';
-import { setEditorStatus } from '../opening/modes';
 import { afterFailure, afterSuccess, type ClosedEditor, scanNext } from './after';
 import { mayBeSaved } from './checks';
-import { prepareSave } from './preparation';
-import { queueItemOf, sendProduct } from './sending';
-import { barcodeOf, beginSaving, messageOf, modeOf, type PreparedSave, refuseSave, type Saving } from './session';
+import { followUpsOf, prepareSave } from './preparation';
+import { queueItemOf, sendFollowUps, sendProduct } from './sending';
+import { beginSaving, messageOf, type PreparedSave, refuseSave, type Saving } from './session';
 
 /** A second press for the same product does nothing until the first one's save is settled. */
 async function savePosProduct(button: Element | null): Promise<unknown> {
   const form = editorForm();
   if (!form) return undefined;
   if (form.dataset.queuedCreatePreview === 'true') return services.submitQueuedProductCreate(button);
-  const key = `${modeOf(form)}:${barcodeOf(form)}`;
+  const key = editingKeyOf(form);
   state.posProductSavesInFlight ??= new Set();
   const inFlight = state.posProductSavesInFlight;
   if (inFlight.has(key)) {
@@ -46,13 +45,13 @@ async function performSavePosProduct(form: HTMLFormElement, button: Element | nu
 }
 
 /** The product was created, but its net content or its photo is still missing. */
-async function completeCreatedProduct({ form, scope }: Saving, barcode: string): Promise<void> {
-  const details = window.VarnoProductEditorDetails;
+async function completeCreatedProduct(saving: Saving, barcode: string): Promise<void> {
+  const { form, scope } = saving;
   state.posEditorSavePending = true;
   setEditorStatus('商品已新建，正在补存净含量和图片…');
   try {
-    await details?.saveCreatedNetContent(barcode, details.newNetContentInput(), scope);
-    await details?.captureCreatedImageSave?.()?.(barcode, scope);
+    const followUps = followUpsOf(saving);
+    if (followUps) await sendFollowUps(barcode, followUps, scope);
     delete form.dataset.createdBarcode;
     window.VarnoProductBackgroundSave?.settle();
     services.notice('商品已全部保存');

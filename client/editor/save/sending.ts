@@ -3,7 +3,8 @@ import type { PosProductSaveReply, PosProductSaveRequest } from '../../../contra
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import type { BackgroundSaveDraft, CapturedElement, EditorSaveQueueItem } from '../../saving/services';
-import type { PreparedSave, Saving } from './session';
+import { withinAnswerLimit } from './answer-limit';
+import type { CreatedFollowUps, PreparedSave, Saving } from './session';
 
 /** The requests of a save. They go out while the editor may already show another product. */
 
@@ -18,16 +19,20 @@ function requestOf({ isCreate, barcode }: Saving, { body, combined }: PreparedSa
 
 export async function sendProduct(saving: Saving, save: PreparedSave): Promise<PosProductSaveReply> {
   const { combined } = save;
+  services.releasePressedControl();
   try {
-    if (combined) return await combined.execute();
+    if (combined) return await withinAnswerLimit((signal) => combined.execute(signal));
     const { url, method, body } = requestOf(saving, save);
-    const reply = await services.api<PosProductSaveReply>(url, {
-      method,
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify(body),
-      productSaveScopeKey: saving.scope,
-      preserveDatabaseSessionOnForbidden: true,
-    });
+    const reply = await withinAnswerLimit((signal) =>
+      services.api<PosProductSaveReply>(url, {
+        method,
+        headers: { 'Content-Type': 'application/json' },
+        body: JSON.stringify(body),
+        signal,
+        productSaveScopeKey: saving.scope,
+        preserveDatabaseSessionOnForbidden: true,
+      }),
+    );
     if (saving.isCreate) await completeCreated(saving, save, reply.product);
     return reply;
   } finally {
@@ -39,11 +44,15 @@ export async function sendProduct(saving: Saving, save: PreparedSave): Promise<P
 async function completeCreated({ barcode, scope }: Saving, { draft, followUps }: PreparedSave, product?: PosProduct) {
   const created = String(product?.barcode ?? barcode);
   markCaptured(draft, created, product?.updated_at);
-  if (followUps?.netContent) {
-    await window.VarnoProductEditorDetails?.saveCreatedNetContent(created, followUps.netContent, scope);
-  }
-  await followUps?.savePhoto?.(created, scope);
+  if (followUps) await sendFollowUps(created, followUps, scope);
   markCaptured(draft, '');
+}
+
+export async function sendFollowUps(barcode: string, followUps: CreatedFollowUps, scope: string): Promise<void> {
+  const { netContent, savePhoto } = followUps;
+  const details = window.VarnoProductEditorDetails;
+  if (netContent) await withinAnswerLimit(async () => details?.saveCreatedNetContent(barcode, netContent, scope));
+  if (savePhoto) await withinAnswerLimit(() => savePhoto(barcode, scope));
 }
 
 function markCaptured({ nodes }: BackgroundSaveDraft, createdBarcode: string, version?: string): void {

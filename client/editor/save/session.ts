@@ -1,11 +1,11 @@
 import type { Id } from '../../../contract/values';
 import { holdCurrent } from '../../core/current';
+import { barcodeOf, isEditorOpen, modeOf, setEditorStatus } from '../../core/navigation/product-editor';
 import { type CurrencyTest, services } from '../../core/services';
 import { state } from '../../core/state';
 import type { BackgroundSaveDraft, EditorAction } from '../../saving/services';
-import { isDesktopPosShortcutEnvironment, isEditorOpen } from '../dialog';
-import { setEditorStatus } from '../opening/modes';
 import type { EditorMode, NetContentInput, PreparedEditorSave } from '../services';
+import { isDesktopPosShortcutEnvironment } from '../surroundings';
 import type { ProductBody } from './body';
 
 /** One press of a save key, from the checks until the database has answered. */
@@ -38,11 +38,6 @@ export interface PreparedSave {
   similarCode: string;
   usageScope: string;
 }
-
-export const barcodeOf = (form: HTMLFormElement): string =>
-  (form.dataset.barcode || form.querySelector<HTMLInputElement>('[name="barcode"]')?.value || '').trim();
-
-export const modeOf = (form: HTMLFormElement): EditorMode => (form.dataset.mode === 'create' ? 'create' : 'edit');
 
 function wantsLabel(button: Element | null): boolean {
   if (button instanceof HTMLElement && button.dataset.printLabel === 'true') return true;

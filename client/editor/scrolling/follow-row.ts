@@ -1,6 +1,6 @@
-import { isAndroidApp } from '../../ui/app-host';
+import { isAndroidApp } from '../../core/host/mode';
+import { editorDialog, editorForm } from '../../core/navigation/product-editor';
 import { prefersReducedMotion } from '../../ui/motion/preference';
-import { editorDialog, editorForm } from '../dialog';
 import { capturePosEditorStepScroll, type StepScrollGuard, stepScroll } from './guard';
 import { cancelPosEditorMobileAlignment } from './keyboard';
 import { distanceToFollow, visibleSpan } from './rules';

@@ -1,4 +1,4 @@
-import { editorDialog, editorForm } from '../dialog';
+import { editorDialog, editorForm } from '../../core/navigation/product-editor';
 
 export interface ScrollPosition {
   element: Element;

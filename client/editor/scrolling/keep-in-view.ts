@@ -1,4 +1,5 @@
-import { editorDialog, editorForm, isPhoneLayout } from '../dialog';
+import { editorDialog, editorForm } from '../../core/navigation/product-editor';
+import { isPhoneLayout } from '../../ui/phone-layout';
 import { editorCursor } from '../form/focus-order';
 import { followAndroidEditorRow, isAndroidEditorStepMotion } from './follow-row';
 import { capturePosEditorStepScroll, type ScrollPosition, type StepScrollGuard, stepScroll } from './guard';

@@ -1,4 +1,5 @@
-import { editorForm, isEditorOpen, isPhoneLayout } from '../dialog';
+import { editorForm, isEditorOpen } from '../../core/navigation/product-editor';
+import { isPhoneLayout } from '../../ui/phone-layout';
 import { betweenBars, scrollPosEditorStep, shownScreen } from './screen';
 
 /** Brings the first price above the phone's keyboard, once that has come to rest. */

@@ -1,6 +1,6 @@
 import { html, type Markup, rawHtml } from '../../core/dom';
+import type { EditorCellDefinition } from '../../editor-layout/services';
 import { icon } from '../../ui/look/icons';
-import type { EditorCellDefinition } from '../services';
 import { formatPosShortcut } from './keys';
 import { type PosShortcutDefinition, type PosShortcuts, posShortcutDefinitions } from './table';
 

@@ -1,6 +1,6 @@
 import { $, setHtml } from '../../core/dom';
 import { services } from '../../core/services';
-import { isDesktopPosShortcutEnvironment } from '../dialog';
+import { isDesktopPosShortcutEnvironment } from '../surroundings';
 import { currentPosHiddenCells } from './hidden-cells';
 import { applyPosShortcutSettings } from './hints';
 import { blockedPosShortcuts, formatPosShortcut, posShortcutFromEvent, validPosShortcut } from './keys';

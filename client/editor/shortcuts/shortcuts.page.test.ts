@@ -9,7 +9,7 @@ import shortcutSettings from './settings.html?raw';
 import { posShortcutStorageKey, writePosEditorPreferences } from './store';
 import { defaultPosShortcuts } from './table';
 
-const closePosProductEditor = vi.fn();
+const leavePosProductEditor = vi.fn(async () => true);
 const focused = (): string | null | undefined => document.activeElement?.getAttribute('name');
 const status = (): string => element('#posShortcutSettingsStatus').textContent;
 const capture = (action: string): HTMLInputElement => element(`[data-pos-shortcut-capture="${action}"]`);
@@ -27,7 +27,7 @@ const cells = [
 ];
 
 function open(answers: Partial<Services> = {}): FormUnderTest {
-  const shown = openForm('edit', { closePosProductEditor, ...answers });
+  const shown = openForm('edit', { leavePosProductEditor, ...answers });
   document.body.insertAdjacentHTML('beforeend', shortcutSettings);
   startEditorKeyboard();
   applyPosShortcutSettings();
@@ -38,7 +38,7 @@ beforeEach(async () => {
   localStorage.clear();
   pretendHost();
   await page.viewport(1280, 800);
-  closePosProductEditor.mockClear();
+  leavePosProductEditor.mockClear();
   const known = (list: unknown): string[] =>
     cells.map(({ key }) => key).filter((key) => Array.isArray(list) && list.includes(key));
   window.LumatraProductEditorVisibility = {
@@ -71,7 +71,7 @@ test('the keys work also when no field has the focus', async () => {
   await userEvent.keyboard('{Control>}q{/Control}');
   expect(element<HTMLInputElement>('#posPrintAfterSaveDesktop').checked).toBe(true);
   await userEvent.keyboard('{Escape}');
-  expect(closePosProductEditor).toHaveBeenCalledOnce();
+  expect(leavePosProductEditor).toHaveBeenCalledOnce();
 });
 
 test('Escape closes the list of units before it closes the editor', async () => {
@@ -80,7 +80,7 @@ test('Escape closes the list of units before it closes the editor', async () => 
   const list = element('#posUnitPickerMenu');
   expect(list.checkVisibility()).toBe(true);
   await userEvent.keyboard('{Escape}');
-  expect([list.checkVisibility(), closePosProductEditor.mock.calls]).toEqual([false, []]);
+  expect([list.checkVisibility(), leavePosProductEditor.mock.calls]).toEqual([false, []]);
 });
 
 test('closing with another key leaves nothing for Escape', async () => {
@@ -88,9 +88,9 @@ test('closing with another key leaves nothing for Escape', async () => {
   open();
   field('name').focus();
   await userEvent.keyboard('{Escape}{Escape}');
-  expect([element<HTMLDialogElement>('#posProductEditor').open, closePosProductEditor.mock.calls]).toEqual([true, []]);
+  expect([element<HTMLDialogElement>('#posProductEditor').open, leavePosProductEditor.mock.calls]).toEqual([true, []]);
   await userEvent.keyboard('{Alt>}x{/Alt}');
-  expect(closePosProductEditor).toHaveBeenCalledOnce();
+  expect(leavePosProductEditor).toHaveBeenCalledOnce();
 });
 
 test('a hidden cell leaves its key to the browser', async () => {
@@ -108,7 +108,7 @@ test('a question over the editor has the keys to itself', async () => {
   element('#posProductEditor').append(question);
   question.showModal();
   await userEvent.keyboard('{F9}{Escape}');
-  expect([focused(), question.open, closePosProductEditor.mock.calls]).toEqual([null, false, []]);
+  expect([focused(), question.open, leavePosProductEditor.mock.calls]).toEqual([null, false, []]);
 });
 
 test("a user's own keys are checked, shown beside what they do, and kept", async () => {
@@ -170,7 +170,7 @@ test('in the desktop shell a key does only what its button could do', async () =
   await userEvent.keyboard('{F12}');
   button.style.visibility = 'hidden';
   await userEvent.keyboard('{F12}{Escape}');
-  expect([save.mock.calls.length, closePosProductEditor.mock.calls.length]).toEqual([1, 1]);
+  expect([save.mock.calls.length, leavePosProductEditor.mock.calls.length]).toEqual([1, 1]);
 });
 
 test('in the desktop shell Escape gives up a product that is still being read', async () => {

@@ -1,12 +1,11 @@
-import { $ } from '../../core/dom';
+import { $, supplierDialogOpen } from '../../core/dom';
 import { isWindowsProductClient } from '../../core/host/mode';
-import { supplierDialogOpen } from '../../core/page-helpers';
+import { editorDialog, editorField, isEditorOpen } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
 import { lastOpenDialog } from '../../ui/dialogs/open-dialogs';
 import { isComposingKey } from '../cursor/keys';
-import { editorDialog, isDesktopPosShortcutEnvironment, isEditorOpen } from '../dialog';
-import { editorField } from '../field';
 import { selectForOverwriting } from '../numbers/overwrite';
+import { isDesktopPosShortcutEnvironment } from '../surroundings';
 import { currentPosHiddenCells } from './hidden-cells';
 import { posShortcutFromEvent } from './keys';
 import { currentPosShortcutSettings } from './store';
@@ -60,7 +59,7 @@ function togglePrinting(): void {
 
 function run({ key, field }: PosShortcutDefinition): void {
   if (field) focusPosEditorShortcut(field);
-  else if (key === 'close') services.closePosProductEditor();
+  else if (key === 'close') void services.leavePosProductEditor();
   else if (key === 'print') togglePrinting();
   else $<HTMLButtonElement>('#savePosProductDesktop')?.click();
 }

@@ -1,6 +1,6 @@
 import { state } from '../../core/state';
 import { readJson, writeJson } from '../../core/storage';
-import { editorAccountKey } from '../dialog';
+import { editorAccountKey } from '../surroundings';
 import { parsePosEditorPreferences, recordVersion } from './record';
 import type { PosShortcuts } from './table';
 

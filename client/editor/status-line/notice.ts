@@ -1,5 +1,5 @@
 import { $, whenParsed } from '../../core/dom';
-import { isAndroidApp } from '../../ui/app-host';
+import { isAndroidApp } from '../../core/host/mode';
 import { closeKey, markImportance, messageIn } from './box';
 import { startPhoneStatusNotice } from './phone';
 

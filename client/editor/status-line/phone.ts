@@ -1,7 +1,7 @@
 import { html, setHtml } from '../../core/dom';
+import { editorDialog } from '../../core/navigation/product-editor';
 import { followReducedMotion, prefersReducedMotion } from '../../ui/motion/preference';
 import type { ParticleRenderer } from '../../ui/services';
-import { editorDialog } from '../dialog';
 import { closeKey, markImportance, messageIn } from './box';
 import { pictureOf } from './picture';
 import { linesOf } from './texts';
@@ -34,7 +34,7 @@ class PhoneStatusNotice {
     this.#close.className = 'ui-toast-close pos-editor-status-close';
     setHtml(
       this.#close,
-      html`<svg class="pos-editor-status-ring" viewBox="0 0 36 36" aria-hidden="true" focusable="false">
+      html`<svg class="ui-toast-time-ring pos-editor-status-ring" viewBox="0 0 36 36" aria-hidden="true" focusable="false">
         <circle cx="18" cy="18" r="15.5" pathLength="100"/></svg><span aria-hidden="true">×</span>`,
     );
     this.#ring = this.#close.querySelector('circle');

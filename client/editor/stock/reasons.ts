@@ -1,5 +1,5 @@
 import { $, html, setHtml } from '../../core/dom';
-import { editorDialog, editorForm } from '../dialog';
+import { editorDialog, editorForm } from '../../core/navigation/product-editor';
 import { isSaleReason, reasonsFor } from './rules';
 
 /** Why the stock changes: typed, or taken from the usual reasons. */

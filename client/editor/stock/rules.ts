@@ -1,16 +1,15 @@
+import { quantity } from '../../ui/numbers/amounts';
+
 /** How stock is shown, and what a change of it may be. */
 
 const largestChange = 999_999_999;
 const decimalText = /^-?\d+(?:\.\d+)?$/;
-const stockFormat = new Intl.NumberFormat('es-AR', { maximumFractionDigits: 4, useGrouping: 'always' });
 
 /** "—" for anything but a number or a plain decimal text. */
 export function formatStock(value: unknown): string {
   const isNumber = typeof value === 'number' || (typeof value === 'string' && decimalText.test(value.trim()));
   const number = isNumber ? Number(value) : Number.NaN;
-  if (!Number.isFinite(number)) return '—';
-  // Without a minus for zero.
-  return stockFormat.format(number === 0 ? 0 : number);
+  return Number.isFinite(number) ? quantity(number, { atMost: 4 }) : '—';
 }
 
 /** The number of a change's text, 0 for none; throws with what is wrong with it. */

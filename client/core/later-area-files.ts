@@ -1,0 +1,11 @@
+/**
+ * Areas that the first screen does without, in the order in which they load once the page stands; whoever needs one
+ * sooner gets it first. Each begins with the `start` of its file, and everything in that file's folder loads with it,
+ * but for `pending.ts` and `state.ts`.
+ */
+export const laterAreas = {
+  'batch-prices': 'client/inquiry/batch-retail/start.ts',
+  team: 'client/team/start.ts',
+} as const;
+
+export type LaterArea = keyof typeof laterAreas;

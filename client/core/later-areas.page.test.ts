@@ -1,0 +1,43 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import '../sales/services';
+import { areaReady, provideLater } from './later-areas';
+import { provide, services } from './services';
+
+declare const __RELEASE_VERSION__: string;
+
+const load = vi.hoisted(() => vi.fn());
+vi.mock('./on-demand', () => ({ loadOnDemand: load }));
+
+const opened: string[] = [];
+const sales = {
+  release: __RELEASE_VERSION__,
+  start: () => provide({ loadSalesTarget: async (target) => void opened.push(target) }),
+};
+
+beforeEach(() => {
+  load.mockReset();
+  Object.assign(services, { scopedCapabilityRuntime: { apply: vi.fn() } });
+});
+
+test('a call loads the area and reaches it; after a failed load the next one tries again', async () => {
+  load.mockRejectedValueOnce(new TypeError('Failed to fetch dynamically imported module'));
+  load.mockResolvedValueOnce({ ...sales, release: '0' }).mockResolvedValue(sales);
+  provideLater('batch-prices', 'loadSalesTarget');
+  await expect(services.loadSalesTarget('documents')).rejects.toThrow(/^这项功能没有加载成功，请检查网络后再试。$/);
+  await expect(services.loadSalesTarget('documents')).rejects.toThrow('刷新页面');
+  await Promise.all([services.loadSalesTarget('documents'), services.loadSalesTarget('details')]);
+  expect(opened).toEqual(['documents', 'details']);
+  expect(load).toHaveBeenCalledTimes(3);
+});
+
+test('an area finds its markup in the page, and what the user may not see is hidden once it has started', async () => {
+  document.body.innerHTML = '<template data-area="team"><b id="staff"></b></template>';
+  const steps: string[] = [];
+  services.scopedCapabilityRuntime.apply = () => {
+    steps.push('hidden');
+    return null;
+  };
+  load.mockResolvedValue({ ...sales, start: () => steps.push(document.querySelector('#staff')?.id ?? 'missing') });
+  await areaReady('team');
+  expect(steps).toEqual(['staff', 'hidden']);
+});

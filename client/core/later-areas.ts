@@ -1,0 +1,76 @@
+import { type LaterArea, laterAreas } from './later-area-files';
+import { insertMarkup } from './later-markup';
+import { insertSettings } from './navigation/settings-pane';
+import { loadOnDemand } from './on-demand';
+import { type Services, services } from './services';
+
+declare const __RELEASE_VERSION__: string;
+
+interface AreaProgram {
+  start(): void;
+  /** Of the program that the file belongs to. */
+  release: string;
+}
+
+const notLoaded = '这项功能没有加载成功，请检查网络后再试。';
+const releaseChanged = '此页资源版本已变化，请保存工作后刷新页面。';
+const areas = new Map<LaterArea, Promise<void>>();
+
+/** Done when the area has started. After a load that failed, the next call tries again. */
+export function areaReady(area: LaterArea): Promise<void> {
+  const known = areas.get(area);
+  if (known) return known;
+  const program = loadProgram(area);
+  const ready = program.then(({ start }) => {
+    insertMarkup(area);
+    start();
+    // What came with it may not be for this user.
+    services.scopedCapabilityRuntime.apply();
+  });
+  areas.set(area, ready);
+  program.catch(() => areas.delete(area));
+  return ready;
+}
+
+async function loadProgram(area: LaterArea): Promise<AreaProgram> {
+  const program = await loadOnDemand<AreaProgram>(area).catch((cause: unknown) => {
+    throw new Error(notLoaded, { cause });
+  });
+  // Without a service worker the server gives an old page its newest file.
+  if (program.release !== __RELEASE_VERSION__) throw new Error(releaseChanged);
+  return program;
+}
+
+type Member = (...details: never[]) => unknown;
+/** Only those that promise an answer can wait for their area. */
+type PatientMember = {
+  [Name in keyof Services]: Services[Name] extends (...details: never[]) => Promise<unknown> ? Name : never;
+}[keyof Services];
+
+/** Until the area is there, these load it and then call its own members. */
+export function provideLater(area: LaterArea, ...names: PatientMember[]): void {
+  for (const name of names) {
+    const standIn = async (...details: never[]): Promise<unknown> => {
+      await areaReady(area);
+      const member: Member = services[name];
+      if (member === standIn) throw new Error(`${area} has no ${name}.`);
+      return member(...details);
+    };
+    Object.assign(services, { [name]: standIn });
+  }
+}
+
+const longestStartMs = 2000;
+const quiet = (): Promise<unknown> => new Promise((resolve) => (window.requestIdleCallback ?? setTimeout)(resolve));
+
+/** One after another, so that the page answers in between. */
+export async function loadLaterAreas(pageStands: Promise<void>): Promise<void> {
+  await Promise.race([pageStands, new Promise((waited) => setTimeout(waited, longestStartMs))]);
+  await quiet();
+  insertSettings();
+  for (const area of Object.keys(laterAreas) as LaterArea[]) {
+    await quiet();
+    // Who needs it tries again, and tells the user why it can't be loaded.
+    await areaReady(area).catch(() => {});
+  }
+}

@@ -1,0 +1,52 @@
+import { editorForm } from '../../core/navigation/product-editor';
+import { provide, services } from '../../core/services';
+import { isPosEditorNumericField } from '../numbers/overwrite';
+import { decimalTextOf } from '../stock/reasons';
+
+/** What the user has typed and chosen for the product on screen: it would be lost with the editor. */
+
+type Control = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
+/** These belong to the user's way of working and not to the product. */
+const beside = '[type="checkbox"], #posSalesPanel *';
+
+/** What stood in the fields when the user came to them, and which of them have been touched since. */
+let shown = new Map<Control, unknown>();
+let touched = new Set<Control>();
+
+const isControl = (element: unknown): element is Control =>
+  element instanceof HTMLInputElement || element instanceof HTMLSelectElement || element instanceof HTMLTextAreaElement;
+
+/** A price is the same whether it is being read or edited. */
+function meaningOf(control: Control): unknown {
+  if (!isPosEditorNumericField(control)) return control.value.trim();
+  if (control.matches('[data-pos-money]')) return services.getPosMoneyNumber(control);
+  const text = decimalTextOf(control);
+  return text && Number(text);
+}
+
+/** Called when the fields hold what the database has, before the user can change it. */
+export function rememberShownInput(): void {
+  const controls = [...(editorForm()?.elements ?? [])].filter(isControl).filter((control) => !control.matches(beside));
+  shown = new Map(controls.map((control) => [control, meaningOf(control)]));
+  touched = new Set();
+}
+
+export function captureShownInput(): () => void {
+  const captured = { shown, touched: new Set(touched) };
+  return () => {
+    shown = captured.shown;
+    touched = new Set(captured.touched);
+  };
+}
+
+const hasTypedProductInput = (): boolean =>
+  [...touched].some((control) => shown.has(control) && !Object.is(shown.get(control), meaningOf(control)));
+
+function follow({ target }: Event): void {
+  if (isControl(target)) touched.add(target);
+}
+
+export function startTypedInput(): void {
+  provide({ hasTypedProductInput });
+  for (const type of ['input', 'change']) editorForm()?.addEventListener(type, follow, true);
+}

@@ -23,17 +23,18 @@ export interface PosProduct {
   unit_code: string;
   unit: string;
   specification: number;
-  carton_quantity: number;
-  safe_stock: number;
-  promotion_start_quantity: number;
-  total_fee_percent: Percent;
-  profit_percent: Percent;
+  /** Like the other numbers that may be null: nobody has given one, which is not the same as 0. */
+  carton_quantity: number | null;
+  safe_stock: number | null;
+  promotion_start_quantity: number | null;
+  total_fee_percent: Percent | null;
+  profit_percent: Percent | null;
   retail_price: number;
-  cost_price: number;
-  carton_price: number;
-  promotion_price: number;
-  after_tax_price: number;
-  suggested_retail_price: number;
+  cost_price: number | null;
+  carton_price: number | null;
+  promotion_price: number | null;
+  after_tax_price: number | null;
+  suggested_retail_price: number | null;
   last_price: number;
   stock: number;
   product_form: ProductForm;

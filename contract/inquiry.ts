@@ -20,15 +20,15 @@ export interface InquiryRow {
   internal_code?: string;
   source_row?: number;
   retail_price?: number;
-  cost_price?: number;
+  cost_price?: number | null;
   original_price?: number;
-  after_tax_price?: number;
-  promotion_price?: number;
-  promotion_start_quantity?: number;
+  after_tax_price?: number | null;
+  promotion_price?: number | null;
+  promotion_start_quantity?: number | null;
   stock?: number;
   tax_rate?: Percent;
-  total_fee_percent?: Percent;
-  profit_percent?: Percent;
+  total_fee_percent?: Percent | null;
+  profit_percent?: Percent | null;
   promotion_info?: string;
   model?: string;
   origin?: string;
@@ -115,6 +115,8 @@ export interface RetailChange {
 
 /** All or nothing: one outdated product refuses the whole batch. */
 export interface BatchRetailRequest {
+  /** The same again gets the first answer again; older pages send none. */
+  request_id?: Id;
   items: RetailChange[];
 }
 

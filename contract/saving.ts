@@ -13,14 +13,15 @@ export interface PosProductFields {
   unit_code: string;
   specification: number;
   retail_price: number;
-  cost_price?: number;
-  carton_price?: number;
-  promotion_price?: number;
-  total_fee_percent?: Percent;
-  profit_percent?: Percent;
-  safe_stock?: number;
-  carton_quantity?: number;
-  promotion_start_quantity?: number;
+  /** Like the other numbers that may be null: null takes away what was there. */
+  cost_price?: number | null;
+  carton_price?: number | null;
+  promotion_price?: number | null;
+  total_fee_percent?: Percent | null;
+  profit_percent?: Percent | null;
+  safe_stock?: number | null;
+  carton_quantity?: number | null;
+  promotion_start_quantity?: number | null;
   product_form?: ProductForm;
   similar_code?: string;
   legacy_note?: string;

@@ -1,10 +1,11 @@
 /**
- * Stands in for the phone app in a desktop browser and in tests: `npm start -- --host android` loads it before the
+ * Stands in for the phone app in a desktop browser and in tests: `npm start -- --host android` puts it before the
  * page's own scripts. Whatever the app keeps in its files lies in the browser's storage, so a reload tests recovery.
  */
 import { openAndroidBridge, showTextZoom } from './android-bridge';
 import { androidUserAgent, isSunmi, pretendUserAgent } from './device';
 import { openIdentityPort } from './identity';
+import { keepPages } from './kept-pages';
 import { openPrinterPort } from './printers';
 import { openReceiptPort } from './receipt-printer';
 
@@ -14,4 +15,5 @@ window.VarnoNative = openIdentityPort();
 window.VarnoPrinters = openPrinterPort();
 if (isSunmi) window.VarnoReceiptPrinter = openReceiptPort();
 showTextZoom();
+void keepPages();
 window.addEventListener('load', () => window.dispatchEvent(new Event('varno-native-ready')));

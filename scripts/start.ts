@@ -1,9 +1,11 @@
 import { existsSync, watch } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
-import { PortTaken, startServer } from '../server/start.ts';
+import { CannotStart } from '../server/options.ts';
+import { startServer } from '../server/start.ts';
 import { buildClient } from './build.ts';
+import { compressProgram } from './compress.ts';
 
 const root = dirname(dirname(fileURLToPath(import.meta.url)));
 const { values } = parseArgs({
@@ -16,9 +18,10 @@ if (shownAs && shownAs !== 'android' && shownAs !== 'windows') {
 }
 
 // Tests hand over a client that they have built once.
-const clientDir = values.client ?? join(root, 'dist');
+const clientDir = resolve(values.client ?? join(root, 'dist'));
 const build = () => buildClient({ outDir: clientDir, reloading: values.watch, minify: !values.watch });
-if (!values.client || !existsSync(clientDir)) await build();
+const isNewlyBuilt = !values.client || !existsSync(clientDir);
+if (isNewlyBuilt) await build();
 
 const shop = await startServer({
   port: Number(process.env.PORT ?? 3000),
@@ -30,15 +33,20 @@ const shop = await startServer({
   shownAs: shownAs === 'android' || shownAs === 'windows' ? shownAs : undefined,
   reloading: values.watch,
 }).catch((error: unknown) => {
-  if (!(error instanceof PortTaken)) throw error;
-  console.error(`${error.message} PORT and HOST_PORT choose others.`);
+  if (!(error instanceof CannotStart)) throw error;
+  console.error(error.message);
   process.exit(1);
 });
 
-const signIn = shop.demoPassword ? `User demo, password ${shop.demoPassword}` : 'The first visitor sets it up.';
-console.log(`\n  柏砚 ${shop.url}\n  ${signIn}\n`);
+console.log(`\n  柏砚 ${shop.url}\n  ${howToEnter()}\n`);
 
 if (values.watch) rebuildOnChange();
+else if (isNewlyBuilt) compressProgram(clientDir).catch((error: Error) => console.error(error.message));
+
+function howToEnter(): string {
+  if (shop.demoPassword) return `User demo, password ${shop.demoPassword}`;
+  return shop.hasAccounts ? 'Sign in with your account.' : 'The first visitor sets it up.';
+}
 
 function rebuildOnChange(): void {
   let waiting: NodeJS.Timeout | undefined;

@@ -1,24 +1,36 @@
 import cookie from '@fastify/cookie';
 import multipart from '@fastify/multipart';
-import fastify, { type FastifyError, type FastifyInstance } from 'fastify';
+import fastify, { type FastifyError, type FastifyInstance, type FastifyReply, type FastifyRequest } from 'fastify';
 import { headers } from '../contract/core';
 import type { ErrorReply } from '../contract/values';
 import packageRecord from '../package.json' with { type: 'json' };
-import { Refusal } from './requests/errors';
-import { guardRequests, pathOf } from './rights/guard';
+import { invalidInput, refusalFor } from './requests/errors';
+import { takeTurns } from './requests/turns';
+import { guardRequests, routeOf } from './rights/guard';
+import { refuseOtherNames } from './rights/own-addresses';
 import { routes } from './routes';
 import type { ServedBy, Shop } from './shop';
 
-const largestBody = 64 * 1024 * 1024;
+/** Anybody may send this much; a route for photos or backups says itself how much more it takes. */
+const largestBody = 1024 * 1024;
+/** No request of ours has half as many lists within lists; what works through them would run out of room. */
+const deepestList = 50;
 
 /** One listener: the product's server or the store's computer. Both answer the same requests in the same way. */
 export function createApp(shop: Shop, servedBy: ServedBy): FastifyInstance {
-  const app = fastify({ bodyLimit: largestBody, forceCloseConnections: true });
+  const app = fastify({
+    bodyLimit: largestBody,
+    forceCloseConnections: true,
+    // Behind a public address stands a proxy on this computer. It says who asks, and whether over TLS.
+    trustProxy: servedBy === 'server' && shop.settings.publicUrl !== '' && 'loopback',
+  });
   app.decorate('shop', shop);
   app.decorate('servedBy', servedBy);
+  takeTurns(app);
+  refuseOtherNames(app);
   app.register(cookie);
-  app.register(multipart, { limits: { fileSize: largestBody, files: 12 } });
-  acceptEmptyJson(app);
+  app.register(multipart);
+  readJson(app);
   answerErrors(app);
   return app;
 }
@@ -26,8 +38,12 @@ export function createApp(shop: Shop, servedBy: ServedBy): FastifyInstance {
 /** Apart from `createApp`, so that a listener can first add what must see a request before the sign-in does. */
 export function addRoutes(app: FastifyInstance): void {
   guardRequests(app);
+  app.addHook('preValidation', async (request) => {
+    if (isApi(request) && Object.values(request.query ?? {}).some(Array.isArray))
+      throw invalidInput('请求重复指定了同一项内容。');
+  });
   app.addHook('onSend', async (request, reply) => {
-    if (!pathOf(request).startsWith('/api/')) return;
+    if (!isApi(request)) return;
     if (!reply.hasHeader('cache-control')) reply.header('cache-control', 'no-store');
     reply.header(headers.serverVersion, packageRecord.version);
     reply.header(headers.serverTiming, `total_ms=${reply.elapsedTime.toFixed(1)}`);
@@ -35,29 +51,47 @@ export function addRoutes(app: FastifyInstance): void {
   for (const addRoute of routes) addRoute(app, app.shop);
 }
 
-/** Some writes have no body and yet name its type. */
-function acceptEmptyJson(app: FastifyInstance): void {
+function readJson(app: FastifyInstance): void {
   const parse = app.getDefaultJsonParser('error', 'error');
   app.removeContentTypeParser('application/json');
-  app.addContentTypeParser('application/json', { parseAs: 'string' }, (request, body, done) => {
-    if (body === '') done(null, undefined);
-    else parse(request, String(body), done);
+  app.addContentTypeParser('application/json', { parseAs: 'string' }, (request, text, done) => {
+    // Some writes have no body and yet name its type.
+    if (text === '') return done(null, undefined);
+    parse(request, String(text), (error, body) => {
+      if (error || !isDeeperThan(body, deepestList)) done(error, body);
+      else done(invalidInput('请求内容的格式不正确。'));
+    });
   });
 }
 
+function isDeeperThan(value: unknown, depth: number): boolean {
+  if (typeof value !== 'object' || value === null) return false;
+  return depth === 0 || Object.values(value).some((member) => isDeeperThan(member, depth - 1));
+}
+
 function answerErrors(app: FastifyInstance): void {
-  app.setNotFoundHandler((request, reply) => {
-    reply.status(404);
-    if (pathOf(request).startsWith('/api/')) return reply.send({ detail: '没有找到请求的接口。' } satisfies ErrorReply);
-    return reply.type('text/plain; charset=utf-8').send('没有找到该文件。');
-  });
-  app.setErrorHandler((error: FastifyError | Refusal, request, reply) => {
-    if (error instanceof Refusal) return reply.status(error.status).send(error.reply);
+  app.setNotFoundHandler((request, reply) =>
+    answer(request, reply.status(404), { detail: isApi(request) ? '没有找到请求的接口。' : '没有找到该文件。' }),
+  );
+  app.setErrorHandler((error: FastifyError, request, reply) => {
+    const refusal = refusalFor(error);
+    if (refusal) return answer(request, reply.status(refusal.status), refusal.reply);
     const status = error.statusCode ?? 500;
-    if (status >= 500) console.error(`${request.method} ${pathOf(request)}:`, error);
-    return reply.status(status).send({ detail: messageFor(status) } satisfies ErrorReply);
+    if (status >= 500) console.error(`${request.method} ${request.url.split('?', 1)[0]}:`, error);
+    return answer(request, reply.status(status), { detail: messageFor(status) });
   });
 }
+
+/** Programs read a record; a person who opened the address himself reads the sentence alone. */
+function answer(request: FastifyRequest, reply: FastifyReply, error: ErrorReply): FastifyReply {
+  if (isApi(request) && !request.headers.accept?.startsWith('text/html')) return reply.send(error);
+  const text = typeof error.detail === 'string' ? error.detail : error.detail.message;
+  return reply.type('text/plain; charset=utf-8').send(text);
+}
+
+/** Also what looks like one of its routes and isn't. */
+const isApi = (request: FastifyRequest): boolean =>
+  [routeOf(request), request.url].some((address) => address.startsWith('/api/'));
 
 function messageFor(status: number): string {
   if (status === 413) return '提交的内容过大。';

@@ -1,3 +1,6 @@
+/** Nothing is wrong with the program: its user has to change what the message names. */
+export class CannotStart extends Error {}
+
 export interface ServerOptions {
   /** Port of the product's pages; 0 takes a free one. */
   port: number;
@@ -21,6 +24,8 @@ export interface RunningShop {
   hostUrl: string;
   /** Absent where there is no demonstration. */
   demoPassword?: string;
+  /** Somebody can sign in; else the first visitor sets the shop up. */
+  hasAccounts: boolean;
   /** Open pages reload. */
   programRebuilt(): void;
   close(): Promise<void>;

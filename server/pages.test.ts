@@ -2,19 +2,23 @@ import { createHash } from 'node:crypto';
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { brotliCompressSync } from 'node:zlib';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startTestShop, type TestShop } from './test-shop';
 
 const clientDir = mkdtempSync(join(tmpdir(), 'client-'));
 const program = 'console.log("柏砚")';
-const tag = createHash('sha256').update(program).digest('hex').slice(0, 16);
+const digest = createHash('sha256').update(program).digest('hex');
+const tag = digest.slice(0, 16);
 
 let shop: TestShop;
 beforeAll(async () => {
   writeFileSync(join(clientDir, 'app.html'), '<!doctype html><html><head lang="zh"><script src="/app.js"></script>');
   writeFileSync(join(clientDir, 'app.js'), program);
+  writeFileSync(join(clientDir, 'release-integrity.json'), JSON.stringify({ schema: 1, assets: { 'app.js': digest } }));
   writeFileSync(join(clientDir, 'device-setup.html'), '<input name="central_url" value="{central_url}">');
-  mkdirSync(join(clientDir, 'sounds'));
+  for (const folder of ['hosts', 'sounds']) mkdirSync(join(clientDir, folder));
+  writeFileSync(join(clientDir, 'hosts', 'android.js'), 'openBridge("$&")');
   writeFileSync(join(clientDir, 'sounds', 'campana.mp3'), '0123456789');
   shop = await startTestShop({ clientDir, shownAs: 'android', demoProducts: 0 });
 });
@@ -29,7 +33,9 @@ test.each(['/', '/app', '/app?client=windows'])(
     const reply = await shop.stranger().get(path);
     expect(reply.status).toBe(200);
     expect(reply.headers.get('cache-control')).toBe('no-cache');
-    expect(reply.body).toContain('<head lang="zh"><script src="/hosts/android.js"></script><script src="/app.js">');
+    expect(reply.body).toMatch(
+      /<head lang="zh"><script data-port="\d+">openBridge\("\$&"\)<\/script><script src="\/app.js">/,
+    );
   },
 );
 
@@ -41,6 +47,24 @@ test.each([
   const reply = await shop.stranger().get(path);
   expect(reply).toMatchObject({ status: 200, body: program });
   expect(reply.headers.get('cache-control')).toBe(caching);
+});
+
+test('pages and program files travel compressed to whoever understands that', async () => {
+  const compressed = { 'accept-encoding': 'gzip, br' };
+  const page = await shop.stranger().get('/', compressed);
+  expect([page.headers.get('content-encoding'), page.body]).toEqual(['br', (await shop.stranger().get('/')).body]);
+
+  const path = `/app.js?v=${tag}`;
+  expect((await shop.stranger().get(path, compressed)).headers.get('content-encoding')).toBeNull();
+  writeFileSync(join(clientDir, 'app.js.br'), brotliCompressSync(program));
+  const script = await shop.stranger().get(path, compressed);
+  expect(script.body).toBe(program);
+  expect(Object.fromEntries(script.headers)).toMatchObject({
+    'content-encoding': 'br',
+    'content-type': expect.stringContaining('javascript'),
+    'cache-control': expect.stringContaining('immutable'),
+    vary: 'accept-encoding',
+  });
 });
 
 test('sounds may be read in parts, and no path leads out of the program', async () => {

@@ -1,6 +1,7 @@
-import { createHash } from 'node:crypto';
 import { mkdirSync, readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
+import { promisify } from 'node:util';
+import { brotliCompress, constants } from 'node:zlib';
 import fastifyStatic from '@fastify/static';
 import type { FastifyInstance } from 'fastify';
 import type { ServerOptions } from './options';
@@ -24,57 +25,100 @@ const pages: Record<string, string> = {
 const hostPages = ['/database-setup', '/device-setup'];
 
 const asked = 'no-cache';
-const kept = 'public, max-age=31536000, immutable';
+const kept = { cacheControl: true, immutable: true, maxAge: 365 * 86_400_000 };
 
 export function servePages(app: FastifyInstance, { clientDir, shownAs }: ServerOptions): void {
   mkdirSync(clientDir, { recursive: true });
-  app.register(fastifyStatic, { root: clientDir, serve: false, cacheControl: false, dotfiles: 'ignore' });
+  app.register(fastifyStatic, {
+    root: clientDir,
+    serve: false,
+    cacheControl: false,
+    dotfiles: 'ignore',
+    // It looks for a folder's index before it refuses the folder.
+    allowedPath: (name) => !name.split(/[\\/]/).includes('..'),
+    // The build has compressed each file once and for all, and put the result beside it.
+    preCompressed: true,
+  });
+  const compressed = new CompressedPages();
 
   for (const [address, name] of Object.entries(pages)) {
-    app.get(address, (request, reply) => {
+    app.get(address, async (request, reply) => {
+      reply.header('cache-control', asked);
       if (app.servedBy === 'server' && hostPages.includes(address)) {
-        return reply.header('cache-control', asked).redirect(app.shop.host.url + request.url);
+        return reply.redirect(app.shop.host.url + address + new URL(request.url, app.shop.url).search);
       }
       const page = readPage(join(clientDir, `${name}.html`));
       if (page === undefined) return reply.callNotFound();
       const markup = page.replaceAll('{central_url}', app.shop.url);
-      return reply
-        .type('text/html; charset=utf-8')
-        .header('cache-control', asked)
-        .send(shownAs ? withHost(markup, shownAs, app.shop.host.url) : markup);
+      const shown = shownAs ? withHost(markup, shownAs, clientDir, app.shop.host.url) : markup;
+      reply.type('text/html; charset=utf-8').header('vary', 'accept-encoding');
+      if (!/\bbr\b/.test(request.headers['accept-encoding'] ?? '')) return reply.send(shown);
+      return reply.header('content-encoding', 'br').send(await compressed.of(name, shown));
     });
   }
 
-  const tags = new Map<string, { changed: number; tag: string }>();
-  app.get<{ Params: { '*': string }; Querystring: { v?: string } }>('/*', (request, reply) => {
+  const digests = new ProgramDigests(join(clientDir, 'release-integrity.json'));
+  app.get<{ Params: { '*': string }; Querystring: { v?: unknown } }>('/*', (request, reply) => {
     const name = request.params['*'];
     if (name.startsWith('api/')) return reply.callNotFound();
-    const tag = request.query.v;
-    reply.header('cache-control', tag && isTagOf(name, tag) ? kept : asked);
-    return reply.sendFile(name);
+    reply.header('cache-control', asked).header('vary', 'accept-encoding');
+    // Only a file that is really sent gets the mark to be kept.
+    return reply.sendFile(name, digests.mayBeKept(name, request.query.v) ? kept : {});
   });
-
-  /** A page of an earlier release must not keep today's file under yesterday's tag. */
-  function isTagOf(name: string, tag: string): boolean {
-    if (!/^[0-9a-f]{16}$/.test(tag)) return true;
-    const path = join(clientDir, name);
-    const changed = statSync(path, { throwIfNoEntry: false })?.mtimeMs;
-    if (changed === undefined) return false;
-    const known = tags.get(name);
-    if (known?.changed === changed) return known.tag === tag;
-    const found = createHash('sha256').update(readFileSync(path)).digest('hex').slice(0, 16);
-    tags.set(name, { changed, tag: found });
-    return found === tag;
-  }
 }
 
 function readPage(path: string): string | undefined {
   return statSync(path, { throwIfNoEntry: false }) ? readFileSync(path, 'utf8') : undefined;
 }
 
-/** The stand-in of the phone app or the desktop shell must be there before the page's own first script. */
-function withHost(markup: string, host: 'android' | 'windows', hostUrl: string): string {
+/** The build's own list of its files: whatever an address names, no file is read to answer how long to keep it. */
+class ProgramDigests {
+  private writtenAt = 0;
+  private digests = new Map<string, string>();
+
+  constructor(private readonly path: string) {}
+
+  /** A page of an earlier release must not keep today's file under yesterday's tag. Other versions are given by hand. */
+  mayBeKept(name: string, version: unknown): boolean {
+    if (typeof version !== 'string' || version === '') return false;
+    return !/^[0-9a-f]{16}$/.test(version) || this.digestOf(name)?.startsWith(version) === true;
+  }
+
+  private digestOf(name: string): string | undefined {
+    const writtenAt = statSync(this.path, { throwIfNoEntry: false })?.mtimeMs ?? 0;
+    if (writtenAt !== this.writtenAt) {
+      const { assets = {} } = writtenAt === 0 ? {} : JSON.parse(readFileSync(this.path, 'utf8'));
+      this.digests = new Map(Object.entries(assets));
+      this.writtenAt = writtenAt;
+    }
+    return this.digests.get(name);
+  }
+}
+
+/** Each page is compressed once for its present markup. */
+class CompressedPages {
+  private readonly known = new Map<string, { markup: string; bytes: Promise<Buffer> }>();
+
+  of(name: string, markup: string): Promise<Buffer> {
+    const known = this.known.get(name);
+    if (known?.markup === markup) return known.bytes;
+    const bytes = compress(markup, { params: { [constants.BROTLI_PARAM_QUALITY]: 9 } });
+    this.known.set(name, { markup, bytes });
+    return bytes;
+  }
+}
+
+const compress = promisify<string, object, Buffer>(brotliCompress);
+
+/**
+ * The stand-in of the phone app or the desktop shell must be there before the page's own first script. It stands in the
+ * page itself: so it is there without a network too, wherever the page is.
+ */
+function withHost(markup: string, host: 'android' | 'windows', clientDir: string, hostUrl: string): string {
+  const script = readFileSync(join(clientDir, 'hosts', `${host}.js`), 'utf8');
   // The desktop shell tells its pages where its own service listens.
-  const script = host === 'windows' ? `windows.js?port=${new URL(hostUrl).port}` : 'android.js';
-  return markup.replace(/<head(\s[^>]*)?>/i, (head) => `${head}<script src="/hosts/${script}"></script>`);
+  return markup.replace(
+    /<head(\s[^>]*)?>/i,
+    (head) => `${head}<script data-port="${new URL(hostUrl).port}">${script}</script>`,
+  );
 }

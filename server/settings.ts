@@ -1,5 +1,9 @@
+import { CannotStart } from './options';
+
 /** What differs between a shop's server, a demonstration and a test; read once from the environment. */
 export interface ServerSettings {
+  /** What people type to reach a server behind a proxy, such as https://pos.example.com; empty without one. */
+  publicUrl: string;
   /** The address service for provinces and districts; empty: the server's own short list. */
   georefUrl: string;
   /** The captcha of the login page; without a site key none is asked for. */
@@ -12,6 +16,7 @@ export interface ServerSettings {
 
 export function readSettings(environment: NodeJS.ProcessEnv = process.env): ServerSettings {
   return {
+    publicUrl: readPublicUrl(environment.PUBLIC_URL),
     georefUrl: environment.GEOREF_URL ?? '',
     turnstile: {
       siteKey: environment.TURNSTILE_SITE_KEY ?? '',
@@ -21,4 +26,12 @@ export function readSettings(environment: NodeJS.ProcessEnv = process.env): Serv
     demoShop: environment.DEMO_SHOP !== '0',
     testControls: environment.TEST_CONTROLS === '1',
   };
+}
+
+function readPublicUrl(value = ''): string {
+  if (value === '') return '';
+  const url = URL.canParse(value) ? new URL(value) : undefined;
+  if (!url || !/^https?:$/.test(url.protocol) || url.pathname + url.search + url.hash !== '/')
+    throw new CannotStart(`PUBLIC_URL must be an address like https://pos.example.com, not "${value}".`);
+  return url.origin;
 }

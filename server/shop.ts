@@ -1,9 +1,11 @@
 import type { Database } from 'better-sqlite3';
 import type { DesktopSignIn } from './core/desktop-sign-in';
+import type { StrangerLimits } from './core/stranger-limits';
 import type { ChangeStreams } from './database/changes';
 import type { LeaseSigner } from './database/leases';
 import type { StoreDatabases } from './database/stores';
 import type { StoreHost } from './host/store-host';
+import type { Readers } from './reading/readers';
 import type { ServerSettings } from './settings';
 
 /** What every route works with: `shop` in a route file, `request.server.shop` elsewhere. */
@@ -12,6 +14,7 @@ export interface Shop {
   readonly db: Database;
   /** The stores' own databases, one file each. */
   readonly stores: StoreDatabases;
+  readonly readers: Readers;
   readonly changes: ChangeStreams;
   /** The store's computer. */
   readonly host: StoreHost;
@@ -19,10 +22,13 @@ export interface Shop {
   readonly dataDir: string;
   readonly leases: LeaseSigner;
   readonly desktop: DesktopSignIn;
+  readonly strangers: StrangerLimits;
   /** The built client. */
   readonly clientDir: string;
-  /** Address of the product's pages; known once it listens. */
+  /** Address of the product's pages, as people know it; complete once it listens. */
   url: string;
+  /** The same for a browser on this computer. */
+  localUrl: string;
   /** Milliseconds; tests set it. */
   now(): number;
 }

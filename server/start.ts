@@ -2,7 +2,9 @@ import { randomInt } from 'node:crypto';
 import { join } from 'node:path';
 import type { FastifyInstance } from 'fastify';
 import { addRoutes, createApp } from './app';
+import { hasAccounts } from './core/accounts';
 import { DesktopSignIn } from './core/desktop-sign-in';
+import { StrangerLimits } from './core/stranger-limits';
 import { ChangeStreams } from './database/changes';
 import { LeaseSigner } from './database/leases';
 import { openAccountDatabase } from './database/schema';
@@ -10,8 +12,10 @@ import { StoreDatabases } from './database/stores';
 import { demoProductCount, demoResource, prepareDemoShop } from './demo';
 import { StoreHost } from './host/store-host';
 import { admitProductPages } from './host/store-network';
-import type { RunningShop, ServerOptions } from './options';
+import { CannotStart, type RunningShop, type ServerOptions } from './options';
 import { servePages } from './pages';
+import { keepFromOthers, whyUnusable } from './private-files';
+import { Readers } from './reading/readers';
 import { Rebuilds } from './rebuilds';
 import { readSettings } from './settings';
 import type { Shop } from './shop';
@@ -23,17 +27,26 @@ interface Place {
   port: number;
 }
 
-/** Nothing is wrong with the program: its user has to choose another port. */
-export class PortTaken extends Error {}
-
 /** Clients look for the store's computer on these ports only. */
 const hostPorts = Array.from({ length: 11 }, (_, index) => 3001 + index);
+const otherPorts = 'PORT and HOST_PORT choose others.';
 /** Where one machine has more than eleven shops, as when tests run: Linux answers on all of 127.0.0.0/8. */
 const hostAddresses = ['localhost', ...Array.from({ length: 8 }, (_, index) => `127.0.0.${index + 2}`)];
 const hostPlaces = hostAddresses.flatMap((address) => hostPorts.map((port) => ({ address, port })));
 
 /** Opens the databases and listens as the product's server and as the store's computer. */
 export async function startServer(options: ServerOptions): Promise<RunningShop> {
+  try {
+    return await openShop(options);
+  } catch (error) {
+    const reason = whyUnusable(error);
+    throw reason ? new CannotStart(`The data folder ${options.dataDir} ${reason}.`, { cause: error }) : error;
+  }
+}
+
+async function openShop(options: ServerOptions): Promise<RunningShop> {
+  const settings = readSettings();
+  keepFromOthers(options.dataDir);
   const db = openAccountDatabase(join(options.dataDir, 'accounts.db'));
   const shop: Shop = {
     db,
@@ -42,18 +55,21 @@ export async function startServer(options: ServerOptions): Promise<RunningShop> 
         prepareStore(store, demoProductCount(resourceId, options.demoProducts), Date.now()),
       summary: storeSummary,
     }),
-    changes: new ChangeStreams(),
+    readers: new Readers(),
+    changes: new ChangeStreams(db),
     host: new StoreHost(db),
-    settings: readSettings(),
+    settings,
     leases: new LeaseSigner(db),
     desktop: new DesktopSignIn(Date.now),
+    strangers: new StrangerLimits(Date.now),
     dataDir: options.dataDir,
     clientDir: options.clientDir,
-    url: '',
+    url: settings.publicUrl,
+    localUrl: '',
     now: Date.now,
   };
   const demoPassword = options.demoPassword ?? randomPassword();
-  if (shop.settings.demoShop) {
+  if (settings.demoShop) {
     await prepareDemoShop(shop, demoPassword);
     // Filled before the first visitor comes.
     shop.stores.of(demoResource);
@@ -61,7 +77,7 @@ export async function startServer(options: ServerOptions): Promise<RunningShop> 
 
   const server = createApp(shop, 'server');
   const host = createApp(shop, 'host');
-  const controls = shop.settings.testControls ? new TestControls(shop) : undefined;
+  const controls = settings.testControls ? new TestControls(shop) : undefined;
   for (const app of [server, host]) {
     controls?.addTo(app);
     if (app === host) admitProductPages(app, shop);
@@ -70,19 +86,22 @@ export async function startServer(options: ServerOptions): Promise<RunningShop> 
   }
   const rebuilds = new Rebuilds();
   if (options.reloading) for (const app of [server, host]) rebuilds.addTo(app);
-  shop.url = await listen(server, [{ address: 'localhost', port: options.port }]);
+  shop.localUrl = await listen(server, [{ address: 'localhost', port: options.port }]);
+  shop.url ||= shop.localUrl;
   shop.host.url = await listen(
     host,
     options.hostPort ? [{ address: 'localhost', port: options.hostPort }] : hostPlaces,
   );
 
   return {
-    url: shop.url,
+    url: shop.localUrl,
     hostUrl: shop.host.url,
-    demoPassword: shop.settings.demoShop ? demoPassword : undefined,
+    demoPassword: settings.demoShop ? demoPassword : undefined,
+    hasAccounts: hasAccounts(db),
     programRebuilt: () => rebuilds.announce(),
     async close() {
       await Promise.all([server.close(), host.close()]);
+      await shop.readers.close();
       shop.stores.close();
       db.close();
     },
@@ -98,10 +117,12 @@ async function listen(app: FastifyInstance, places: readonly Place[]): Promise<s
       return `http://${address}:${typeof bound === 'object' && bound ? bound.port : port}`;
     } catch (error) {
       const code = error instanceof Error && 'code' in error ? error.code : '';
+      if (code === 'EACCES') throw new CannotStart(`This user may not open port ${port}. ${otherPorts}`);
       if (code !== 'EADDRINUSE' && code !== 'EADDRNOTAVAIL') throw error;
     }
   }
-  throw new PortTaken(`Another program already uses port ${[...new Set(places.map(({ port }) => port))].join(', ')}.`);
+  const ports = [...new Set(places.map(({ port }) => port))].join(', ');
+  throw new CannotStart(`Another program already uses port ${ports}. ${otherPorts}`);
 }
 
 /** Read from a terminal and typed by hand: no look-alikes. */

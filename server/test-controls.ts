@@ -5,8 +5,8 @@ import { hangUp } from './host/store-network';
 import { type Fields, fieldsOf } from './requests/input';
 import type { ServedBy, Shop } from './shop';
 
-/** What goes wrong with the requests to a path, as a journey ordered it. */
-export type Fault = {
+/** Which requests something goes wrong with. */
+export interface RequestsHit {
   /** A regular expression for the path without its query. */
   path: string;
   method?: string;
@@ -14,12 +14,20 @@ export type Fault = {
   on?: ServedBy;
   /** Every time when absent. */
   times?: number;
+}
+
+export type RequestFailure = {
+  /** The work is done first, and only its answer suffers; else the request never gets that far. */
+  hits?: 'answer';
 } & (
   | { kind: 'delay'; ms: number }
   | { kind: 'status'; status: number }
   /** `silent`: the work is done, and its answer never goes out. */
   | { kind: 'abort' | 'not-json' | 'silent' }
 );
+
+/** As a journey orders it. */
+export type Fault = RequestsHit & RequestFailure;
 
 export interface HostSwitch {
   /** How the store's computer answers on the store's network. */
@@ -40,18 +48,19 @@ interface OpenFault {
 /** For journeys only: a released server has neither these paths nor the hook. */
 export class TestControls {
   private faults: OpenFault[] = [];
-  private readonly silenced = new WeakSet<FastifyRequest>();
+  private readonly ofAnswers = new WeakMap<FastifyRequest, Fault>();
 
   constructor(private readonly shop: Shop) {}
 
   addTo(app: FastifyInstance): void {
     app.addHook('onRequest', async (request, reply) => {
       const fault = this.faultFor(request);
-      if (fault?.kind === 'silent') this.silenced.add(request);
+      if (fault?.hits === 'answer' || fault?.kind === 'silent') this.ofAnswers.set(request, fault);
       else if (fault) await commit(fault, request, reply);
     });
-    app.addHook('onSend', async (request) => {
-      if (this.silenced.has(request)) await new Promise<never>(() => {});
+    app.addHook('onSend', async (request, reply, answer) => {
+      const fault = this.ofAnswers.get(request);
+      return fault ? spoil(answer, fault, request, reply) : answer;
     });
     app.post(testPaths.faults, (request, reply) => {
       const fault = readFault(fieldsOf(request.body));
@@ -88,21 +97,38 @@ export class TestControls {
   }
 }
 
-async function commit(
-  fault: Exclude<Fault, { kind: 'silent' }>,
-  request: FastifyRequest,
-  reply: FastifyReply,
-): Promise<unknown> {
+const otherPage = '<!doctype html><title>登录网络</title>';
+const refusal = (status: number): object => ({ detail: `测试错误 ${status}` });
+
+async function commit(fault: Fault, request: FastifyRequest, reply: FastifyReply): Promise<unknown> {
   switch (fault.kind) {
     case 'delay':
       return wait(fault.ms);
     case 'status':
-      return reply.status(fault.status).send({ detail: `测试错误 ${fault.status}` });
+      return reply.status(fault.status).send(refusal(fault.status));
     case 'abort':
       return hangUp(request, reply);
     case 'not-json':
-      return reply.type('text/html; charset=utf-8').send('<!doctype html><title>登录网络</title>');
+      return reply.type('text/html; charset=utf-8').send(otherPage);
   }
+}
+
+/** What goes out in place of the answer. */
+async function spoil(answer: unknown, fault: Fault, request: FastifyRequest, reply: FastifyReply): Promise<unknown> {
+  switch (fault.kind) {
+    case 'delay':
+      await wait(fault.ms);
+      return answer;
+    case 'status':
+      reply.status(fault.status);
+      return JSON.stringify(refusal(fault.status));
+    case 'not-json':
+      reply.type('text/html; charset=utf-8');
+      return otherPage;
+    case 'abort':
+      request.raw.socket.destroy();
+  }
+  return new Promise<never>(() => {});
 }
 
 function readFault(fields: Fields): Fault {
@@ -111,6 +137,7 @@ function readFault(fields: Fields): Fault {
     ...(fields.has('method') ? { method: fields.text('method') } : {}),
     ...(fields.has('on') ? { on: fields.oneOf('on', ['server', 'host'] as const) } : {}),
     ...(fields.has('times') ? { times: fields.whole('times', { min: 1 }) } : {}),
+    ...(fields.has('hits') ? { hits: fields.oneOf('hits', ['answer'] as const) } : {}),
   };
   const kind = fields.oneOf('kind', ['delay', 'status', 'abort', 'not-json', 'silent'] as const);
   if (kind === 'delay') return { ...where, kind, ms: fields.whole('ms', { min: 0, max: 120_000 }) };

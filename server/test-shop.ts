@@ -76,6 +76,10 @@ export class Visitor {
 
   constructor(readonly url: string) {}
 
+  get cookie(): string {
+    return [...this.cookies].map(([name, value]) => `${name}=${value}`).join('; ');
+  }
+
   /** The same browser at another listener. */
   at(url: string): Visitor {
     const visitor = new Visitor(url);
@@ -109,24 +113,31 @@ export class Visitor {
     body?: unknown,
     extra: Record<string, string> = {},
   ): Promise<Answer<Body>> {
+    const reply = await this.request(method, path, body, extra);
+    const text = await reply.text();
+    const isJson = reply.headers.get('content-type')?.includes('json') ?? false;
+    return { status: reply.status, headers: reply.headers, body: isJson ? JSON.parse(text) : text };
+  }
+
+  /** The reply itself, for files. A form is sent as it stands, all else as JSON. */
+  async request(method: string, path: string, body?: unknown, extra: Record<string, string> = {}): Promise<Response> {
+    const isForm = body instanceof FormData;
     const reply = await fetch(this.url + path, {
       method,
       redirect: 'manual',
       headers: {
-        ...(body === undefined ? {} : { 'content-type': 'application/json' }),
-        cookie: [...this.cookies].map(([name, value]) => `${name}=${value}`).join('; '),
+        ...(body === undefined || isForm ? {} : { 'content-type': 'application/json' }),
+        cookie: this.cookie,
         [headers.csrf]: decodeURIComponent(this.cookies.get(csrfCookie) ?? ''),
         ...extra,
       },
-      body: body === undefined ? undefined : JSON.stringify(body),
+      body: isForm ? body : JSON.stringify(body),
     });
     for (const cookie of reply.headers.getSetCookie()) {
       const [, name = '', value = ''] = /^([^=]+)=([^;]*)/.exec(cookie) ?? [];
       if (value) this.cookies.set(name, value);
       else this.cookies.delete(name);
     }
-    const text = await reply.text();
-    const isJson = reply.headers.get('content-type')?.includes('json') ?? false;
-    return { status: reply.status, headers: reply.headers, body: isJson ? JSON.parse(text) : text };
+    return reply;
   }
 }

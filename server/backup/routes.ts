@@ -1,22 +1,19 @@
 import type { FastifyInstance } from 'fastify';
-import {
-  backupPaths,
-  type CompatibleBackupStatus,
-  type ProductFeedPage,
-  type ProductFeedProbe,
-} from '../../contract/backup';
+import { backupPaths, type CompatibleBackupStatus } from '../../contract/backup';
 import { fieldsOf } from '../requests/input';
+import { sendJson } from '../requests/json-reply';
 import { requireStoreAccess, type StoreAccess } from '../rights/store-access';
 import { storeSummary } from '../store/content';
-import { probeFeed, readFeed } from './product-feed';
+import { probeFeed } from './product-feed';
 
 export function backupRoutes(app: FastifyInstance): void {
-  app.get(backupPaths.feed, (request): ProductFeedPage | ProductFeedProbe => {
-    const { db } = requireStoreAccess(request, 'backup_products');
+  app.get(backupPaths.feed, async (request, reply) => {
+    const { ask, db } = requireStoreAccess(request, 'backup_products');
     const query = fieldsOf(request.query);
     const cursor = query.optionalWhole('cursor', { min: 0 }) ?? 0;
     if (query.flag('check')) return probeFeed(db, cursor);
-    return readFeed(db, cursor, query.optionalWhole('limit', { min: 1, max: 5000 }) ?? 500);
+    const limit = query.optionalWhole('limit', { min: 1, max: 5000 }) ?? 500;
+    return sendJson(reply, await ask('productFeed', { cursor, limit }));
   });
 
   app.get(backupPaths.compatibleStatus, (request) => compatibleStatus(requireStoreAccess(request, 'view_products')));

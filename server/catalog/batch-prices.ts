@@ -88,11 +88,11 @@ function previewItem(
   changes: Readonly<Record<string, unknown>>,
 ): BatchPreviewItem {
   const quantity = typeof changes.carton_quantity === 'number' ? changes.carton_quantity : product.carton_quantity;
-  const { errors, unrounded_retail, ...prices } = applyPriceRule(rule, product, quantity);
+  const { errors, unrounded_retail, ...prices } = applyPriceRule(rule, product, quantity ?? 0);
   const wanted = Object.entries({ ...changes, ...prices });
   const current: Readonly<Record<string, unknown>> = { ...product };
   const real = Object.fromEntries(wanted.filter(([name, value]) => (value ?? '') !== (current[name] ?? '')));
-  const cost = prices.cost_price ?? product.cost_price;
+  const cost = prices.cost_price ?? product.cost_price ?? 0;
   const retail = prices.retail_price ?? product.retail_price;
   const supplier = fieldsOf(changes.supplier_selection).optionalText('id');
   return {

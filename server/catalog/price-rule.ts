@@ -28,18 +28,19 @@ export function applyPriceRule(
   cartonQuantity: number,
 ): NewPrices {
   const errors: string[] = [];
+  const cost = product.cost_price ?? 0;
   const moved = (price: number, value: number): number => {
     if (rule.mode === 'fixed') return value;
     return rule.mode === 'percent' ? price * (1 + value / 100) : price + value;
   };
   const prices: NewPrices = { unrounded_retail: product.retail_price, errors };
   if (rule.basis === 'cost' && rule.linked !== null) {
-    prices.cost_price = round(moved(product.cost_price, rule.linked), 4);
+    prices.cost_price = round(moved(cost, rule.linked), 4);
     if (cartonQuantity > 0) prices.carton_price = round(prices.cost_price * cartonQuantity, 4);
   }
   if (rule.basis === 'carton' && rule.linked !== null) {
     if (cartonQuantity > 0) {
-      const carton = product.carton_price || product.cost_price * cartonQuantity;
+      const carton = product.carton_price || cost * cartonQuantity;
       prices.carton_price = round(moved(carton, rule.linked), 4);
       prices.cost_price = round(prices.carton_price / cartonQuantity, 4);
     } else errors.push('该商品没有箱规，无法按整箱价换算成本价。');

@@ -3,27 +3,34 @@ interface Limit {
   withinMs: number;
 }
 
-/** Counts failures by who made them, so that a password can't be guessed; success clears the count. */
+const mostKept = 10_000;
+
+/**
+ * Counts attempts by who makes them, so that a secret can't be guessed. Each counts before its outcome is known, else any
+ * number could be made at the same moment; a right one takes its count away.
+ */
 export class Attempts {
-  private readonly failures = new Map<string, number[]>();
+  private readonly made = new Map<string, number[]>();
 
   constructor(private readonly limit: Limit) {}
 
-  exhausted(key: string, now: number): boolean {
-    return this.recent(key, now).length >= this.limit.allowed;
-  }
-
-  note(key: string, now: number): void {
-    // A flood of invented names must not fill the memory.
-    if (this.failures.size > 10_000) this.failures.clear();
-    this.failures.set(key, [...this.recent(key, now), now]);
+  /** False, and nothing is counted, when there were too many. */
+  begin(key: string, now: number): boolean {
+    const recent = (this.made.get(key) ?? []).filter((time) => now - time < this.limit.withinMs);
+    if (recent.length >= this.limit.allowed) return false;
+    // Whoever tries again moves to the end: a flood of invented names pushes out what is older, and never all at once.
+    this.made.delete(key);
+    this.made.set(key, [...recent, now]);
+    const [oldest] = this.made.keys();
+    if (this.made.size > mostKept && oldest !== undefined) this.made.delete(oldest);
+    return true;
   }
 
   forget(key: string): void {
-    this.failures.delete(key);
+    this.made.delete(key);
   }
 
-  private recent(key: string, now: number): number[] {
-    return (this.failures.get(key) ?? []).filter((time) => now - time < this.limit.withinMs);
+  takeBackOne(key: string): void {
+    this.made.get(key)?.pop();
   }
 }

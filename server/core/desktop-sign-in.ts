@@ -1,14 +1,9 @@
-import { createHash } from 'node:crypto';
+import { createHmac, randomBytes } from 'node:crypto';
 import type { Id } from '../../contract/values';
 import { newToken } from './passwords';
 
-export type NextPage = '/app' | '/database-setup';
-
-interface Attempt {
-  verifier: string;
-  next: NextPage;
-  expiresAt: number;
-}
+const nextPages = ['/app', '/database-setup'] as const;
+export type NextPage = (typeof nextPages)[number];
 
 interface Authorization {
   challenge: string;
@@ -20,20 +15,19 @@ const lastsMs = 10 * 60_000;
 
 /**
  * How the store's computer signs a person in: it sends him to the product's login page with a challenge, and gets back
- * a code that only the holder of the challenge's secret can use, once.
+ * a code that can be used once, together with the state that the challenge was made for.
  */
 export class DesktopSignIn {
-  private readonly attempts = new Map<string, Attempt>();
+  /** Ties a challenge to its state, so that nothing need be kept of the strangers who begin and never come back. */
+  private readonly key = randomBytes(32);
+  /** Oldest first. */
   private readonly authorizations = new Map<string, Authorization>();
 
   constructor(private readonly now: () => number) {}
 
   begin(next: NextPage): { state: string; challenge: string } {
-    this.dropExpired();
-    const state = newToken();
-    const verifier = newToken();
-    this.attempts.set(state, { verifier, next, expiresAt: this.now() + lastsMs });
-    return { state, challenge: digest(verifier) };
+    const state = [newToken(), this.now() + lastsMs, nextPages.indexOf(next)].join('.');
+    return { state, challenge: this.challengeOf(state) };
   }
 
   authorize(challenge: string, accountId: Id): string {
@@ -46,18 +40,23 @@ export class DesktopSignIn {
   /** Who was authorized and where he wanted to go, when the answer belongs to an attempt of this computer. */
   finish(state: string, code: string): { accountId: Id; next: NextPage } | undefined {
     this.dropExpired();
-    const attempt = this.attempts.get(state);
     const authorization = this.authorizations.get(code);
-    this.attempts.delete(state);
     this.authorizations.delete(code);
-    if (!attempt || authorization?.challenge !== digest(attempt.verifier)) return undefined;
-    return { accountId: authorization.accountId, next: attempt.next };
+    const [, expiresAt, page] = state.split('.').map(Number);
+    const next = nextPages[page ?? -1];
+    if (!next || !expiresAt || expiresAt <= this.now()) return undefined;
+    if (authorization?.challenge !== this.challengeOf(state)) return undefined;
+    return { accountId: authorization.accountId, next };
+  }
+
+  private challengeOf(state: string): string {
+    return createHmac('sha256', this.key).update(state).digest('base64url');
   }
 
   private dropExpired(): void {
-    for (const known of [this.attempts, this.authorizations])
-      for (const [key, { expiresAt }] of known) if (expiresAt <= this.now()) known.delete(key);
+    for (const [code, { expiresAt }] of this.authorizations) {
+      if (expiresAt > this.now()) return;
+      this.authorizations.delete(code);
+    }
   }
 }
-
-const digest = (verifier: string): string => createHash('sha256').update(verifier).digest('base64url');

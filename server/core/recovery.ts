@@ -21,10 +21,18 @@ export function issueRecoveryCode(db: Database, accountId: Id, now: number): str
   return code;
 }
 
+/** As it was issued, however it was typed: without hyphens, in small letters, or in the wide ones of a Chinese keyboard. */
+export const writtenCode = (typed: string): string =>
+  typed
+    .normalize('NFKC')
+    .toUpperCase()
+    .replace(/[^A-Z0-9]/g, '')
+    .replace(/.{4}(?=.)/g, '$&-');
+
 /** True once for the right code within its day. */
 export function useRecoveryCode(db: Database, accountId: Id, code: string, now: number): boolean {
   const used = db
     .prepare('DELETE FROM recovery_codes WHERE code_hash = ? AND account_id = ? AND expires_at > ?')
-    .run(fingerprint(code.trim().toUpperCase()), accountId, now);
+    .run(fingerprint(writtenCode(code)), accountId, now);
   return used.changes === 1;
 }

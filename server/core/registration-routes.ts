@@ -1,10 +1,9 @@
 import type { FastifyInstance } from 'fastify';
 import { corePaths, type Departments, type RegisterReply, type UsernameAvailability } from '../../contract/core';
-import { conflict, invalidInput, tooOften } from '../requests/errors';
+import { conflict, invalidInput } from '../requests/errors';
 import { fieldsOf } from '../requests/input';
 import type { Shop } from '../shop';
 import { addAccount, findAccountByName, findAccountByUsername } from './accounts';
-import { Attempts } from './attempts';
 import { checkCaptcha } from './captcha';
 import { hashPassword } from './passwords';
 import { districtsOf } from './provinces';
@@ -25,26 +24,31 @@ export function registrationRoutes(app: FastifyInstance, shop: Shop): void {
   app.post(corePaths.register, async (request): Promise<RegisterReply> => {
     const { username, password, ...merchant } = readRegistration(request.body);
     await checkCaptcha(shop.settings, fieldsOf(request.body).values.turnstile_token, request.ip);
+    refuseTaken(username);
+    const done = shop.strangers.registration(request.ip);
     const password_hash = await hashPassword(password);
-    if (findAccountByUsername(db, username)) throw conflict('用户名已被占用', 'USERNAME_TAKEN', { field: 'username' });
+    refuseTaken(username);
     const account = addAccount(
       db,
       { username, display_name: merchant.legal_name, role: 'owner', password_hash, merchant },
       shop.now(),
     );
+    done();
     return { username: account.username, user_number: account.user_number };
   });
 
-  const attempts = new Attempts({ allowed: 8, withinMs: 60 * 60_000 });
+  function refuseTaken(username: string): void {
+    if (findAccountByUsername(db, username)) throw conflict('用户名已被占用', 'USERNAME_TAKEN', { field: 'username' });
+  }
+
   app.post(corePaths.recoverPassword, async (request): Promise<{ message: string }> => {
     const fields = fieldsOf(request.body);
     const identifier = fields.text('identifier', { max: 64, message: '请填写用户名或用户编码。' });
     const code = fields.text('recovery_code', { max: 32, message: '请填写恢复码。' });
     const account = findAccountByName(db, identifier);
     const password = readNewPassword(fields, 'new_password', account?.username ?? identifier);
-    const attempt = `${request.ip} ${identifier.toLowerCase()}`;
-    if (attempts.exhausted(attempt, shop.now())) throw tooOften('恢复码错误次数过多，请一小时后再试。');
     await checkCaptcha(shop.settings, fields.values.turnstile_token, request.ip);
+    const right = shop.strangers.recoveryCode(request.ip, account?.id ?? identifier);
     const password_hash = await hashPassword(password);
 
     const changed = db.transaction(() => {
@@ -54,11 +58,8 @@ export function registrationRoutes(app: FastifyInstance, shop: Shop): void {
       db.prepare('DELETE FROM sign_ins WHERE account_id = ?').run(account.id);
       return true;
     })();
-    if (!changed) {
-      attempts.note(attempt, shop.now());
-      throw invalidInput('账号或恢复码不正确，或恢复码已失效。', 'recovery_code');
-    }
-    attempts.forget(attempt);
+    if (!changed) throw invalidInput('账号或恢复码不正确，或恢复码已失效。', 'recovery_code');
+    right();
     return { message: '密码已重置，请使用新密码登录。' };
   });
 

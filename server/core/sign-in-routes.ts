@@ -1,10 +1,9 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { type AuthStatus, corePaths, type SignInReply } from '../../contract/core';
-import { invalidInput, notAllowed, Refusal, tooOften } from '../requests/errors';
+import { invalidInput, notAllowed, Refusal } from '../requests/errors';
 import { fieldsOf } from '../requests/input';
 import type { Shop } from '../shop';
 import { type Account, addAccount, findAccountByName, hasAccounts } from './accounts';
-import { Attempts } from './attempts';
 import { checkCaptcha } from './captcha';
 import { demoCaptchaPath } from './demo-captcha';
 import { hashPassword, isPassword } from './passwords';
@@ -13,7 +12,6 @@ import { beginSignIn, endSignIn, endSignIns, type SignInDevice } from './sign-in
 import { clientSurface, userOf } from './users';
 
 export function signInRoutes(app: FastifyInstance, shop: Shop): void {
-  const attempts = new Attempts({ allowed: 12, withinMs: 10 * 60_000 });
   // An unknown name takes as long as a wrong password.
   const nobody = hashPassword('nobody');
   const atStore = app.servedBy === 'host';
@@ -43,22 +41,20 @@ export function signInRoutes(app: FastifyInstance, shop: Shop): void {
     const identifier = fields.text('username', { max: 64, message: '请输入用户名或者用户编码。' });
     const password = fields.secret('password');
     const device = readDevice(request);
-    const attempt = `${request.ip} ${identifier.toLowerCase()}`;
-    if (attempts.exhausted(attempt, shop.now())) throw tooOften('登录失败次数过多，请十分钟后再试。');
     await checkCaptcha(shop.settings, fields.values.turnstile_token, request.ip);
 
     const account = findAccountByName(shop.db, identifier);
+    const right = shop.strangers.password(request.ip, account?.id ?? identifier);
     const correct = await isPassword(password, account?.password_hash ?? (await nobody));
-    if (!account || !correct) {
-      attempts.note(attempt, shop.now());
+    if (!account || !correct)
       throw new Refusal(400, { detail: '用户名或密码不正确。', code: 'WRONG_CREDENTIALS', field: 'password' });
-    }
-    attempts.forget(attempt);
+    right();
     return signIn(request, reply, account, device);
   });
 
   /** The first account of a server; it belongs to whoever sets the server up. */
   app.post(corePaths.setup, async (request, reply): Promise<SignInReply> => {
+    refuseSecondSetup();
     const fields = fieldsOf(request.body);
     const username = fields.text('username', {
       min: 2,
@@ -69,7 +65,8 @@ export function signInRoutes(app: FastifyInstance, shop: Shop): void {
     const password_hash = await hashPassword(readNewPassword(fields, 'password', username));
     const device = readDevice(request);
     await checkCaptcha(shop.settings, fields.values.turnstile_token, request.ip);
-    if (hasAccounts(shop.db)) throw notAllowed('此服务器已经完成首次设置，请直接登录。', 'SETUP_DONE');
+    // Somebody else may have been quicker.
+    refuseSecondSetup();
     const account = addAccount(shop.db, { username, role: 'owner', developer_access: true, password_hash }, shop.now());
     return signIn(request, reply, account, device);
   });
@@ -80,6 +77,10 @@ export function signInRoutes(app: FastifyInstance, shop: Shop): void {
     if (request.signIn) endSignIn(reply, request.signIn);
     return { status: 'logged_out' };
   });
+
+  function refuseSecondSetup(): void {
+    if (hasAccounts(shop.db)) throw notAllowed('此服务器已经完成首次设置，请直接登录。', 'SETUP_DONE');
+  }
 
   function signIn(request: FastifyRequest, reply: FastifyReply, account: Account, device: SignInDevice): SignInReply {
     // The browser's earlier session would stay open for ever.

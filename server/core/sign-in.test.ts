@@ -33,12 +33,16 @@ test('a write without the readable token is refused, and a signed-out browser st
 });
 
 test('guessing a password is stopped without locking other people out', async () => {
+  const number = (await (await shop.signedIn('CARLOS')).get<User>(corePaths.me)).body.user_number;
   const stranger = shop.stranger();
-  const guesses = [];
-  for (let guess = 0; guess < 13; guess += 1)
-    guesses.push((await stranger.signIn('CARLOS', 'x', `guess-${guess}`)).status);
-  expect(new Set(guesses.slice(0, 12))).toEqual(new Set([400]));
-  expect(guesses[12]).toBe(429);
+  // All at once, by name and by number, and at both doors.
+  const guesses = await Promise.all(
+    Array.from({ length: 20 }, (_, guess) =>
+      stranger.at(guess % 3 ? shop.url : shop.hostUrl).signIn(guess % 2 ? 'carlos' : number, 'x', `guess-${guess}`),
+    ),
+  );
+  expect(guesses.filter(({ status }) => status === 400)).toHaveLength(12);
+  expect(guesses.filter(({ status }) => status === 429)).toHaveLength(8);
   expect((await stranger.signIn('LINMEI', 'x')).status).toBe(200);
 });
 
@@ -94,7 +98,11 @@ test('a recovery code sets a new password once and ends every open session', asy
   const code = issueRecoveryCode(db, findAccountByName(db, 'NUEVA')?.id ?? '', Date.now());
   db.close();
 
-  const request = { identifier: 'nueva', recovery_code: code.toLowerCase(), new_password: 'otra-clave-2026' };
+  const request = {
+    identifier: 'nueva',
+    recovery_code: code.toLowerCase().replaceAll('-', ' '),
+    new_password: 'otra-clave-2026',
+  };
   expect((await shop.stranger().post(corePaths.recoverPassword, request)).status).toBe(200);
   expect((await visitor.get(corePaths.me)).status).toBe(401);
   expect((await shop.stranger().signIn('NUEVA', 'x', 'otra-clave-2026')).status).toBe(200);

@@ -84,10 +84,12 @@ export function beginSignIn(reply: FastifyReply, account: Account, device: SignI
          @client_platform, @client_version, @address, @created_at, @last_used_at, @expires_at)`,
     )
     .run({ ...signIn, token_hash: fingerprint(token) });
+  const { protocol, headers } = reply.request;
   const cookie = {
     path: '/',
     sameSite: 'lax',
-    secure: reply.request.protocol === 'https',
+    // A proxy may forget to say that it speaks TLS; the browser names its page all the same.
+    secure: protocol === 'https' || headers.origin?.startsWith('https:') === true,
     maxAge: keptMs / 1000,
   } as const;
   reply.setCookie(sessionCookie, token, { ...cookie, httpOnly: true });
@@ -120,6 +122,13 @@ export function recogniseSignIn(request: FastifyRequest): void {
   if (!account) return;
   request.signIn = signIn;
   request.account = account;
-  if (now - signIn.last_used_at > noteUseEveryMs)
-    shop.db.prepare('UPDATE sign_ins SET last_used_at = ? WHERE id = ?').run(now, signIn.id);
+  if (now - signIn.last_used_at > noteUseEveryMs) noteUse(shop.db, signIn.id, now);
+}
+
+function noteUse(db: Database, id: Id, now: number): void {
+  try {
+    db.prepare('UPDATE sign_ins SET last_used_at = ? WHERE id = ?').run(now, id);
+  } catch {
+    // On a full disk people can still look up their prices.
+  }
 }

@@ -18,7 +18,6 @@ import { grantsOfOwner } from './grant-records';
 import { type AccountRights, accountRights, findGrant, findResource, type Grant } from './grants';
 import { legacyConnection } from './host-status';
 import { isLeaseCurrent, issueLease } from './leases';
-import { isPrivateAddress } from './network-address';
 import { resourceLimit } from './new-resource';
 import { instant, resourcesOf } from './resources';
 
@@ -65,9 +64,6 @@ export function accessRoutes(app: FastifyInstance, shop: Shop): void {
       noteRefusal(resourceId, request);
       throw notAllowed('请先获得店主授权。');
     }
-    // The rights of the store's network are for devices in the store.
-    if (!remote && !rights.isOwner && !isPrivateAddress(request.ip))
-      throw notAllowed('请连接本店网络后再使用局域网权限。');
     // The relay would lead nowhere; on the store's network the device finds out by itself.
     if (remote && !shop.host.isConnected(app.servedBy, rights.resource))
       throw notReady('数据库电脑没有响应，请确认它已开机、联网并打开柏砚。');

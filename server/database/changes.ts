@@ -15,6 +15,8 @@ interface ChangeRow {
 }
 
 const keptChanges = 20_000;
+const mostTold = 2000;
+const gatheredMs = 100;
 
 export function prepareChanges(db: Database): void {
   db.exec(`
@@ -40,39 +42,96 @@ export function newestChange(db: Database): number {
   return db.prepare<[], { id: number }>('SELECT coalesce(max(id), 0) AS id FROM database_changes').get()?.id ?? 0;
 }
 
+/** The oldest first. Who has missed very many hears for each kind that something has changed. */
 export function changesAfter(db: Database, id: number): StoredChange[] {
-  return db
-    .prepare<[number], ChangeRow>('SELECT * FROM database_changes WHERE id > ? ORDER BY id')
-    .all(id)
-    .map((row) => ({
-      id: row.id,
-      change: {
-        kind: row.kind,
-        ...(row.barcode === null ? {} : { barcode: row.barcode }),
-        mutation: { request_id: row.request_id },
-      },
-    }));
+  const rows = db
+    .prepare<[number], ChangeRow>(`SELECT * FROM database_changes WHERE id > ? ORDER BY id LIMIT ${mostTold + 1}`)
+    .all(id);
+  return (rows.length > mostTold ? newestOfEachKind(db, id) : rows).map(changeOf);
+}
+
+const newestOfEachKind = (db: Database, id: number): ChangeRow[] =>
+  db
+    .prepare<[number], ChangeRow>(
+      `SELECT max(id) AS id, kind, NULL AS barcode, '' AS request_id
+       FROM database_changes WHERE id > ? GROUP BY kind ORDER BY max(id)`,
+    )
+    .all(id);
+
+const changeOf = ({ id, kind, barcode, request_id }: ChangeRow): StoredChange => ({
+  id,
+  change: { kind, ...(barcode === null ? {} : { barcode }), mutation: { request_id } },
+});
+
+/** An open event stream. */
+export interface Listener {
+  readonly signInId: Id;
+  /** Changes in the store's database, the oldest first. */
+  tell(changes: readonly StoredChange[]): void;
+  /** Somebody's rights, or the way to the store's computer, may have changed. */
+  checkAccess(): void;
+  end(): void;
+}
+
+interface Audience {
+  listeners: Set<Listener>;
+  /** The newest change that they have heard of. */
+  told: number;
 }
 
 /**
- * Tells the open event streams of a store that something is new. They read it from the store's database, so a change
- * whose transaction was undone is never told.
+ * The open event streams of each store. Changes are read from the store's database, so one whose transaction was undone is
+ * never told; and they are read once for all streams: a busy shop has hundreds, and several changes a second.
  */
 export class ChangeStreams {
-  private readonly listeners = new Map<Id, Set<() => void>>();
+  private readonly audiences = new Map<Id, Audience>();
+  private readonly announced = new Set<Id>();
 
-  listen(resourceId: Id, wake: () => void): () => void {
-    const listeners = this.listeners.get(resourceId) ?? new Set();
-    this.listeners.set(resourceId, listeners.add(wake));
+  constructor(private readonly accounts: Database) {}
+
+  listen(resourceId: Id, store: Database, listener: Listener): () => void {
+    const audience = this.audiences.get(resourceId) ?? { listeners: new Set(), told: newestChange(store) };
+    this.audiences.set(resourceId, audience);
+    audience.listeners.add(listener);
     return () => {
-      listeners.delete(wake);
+      audience.listeners.delete(listener);
+      if (audience.listeners.size === 0) this.audiences.delete(resourceId);
     };
   }
 
-  /** After the current work, and so after its transaction. */
+  /** Something has changed in the store's database. Told a moment later: after its transaction, and what follows with it. */
+  announce(resourceId: Id, store: Database): void {
+    if (this.announced.has(resourceId)) return;
+    this.announced.add(resourceId);
+    setTimeout(() => {
+      this.announced.delete(resourceId);
+      const audience = this.audiences.get(resourceId);
+      if (audience && store.open) this.tellNew(audience, store);
+    }, gatheredMs).unref();
+  }
+
+  /** Each stream looks after its own access, after the current work. */
   wake(resourceId: Id): void {
     setImmediate(() => {
-      for (const listener of [...(this.listeners.get(resourceId) ?? [])]) listener();
+      for (const listener of [...(this.audiences.get(resourceId)?.listeners ?? [])]) listener.checkAccess();
     });
+  }
+
+  private tellNew(audience: Audience, store: Database): void {
+    const changes = changesAfter(store, audience.told);
+    audience.told = changes.at(-1)?.id ?? audience.told;
+    const listeners = [...audience.listeners];
+    const signedIn = this.signedIn(listeners.map(({ signInId }) => signInId));
+    for (const listener of listeners) {
+      if (signedIn.has(listener.signInId)) listener.tell(changes);
+      else listener.end();
+    }
+  }
+
+  private signedIn(ids: readonly Id[]): Set<Id> {
+    const known = this.accounts.prepare<[string], Id>(
+      'SELECT id FROM sign_ins WHERE id IN (SELECT value FROM json_each(?))',
+    );
+    return new Set(known.pluck().all(JSON.stringify(ids)));
   }
 }

@@ -1,3 +1,4 @@
+import type { ServerResponse } from 'node:http';
 import type { FastifyInstance } from 'fastify';
 import { corePaths } from '../../contract/core';
 import type { Id } from '../../contract/values';
@@ -5,7 +6,7 @@ import { callerOf, signInOf } from '../core/sign-ins';
 import { hangUp } from '../host/store-network';
 import { notFound } from '../requests/errors';
 import type { Shop } from '../shop';
-import { changesAfter, newestChange } from './changes';
+import { changesAfter, newestChange, type StoredChange } from './changes';
 import { accessVersion, findResource, hasAccess } from './grants';
 
 /** Proxies close a connection on which nothing moves. */
@@ -19,7 +20,6 @@ export function eventRoutes(app: FastifyInstance, shop: Shop): void {
     (request, reply) => {
       const { id } = request.params;
       const caller = callerOf(request);
-      const signInId = signInOf(request).id;
       const resource = findResource(shop.db, id);
       if (!resource) throw notFound('没有找到该商品数据库。');
       const isConnected = (): boolean => shop.host.isConnected(app.servedBy, resource);
@@ -40,41 +40,53 @@ export function eventRoutes(app: FastifyInstance, shop: Shop): void {
       const { after, live } = request.query;
       const lastSeen = request.headers['last-event-id'];
       let last = live === '1' && !lastSeen ? newestChange(store) : eventNumber(lastSeen ?? after);
-      const sendNew = (): void => {
-        for (const { id: eventId, change } of changesAfter(store, last)) {
+      const tell = (changes: readonly StoredChange[]): void => {
+        for (const { id: eventId, change } of changes) {
+          if (eventId <= last) continue;
           stream.write(`id: ${eventId}\nevent: database-change\ndata: ${JSON.stringify(change)}\n\n`);
           last = eventId;
         }
       };
-      sendNew();
+      tell(changesAfter(store, last));
       // After the missed changes: the client takes older ones for known once it has heard the newest number.
       // Its id is where a browser that loses the connection goes on by itself, even if nothing changed until then.
       const newest = newestChange(store);
       stream.write(`id: ${newest}\nevent: database-ready\ndata: ${JSON.stringify({ event_id: newest })}\n\n`);
 
-      const heartbeat = setInterval(() => stream.write(':\n\n'), heartbeatMs);
       let access = accessVersion(shop.db, id, caller);
       const tellOfAccess = (): void => {
         const present = accessVersion(shop.db, id, caller);
         if (present !== access) stream.write('event: access-changed\ndata: {}\n\n');
         access = present;
       };
-      const stopListening = shop.changes.listen(id, () => {
-        if (!hasAccess(shop.db, id, caller)) stream.end(accessRevoked);
-        else if (!isSignedIn(signInId) || !isConnected()) stream.end();
-        else {
-          tellOfAccess();
-          sendNew();
-        }
+      const stopListening = shop.changes.listen(id, store, {
+        signInId: signInOf(request).id,
+        tell,
+        checkAccess() {
+          if (!hasAccess(shop.db, id, caller)) stream.end(accessRevoked);
+          else if (!isConnected()) stream.end();
+          else tellOfAccess();
+        },
+        end: () => stream.end(),
       });
+      const stopBeating = beatWhileRead(stream);
       stream.on('close', () => {
-        clearInterval(heartbeat);
+        stopBeating();
         stopListening();
       });
     },
   );
+}
 
-  const isSignedIn = (id: Id): boolean => shop.db.prepare('SELECT 1 FROM sign_ins WHERE id = ?').get(id) !== undefined;
+/** What nobody reads piles up in memory: a stream that is still full at the next beat is given up. */
+function beatWhileRead(stream: ServerResponse): () => void {
+  let wasFull = false;
+  const heartbeat = setInterval(() => {
+    if (wasFull && stream.writableNeedDrain) stream.destroy();
+    else stream.write(':\n\n');
+    wasFull = stream.writableNeedDrain;
+  }, heartbeatMs);
+  return () => clearInterval(heartbeat);
 }
 
 function eventNumber(value: string | string[] | undefined): number {

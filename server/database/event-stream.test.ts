@@ -47,6 +47,47 @@ test('missed changes come before the newest number, and a new page begins with t
   for (const stream of [missed, resumed, fresh]) void stream.return(undefined);
 });
 
+test('who has missed very much hears what kinds of things have changed', async () => {
+  shop = await startTestShop({ demoProducts: 0 });
+  const owner = await shop.signedIn();
+  await owner.get(databasePaths.dashboard);
+  const db = openDatabase(`${shop.dataDir}/stores/${demoResource}.db`);
+  db.transaction(() => {
+    for (let barcode = 1; barcode <= 2500; barcode += 1)
+      writeChange(db, { kind: 'product', barcode: String(barcode), mutation: { request_id: 'r' } });
+    writeChange(db, { kind: 'units', mutation: { request_id: 'r' } });
+  })();
+  db.close();
+  const missed = events(owner, 'after=0');
+  expect(await next(missed)).toBe(
+    'id: 2500\nevent: database-change\ndata: {"kind":"product","mutation":{"request_id":""}}',
+  );
+  expect(await next(missed)).toMatch(/^id: 2501\n.*\n.*"units"/);
+  expect(await next(missed)).toMatch(/event: database-ready/);
+  void missed.return(undefined);
+});
+
+test('a change is told to every stream once, and to none whose sign-in has ended', async () => {
+  shop = await startTestShop();
+  const [owner, manager] = [await shop.signedIn(), await shop.signedIn('LINMEI')];
+  const [own, other] = [events(owner, 'after=0&live=1'), events(manager, 'after=0&live=1')];
+  for (const opened of [own, other]) expect(await next(opened)).toMatch(/event: database-ready/);
+  const save = (barcode: string) =>
+    owner.post(
+      '/api/pos-products',
+      { barcode, name: 'NUEVO', retail_price: 1, request_id: barcode },
+      { 'X-Lumatra-Request-Id': 'x'.repeat(5000) },
+    );
+  await save('501');
+  for (const stream of [own, other])
+    expect(await next(stream)).toMatch(/"barcode":"501","mutation":\{"request_id":"x{100}"\}/);
+  await manager.post(corePaths.logout);
+  await save('502');
+  expect(await next(own)).toMatch(/"barcode":"502"/);
+  expect(await next(other)).toBe('closed');
+  void own.return(undefined);
+});
+
 test('a device hears at once that its rights were changed or withdrawn, and its owner that they were', async () => {
   shop = await startTestShop({ demoProducts: 0 });
   const [owner, manager] = [await shop.signedIn(), await shop.signedIn('LINMEI')];

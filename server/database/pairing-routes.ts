@@ -71,7 +71,7 @@ export function pairingRoutes(app: FastifyInstance, shop: Shop): void {
   app.post(databasePaths.claimPairingCode, (request) => {
     const account = accountOf(request);
     const code = fieldsOf(request.body).text('pairing_code', { pattern: /^\d{8}$/, message: '请输入 8 位数授权码。' });
-    if (attempts.exhausted(account.id, shop.now())) throw tooOften('授权码错误次数过多，请十分钟后再试。');
+    if (!attempts.begin(account.id, shop.now())) throw tooOften('授权码错误次数过多，请十分钟后再试。');
     const caller = callerOf(request);
     // A device that didn't get the answer enters the code again and hears that it was accepted.
     const claim = { id: `pairing-code ${fingerprint(code)} ${caller.deviceId}`, accountId: account.id, request: code };
@@ -81,7 +81,7 @@ export function pairingRoutes(app: FastifyInstance, shop: Shop): void {
           'SELECT * FROM pairing_codes WHERE code_hash = ? AND account_id = ? AND expires_at > ?',
         )
         .get(fingerprint(code), account.id, shop.now());
-      if (!pairing) throw unknownCode(account.id);
+      if (!pairing) throw unknownCode();
       requireRoom(caller, pairing.resource_id);
       db.prepare('DELETE FROM pairing_codes WHERE code_hash = ?').run(fingerprint(code));
       const active = addGrant(request, pairing);
@@ -92,14 +92,12 @@ export function pairingRoutes(app: FastifyInstance, shop: Shop): void {
       };
     });
     // What it gave was withdrawn or given up since.
-    if (!findGrant(db, reply.resource.id, caller)) throw unknownCode(account.id);
+    if (!findGrant(db, reply.resource.id, caller)) throw unknownCode();
+    attempts.forget(account.id);
     return reply;
   });
 
-  function unknownCode(accountId: Id): Refusal {
-    attempts.note(accountId, shop.now());
-    return invalidInput('授权码不正确、已过期，或不是为此账号生成的。', 'pairing_code');
-  }
+  const unknownCode = (): Refusal => invalidInput('授权码不正确、已过期，或不是为此账号生成的。', 'pairing_code');
 
   function requireRoom(caller: Caller, resourceId: Id): void {
     const others = resourcesOf(shop, caller).filter(

@@ -3,6 +3,7 @@ import { dirname } from 'node:path';
 import BetterSqlite3, { type Database } from 'better-sqlite3';
 import { migrate } from '../migrations';
 import { prepareRepeatableWrites } from '../requests/idempotency';
+import { keepStatements } from './kept-statements';
 
 /** Each entry brings a database one version further; entries are only ever added. */
 const migrations = [
@@ -126,14 +127,17 @@ const migrations = [
   `,
 ];
 
+/** Another program may be writing. */
+export const busyTimeoutMs = 5000;
+
 export function openDatabase(path: string): Database {
   mkdirSync(dirname(path), { recursive: true });
-  const db = new BetterSqlite3(path);
+  const db = keepStatements(new BetterSqlite3(path));
   db.pragma('journal_mode = WAL');
   // A sale must survive a power cut.
   db.pragma('synchronous = FULL');
   db.pragma('foreign_keys = ON');
-  db.pragma('busy_timeout = 5000');
+  db.pragma(`busy_timeout = ${busyTimeoutMs}`);
   prepareRepeatableWrites(db);
   return db;
 }

@@ -11,7 +11,7 @@ import { conflict, invalidInput } from '../requests/errors';
 import type { Fields } from '../requests/input';
 import type { ProductValues } from '../store/product-input';
 import { requireProduct } from '../store/product-records';
-import { changeProduct, indexProduct, type ProductWriter, updateProduct } from '../store/save-product';
+import { changeProduct, type ProductWriter, updateProduct } from '../store/save-product';
 
 interface DetailsRow {
   version: number;
@@ -105,7 +105,6 @@ function writeDetails(db: Database, gid: number, fields: Fields): void {
   if (Object.keys(values).length === 0) return;
   updateProduct(db, gid, values);
   db.prepare('UPDATE products SET details_version = details_version + 1 WHERE gid = ?').run(gid);
-  indexProduct(db, gid);
 }
 
 function netContent(fields: Fields): ProductValues {

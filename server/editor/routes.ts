@@ -34,6 +34,8 @@ import { exchangeRatePrice, priceHistory, referencePrice, unitPrices } from './r
 type ProductRequest = FastifyRequest<{ Params: { barcode: string } }>;
 const productPath = `${editorPaths.product}:barcode`;
 const historyDays = 90;
+/** As the page sends it, with what belongs to it. */
+const largestPhoto = 4 * 1024 * 1024;
 
 export function editorRoutes(app: FastifyInstance): void {
   const { shop } = app;
@@ -129,7 +131,7 @@ export function editorRoutes(app: FastifyInstance): void {
     return readPhoto(access.db, readDetails(access.db, access.resourceId, product));
   });
 
-  app.post(productPath + productParts.photo, (request: ProductRequest): ProductPhoto => {
+  app.post(productPath + productParts.photo, { bodyLimit: largestPhoto }, (request: ProductRequest): ProductPhoto => {
     const write = productWrite(request, 'edit_product');
     const { barcode } = request.params;
     const id = write.fields.text('request_id', { max: 128, pattern: /^[\w-]{8,}$/ });

@@ -1,28 +1,20 @@
 import { existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
-import BetterSqlite3, { type Database } from 'better-sqlite3';
-import type { DatabaseChange } from '../../contract/core';
+import BetterSqlite3 from 'better-sqlite3';
 import { type BackupStatus, backupFileExtension } from '../../contract/store-host';
 import type { Id } from '../../contract/values';
-import { writeChange } from '../database/changes';
+import { busyTimeoutMs } from '../database/schema';
 import { conflict, notFound } from '../requests/errors';
 import type { Shop } from '../shop';
-import { copyStore, openStoreFile } from './copy-store';
+import { DamagedStore } from './copy-store';
+import { copyInThread } from './copying';
 
 const keptFiles = 14;
 const everyMs = 24 * 3_600_000;
-const everythingChanged: DatabaseChange['kind'][] = [
-  'categories',
-  'units',
-  'suppliers',
-  'product',
-  'promotions',
-  'sales',
-];
-
 /** Copies of the computer's store database, one a day and whenever someone asks. */
 export class StoreBackups {
   private running: Promise<string> | undefined;
+  private restoring: Promise<string> | undefined;
   private readonly errors = new Map<Id, string>();
   private readonly timer: NodeJS.Timeout;
 
@@ -53,53 +45,67 @@ export class StoreBackups {
 
   /**
    * Puts the latest copy in the place of the present data, all of it or nothing. These are copied first: whoever restored
-   * by mistake restores once more and has them back.
+   * by mistake restores once more and has them back. Who presses twice at once restores once.
    */
-  async restore(resourceId: Id): Promise<string> {
-    const last = this.files(resourceId).at(-1);
-    if (!last) throw notFound('还没有可以恢复的备份。');
-    const source = openStoreFile(join(this.folder, last.name));
-    if (!source) throw conflict('备份文件已损坏，商品数据没有改变。', 'BACKUP_DAMAGED');
-    try {
-      await this.run(resourceId);
-      this.replace(this.shop.stores.of(resourceId), source);
-    } finally {
-      source.close();
-    }
-    this.shop.changes.wake(resourceId);
-    return new Date(last.time).toISOString();
+  restore(resourceId: Id): Promise<string> {
+    this.restoring ??= this.replace(resourceId).finally(() => {
+      this.restoring = undefined;
+    });
+    return this.restoring;
   }
 
   async close(): Promise<void> {
     clearInterval(this.timer);
-    await this.running?.catch(() => undefined);
+    await Promise.allSettled([this.running, this.restoring]);
   }
 
-  private replace(store: Database, source: Database): void {
-    store.transaction(() => {
-      store.pragma('defer_foreign_keys = ON');
-      for (const _ of copyStore(source, store)) {
-        // One transaction: there is nothing to tell in between.
-      }
-      for (const kind of everythingChanged) writeChange(store, { kind, mutation: { request_id: '' } });
-    })();
+  private async replace(resourceId: Id): Promise<string> {
+    const last = this.files(resourceId).at(-1);
+    if (!last) throw notFound('还没有可以恢复的备份。');
+    const source = join(this.folder, last.name);
+    const store = this.shop.stores.of(resourceId);
+    // A thread holds the store for some seconds. Who saves meanwhile hears so at once: waiting would hold up everybody.
+    store.pragma('busy_timeout = 0');
+    try {
+      await this.addFile(resourceId, async (present) => {
+        for await (const _ of copyInThread({ source, target: store.name, present })) {
+          // There is nobody to tell how far it is.
+        }
+      });
+    } catch (error) {
+      throw error instanceof DamagedStore ? conflict('备份文件已损坏，商品数据没有改变。', 'BACKUP_DAMAGED') : error;
+    } finally {
+      store.pragma(`busy_timeout = ${busyTimeoutMs}`);
+    }
+    this.shop.changes.announce(resourceId, store);
+    return new Date(last.time).toISOString();
   }
 
   private async write(resourceId: Id): Promise<string> {
     try {
-      mkdirSync(this.folder, { recursive: true });
-      const path = join(this.folder, `${resourceId}.${this.shop.now()}${backupFileExtension}`);
-      const unfinished = `${path}.part`;
-      await this.shop.stores.of(resourceId).backup(unfinished);
-      asSingleFile(unfinished);
-      renameSync(unfinished, path);
+      const path = await this.addFile(resourceId, (copy) => this.shop.stores.of(resourceId).backup(copy));
       this.errors.delete(resourceId);
-      for (const { name } of this.files(resourceId).slice(0, -keptFiles)) rmSync(join(this.folder, name));
       return path;
     } catch (error) {
       this.errors.set(resourceId, '备份没有完成，请检查磁盘空间后重试。');
       throw error;
     }
+  }
+
+  /** Keeps the newest ones only, this one included. */
+  private async addFile(resourceId: Id, write: (path: string) => Promise<unknown>): Promise<string> {
+    mkdirSync(this.folder, { recursive: true });
+    const path = join(this.folder, `${resourceId}.${this.shop.now()}${backupFileExtension}`);
+    const unfinished = `${path}.part`;
+    try {
+      await write(unfinished);
+      asSingleFile(unfinished);
+      renameSync(unfinished, path);
+    } finally {
+      rmSync(unfinished, { force: true });
+    }
+    for (const { name } of this.files(resourceId).slice(0, -keptFiles)) rmSync(join(this.folder, name));
+    return path;
   }
 
   private async runWhenDue(): Promise<void> {

@@ -22,12 +22,11 @@ export function bindingRoutes(app: FastifyInstance, shop: Shop): void {
       message: '请输入 8 位数归属连接码。',
     });
     if (account.role !== 'owner') throw notAllowed('只有店主账号可以连接门店主机。');
-    if (attempts.exhausted(account.id, shop.now())) throw tooOften('连接码错误次数过多，请十分钟后再试。');
+    if (!attempts.begin(account.id, shop.now())) throw tooOften('连接码错误次数过多，请十分钟后再试。');
     const resource = hostedResource(shop);
-    if (!resource || !shop.host.pairing.claim(code, account.id, shop.now())) {
-      attempts.note(account.id, shop.now());
+    if (!resource || !shop.host.pairing.claim(code, account.id, shop.now()))
       throw invalidInput('归属连接码不正确或已过期，请在门店主机上重新生成。', 'pairing_code');
-    }
+    attempts.forget(account.id);
     if (resource.owner_id !== account.id) giveHostedDatabase(shop, resource, account.id);
     return { message: `门店主机 ${resource.computer_name} 已连接到您的账号。` };
   });
@@ -80,6 +79,9 @@ export function bindingRoutes(app: FastifyInstance, shop: Shop): void {
     if (!resource) throw invalidInput('这台电脑上还没有商品数据库，请先通过开店助手建立或导入。');
     if (resource.owner_id && !fields.flag('rebind'))
       throw invalidInput('这台门店主机已连接管理账号；如需更换，请先确认换绑。', 'rebind');
+    // Every program on this computer reaches this page's service; only the owner may give his shop away.
+    if (resource.owner_id && resource.owner_id !== request.account?.id)
+      throw notAllowed('请先用现在的管理账号在这台电脑上登录柏砚，再更换管理账号。', 'OWNER_SIGN_IN_REQUIRED');
     if (name) shop.db.prepare('UPDATE resources SET computer_name = ? WHERE id = ?').run(name, resource.id);
     const { code, expiresAt } = shop.host.pairing.begin(shop.now());
     return { pairing_code: code, expires_at: instant(expiresAt) };

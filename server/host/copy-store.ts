@@ -1,12 +1,86 @@
 import BetterSqlite3, { type Database } from 'better-sqlite3';
+import type { DatabaseChange } from '../../contract/core';
+import { writeChange } from '../database/changes';
+import { openDatabase } from '../database/schema';
 
 /** What belongs to a database itself and not to the shop in it. */
 const ownTables = new Set(['first_replies', 'database_changes', 'product_feed']);
-const batchSize = 500;
+const toldEvery = 5000;
+const everythingChanged: DatabaseChange['kind'][] = [
+  'categories',
+  'units',
+  'suppliers',
+  'product',
+  'promotions',
+  'sales',
+];
+
+export interface CopyOrder {
+  /** The file of another shop's database, perhaps from outside. */
+  source: string;
+  /** The database whose shop gives way to the one in the file. */
+  target: string;
+  /** A new file for the shop that gives way. */
+  present?: string;
+}
+
+export interface CopyProgress {
+  processed: number;
+  total: number;
+}
+
+/** The file holds no shop, or not a whole one. */
+export class DamagedStore extends Error {}
+
+/**
+ * All of it or nothing. It takes seconds, so it is done in a thread (`copy-thread.ts`); others go on reading the target,
+ * and their writes to it are refused.
+ */
+export function replaceStore({ source: path, target, present }: CopyOrder, tell: (at: CopyProgress) => void): void {
+  const source = openStoreFile(path);
+  const store = openDatabase(target);
+  try {
+    // A new database has nothing that could hang on what is replaced, and an older program's may have loose ends.
+    if (present === undefined) store.pragma('foreign_keys = OFF');
+    store
+      .transaction(() => {
+        // Nobody can save any more, so nothing is missing in this copy.
+        if (present !== undefined) copyAsItIs(target, present);
+        store.pragma('defer_foreign_keys = ON');
+        copyTables(source, store, tell);
+        refuseMisfits(store);
+        for (const kind of everythingChanged) writeChange(store, { kind, mutation: { request_id: '' } });
+      })
+      .immediate();
+  } catch (error) {
+    throw isDamage(error) ? new DamagedStore() : error;
+  } finally {
+    source.close();
+    store.close();
+  }
+}
+
+function copyAsItIs(path: string, copy: string): void {
+  const db = new BetterSqlite3(path, { readonly: true });
+  try {
+    db.prepare('VACUUM INTO ?').run(copy);
+  } finally {
+    db.close();
+  }
+}
+
+/** A file that breaks the rules of our tables, or can't be read to its end. */
+const isDamage = (error: unknown): boolean =>
+  error instanceof BetterSqlite3.SqliteError && /^SQLITE_(CONSTRAINT|MISMATCH|CORRUPT|NOTADB|TOOBIG)/.test(error.code);
+
+interface Column {
+  name: string;
+  type: string;
+}
 
 interface Table {
   name: string;
-  columns: string[];
+  columns: Column[];
 }
 
 const quoted = (name: string): string => `"${name.replaceAll('"', '""')}"`;
@@ -20,8 +94,8 @@ function tableNames(db: Database): string[] {
     .all();
 }
 
-const columnsOf = (db: Database, table: string): string[] =>
-  db.prepare<[string], string>('SELECT name FROM pragma_table_info(?)').pluck().all(table);
+const columnsOf = (db: Database, table: string): Column[] =>
+  db.prepare<[string], Column>('SELECT name, type FROM pragma_table_info(?)').all(table);
 
 /** The target's own tables and columns, as far as the source has them too. */
 function sharedTables(source: Database, target: Database): Table[] {
@@ -29,51 +103,57 @@ function sharedTables(source: Database, target: Database): Table[] {
   return tableNames(target)
     .filter((name) => known.has(name) && !ownTables.has(name))
     .map((name) => {
-      const given = new Set(columnsOf(source, name));
-      return { name, columns: columnsOf(target, name).filter((column) => given.has(column)) };
+      const given = new Set(columnsOf(source, name).map((column) => column.name));
+      return { name, columns: columnsOf(target, name).filter((column) => given.has(column.name)) };
     });
 }
 
-export function countRows(source: Database, target: Database): number {
-  return sharedTables(source, target).reduce(
-    (sum, { name }) =>
-      sum +
-      (source
-        .prepare<[], number>(`SELECT count(*) FROM ${quoted(name)}`)
-        .pluck()
-        .get() ?? 0),
-    0,
-  );
-}
+const countRows = (source: Database, tables: readonly Table[]): number =>
+  tables.reduce((sum, { name }) => {
+    const count = source.prepare<[], number>(`SELECT count(*) FROM ${quoted(name)}`).pluck();
+    return sum + (count.get() ?? 0);
+  }, 0);
 
-/**
- * Replaces the shop in one database by the shop in another, table by table, and tells after each batch how many rows it
- * has copied. Only rows are taken over: a file from outside can't bring triggers or views of its own.
- */
-export function* copyStore(source: Database, target: Database): Generator<number, void> {
+/** Only rows are taken over: a file from outside can't bring triggers or views of its own. */
+function copyTables(source: Database, target: Database, tell: (at: CopyProgress) => void): void {
   const tables = sharedTables(source, target);
+  const total = countRows(source, tables);
   for (const { name } of tables) target.exec(`DELETE FROM ${quoted(name)}`);
-  let copied = 0;
-  yield copied;
+  let processed = 0;
   for (const { name, columns } of tables) {
-    const list = columns.map(quoted).join(', ');
+    const list = columns.map((column) => quoted(column.name)).join(', ');
     const insert = target.prepare(
       `INSERT INTO ${quoted(name)} (${list}) VALUES (${columns.map(() => '?').join(', ')})`,
     );
-    for (const row of source
-      .prepare<[], unknown[]>(`SELECT ${list} FROM ${quoted(name)}`)
-      .raw()
-      .iterate()) {
-      insert.run(...row);
-      copied += 1;
-      if (copied % batchSize === 0) yield copied;
+    const rows = source.prepare<[], unknown[]>(`SELECT ${list} FROM ${quoted(name)}`).raw();
+    for (const row of rows.iterate()) {
+      insert.run(...row.map((value, place) => (isTextInBytes(value, columns[place]) ? String(value) : value)));
+      processed += 1;
+      if (processed % toldEvery === 0) tell({ processed, total });
     }
   }
-  yield copied;
+  tell({ processed, total });
 }
 
-/** A backup or another program's file, to be read only; nothing when it holds no shop. */
-export function openStoreFile(path: string): Database | undefined {
+/** So some programs keep their names. */
+const isTextInBytes = (value: unknown, column?: Column): boolean => Buffer.isBuffer(value) && column?.type !== 'BLOB';
+
+/** SQLite keeps any value in any column; a word for a price would fail every list that shows it. */
+function refuseMisfits(store: Database): void {
+  const misfits = tableNames(store).flatMap((table) =>
+    columnsOf(store, table)
+      .filter(({ type }) => type === 'NUMERIC' || type === 'INTEGER')
+      .map(({ name }) => `SELECT 1 FROM ${quoted(table)} WHERE typeof(${quoted(name)}) = 'text'`),
+  );
+  const unreadable = [
+    'SELECT 1 FROM products WHERE julianday(updated_at) IS NULL OR NOT json_valid(purchase)',
+    'SELECT 1 FROM promotion_rules WHERE NOT json_valid(terms)',
+  ];
+  for (const misfit of [...misfits, ...unreadable]) if (store.prepare(misfit).get()) throw new DamagedStore();
+}
+
+/** To be read only. */
+function openStoreFile(path: string): Database {
   let db: Database | undefined;
   try {
     db = new BetterSqlite3(path, { readonly: true, fileMustExist: true });
@@ -84,5 +164,5 @@ export function openStoreFile(path: string): Database | undefined {
     // Any file may be chosen; one that is no database is simply none.
   }
   db?.close();
-  return undefined;
+  throw new DamagedStore();
 }

@@ -18,10 +18,10 @@ export function localBackupRoutes(app: FastifyInstance, shop: Shop): void {
 
   app.get<{ Params: { resource_id: Id } }>(
     `${backupPaths.snapshots}:resource_id`,
-    (request): DatabaseBackupSnapshot => {
+    async (request): Promise<DatabaseBackupSnapshot> => {
       const resourceId = request.params.resource_id;
       const accountId = ownerOf(request, resourceId);
-      copies.renewWhenDue();
+      await copies.renewWhenDue();
       const copy = copies.newest(resourceId);
       if (!copy) throw notFound('这台电脑还没有商品备份。');
       return {

@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto';
 import { existsSync, mkdirSync, renameSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import BetterSqlite3, { type Database } from 'better-sqlite3';
@@ -6,7 +5,6 @@ import type { DatabaseBackupPage } from '../../contract/backup';
 import type { Id, Instant } from '../../contract/values';
 import { conflict } from '../requests/errors';
 import type { Shop } from '../shop';
-import { fromProducts, inquiryRowJson } from '../store/product-records';
 
 export interface ProductCopy {
   id: Id;
@@ -22,12 +20,13 @@ const renewedAfterMs = 3_600_000;
  */
 export class ProductCopies {
   private readonly timer: NodeJS.Timeout;
+  private taking: Promise<void> | undefined;
 
   constructor(
     private readonly shop: Shop,
     private readonly folder: string,
   ) {
-    this.timer = setInterval(() => this.renewWhenDue(), renewedAfterMs / 4).unref();
+    this.timer = setInterval(() => void this.renewWhenDue(), renewedAfterMs / 4).unref();
   }
 
   newest(resourceId: Id): ProductCopy | undefined {
@@ -50,28 +49,30 @@ export class ProductCopies {
     return page;
   }
 
-  renewWhenDue(): void {
+  /** When it fails, for instance on a full disk, the copy before it is still better than none. */
+  async renewWhenDue(): Promise<void> {
     const { resourceId, answers } = this.shop.host;
     if (resourceId === null || !answers) return;
     const copy = this.newest(resourceId);
-    if (!copy || Date.parse(copy.taken_at) <= this.shop.now() - renewedAfterMs) this.take(resourceId);
+    if (copy && Date.parse(copy.taken_at) > this.shop.now() - renewedAfterMs) return;
+    this.taking ??= this.take(resourceId).finally(() => {
+      this.taking = undefined;
+    });
+    await this.taking.catch((error: unknown) => console.error('Copying the products:', error));
   }
 
   close(): void {
     clearInterval(this.timer);
   }
 
-  private take(resourceId: Id): void {
+  private async take(resourceId: Id): Promise<void> {
     mkdirSync(this.folder, { recursive: true });
     const path = this.pathOf(resourceId);
     const unfinished = `${path}.part`;
     rmSync(unfinished, { force: true });
-    const copy = new BetterSqlite3(unfinished);
-    try {
-      copyProducts(this.shop.stores.of(resourceId), copy, new Date(this.shop.now()).toISOString());
-    } finally {
-      copy.close();
-    }
+    const { stores, readers, now } = this.shop;
+    const takenAt = new Date(now()).toISOString();
+    await readers.ask(stores.of(resourceId).name, 'copyProducts', { path: unfinished, takenAt });
     renameSync(unfinished, path);
   }
 
@@ -93,18 +94,3 @@ export class ProductCopies {
 
 const describe = (copy: Database): ProductCopy | undefined =>
   copy.prepare<[], ProductCopy>('SELECT id, taken_at, item_count FROM copy').get();
-
-function copyProducts(store: Database, copy: Database, takenAt: Instant): void {
-  copy.exec(`CREATE TABLE copy (id TEXT NOT NULL, taken_at TEXT NOT NULL, item_count INTEGER NOT NULL);
-    CREATE TABLE products (place INTEGER PRIMARY KEY, row TEXT NOT NULL)`);
-  const insert = copy.prepare('INSERT INTO products (row) VALUES (?)');
-  const rows = store.prepare<[], string>(`SELECT ${inquiryRowJson} ${fromProducts} ORDER BY p.gid`).pluck();
-  copy.transaction(() => {
-    let count = 0;
-    for (const row of rows.iterate()) {
-      insert.run(row);
-      count += 1;
-    }
-    copy.prepare('INSERT INTO copy VALUES (?, ?, ?)').run(randomUUID(), takenAt, count);
-  })();
-}

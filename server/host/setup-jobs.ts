@@ -9,7 +9,8 @@ import { findResource } from '../database/grants';
 import { addResource } from '../database/new-resource';
 import { conflict, notFound } from '../requests/errors';
 import type { Shop } from '../shop';
-import { copyStore, countRows, openStoreFile } from './copy-store';
+import { DamagedStore } from './copy-store';
+import { copyInThread } from './copying';
 
 interface JobRow {
   id: Id;
@@ -24,6 +25,7 @@ interface JobRow {
   /** The file whose products are taken over. */
   source: string | null;
   resource_id: Id;
+  created_at: number;
 }
 
 interface NewJob {
@@ -32,6 +34,8 @@ interface NewJob {
   accountId: Id;
   source?: string;
 }
+
+const leftLyingMs = 24 * 3_600_000;
 
 const copying: Partial<Record<SetupMode, string>> = {
   import: '正在导入备份中的商品资料…',
@@ -54,39 +58,38 @@ export class SetupJobs {
 
   resume(): void {
     this.removeLeftUploads();
-    const job = this.active();
+    const job = this.activeRow();
     if (job?.state === 'running') this.run(job.id);
   }
 
-  active(): SetupJob | undefined {
-    const row = this.shop.db
-      .prepare<[], JobRow>(`SELECT * FROM setup_jobs WHERE state IN ('running', 'ready') ORDER BY created_at DESC`)
-      .get();
-    return row && jobOf(row);
+  /** Of this account: nobody else may finish or abandon it. */
+  active(accountId: Id): SetupJob | undefined {
+    const row = this.activeRow();
+    return row?.account_id === accountId ? jobOf(row) : undefined;
   }
 
-  find(id: Id): SetupJob {
-    return jobOf(this.row(id));
+  find(id: Id, accountId: Id): SetupJob {
+    return jobOf(this.ownRow(id, accountId));
   }
 
   start({ mode, requestId, accountId, source }: NewJob): SetupJob {
     const { db } = this.shop;
     const known = db.prepare<[string], JobRow>('SELECT * FROM setup_jobs WHERE request_id = ?').get(requestId);
     if (known?.account_id === accountId) return jobOf(known);
-    if (known || this.active()) throw conflict('这台电脑正在进行另一项配置，请先完成或放弃。', 'SETUP_RUNNING');
+    this.clearLeftLying(accountId);
+    if (known || this.activeRow()) throw conflict('这台电脑正在进行另一项配置，请先完成或放弃。', 'SETUP_RUNNING');
     const id = randomUUID();
     db.prepare(
       `INSERT INTO setup_jobs (id, request_id, account_id, mode, state, message, source, resource_id, created_at)
        VALUES (?, ?, ?, ?, 'running', '正在建立商品数据库…', ?, ?, ?)`,
     ).run(id, requestId, accountId, mode, source ?? null, randomUUID(), this.shop.now());
     this.run(id);
-    return this.find(id);
+    return this.find(id, accountId);
   }
 
   /** From here on the computer serves the new database. The same again gives the same answer. */
   finish(id: Id, accountId: Id): SetupFinish {
-    const job = this.row(id);
-    if (job.account_id !== accountId) throw notFound('没有找到此项配置。');
+    const job = this.ownRow(id, accountId);
     if (job.state !== 'ready' && job.state !== 'completed') throw conflict('此项配置尚未完成。', 'SETUP_NOT_READY');
     this.shop.db.transaction(() => {
       if (!findResource(this.shop.db, job.resource_id)) this.adopt(job);
@@ -96,8 +99,8 @@ export class SetupJobs {
     return { adopt: true, resource_id: job.resource_id, next_url: '/app' };
   }
 
-  abandon(id: Id): void {
-    const job = this.row(id);
+  abandon(id: Id, accountId: Id): void {
+    const job = this.ownRow(id, accountId);
     if (job.state !== 'running' && job.state !== 'ready') return;
     this.update(id, { state: 'cancelled', message: '已放弃' });
     // A running one clears up after itself.
@@ -107,6 +110,13 @@ export class SetupJobs {
   async close(): Promise<void> {
     this.stopping = true;
     await this.running;
+  }
+
+  /** Nobody but its owner may abandon a job: one that he never finished would keep the computer from others for ever. */
+  private clearLeftLying(accountId: Id): void {
+    const job = this.activeRow();
+    if (job?.state !== 'ready' || job.account_id === accountId) return;
+    if (this.shop.now() - job.created_at > leftLyingMs) this.abandon(job.id, job.account_id);
   }
 
   private adopt(job: JobRow): void {
@@ -129,27 +139,18 @@ export class SetupJobs {
     await nextTurn();
     // A database that an interrupted attempt left behind.
     this.shop.stores.remove(job.resource_id);
-    const store = this.shop.stores.of(job.resource_id);
+    const target = this.shop.stores.of(job.resource_id).name;
     if (job.source !== null) {
-      const source = openStoreFile(job.source);
-      if (!source) {
-        this.update(job.id, { state: 'failed', error: '此文件不是柏砚的备份，或已损坏。' });
-        return this.discard(job);
-      }
       try {
-        const total = countRows(source, store);
-        store.pragma('foreign_keys = OFF');
-        const copy = copyStore(source, store);
-        const copyBatch = store.transaction(() => copy.next());
-        for (let step = copyBatch(); !step.done; step = copyBatch()) {
-          this.update(job.id, { message: copying[job.mode], processed: step.value, total });
-          await nextTurn();
+        for await (const { processed, total } of copyInThread({ source: job.source, target })) {
+          this.update(job.id, { message: copying[job.mode], processed, total });
           if (this.stopping) return;
           if (this.row(job.id).state !== 'running') break;
         }
-        store.pragma('foreign_keys = ON');
-      } finally {
-        source.close();
+      } catch (error) {
+        if (!(error instanceof DamagedStore)) throw error;
+        this.update(job.id, { state: 'failed', error: '此文件不是柏砚的备份，或已损坏。' });
+        return this.discard(job);
       }
     }
     if (this.row(job.id).state !== 'running') return this.discard(job);
@@ -183,6 +184,18 @@ export class SetupJobs {
     this.shop.db
       .prepare('UPDATE setup_jobs SET state = ?, message = ?, processed = ?, total = ?, error = ? WHERE id = ?')
       .run(state, message, processed, total, error, id);
+  }
+
+  private activeRow(): JobRow | undefined {
+    return this.shop.db
+      .prepare<[], JobRow>(`SELECT * FROM setup_jobs WHERE state IN ('running', 'ready') ORDER BY created_at DESC`)
+      .get();
+  }
+
+  private ownRow(id: Id, accountId: Id): JobRow {
+    const row = this.row(id);
+    if (row.account_id !== accountId) throw notFound('没有找到此项配置。');
+    return row;
   }
 
   private row(id: Id): JobRow {

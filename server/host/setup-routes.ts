@@ -21,6 +21,7 @@ import { addResource } from '../database/new-resource';
 import { legacyResource } from '../demo';
 import { conflict, invalidInput, notAllowed, notFound, type Refusal } from '../requests/errors';
 import { fieldsOf } from '../requests/input';
+import { routeOf } from '../rights/guard';
 import { header } from '../rights/store-access';
 import type { Shop } from '../shop';
 import { StoreBackups } from './backups';
@@ -45,13 +46,16 @@ export function setupRoutes(app: FastifyInstance, shop: Shop): void {
   });
   // Another page of this browser has the cookies, but it can't read the token.
   app.addHook('preHandler', async (request) => {
-    if (request.method === 'POST' && request.url.startsWith(setup) && header(request, setupTokenHeader) !== setupToken)
+    if (
+      request.method === 'POST' &&
+      routeOf(request).startsWith(setup) &&
+      header(request, setupTokenHeader) !== setupToken
+    )
       throw notAllowed('配置页面已过期，请刷新后重试。', 'SETUP_TOKEN_REQUIRED');
   });
 
   app.get(`${setup}status`, (request): SetupStatus => {
-    ownerOf(request);
-    const active_job = jobs.active();
+    const active_job = jobs.active(ownerOf(request).id);
     const hosted = hostedResource(shop);
     return {
       ...(active_job ? { active_job } : {}),
@@ -86,19 +90,17 @@ export function setupRoutes(app: FastifyInstance, shop: Shop): void {
   });
 
   app.get<{ Params: { id: Id } }>(`${setup}jobs/:id`, (request): SetupJob => {
-    ownerOf(request);
-    return jobs.find(request.params.id);
+    return jobs.find(request.params.id, ownerOf(request).id);
   });
 
   app.post<{ Params: { id: Id } }>(`${setup}jobs/:id/finish`, async (request): Promise<SetupFinish> => {
     const accountId = setterUp(request).id;
-    if (jobs.find(request.params.id).state === 'ready') await keepPresentShop();
+    if (jobs.find(request.params.id, accountId).state === 'ready') await keepPresentShop();
     return jobs.finish(request.params.id, accountId);
   });
 
   app.post<{ Params: { id: Id } }>(`${setup}jobs/:id/abandon`, (request) => {
-    ownerOf(request);
-    jobs.abandon(request.params.id);
+    jobs.abandon(request.params.id, ownerOf(request).id);
     return {};
   });
 

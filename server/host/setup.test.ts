@@ -100,6 +100,8 @@ test('one set-up at a time: the same request gives the same job, another is refu
   const first = await start('native-1');
   expect((await start('native-1')).body.id).toBe(first.body.id);
   expect((await start('native-2')).status).toBe(409);
+  const other = (await shop.signedIn('NUEVA')).at(shop.hostUrl);
+  expect((await other.post(`${setup}jobs/${first.body.id}/abandon`, {}, await token())).status).toBe(404);
   await owner.post(`${setup}jobs/${first.body.id}/abandon`, {}, await token());
   expect(await settled(first.body)).toMatchObject({ state: 'cancelled' });
   expect((await owner.post(`${setup}jobs`, { mode: 'native', request_id: 'native-3' })).status).toBe(403);
@@ -131,12 +133,27 @@ test("another account can't take over the computer without its code", async () =
   const request = { mode: 'native', request_id: 'takeover' };
   expect((await other.post(`${setup}jobs`, request, await token())).status).toBe(409);
 
-  const computer = shop.stranger().at(shop.hostUrl);
   const pairing = { central_url: shop.url, device_name: 'CAJA 2', rebind: true };
-  const { body: code } = await computer.post(storeHostPaths.pairingCode, pairing);
+  const { body: code } = await owner.post(storeHostPaths.pairingCode, pairing);
   const claim = { pairing_code: code.pairing_code };
   expect((await (await shop.signedIn('LINMEI')).post(databasePaths.claimHost, claim)).status).toBe(403);
   expect((await other.at(shop.url).post(databasePaths.claimHost, claim)).status).toBe(200);
-  const { body: status } = await computer.get(storeHostPaths.status);
+  const { body: status } = await shop.stranger().at(shop.hostUrl).get(storeHostPaths.status);
   expect(status).toMatchObject({ bound: true, account_name: '黄鸿运', device_name: 'CAJA 2' });
+});
+
+test('a finished set-up that nobody claims gives way to another owner after a day', async () => {
+  const former = (await shop.signedIn('HONGYUN')).at(shop.hostUrl);
+  const next = (await shop.signedIn('NUEVA')).at(shop.hostUrl);
+  const begin = async (visitor: Visitor, request_id: string) =>
+    visitor.post<SetupJob>(`${setup}jobs`, { mode: 'native', request_id }, await token());
+  const left = (await begin(former, 'left')).body;
+  await expect.poll(async () => (await former.get(`${setup}jobs/${left.id}`)).body).toMatchObject({ state: 'ready' });
+  await former.send('DELETE', databasePaths.hostBinding);
+  expect((await begin(next, 'next-1')).status).toBe(409);
+
+  const db = new BetterSqlite3(`${shop.dataDir}/accounts.db`);
+  db.prepare('UPDATE setup_jobs SET created_at = created_at - 86400001 WHERE id = ?').run(left.id);
+  db.close();
+  expect((await begin(next, 'next-2')).status).toBe(200);
 });

@@ -36,8 +36,8 @@ export function hangUp(request: FastifyRequest, reply: FastifyReply): void {
   request.raw.socket.destroy();
 }
 
-function isProductPage({ url }: Shop, origin: string): boolean {
-  return origin === url || origin === url.replace('//localhost:', '//127.0.0.1:');
+function isProductPage({ url, localUrl }: Shop, origin: string): boolean {
+  return [url, localUrl, localUrl.replace('//localhost:', '//127.0.0.1:')].includes(origin);
 }
 
 function answerPreflight(request: FastifyRequest, reply: FastifyReply): FastifyReply {

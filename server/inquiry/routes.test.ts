@@ -35,6 +35,31 @@ test.each([
   expect(names.filter((name) => !finds.test(name ?? ''))).toEqual([]);
 });
 
+test('a search finds what was saved a moment ago, and no longer what was renamed', async () => {
+  const [{ barcode } = { barcode: '' }] = await search('harina');
+  let before = 'HARINA RENOMBRADA';
+  for (const name of ['MOLIENDA UNO 2,25 L', 'MOLIENDA DOS 2,25 L', 'MOLIENDA TRES 2,25 L']) {
+    const { body: product } = await owner.get(`/api/pos-products/${barcode}`);
+    const change = { name, expected_updated_at: product.updated_at, request_id: name };
+    expect((await owner.send('PATCH', `/api/pos-products/${barcode}`, change)).status).toBe(200);
+    // At once, so that each thread has to know it.
+    for (const found of await Promise.all(Array.from({ length: 4 }, () => search(name.replace(',', '.')))))
+      expect(found.map((row) => row.barcode)).toEqual([barcode]);
+    expect(await search(before)).toEqual([]);
+    before = name;
+  }
+});
+
+test.each(['br', 'gzip', 'identity'])('the whole list is the same in pieces and compressed as %s', async (encoding) => {
+  const path = `${inquiryPaths.list}?limit=5000`;
+  const reply = await owner.request('GET', path, undefined, { 'accept-encoding': encoding });
+  expect(reply.headers.get('content-encoding') ?? 'identity').toBe(encoding);
+  const rows = (await reply.json()) as InquiryRow[];
+  expect(new Set(rows.map(({ barcode }) => barcode)).size).toBe(rows.length);
+  expect(rows.length).toBeGreaterThanOrEqual(700);
+  expect(await read(inquiryPaths.list, { category: 'no hay' })).toEqual([]);
+});
+
 test('a keyword also finds the products of a category by its name', async () => {
   const rows = await search('酒类');
   expect(rows.length).toBeGreaterThan(0);
@@ -132,8 +157,10 @@ test('a batch of prices is saved as a whole or not at all', async () => {
   });
   expect((await search('harina')).filter(({ retail_price }) => retail_price === 1110)).toEqual([]);
 
-  const saved = await owner.send('PUT', inquiryPaths.batchRetail, { items });
+  const save = () => owner.send('PUT', inquiryPaths.batchRetail, { items, request_id: 'batch-1' });
+  const saved = await save();
   expect(saved).toMatchObject({ status: 200, body: { saved_count: items.length } });
+  expect((await save()).body, 'once more, for its answer was lost').toEqual(saved.body);
   expect((await search('harina')).filter(({ retail_price }) => retail_price === 1110)).toHaveLength(items.length);
 });
 

@@ -1,4 +1,5 @@
-import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
+import { randomUUID } from 'node:crypto';
+import type { FastifyInstance, FastifyRequest } from 'fastify';
 import type { PosProduct } from '../../contract/editor';
 import {
   type BarcodeResolution,
@@ -16,17 +17,16 @@ import type { PurchaseResultRow } from '../../contract/purchase';
 import { accountOf } from '../core/sign-ins';
 import { invalidInput, notAllowed } from '../requests/errors';
 import { type Fields, fieldsOf } from '../requests/input';
-import { productWrite } from '../rights/product-writes';
-import { requireStoreAccess } from '../rights/store-access';
-import { salesOfProducts } from '../sales/product-sales';
-import { catalogueJson, inCategory, listProducts, matching, newestFirst, type Page, stable } from '../store/catalogue';
-import { Conditions } from '../store/conditions';
+import { sendJson, sendLists } from '../requests/json-reply';
+import { type ProductWrite, productWrite, saveOnce } from '../rights/product-writes';
+import { requireStoreAccess, type StoreAccess } from '../rights/store-access';
+import type { CatalogueSearch, Page } from '../store/catalogue';
+import type { ChosenCategories } from '../store/named-categories';
 import { readDetailedProducts, readProducts, requireProduct } from '../store/product-records';
 import { changeProduct, requireSeenVersion } from '../store/save-product';
 import { storeDay } from '../store/store-time';
 import { resolveBarcode } from './barcode-resolution';
 import { SearchSnapshots } from './search-snapshots';
-import { supplierOffers } from './supplier-offers';
 
 export function inquiryRoutes(app: FastifyInstance): void {
   const { shop } = app;
@@ -43,26 +43,23 @@ export function inquiryRoutes(app: FastifyInstance): void {
     },
   );
 
-  app.get(inquiryPaths.search, (request, reply) => {
-    const { db } = requireStoreAccess(request, 'view_products');
+  app.get(inquiryPaths.search, async (request, reply) => {
+    const { ask } = requireStoreAccess(request, 'view_products');
     const query = fieldsOf(request.query);
-    const mode = query.has('mode') ? query.oneOf('mode', catalogSearchModes) : 'keyword';
-    return sendList(
-      reply,
-      catalogueJson(db, chosen(query, matching(db, queryText(query), mode)), newestFirst, pageOf(query)),
-    );
+    return sendJson(reply, await ask('productSearch', { search: searchOf(query), page: pageOf(query) }));
   });
 
-  app.get(inquiryPaths.list, (request, reply) => {
-    const { db } = requireStoreAccess(request, 'view_products');
+  app.get(inquiryPaths.list, async (request, reply) => {
+    const { ask } = requireStoreAccess(request, 'view_products');
     const query = fieldsOf(request.query);
-    return sendList(reply, catalogueJson(db, chosen(query), stable, pageOf(query)));
+    const gids = await ask('productsListed', { categories: categoriesOf(query), page: pageOf(query) });
+    return sendLists(reply, rowsInPieces(ask, gids));
   });
 
-  app.get(inquiryPaths.recent, (request, reply) => {
-    const { db } = requireStoreAccess(request, 'view_products');
+  app.get(inquiryPaths.recent, async (request, reply) => {
+    const { ask } = requireStoreAccess(request, 'view_products');
     const query = fieldsOf(request.query);
-    return sendList(reply, catalogueJson(db, chosen(query), newestFirst, pageOf(query)));
+    return sendJson(reply, await ask('productSearch', { search: categoriesOf(query), page: pageOf(query) }));
   });
 
   app.get(inquiryPaths.product, (request): PosProduct => {
@@ -70,49 +67,35 @@ export function inquiryRoutes(app: FastifyInstance): void {
     return requireProduct(db, fieldsOf(request.query).text('barcode'));
   });
 
-  app.get(inquiryPaths.matches, (request): ProductMatches => {
-    const { db } = requireStoreAccess(request, 'view_products');
+  app.get(inquiryPaths.matches, (request): Promise<ProductMatches> => {
+    const access = requireStoreAccess(request, 'view_products');
     const query = fieldsOf(request.query);
-    const mode = query.has('mode') ? query.oneOf('mode', catalogSearchModes) : 'keyword';
-    return snapshots.page(
-      db,
-      query.optionalText('snapshot_id'),
-      () => chosen(query, matching(db, queryText(query), mode)),
-      pageOf(query),
-    );
+    return snapshots.page(access, query.optionalText('snapshot_id'), searchOf(query), pageOf(query));
   });
 
-  app.get(inquiryPaths.productCodes, (request): ProductCodeReply => {
-    const { db } = requireStoreAccess(request, 'view_products');
-    const itemCode = new Conditions().where(
-      'p.gid IN (SELECT gid FROM product_suppliers WHERE item_code = ? COLLATE NOCASE)',
-      fieldsOf(request.query).text('code'),
-    );
-    return { item: listProducts(db, itemCode, newestFirst, { limit: 1, offset: 0 })[0] ?? null };
+  app.get(
+    inquiryPaths.productCodes,
+    (request): Promise<ProductCodeReply> =>
+      requireStoreAccess(request, 'view_products').ask('productOfItemCode', fieldsOf(request.query).text('code')),
+  );
+
+  app.get(
+    inquiryPaths.similarProducts,
+    (request): Promise<SimilarProducts> =>
+      requireStoreAccess(request, 'view_products').ask('similarProducts', fieldsOf(request.query).text('code')),
+  );
+
+  app.get(inquiryPaths.salesSummaryBatch, async (request): Promise<SalesSummaryBatch> => {
+    const { ask } = requireStoreAccess(request, 'view_sales');
+    const barcodes = fieldsOf(request.query).text('codes', { max: 4000 }).split(',');
+    if (barcodes.length > 100) throw invalidInput('一次最多查询100个商品的销量。', 'codes');
+    return { items: await ask('salesOfProducts', { barcodes, today: storeDay(shop.now()) }) };
   });
 
-  app.get(inquiryPaths.similarProducts, (request): SimilarProducts => {
-    const { db } = requireStoreAccess(request, 'view_products');
-    const linked = matching(db, fieldsOf(request.query).text('code'), 'similar');
-    const items = listProducts(db, linked, stable, { limit: longestProductList, offset: 0 }).map((row) => ({
-      ...row,
-      id: String(row.gid),
-    }));
-    return { items, total: items.length };
-  });
-
-  app.get(inquiryPaths.salesSummaryBatch, (request): SalesSummaryBatch => {
-    const { db } = requireStoreAccess(request, 'view_sales');
-    const codes = fieldsOf(request.query).text('codes', { max: 4000 }).split(',');
-    if (codes.length > 100) throw invalidInput('一次最多查询100个商品的销量。', 'codes');
-    return { items: salesOfProducts(db, codes, storeDay(shop.now())) };
-  });
-
-  app.get(inquiryPaths.priceSearch, (request): PurchaseResultRow[] => {
+  app.get(inquiryPaths.priceSearch, (request): Promise<PurchaseResultRow[]> => {
     if (!accountOf(request).developer_access) throw notAllowed('当前账号没有供应商价格查询权限。');
-    const { db } = requireStoreAccess(request, 'view_products');
-    const found = matching(db, queryText(fieldsOf(request.query)), 'keyword');
-    return supplierOffers(listProducts(db, found, newestFirst, { limit: 70, offset: 0 }), shop.now());
+    const { ask } = requireStoreAccess(request, 'view_products');
+    return ask('supplierOffers', { text: queryText(fieldsOf(request.query)), now: shop.now() });
   });
 
   app.post(inquiryPaths.batchRead, (request): BatchReadReply => {
@@ -124,23 +107,25 @@ export function inquiryRoutes(app: FastifyInstance): void {
 
   app.put(inquiryPaths.batchRetail, (request): BatchRetailReply => {
     const write = productWrite(request, 'edit_product');
-    const items = write.db
-      .transaction(() =>
-        write.fields.records('items', 50).map((change) => {
-          const barcode = change.text('barcode');
-          const { cost_price, total_fee_percent, profit_percent, retail_price, expected_updated_at } = change.values;
-          const prices = { cost_price, total_fee_percent, profit_percent, retail_price, expected_updated_at };
-          const product = requireProduct(write.db, barcode);
-          const refusal = `“${product.name}”已在其他设备更新，这一批没有改动任何价格。`;
-          requireSeenVersion(product, change.optionalText('expected_updated_at'), refusal);
-          const changed = changeProduct(write, barcode, fieldsOf(prices));
-          write.access.publishChange('product', barcode);
-          return changed;
-        }),
-      )
-      .immediate();
-    return { items, saved_count: items.length };
+    // Pages of earlier releases don't name their request.
+    const id = write.fields.optionalText('request_id', { max: 200 }) ?? randomUUID();
+    return saveOnce(write, id, ['batch-retail'], () => {
+      const items = write.fields.records('items', 50).map((change) => changePrices(write, change));
+      return { items, saved_count: items.length };
+    });
   });
+}
+
+function changePrices(write: ProductWrite, change: Fields): PosProduct {
+  const barcode = change.text('barcode');
+  const { cost_price, total_fee_percent, profit_percent, retail_price, expected_updated_at } = change.values;
+  const prices = { cost_price, total_fee_percent, profit_percent, retail_price, expected_updated_at };
+  const product = requireProduct(write.db, barcode);
+  const refusal = `“${product.name}”已在其他设备更新，这一批没有改动任何价格。`;
+  requireSeenVersion(product, change.optionalText('expected_updated_at'), refusal);
+  const changed = changeProduct(write, barcode, fieldsOf(prices));
+  write.access.publishChange('product', barcode);
+  return changed;
 }
 
 const queryText = (query: Fields): string => query.text('q', { min: 0, max: 200 });
@@ -150,8 +135,21 @@ const pageOf = (query: Fields): Page => ({
   offset: query.optionalWhole('offset', { min: 0 }) ?? 0,
 });
 
-const chosen = (query: Fields, filter = new Conditions()): Conditions =>
-  inCategory(filter, query.optionalText('category'), query.optionalText('subcategory'));
+const categoriesOf = (query: Fields): ChosenCategories => ({
+  category: query.optionalText('category'),
+  subcategory: query.optionalText('subcategory'),
+});
 
-const sendList = (reply: FastifyReply, list: Buffer): FastifyReply =>
-  reply.type('application/json; charset=utf-8').send(list);
+const searchOf = (query: Fields): CatalogueSearch => ({
+  text: queryText(query),
+  mode: query.has('mode') ? query.oneOf('mode', catalogSearchModes) : 'keyword',
+  ...categoriesOf(query),
+});
+
+/** Others have their turn between the pieces. */
+const pieceSize = 1000;
+
+async function* rowsInPieces(ask: StoreAccess['ask'], gids: readonly number[]): AsyncGenerator<Uint8Array> {
+  for (let start = 0; start < gids.length; start += pieceSize)
+    yield await ask('productRows', gids.slice(start, start + pieceSize));
+}

@@ -1,32 +1,36 @@
 import { randomUUID } from 'node:crypto';
-import type { Database } from 'better-sqlite3';
 import type { ProductMatches } from '../../contract/inquiry';
+import type { Id } from '../../contract/values';
 import { conflict } from '../requests/errors';
-import { listProducts, newestFirst, type Page, productNumbers } from '../store/catalogue';
-import { Conditions } from '../store/conditions';
+import type { StoreAccess } from '../rights/store-access';
+import type { CatalogueSearch, Page } from '../store/catalogue';
 
-const kept = 40;
+const kept = 200;
 
 /** Remembers what a search found, so that its pages fit together although products are saved meanwhile. */
 export class SearchSnapshots {
-  private readonly snapshots = new Map<string, number[]>();
+  private readonly snapshots = new Map<Id, number[]>();
 
-  page(db: Database, id: string | undefined, search: () => Conditions, { limit, offset }: Page): ProductMatches {
-    const snapshotId = id ?? this.take(db, search());
+  async page(
+    { ask }: StoreAccess,
+    id: Id | undefined,
+    search: CatalogueSearch,
+    { limit, offset }: Page,
+  ): Promise<ProductMatches> {
+    const snapshotId = id ?? this.keep(await ask('productsFound', search));
     const found = this.snapshots.get(snapshotId);
     if (!found) throw conflict('查询结果已过期，请重新查询。', 'SNAPSHOT_EXPIRED');
-    const gids = found.slice(offset, offset + limit);
-    const rows = new Conditions().where('p.gid IN (SELECT value FROM json_each(?))', JSON.stringify(gids));
+    const rows = await ask('productRows', found.slice(offset, offset + limit));
     return {
-      items: listProducts(db, rows, newestFirst, { limit, offset: 0 }),
+      items: JSON.parse(Buffer.from(rows).toString()),
       snapshot_id: snapshotId,
       has_more: offset + limit < found.length,
     };
   }
 
-  private take(db: Database, filter: Conditions): string {
+  private keep(found: number[]): Id {
     const id = randomUUID();
-    this.snapshots.set(id, productNumbers(db, filter));
+    this.snapshots.set(id, found);
     const [oldest] = this.snapshots.keys();
     if (this.snapshots.size > kept && oldest) this.snapshots.delete(oldest);
     return id;

@@ -23,9 +23,10 @@ function offer(
   id: number,
   now: number,
 ): PurchaseResultRow {
-  const { barcode, gid = 0, retail_price = 0, cost_price = 0, total_fee_percent = 0, profit_percent = 0 } = product;
-  const unitPrice = Math.round(cost_price * (level + (gid % 9) / 100) * 100) / 100;
-  const landed = unitPrice * (1 + total_fee_percent / 100);
+  const { barcode, gid = 0, retail_price = 0, profit_percent } = product;
+  const cost = product.cost_price ?? 0;
+  const unitPrice = Math.round(cost * (level + (gid % 9) / 100) * 100) / 100;
+  const landed = unitPrice * (1 + (product.total_fee_percent ?? 0) / 100);
   const markup = landed > 0 ? retail_price / landed - 1 : 0;
   const inStock = gid % 13 !== 0;
   return {
@@ -43,9 +44,9 @@ function offer(
     unit_price: unitPrice,
     min_quantity: 6,
     price_tiers: [{ unit_price: unitPrice, minimum_quantity: 6, label: '6 u' }],
-    product_profit_percent: profit_percent,
-    cost_change_percent: cost_price > 0 ? Math.round((unitPrice / cost_price - 1) * 1000) / 10 : 0,
-    reference_cost: cost_price,
+    product_profit_percent: profit_percent ?? 0,
+    cost_change_percent: cost > 0 ? Math.round((unitPrice / cost - 1) * 1000) / 10 : 0,
+    reference_cost: cost,
     profit: Math.round((retail_price - landed) * 100) / 100,
     markup: Math.round(markup * 10_000) / 10_000,
     in_stock: inStock,

@@ -1,5 +1,4 @@
 import type { FastifyInstance } from 'fastify';
-import type { SupplierRelations } from '../../contract/inquiry';
 import {
   type Purchase,
   purchasePaths,
@@ -9,27 +8,22 @@ import {
   type SupplierListReply,
 } from '../../contract/purchase';
 import { type Fields, fieldsOf } from '../requests/input';
+import { sendJson } from '../requests/json-reply';
 import { requireStoreAccess } from '../rights/store-access';
 import type { Shop } from '../shop';
 import { listProducts, stable } from '../store/catalogue';
 import { Conditions } from '../store/conditions';
 import { requireProduct } from '../store/product-records';
 import { purchaseOf } from '../store/purchase';
-import {
-  bindingGeneration,
-  findSuppliers,
-  nextSupplierCode,
-  supplierRelations,
-  suppliersOf,
-} from '../store/supplier-links';
+import { bindingGeneration, findSuppliers, nextSupplierCode, suppliersOf } from '../store/supplier-links';
 
 export function purchaseRoutes(app: FastifyInstance, shop: Shop): void {
-  app.get(purchasePaths.suppliers, (request): SupplierListReply | SupplierRelations => {
-    const { db, resourceId } = requireStoreAccess(request, 'view_products');
+  app.get(purchasePaths.suppliers, async (request, reply) => {
+    const { ask, db, resourceId } = requireStoreAccess(request, 'view_products');
     const query = fieldsOf(request.query);
-    if (query.flag('catalog_relations')) return { relations: supplierRelations(db) };
+    if (query.flag('catalog_relations')) return sendJson(reply, await ask('supplierRelations'));
     const barcode = query.optionalText('barcode');
-    return {
+    const list: SupplierListReply = {
       protocol: 1,
       resource: resourceId,
       ...findSuppliers(db, resourceId, { ...listed(query), withStopped: query.flag('include_stopped') }),
@@ -40,6 +34,7 @@ export function purchaseRoutes(app: FastifyInstance, shop: Shop): void {
       supplier_changes_version: 1,
       supplier_item_names_version: 1,
     };
+    return list;
   });
 
   app.get(purchasePaths.supplierChoices, (request): SupplierChoicesReply => {

@@ -35,3 +35,17 @@ export const tooOften = (message: string): Refusal => new Refusal(429, { detail:
 
 export const notReady = (message: string, status: 502 | 503 | 504 = 503): Refusal =>
   new Refusal(status, { detail: message });
+
+const fullDisk = '磁盘已满，操作没有完成。请在存放商品资料的电脑上清理出空间，然后重试。';
+const notWritable = '存放商品资料的文件夹不能写入，操作没有完成。请检查那台电脑的磁盘和权限，然后重试。';
+
+/** What to answer for an error: itself, or why data couldn't be written, where people can do something about it. */
+export function refusalFor(error: unknown): Refusal | undefined {
+  if (error instanceof Refusal) return error;
+  const code = error instanceof Error && 'code' in error ? String(error.code) : '';
+  if (code === 'SQLITE_FULL' || code === 'ENOSPC') return new Refusal(507, { detail: fullDisk, code: 'DISK_FULL' });
+  if (/^SQLITE_READONLY|^EROFS$/.test(code)) return new Refusal(507, { detail: notWritable, code: 'READ_ONLY' });
+  if (code.startsWith('SQLITE_BUSY'))
+    return notReady('商品数据库正忙，可能在恢复备份，操作没有完成。请稍等一会儿再试。');
+  return undefined;
+}

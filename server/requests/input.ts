@@ -14,6 +14,9 @@ interface NumberLimits {
   message?: string;
 }
 
+/** Else "0x10" would be a price of 16. */
+const decimal = /^\s*[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?\s*$/i;
+
 /**
  * What a request says, read field by field: `fieldsOf(request.body).text('name')`. A missing or unfit field refuses
  * the request and names itself. Numbers and flags may also be written as text, as in a query.
@@ -29,7 +32,13 @@ export class Fields {
   /** Trimmed; must not be empty unless `min` is 0. */
   text(name: string, { min = 1, max = 500, pattern, message }: TextLimits = {}): string {
     const value = this.values[name];
-    const text = typeof value === 'string' ? value.trim() : typeof value === 'number' ? String(value) : undefined;
+    // Databases and printers take a NUL for the end of the text.
+    const text =
+      typeof value === 'string'
+        ? value.replaceAll('\0', '').trim()
+        : typeof value === 'number'
+          ? String(value)
+          : undefined;
     if (text === undefined || text.length < min || text.length > max || (pattern && !pattern.test(text)))
       throw invalidInput(message ?? `请检查“${name}”的内容。`, name);
     return text;
@@ -48,7 +57,7 @@ export class Fields {
 
   number(name: string, { min = -1e15, max = 1e15, message }: NumberLimits = {}): number {
     const value = this.values[name];
-    const number = typeof value === 'string' && value.trim() !== '' ? Number(value) : value;
+    const number = typeof value === 'string' && decimal.test(value) ? Number(value) : value;
     if (typeof number !== 'number' || !Number.isFinite(number) || number < min || number > max)
       throw invalidInput(message ?? `“${name}”必须是有效的数字。`, name);
     return number;

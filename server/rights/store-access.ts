@@ -14,18 +14,21 @@ import {
   firstResource,
   type Resource,
 } from '../database/grants';
+import type { Answer, Input, QuestionName } from '../reading/questions';
 import { invalidInput, notAllowed, notFound, notReady } from '../requests/errors';
 
 /** A store's database as one account may use it in this request. */
 export interface StoreAccess {
   readonly resourceId: Id;
-  /** The store's own database. */
+  /** The store's own database, for writes and for what takes a few milliseconds at most. */
   readonly db: Database;
   readonly accountId: Id;
   readonly deviceName: string;
   readonly isOwner: boolean;
   readonly permissions: readonly PermissionCode[];
   may(permission: PermissionCode): boolean;
+  /** For everything that may take longer: a reader thread answers, and the others needn't wait. */
+  ask<Name extends QuestionName>(question: Name, ...input: Input<Name>): Promise<Answer<Name>>;
   /** Tells the store's other devices; within a transaction it counts only when that is kept. */
   publishChange(kind: DatabaseChange['kind'], barcode?: string): void;
 }
@@ -44,16 +47,23 @@ export function requireStoreAccess(request: FastifyRequest, permission: Permissi
 export function storeOf(request: FastifyRequest): StoreAccess {
   const { rights, accountId, deviceName } = rightsOfRequest(request);
   requireHost(request, rights.resource);
+  const { stores, readers, changes } = request.server.shop;
   const resourceId = rights.resource.id;
+  const db = stores.of(resourceId);
   return {
     resourceId,
-    db: request.server.shop.stores.of(resourceId),
+    db,
     accountId,
     deviceName,
     isOwner: rights.isOwner,
     permissions: rights.permissions,
     may: (code) => rights.permissions.includes(code),
-    publishChange: (kind, barcode) => publishChange(request, resourceId, kind, barcode),
+    ask: (question, ...input) => readers.ask(db.name, question, ...input),
+    publishChange(kind, barcode) {
+      const request_id = (header(request, headers.requestId) ?? '').slice(0, longestRequestId);
+      writeChange(db, { kind, barcode, mutation: { request_id } });
+      changes.announce(resourceId, db);
+    },
   };
 }
 
@@ -65,17 +75,8 @@ function requireHost({ server: { shop, servedBy } }: FastifyRequest, resource: R
   if (!shop.host.reachesHere(resource)) throw notReady('这台电脑的商品数据库没有响应，请重新启动柏砚数据库主机程序。');
 }
 
-export function publishChange(
-  request: FastifyRequest,
-  resourceId: Id,
-  kind: DatabaseChange['kind'],
-  barcode?: string,
-): void {
-  const { shop } = request.server;
-  const requestId = header(request, headers.requestId) ?? '';
-  writeChange(shop.stores.of(resourceId), { kind, barcode, mutation: { request_id: requestId } });
-  shop.changes.wake(resourceId);
-}
+/** Kept for every change and sent to every device. */
+const longestRequestId = 100;
 
 interface CallerRights {
   rights: AccountRights;
@@ -103,7 +104,8 @@ function rightsOfSession(request: FastifyRequest, token: string): CallerRights {
   if (request.account && request.account.id !== session.account_id) throw notAllowed('商品数据库的授权属于其他账号。');
 
   const caller = { accountId: session.account_id, deviceId: session.device_id };
-  const rights = accountRights(shop.db, session.resource_id, caller, session.remote);
+  // What comes through the server may come from anywhere, whatever network the session was opened for.
+  const rights = accountRights(shop.db, session.resource_id, caller, session.remote || servedBy === 'server');
   if (!rights) throw notAllowed('店主已停止向您开放此商品数据库。');
   if (rights.permissionVersion !== session.permission_version)
     throw notAllowed('商品数据库的权限已更新，请重新连接。', rejected);

@@ -1,21 +1,15 @@
 import type { Database } from 'better-sqlite3';
 import { type ProductSales, type RecentSales, type SalesRangeKey, salesRangeKeys } from '../../contract/editor';
 import type { Day } from '../../contract/values';
-import { invalidInput } from '../requests/errors';
 import type { Fields } from '../requests/input';
-import { addDays, isDay } from '../store/store-time';
-
-/** Both days included. */
-interface Span {
-  first: Day;
-  last: Day;
-}
+import { addDays } from '../store/store-time';
+import { type DayRange, readDays } from './range';
 
 const recentDays = 60;
 const mostRecentSales = 60;
 
 /** Times are texts that sort: "2026-03-05 23:59:59" stands before "2026-03-05~". */
-function quantitySold(db: Database, gid: number, { first, last }: Span): number {
+function quantitySold(db: Database, gid: number, { first, last }: DayRange): number {
   const sum = db
     .prepare<[number, string, string], number>(
       'SELECT coalesce(sum(quantity), 0) FROM sale_lines WHERE gid = ? AND sold_at BETWEEN ? AND ?',
@@ -25,7 +19,7 @@ function quantitySold(db: Database, gid: number, { first, last }: Span): number 
   return Math.round((sum ?? 0) * 1000) / 1000;
 }
 
-const lastDays = (today: Day, days: number): Span => ({ first: addDays(today, 1 - days), last: today });
+const lastDays = (today: Day, days: number): DayRange => ({ first: addDays(today, 1 - days), last: today });
 
 export function productSales(db: Database, gid: number, today: Day, query: Fields): ProductSales {
   const key = query.has('range_key') ? query.oneOf('range_key', salesRangeKeys) : '30';
@@ -37,12 +31,10 @@ export function productSales(db: Database, gid: number, today: Day, query: Field
   };
 }
 
-function chosenSpan(key: SalesRangeKey, today: Day, query: Fields): Span & { label: string } {
+function chosenSpan(key: SalesRangeKey, today: Day, query: Fields): DayRange & { label: string } {
   if (key === 'yesterday') return { first: addDays(today, -1), last: addDays(today, -1), label: '昨日' };
   if (key !== 'custom') return { ...lastDays(today, Number(key)), label: `近${key}天` };
-  const first = query.text('start_date');
-  const last = query.text('end_date');
-  if (!isDay(first) || !isDay(last) || first > last) throw invalidInput('请选择正确的开始和结束日期。', 'start_date');
+  const { first, last } = readDays(query);
   return { first, last, label: `${shownDay(first)} 至 ${shownDay(last)}` };
 }
 

@@ -8,12 +8,11 @@ import type {
   SalesDocument,
   SalesDocuments,
 } from '../../contract/sales';
-import { invalidInput } from '../requests/errors';
 import type { Fields } from '../requests/input';
-import { matching } from '../store/catalogue';
+import { everything, findProducts } from '../store/catalogue';
 import { Conditions } from '../store/conditions';
-import { fromProducts, readProducts } from '../store/product-records';
-import { isDay } from '../store/store-time';
+import { readProducts } from '../store/product-records';
+import { readMinute, readReportDays } from './range';
 
 /** Under which name each way of paying stands in the reports. */
 const amountNames = {
@@ -59,14 +58,11 @@ function chosenCodes(query: Fields, name: string): string | undefined {
 
 /** The range and the people of a sales query, over `sales s` and `cashiers c`. */
 export function salesInRange(query: Fields): Conditions {
-  const first = query.text('start_date');
-  const last = query.text('end_date');
-  if (!isDay(first) || !isDay(last) || first > last) throw invalidInput('请选择正确的开始和结束日期。', 'start_date');
-  const minute = (name: string): string | undefined => query.optionalText(name)?.replace('T', ' ');
+  const { first, last } = readReportDays(query);
   const filter = new Conditions().where(
     's.sold_at BETWEEN ? AND ?',
-    minute('start_at') ?? first,
-    `${minute('end_at') ?? last}~`,
+    readMinute(query, 'start_at') ?? first,
+    `${readMinute(query, 'end_at') ?? last}~`,
   );
   const registers = chosenCodes(query, 'register');
   const operators = chosenCodes(query, 'operator');
@@ -181,8 +177,8 @@ export function salesDetails(db: Database, query: Fields): SalesDetails {
       : barcode
         ? 'barcode'
         : 'keyword';
-    const products = matching(db, searched, mode);
-    filter.where(`l.gid IN (SELECT p.gid ${fromProducts} ${products.sql})`, ...products.values);
+    const products = findProducts(db, { text: searched, mode }, everything);
+    filter.where('l.gid IN (SELECT value FROM json_each(?))', JSON.stringify(products));
   }
   const from = `FROM sale_lines l JOIN sales s ON s.id = l.sale_id JOIN cashiers c ON c.id = s.cashier_id
     LEFT JOIN products p ON p.gid = l.gid LEFT JOIN categories k ON k.id = l.category_id ${filter.sql}`;

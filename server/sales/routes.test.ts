@@ -60,3 +60,25 @@ test('who may read products sees no reports', async () => {
   const reader = await shop.signedIn('CARLOS');
   expect((await reader.get(`${salesPaths.documents}?${lastWeek}`)).status).toBe(403);
 });
+
+test.each([
+  { days: 'start_date=2026-12-01&end_date=9999-12-31', why: 'reach into the year 9999' },
+  { days: 'start_date=0001-01-01&end_date=2026-12-01', why: 'begin with the calendar' },
+  { days: 'start_date=abc&end_date=2026-12-01', why: 'are none' },
+  { days: 'start_date=2026-02-30&end_date=2026-12-01', why: 'are in no calendar' },
+  { days: 'start_date=2026-12-02&end_date=2026-12-01', why: 'run backwards' },
+  { days: 'end_date=2026-12-01', why: 'are missing' },
+  { days: `${lastWeek}&start_at=ayer`, why: 'begin at no minute' },
+])('days that $why are refused in plain words by every report', async ({ days }) => {
+  for (const path of [salesPaths.documents, salesPaths.details, salesPaths.categories, salesPaths.dailyTrend])
+    expect(await owner.get(`${path}?${days}`)).toMatchObject({
+      status: 400,
+      body: { detail: expect.stringMatching(/日期|时间|start_date/) },
+    });
+});
+
+test('ten years are shown month by month', async () => {
+  const trend = await read<SalesTrend>(salesPaths.dailyTrend, `start_date=2016-01-15&end_date=${today}`);
+  const months = (Number(today.slice(0, 4)) - 2016) * 12 + Number(today.slice(5, 7));
+  expect(trend.points).toHaveLength(months);
+});

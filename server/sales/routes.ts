@@ -6,33 +6,32 @@ import {
   type SalesTrend,
   salesPaths,
 } from '../../contract/sales';
-import { fieldsOf } from '../requests/input';
 import { requireStoreAccess } from '../rights/store-access';
-import { salesByCategory, salesDetails, salesDocuments } from './reports';
-import { salesTrend } from './trend';
 
 export function salesRoutes(app: FastifyInstance): void {
   const { shop } = app;
 
   app.get(
     salesPaths.documents,
-    (request): SalesDocuments => salesDocuments(requireStoreAccess(request, 'view_sales').db, fieldsOf(request.query)),
+    (request): Promise<SalesDocuments> =>
+      requireStoreAccess(request, 'view_sales').ask('salesDocuments', request.query),
   );
 
   for (const path of [salesPaths.details, salesPaths.receiptLines])
     app.get(
       path,
-      (request): SalesDetails => salesDetails(requireStoreAccess(request, 'view_sales').db, fieldsOf(request.query)),
+      (request): Promise<SalesDetails> => requireStoreAccess(request, 'view_sales').ask('salesDetails', request.query),
     );
 
   app.get(
     salesPaths.categories,
-    (request): CategorySales => salesByCategory(requireStoreAccess(request, 'view_sales').db, fieldsOf(request.query)),
+    (request): Promise<CategorySales> =>
+      requireStoreAccess(request, 'view_sales').ask('salesByCategory', request.query),
   );
 
   app.get(
     salesPaths.dailyTrend,
-    (request): SalesTrend =>
-      salesTrend(requireStoreAccess(request, 'view_sales').db, fieldsOf(request.query), shop.now()),
+    (request): Promise<SalesTrend> =>
+      requireStoreAccess(request, 'view_sales').ask('salesTrend', { query: request.query, now: shop.now() }),
   );
 }

@@ -1,7 +1,8 @@
 import type { Database } from 'better-sqlite3';
 import type { SalesPoint, SalesTrend } from '../../contract/sales';
 import type { Fields } from '../requests/input';
-import { addDays, storeTime } from '../store/store-time';
+import { addDays, daysFrom, storeTime } from '../store/store-time';
+import { readReportDays } from './range';
 import { salesInRange } from './reports';
 
 interface Sum {
@@ -17,9 +18,9 @@ const closesAt = 22;
 
 /** Sales over time: a single day by hours, a longer range by days or months. */
 export function salesTrend(db: Database, query: Fields, now: number): SalesTrend {
-  const start_date = query.text('start_date');
-  const end_date = query.text('end_date');
-  const granularity = start_date === end_date ? 'hour' : addDays(start_date, mostDays) > end_date ? 'day' : 'month';
+  const { first: start_date, last: end_date } = readReportDays(query);
+  const days = daysFrom(start_date, end_date);
+  const granularity = days === 0 ? 'hour' : days < mostDays ? 'day' : 'month';
   const clock = storeTime(now);
   const sumsBy = (slot: string): Map<string, Sum> => {
     const filter = salesInRange(query);
@@ -73,12 +74,9 @@ function byDate(
 ): SalesPoint[] {
   const length = granularity === 'day' ? 10 : 7;
   const sums = sumsBy(`substr(s.sold_at, 1, ${length})`);
-  const slots: string[] = [];
-  for (let day = first; day <= last; day = addDays(day, 1)) {
-    const slot = day.slice(0, length);
-    if (slot !== slots.at(-1)) slots.push(slot);
-  }
-  return slots.map((slot, index) => ({
+  const days = Array.from({ length: daysFrom(first, last) + 1 }, (_, count) => addDays(first, count));
+  const slots = new Set(days.map((day) => day.slice(0, length)));
+  return [...slots].map((slot, index) => ({
     ...pointAt(index, sums.get(slot), slot > clock),
     date: granularity === 'day' ? slot : `${slot}-01`,
     is_weekend: granularity === 'day' && [0, 6].includes(new Date(`${slot}T12:00:00Z`).getUTCDay()),

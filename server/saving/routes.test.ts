@@ -3,9 +3,11 @@ import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import BetterSqlite3 from 'better-sqlite3';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { PosProduct, PosProductEditorContext, PosProductEditorDetails, ProductPhoto } from '../../contract/editor';
 import type { PosProductEditorSaveReply, PosProductSaveReply } from '../../contract/saving';
+import { demoResource } from '../demo';
 import { startTestShop, type TestShop, Visitor } from '../test-shop';
 
 let shop: TestShop;
@@ -205,4 +207,23 @@ test('who may only read can not write', async () => {
   const change = { retail_price: 1, expected_updated_at: product.updated_at, request_id: 'reader' };
   expect((await reader.send('PATCH', `${products}/${product.barcode}`, change)).status).toBe(403);
   expect((await reader.post(products, newProduct('7790000999999'))).status).toBe(403);
+});
+
+test('a product that another program gave a longer name than ours can still get a new price', async () => {
+  const { product } = await openNewProduct();
+  const short_name = 'Ñ'.repeat(300);
+  const db = new BetterSqlite3(`${shop.dataDir}/stores/${demoResource}.db`);
+  db.prepare('UPDATE products SET short_name = ? WHERE barcode = ?').run(short_name, product.barcode);
+  db.close();
+  const save = (change: object, request_id: string) =>
+    owner.send<PosProductSaveReply>('PATCH', `${products}/${product.barcode}`, {
+      expected_updated_at: product.updated_at,
+      request_id,
+      ...change,
+    });
+  expect((await save({ short_name: `${short_name}Ñ`, retail_price: 1 }, 'longer')).status).toBe(400);
+  expect((await save({ short_name, retail_price: 3500 }, 'same')).body.product).toMatchObject({
+    short_name,
+    retail_price: 3500,
+  });
 });

@@ -1,12 +1,22 @@
 import type { Database } from 'better-sqlite3';
 import type { CatalogSearchMode, InquiryRow } from '../../contract/inquiry';
 import { Conditions } from './conditions';
+import { findByWords } from './keyword-search';
+import { type ChosenCategories, categoriesNaming, chosenCategories } from './named-categories';
 import { fromProducts, inquiryRowJson } from './product-records';
-import { containing, searchable, searchWords, startingWith } from './search-words';
+import { containing, startingWith } from './search-words';
 
 export interface Page {
   limit: number;
   offset: number;
+}
+
+export const everything: Page = { limit: Number.MAX_SAFE_INTEGER, offset: 0 };
+
+/** Without a text it finds every product. */
+export interface CatalogueSearch extends ChosenCategories {
+  text?: string;
+  mode?: CatalogSearchMode;
 }
 
 type Order = typeof newestFirst | typeof stable;
@@ -14,44 +24,48 @@ export const newestFirst = 'p.updated_at DESC, p.gid';
 /** Pages in this order neither repeat nor skip a product that is saved while they are read. */
 export const stable = 'p.gid';
 
-/**
- * A JSON list of `InquiryRow`s as it goes to the client: put together by SQLite, so that a whole catalogue of 25,000
- * products takes a tenth of a second.
- */
-export function catalogueJson(db: Database, filter: Conditions, order: Order, { limit, offset }: Page): Buffer {
-  const list = db
-    .prepare<unknown[], Buffer>(
-      `SELECT CAST('[' || coalesce(group_concat(row, ','), '') || ']' AS BLOB) FROM (
-         SELECT ${inquiryRowJson} AS row ${fromProducts} ${filter.sql} ORDER BY ${order} LIMIT ? OFFSET ?)`,
-    )
-    .pluck()
-    .get(...filter.values, limit, offset);
-  return list ?? Buffer.from('[]');
+/** The JSON list of these products as it goes to the client, in their order; those that are gone are left out. */
+export function rowsJson(db: Database, gids: readonly number[]): string {
+  const row = db.prepare<[number], string>(`SELECT ${inquiryRowJson} ${fromProducts} WHERE p.gid = ?`).pluck();
+  return `[${gids.flatMap((gid) => row.get(gid) ?? []).join(',')}]`;
 }
 
-export function listProducts(db: Database, filter: Conditions, order: Order, page: Page): InquiryRow[] {
-  return JSON.parse(catalogueJson(db, filter, order, page).toString());
+export const listProducts = (db: Database, filter: Conditions, order: Order, page: Page): InquiryRow[] =>
+  JSON.parse(rowsJson(db, productNumbers(db, filter, order, page)));
+
+/** The gids of all products of the categories. */
+export const listedProducts = (db: Database, categories: ChosenCategories, page: Page): number[] =>
+  productNumbers(db, inCategories(db, categories), stable, page);
+
+/** The gids of what a search finds, the newest change first. */
+export function findProducts(db: Database, search: CatalogueSearch, page: Page): number[] {
+  const { text = '', mode = 'keyword' } = search;
+  if (mode === 'keyword') return findByWords(db, text, search, page.limit, page.offset);
+  return productNumbers(db, matching(db, text.trim(), mode, inCategories(db, search)), newestFirst, page);
 }
 
-/** The `gid`s alone, newest first. */
-export const productNumbers = (db: Database, filter: Conditions): number[] =>
+const productNumbers = (db: Database, filter: Conditions, order: Order, { limit, offset }: Page): number[] =>
   db
-    .prepare<unknown[], number>(`SELECT p.gid ${fromProducts} ${filter.sql} ORDER BY ${newestFirst}`)
+    .prepare<unknown[], number>(`SELECT p.gid FROM products p ${filter.sql} ORDER BY ${order} LIMIT ? OFFSET ?`)
     .pluck()
-    .all(...filter.values);
+    .all(...filter.values, limit, offset);
 
-/** A category is named by its name or its code. */
-export function inCategory(filter: Conditions, category?: string, subcategory?: string): Conditions {
-  const named = 'IN (SELECT id FROM categories WHERE parent_id IS';
-  if (category) filter.where(`p.category_id ${named} NULL AND (name = ? OR code = ?))`, category, category);
-  if (subcategory)
-    filter.where(`p.subcategory_id ${named} NOT NULL AND (name = ? OR code = ?))`, subcategory, subcategory);
+const among = 'IN (SELECT value FROM json_each(?))';
+
+function inCategories(db: Database, categories: ChosenCategories): Conditions {
+  const { category, subcategory } = chosenCategories(db, categories);
+  const filter = new Conditions();
+  if (category) filter.where(`p.category_id ${among}`, JSON.stringify(category));
+  if (subcategory) filter.where(`p.subcategory_id ${among}`, JSON.stringify(subcategory));
   return filter;
 }
 
-export function matching(db: Database, query: string, mode: CatalogSearchMode): Conditions {
-  const text = query.trim();
-  const filter = new Conditions();
+function matching(
+  db: Database,
+  text: string,
+  mode: Exclude<CatalogSearchMode, 'keyword'>,
+  filter: Conditions,
+): Conditions {
   switch (mode) {
     case 'barcode': {
       const code = text.replace(/\s/g, '');
@@ -64,11 +78,10 @@ export function matching(db: Database, query: string, mode: CatalogSearchMode): 
       return filter.where('p.gid = ?', /^\d{1,15}$/.test(text) ? Number(text) : -1);
     case 'similar':
       return filter.where(`p.similar_code = ? AND p.similar_code <> ''`, text);
-    case 'category':
-      return filter.where(
-        'p.category_id IN (SELECT value FROM json_each(?)) OR p.subcategory_id IN (SELECT value FROM json_each(?))',
-        ...twice(categoriesNamed(db, text)),
-      );
+    case 'category': {
+      const named = JSON.stringify(categoriesNaming(db, text));
+      return filter.where(`p.category_id ${among} OR p.subcategory_id ${among}`, named, named);
+    }
     case 'supplier':
       return filter.where(
         `p.custom_supplier LIKE ? ESCAPE '\\' OR p.gid IN (
@@ -79,50 +92,5 @@ export function matching(db: Database, query: string, mode: CatalogSearchMode): 
         text,
         text,
       );
-    case 'keyword':
-      return withAllWords(db, filter, searchWords(text));
   }
-}
-
-/** Each word stands in the product's own texts, or in the name of its category or unit. */
-function withAllWords(db: Database, filter: Conditions, words: string[]): Conditions {
-  for (const word of words) {
-    const inTexts = `SELECT gid FROM product_texts WHERE words LIKE ? ESCAPE '\\'`;
-    const categories = categoriesNamed(db, word);
-    const units = unitsNamed(db, word);
-    if (categories === '[]' && units === '[]') filter.where(`p.gid IN (${inTexts})`, containing(word));
-    else
-      filter.where(
-        `p.gid IN (${inTexts}) OR p.category_id IN (SELECT value FROM json_each(?))
-         OR p.subcategory_id IN (SELECT value FROM json_each(?)) OR p.unit_code IN (SELECT value FROM json_each(?))`,
-        containing(word),
-        categories,
-        categories,
-        units,
-      );
-  }
-  return filter;
-}
-
-const twice = (text: string): [string, string] => [text, text];
-
-function categoriesNamed(db: Database, text: string): string {
-  const word = searchable(text);
-  return JSON.stringify(
-    db
-      .prepare<[], { id: number; code: string; name: string }>('SELECT id, code, name FROM categories')
-      .all()
-      .filter(({ code, name }) => code === text || searchable(name).includes(word))
-      .map(({ id }) => id),
-  );
-}
-
-function unitsNamed(db: Database, word: string): string {
-  return JSON.stringify(
-    db
-      .prepare<[], { code: string; name: string }>('SELECT code, name FROM units')
-      .all()
-      .filter(({ name }) => searchable(name).includes(word))
-      .map(({ code }) => code),
-  );
 }

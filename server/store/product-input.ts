@@ -1,5 +1,5 @@
 import type { Database } from 'better-sqlite3';
-import { productForms } from '../../contract/editor';
+import { type PosProduct, productForms } from '../../contract/editor';
 import { conflict, invalidInput } from '../requests/errors';
 import type { Fields } from '../requests/input';
 import { categorySnapshot } from './metadata';
@@ -9,11 +9,21 @@ export type ProductValues = Record<string, string | number | null>;
 
 const largest = 999_999_999;
 
-const texts = { name: 128, short_name: 128, additional_info: 255, chinese_name: 2000, similar_code: 128 };
+const textLimits = [
+  ['name', 128],
+  ['short_name', 128],
+  ['additional_info', 255],
+  ['chinese_name', 2000],
+  ['similar_code', 128],
+] as const;
 
-const numbers = {
+const required = {
   specification: { min: 0, max: largest },
   retail_price: { min: 0, max: largest },
+};
+
+/** What these were is taken away by an empty value. */
+const optional = {
   cost_price: { min: 0, max: largest },
   carton_price: { min: 0, max: largest },
   promotion_price: { min: 0, max: largest },
@@ -22,10 +32,6 @@ const numbers = {
   safe_stock: { min: 0, max: largest },
   carton_quantity: { min: 0, max: largest },
   promotion_start_quantity: { min: 0, max: largest },
-};
-
-/** Null clears these. */
-const packing = {
   pallet_carton_count: { min: 0, max: largest },
   package_weight_kg: { min: 0, max: 999_999 },
   carton_length_cm: { min: 0, max: 999_999 },
@@ -33,17 +39,23 @@ const packing = {
   carton_height_cm: { min: 0, max: 999_999 },
 };
 
-/** What a save says of the product itself; members that it doesn't name stay as they are. */
-export function productValues(db: Database, fields: Fields): ProductValues {
+const isEmptied = (value: unknown): boolean => value === null || value === '';
+
+/**
+ * What a save says of the product itself; members that it doesn't name stay as they are. A text of another program may
+ * stay as long as it is, or the product's price could never be changed.
+ */
+export function productValues(db: Database, fields: Fields, present?: PosProduct): ProductValues {
   const values: ProductValues = {};
-  for (const [name, max] of Object.entries(texts))
+  for (const [name, longest] of textLimits) {
+    const max = Math.max(longest, present?.[name]?.length ?? 0);
     if (fields.has(name)) values[name] = fields.text(name, { min: name === 'name' ? 1 : 0, max });
-  for (const [name, limits] of Object.entries(numbers)) {
+  }
+  for (const [name, limits] of Object.entries({ ...required, ...optional })) {
     const number = fields.optionalNumber(name, limits);
     if (number !== undefined) values[name] = number;
+    else if (name in optional && isEmptied(fields.values[name])) values[name] = null;
   }
-  for (const [name, limits] of Object.entries(packing))
-    if (name in fields.values) values[name] = fields.optionalNumber(name, limits) ?? null;
   if (fields.has('product_form')) values.product_form = fields.oneOf('product_form', productForms);
   if (fields.has('is_disabled')) values.is_disabled = Number(fields.flag('is_disabled'));
   if (fields.flag('print_label')) values.label_pending = 1;

@@ -20,8 +20,8 @@ const supplierItemCode = `coalesce((SELECT group_concat(ps.item_code, ' / ') ${s
 const customSupplier = `iif(p.custom_supplier IS NULL, NULL, json_object('name', p.custom_supplier))`;
 
 /** What the product costs the shop with its taxes and charges. */
-const afterTaxPrice = 'round(p.cost_price * (100 + p.total_fee_percent) / 100, 2)';
-const suggestedPrice = `${afterTaxPrice} * (100 + p.profit_percent) / 100`;
+const afterTaxPrice = 'round(p.cost_price * (100 + coalesce(p.total_fee_percent, 0)) / 100, 2)';
+const suggestedPrice = `${afterTaxPrice} * (100 + coalesce(p.profit_percent, 0)) / 100`;
 
 const sharedFields = {
   barcode: 'p.barcode',
@@ -97,6 +97,7 @@ export const fromProducts = `
   LEFT JOIN units u ON u.code = p.unit_code`;
 
 export const inquiryRowJson = jsonObject(inquiryFields);
+const productJson = jsonObject(productFields);
 
 const detailedFields = {
   ...productFields,
@@ -105,12 +106,14 @@ const detailedFields = {
   net_unit: 'p.net_unit',
 } satisfies Expressions<Omit<DetailedProduct, 'legacy_note'>>;
 
+const detailedProductJson = jsonObject(detailedFields);
+
 /** In the order asked for; unknown ones are left out. */
 export const readProducts = (db: Database, barcodes: readonly string[]): PosProduct[] =>
-  readRecords(db, jsonObject(productFields), barcodes);
+  readRecords(db, productJson, barcodes);
 
 export const readDetailedProducts = (db: Database, barcodes: readonly string[]): DetailedProduct[] =>
-  readRecords(db, jsonObject(detailedFields), barcodes);
+  readRecords(db, detailedProductJson, barcodes);
 
 function readRecords<Row>(db: Database, record: string, barcodes: readonly string[]): Row[] {
   const find = db.prepare<[string], string>(`SELECT ${record} ${fromProducts} WHERE p.barcode = ?`).pluck();

@@ -6,7 +6,6 @@ import { conflict } from '../requests/errors';
 import type { Fields } from '../requests/input';
 import { type ProductValues, productValues } from './product-input';
 import { requireProduct } from './product-records';
-import { wordsOfProduct } from './search-words';
 import { changeStock, type Operator } from './stock';
 import { saveSupplierLinks } from './supplier-links';
 
@@ -36,7 +35,7 @@ export function changeProduct(writer: ProductWriter, barcode: string, fields: Fi
   const { db, now } = writer;
   const product = requireProduct(db, barcode);
   requireSeenVersion(product, fields.optionalText('expected_updated_at'));
-  const values = productValues(db, fields);
+  const values = productValues(db, fields, product);
   const updatedAt = nextVersion(product.updated_at, now);
   if (values.retail_price !== undefined && values.retail_price !== product.retail_price) {
     values.last_price = product.retail_price;
@@ -67,7 +66,6 @@ function finishProduct(writer: ProductWriter, gid: number, fields: Fields): void
   const { db, resourceId, operator, now } = writer;
   changeStock(db, gid, fields, operator, now);
   saveSupplierLinks(db, resourceId, gid, fields);
-  indexProduct(db, gid);
 }
 
 /** The columns are those of `productValues` and never named by a request. */
@@ -82,14 +80,4 @@ function insertProduct(db: Database, values: ProductValues): number {
 export function updateProduct(db: Database, gid: number, values: ProductValues): void {
   const changes = Object.keys(values).map((name) => `${name} = @${name}`);
   db.prepare(`UPDATE products SET ${changes.join(', ')} WHERE gid = @gid`).run({ ...values, gid });
-}
-
-export function indexProduct(db: Database, gid: number): void {
-  const product = db
-    .prepare<[number], Parameters<typeof wordsOfProduct>[0]>(
-      'SELECT name, chinese_name, short_name, additional_info, specification FROM products WHERE gid = ?',
-    )
-    .get(gid);
-  if (product)
-    db.prepare('INSERT OR REPLACE INTO product_texts (gid, words) VALUES (?, ?)').run(gid, wordsOfProduct(product));
 }

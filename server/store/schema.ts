@@ -204,6 +204,34 @@ const migrations = [
   );
   CREATE INDEX promotion_rules_by_product ON promotion_rules (barcode);
   `,
+  // Searches look through the products in memory.
+  'DROP TABLE product_texts;',
+  emptiable(
+    'cost_price',
+    'carton_price',
+    'carton_quantity',
+    'total_fee_percent',
+    'profit_percent',
+    'promotion_start_quantity',
+    'promotion_price',
+    'safe_stock',
+  ),
 ];
+
+/** Numbers that a product may be without. No device has to take its copy of the products over anew for that. */
+function emptiable(...columns: string[]): string {
+  const makeRoom = (name: string): string => `
+  ALTER TABLE products RENAME COLUMN ${name} TO former_${name};
+  ALTER TABLE products ADD COLUMN ${name} NUMERIC;`;
+  return `
+  DROP TRIGGER product_changed;
+  ${columns.map(makeRoom).join('')}
+  UPDATE products SET ${columns.map((name) => `${name} = former_${name}`).join(', ')};
+  ${columns.map((name) => `ALTER TABLE products DROP COLUMN former_${name};`).join('\n  ')}
+  CREATE TRIGGER product_changed AFTER UPDATE ON products BEGIN
+    INSERT OR REPLACE INTO product_feed (gid, barcode) VALUES (new.gid, new.barcode);
+  END;
+  `;
+}
 
 export const prepareStoreTables = (db: Database): void => migrate(db, migrations);

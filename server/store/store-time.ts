@@ -13,6 +13,9 @@ export const storeDay = (at: number): Day => storeTime(at).slice(0, 10);
 export const addDays = (day: Day, days: number): Day =>
   new Date(Date.parse(`${day}T00:00:00Z`) + days * dayMs).toISOString().slice(0, 10);
 
+/** From one day to the other; 0 for the same. */
+export const daysFrom = (first: Day, last: Day): number => (Date.parse(last) - Date.parse(first)) / dayMs;
+
 /** The instant at which this minute of the store's day begins. */
 export const instantOf = (day: Day, minutes = 0): number =>
   Date.parse(`${day}T00:00:00Z`) - offsetMs + minutes * 60_000;

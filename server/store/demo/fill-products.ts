@@ -1,5 +1,4 @@
 import type { Database, Statement } from 'better-sqlite3';
-import { wordsOfProduct } from '../search-words';
 import { addDays, instantOf, storeDay } from '../store-time';
 import { Barcodes, demandFor, describe, tens } from './articles-as-products';
 import { type Article, articles, type Shelf } from './assortment';
@@ -35,7 +34,6 @@ export function fillProducts(
   const barcodes = new Barcodes();
   const addHistory = historyWriter(db, random, now);
   const addSuppliers = supplierWriter(db, random);
-  const addWords = db.prepare('INSERT INTO product_texts (gid, words) VALUES (?, ?)');
   let addProduct: Statement | undefined;
   return [...articles(shelves, count)].map((article, index) => {
     const place = places.get(article.section);
@@ -50,7 +48,6 @@ export function fillProducts(
     };
     addProduct ??= insertion(db, Object.keys(product));
     addProduct.run(product);
-    addWords.run(product.gid, wordsOfProduct({ ...described, additional_info: '' }));
     addHistory(product);
     addSuppliers(product.gid, article.shelf);
     return {

@@ -1,0 +1,59 @@
+import { isIPv6 } from 'node:net';
+import type { Id } from '../../contract/values';
+import { tooOften } from '../requests/errors';
+import { Attempts } from './attempts';
+
+const minute = 60_000;
+
+/** Called when the attempt turns out right. */
+type Right = () => void;
+
+/**
+ * How often people who aren't signed in may try what costs a password's long computation. Both listeners share them, or
+ * the second would give as many attempts again.
+ */
+export class StrangerLimits {
+  /** Over all names: nobody tries one password with a thousand of them, or fills the queue that others wait in. */
+  private readonly networks = new Attempts({ allowed: 40, withinMs: 10 * minute });
+  private readonly passwords = new Attempts({ allowed: 12, withinMs: 10 * minute });
+  private readonly recoveryCodes = new Attempts({ allowed: 8, withinMs: 60 * minute });
+
+  constructor(private readonly now: () => number) {}
+
+  /** `account` is its id, or what was typed where there is none: a person's name and number count together. */
+  password(address: string, account: Id): Right {
+    return this.begin(this.passwords, address, account, '登录失败次数过多，请十分钟后再试。');
+  }
+
+  recoveryCode(address: string, account: Id): Right {
+    return this.begin(this.recoveryCodes, address, account, '恢复码错误次数过多，请一小时后再试。');
+  }
+
+  registration(address: string): Right {
+    const network = networkOf(address);
+    if (!this.networks.begin(network, this.now())) throw tooOften('操作过于频繁，请十分钟后再试。');
+    return () => this.networks.takeBackOne(network);
+  }
+
+  private begin(attempts: Attempts, address: string, account: Id, refusal: string): Right {
+    const network = networkOf(address);
+    const key = `${network} ${account.toLowerCase()}`;
+    if (!attempts.begin(key, this.now()) || !this.networks.begin(network, this.now())) throw tooOften(refusal);
+    return () => {
+      // Also for whoever was locked out by wrong passwords and has set a new one.
+      for (const known of [this.passwords, this.recoveryCodes]) known.forget(key);
+      this.networks.takeBackOne(network);
+    };
+  }
+}
+
+/** With IPv6 each customer of a provider has more addresses than can be counted; their first half is his. */
+export function networkOf(address: string): string {
+  const plain = address.replace(/^::ffff:(?=\d+\.)/i, '');
+  if (!isIPv6(plain)) return plain;
+  const [head = '', tail] = plain.split('::');
+  const groups = head.split(':');
+  const last = tail?.split(':') ?? [];
+  const zeros = Array.from({ length: Math.max(0, 8 - groups.length - last.length) }, () => '0');
+  return [...groups, ...zeros, ...last].slice(0, 4).join(':');
+}

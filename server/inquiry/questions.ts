@@ -1,0 +1,51 @@
+import type { Database } from 'better-sqlite3';
+import type { InquiryRow, ProductCodeReply, SimilarProducts } from '../../contract/inquiry';
+import type { PurchaseResultRow } from '../../contract/purchase';
+import {
+  type CatalogueSearch,
+  everything,
+  findProducts,
+  listedProducts,
+  listProducts,
+  newestFirst,
+  type Page,
+  rowsJson,
+} from '../store/catalogue';
+import { Conditions } from '../store/conditions';
+import type { ChosenCategories } from '../store/named-categories';
+import { supplierOffers } from './supplier-offers';
+
+const searchRows = (db: Database, search: CatalogueSearch, page: Page): InquiryRow[] =>
+  JSON.parse(rowsJson(db, findProducts(db, search, page)));
+
+/** Answered in a reader thread. */
+export const inquiryQuestions = {
+  /** The rows of one page of a search. */
+  productSearch: (db: Database, { search, page }: { search: CatalogueSearch; page: Page }): Uint8Array =>
+    Buffer.from(rowsJson(db, findProducts(db, search, page))),
+
+  /** The numbers of all that a search finds, for reading it page by page. */
+  productsFound: (db: Database, search: CatalogueSearch): number[] => findProducts(db, search, everything),
+
+  /** The numbers of a whole catalogue, for reading it piece by piece. */
+  productsListed: (db: Database, { categories, page }: { categories: ChosenCategories; page: Page }): number[] =>
+    listedProducts(db, categories, page),
+
+  productRows: (db: Database, gids: readonly number[]): Uint8Array => Buffer.from(rowsJson(db, gids)),
+
+  similarProducts(db: Database, code: string): SimilarProducts {
+    const rows = searchRows(db, { text: code, mode: 'similar' }, everything);
+    return { items: rows.map((row) => ({ ...row, id: String(row.gid) })), total: rows.length };
+  },
+
+  productOfItemCode(db: Database, code: string): ProductCodeReply {
+    const carrying = new Conditions().where(
+      'p.gid IN (SELECT gid FROM product_suppliers WHERE item_code = ? COLLATE NOCASE)',
+      code,
+    );
+    return { item: listProducts(db, carrying, newestFirst, { limit: 1, offset: 0 })[0] ?? null };
+  },
+
+  supplierOffers: (db: Database, { text, now }: { text: string; now: number }): PurchaseResultRow[] =>
+    supplierOffers(searchRows(db, { text }, { limit: 70, offset: 0 }), now),
+};

@@ -1,0 +1,33 @@
+import { chmodSync, mkdtempSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import { CannotStart } from './options';
+import { startTestShop } from './test-shop';
+
+const folder = mkdtempSync(join(tmpdir(), 'private-'));
+const clientDir = join(folder, 'client');
+afterAll(() => rmSync(folder, { recursive: true, force: true }));
+
+test("nobody else on the computer reads the shop's files, nor those that an earlier version left open", async () => {
+  const dataDir = join(folder, 'data');
+  const openToOthers = () => readdirSync(dataDir).filter((name) => (statSync(join(dataDir, name)).mode & 0o077) !== 0);
+  const first = await startTestShop({ dataDir, clientDir, demoProducts: 0 });
+  expect(openToOthers()).toEqual([]);
+  await first.stop();
+  for (const name of readdirSync(dataDir)) chmodSync(join(dataDir, name), 0o755);
+  const second = await startTestShop({ dataDir, clientDir, demoProducts: 0 });
+  expect(openToOthers()).toEqual([]);
+  await second.close();
+});
+
+test.each([
+  ['a file in the place of the folder', 'file', 'is no folder'],
+  ['a database that is none', '', 'has a damaged database'],
+])('%s ends the start in plain words', async (_title, name, reason) => {
+  writeFileSync(join(folder, 'file'), '');
+  writeFileSync(join(folder, 'accounts.db'), 'no es una base de datos'.repeat(50));
+  const start = startTestShop({ dataDir: join(folder, name), clientDir, demoProducts: 0 });
+  await expect(start).rejects.toThrow(CannotStart);
+  await expect(start).rejects.toThrow(reason);
+});

@@ -1,0 +1,11 @@
+import type { Database } from 'better-sqlite3';
+import type { SupplierRelations } from '../../contract/inquiry';
+import { jsonBytes } from '../requests/json-reply';
+import { supplierRelations } from '../store/supplier-links';
+
+/** Answered in a reader thread. */
+export const purchaseQuestions = {
+  /** The JSON of `SupplierRelations`. */
+  supplierRelations: (db: Database): Uint8Array =>
+    jsonBytes({ relations: supplierRelations(db) } satisfies SupplierRelations),
+};

@@ -1,0 +1,33 @@
+import { parentPort } from 'node:worker_threads';
+import BetterSqlite3, { type Database } from 'better-sqlite3';
+import { keepStatements } from '../database/kept-statements';
+import { Refusal } from '../requests/errors';
+import { questions } from './questions';
+import type { AskedQuestion, ThreadMessage } from './readers';
+
+const stores = new Map<string, Database>();
+
+function storeAt(path: string): Database {
+  const known = stores.get(path);
+  if (known) return known;
+  const store = keepStatements(new BetterSqlite3(path, { readonly: true, fileMustExist: true }));
+  stores.set(path, store);
+  return store;
+}
+
+function answerTo({ path, name, input }: AskedQuestion): ThreadMessage {
+  try {
+    const store = storeAt(path);
+    const question: (db: Database, ...given: never) => unknown = questions[name];
+    // One transaction: the sums of a report agree with its lines although the tills go on selling.
+    return { answer: store.transaction(() => question(store, ...(input as never)))() };
+  } catch (error) {
+    if (error instanceof Refusal) return { refusal: { status: error.status, reply: error.reply } };
+    // Errors of the database lose their text on the way.
+    return { failure: error instanceof Error ? (error.stack ?? error.message) : String(error) };
+  }
+}
+
+const tell = (message: ThreadMessage): void => parentPort?.postMessage(message);
+parentPort?.on('message', (asked: AskedQuestion) => tell(answerTo(asked)));
+tell('ready');

@@ -1,0 +1,43 @@
+import { pipeline, Readable, type Transform } from 'node:stream';
+import { constants, createBrotliCompress, createGzip } from 'node:zlib';
+import type { FastifyReply } from 'fastify';
+
+/** Long answers are written as JSON in the thread that has them; here they only pass through. */
+export const jsonBytes = (value: unknown): Uint8Array => Buffer.from(JSON.stringify(value));
+
+const json = 'application/json; charset=utf-8';
+
+export const sendJson = (reply: FastifyReply, { buffer, byteOffset, byteLength }: Uint8Array): FastifyReply =>
+  reply.type(json).send(Buffer.from(buffer, byteOffset, byteLength));
+
+/**
+ * Sends JSON lists as one, each as soon as it is there, and compressed: a tenth of the bytes. Browsers take brotli only
+ * over TLS and from their own computer.
+ */
+export async function sendLists(reply: FastifyReply, lists: AsyncIterable<Uint8Array>): Promise<FastifyReply> {
+  const compressor = compressorFor(reply.request.headers['accept-encoding']);
+  const text = Readable.from(joined(lists), { objectMode: false });
+  reply.type(json);
+  if (!compressor) return reply.send(text);
+  reply.header('content-encoding', compressor.name);
+  // What breaks off here ends the reply too.
+  return reply.send(pipeline(text, compressor.stream, () => undefined));
+}
+
+async function* joined(lists: AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Array | string> {
+  let before = '[';
+  for await (const list of lists) {
+    const entries = list.subarray(1, -1);
+    if (entries.length === 0) continue;
+    yield before;
+    yield entries;
+    before = ',';
+  }
+  yield before === '[' ? '[]' : ']';
+}
+
+function compressorFor(accepted = ''): { name: string; stream: Transform } | undefined {
+  if (/\bbr\b/.test(accepted))
+    return { name: 'br', stream: createBrotliCompress({ params: { [constants.BROTLI_PARAM_QUALITY]: 1 } }) };
+  return /\bgzip\b/.test(accepted) ? { name: 'gzip', stream: createGzip({ level: 1 }) } : undefined;
+}

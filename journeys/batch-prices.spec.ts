@@ -35,7 +35,7 @@ async function typePrices(page: Page, retail: string): Promise<void> {
   await expect(editor(page).getByLabel('成本价')).toBeFocused();
   for (const value of ['1250,50', '10,5', '30']) {
     await page.keyboard.type(value);
-    await page.keyboard.press('Tab');
+    await page.keyboard.press('Enter');
   }
   await page.keyboard.type(retail);
 }
@@ -69,6 +69,20 @@ test('twenty products get their new price in one go', async ({ page, ownShop }) 
     total_fee_percent: 10.5,
     profit_percent: 30,
   });
+});
+
+test('a press that comes before its part of the program is answered once that is there', async ({ page, shop }) => {
+  let isReachable = false;
+  await page.route('**/batch-prices.js?*', (route) => (isReachable ? route.continue() : route.abort()));
+  const tried = page.waitForEvent('requestfailed', (request) => request.url().includes('batch-prices.js'));
+  await openInquiry(page, shop);
+  await tried;
+  await modeSwitch(page).click();
+  await expect(page.getByRole('alert').filter({ hasText: '没有加载成功' })).toBeVisible();
+  await expect(modeSwitch(page).getByRole('checkbox')).not.toBeChecked();
+  isReachable = true;
+  await modeSwitch(page).click();
+  await expect(bar(page)).toBeVisible();
 });
 
 test.describe('with a finger', () => {

@@ -1,4 +1,5 @@
 import type { Browser, Page } from '@playwright/test';
+import { csrfCookie, headers } from '../contract/core';
 import { type DatabaseAccessData, databasePaths } from '../contract/database';
 import { type HostPairingReply, storeHostPaths } from '../contract/store-host';
 import { test as base, desktop, expect, openSignedIn, phone, signIn } from './shop';
@@ -159,8 +160,15 @@ test('a right taken from an employee takes the page behind it from his screen', 
 test('a new owner binds his first computer by the link that it shows', async ({ page, ownShop, other, request }) => {
   await openSignedIn(page, ownShop);
   const access: DatabaseAccessData = await (await page.request.get(ownShop.url + databasePaths.access)).json();
+  // Signed in at the computer itself: only its owner may hand it on.
+  const cookies = await page.context().cookies();
+  const signedIn = {
+    cookie: cookies.map(({ name, value }) => `${name}=${value}`).join('; '),
+    [headers.csrf]: decodeURIComponent(cookies.find(({ name }) => name === csrfCookie)?.value ?? ''),
+  };
   const data = { central_url: ownShop.url, device_name: 'CAJA-NUEVA', rebind: true };
-  const reply = await request.post(`${access.resources[0]?.lan_url}${storeHostPaths.pairingCode}`, { data });
+  const address = `${access.resources[0]?.lan_url}${storeHostPaths.pairingCode}`;
+  const reply = await request.post(address, { data, headers: signedIn });
   const { pairing_code }: HostPairingReply = await reply.json();
 
   const owner = await other('NUEVA', `/app#client-pair=${pairing_code}`);

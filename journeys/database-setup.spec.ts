@@ -4,11 +4,13 @@ import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { csrfCookie, headers } from '../contract/core';
 import { databasePaths } from '../contract/database';
-import { test as base, desktop, expect, openSetup, openSignedIn, phone, signIn } from './shop';
+import { test as base, desktop, expect, openNewestProduct, openSetup, openSignedIn, phone, signIn } from './shop';
 import { freePort, launchShop, type ShopProcess } from './shop-process';
 
 interface EmptyComputer {
   shop: ShopProcess;
+  /** Its own address, where its pages need no server. */
+  ownUrl: string;
   /** The power goes, and comes back. */
   cutPower(): Promise<void>;
   restorePower(): Promise<void>;
@@ -19,9 +21,11 @@ const test = base.extend<{ computer: EmptyComputer }>({
   // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the fixtures' names from this pattern
   computer: async ({}, use) => {
     const dataDir = mkdtempSync(join(tmpdir(), 'empty-'));
-    const env = { DEMO_SHOP: '0', TEST_CONTROLS: '1', HOST_PORT: String(await freePort()) };
+    const hostPort = String(await freePort());
+    const env = { DEMO_SHOP: '0', TEST_CONTROLS: '1', HOST_PORT: hostPort };
     const computer: EmptyComputer = {
       shop: await launchShop({ dataDir, env }),
+      ownUrl: `http://localhost:${hostPort}`,
       cutPower: () => computer.shop.kill(),
       restorePower: async () => {
         computer.shop = await launchShop({ dataDir, env, port: computer.shop.port });
@@ -45,6 +49,23 @@ test('an empty computer becomes a working shop', async ({ page, computer }) => {
   await expectShop(page);
   await expect(page.locator('#overviewStoreName')).toContainText('ana', { timeout: 30_000 });
   await expect(page.locator('#overviewDatabaseState')).toHaveText('在线');
+});
+
+test('the computer that shares its database with another program changes products', async ({ page, computer }) => {
+  const shop = { ...computer.shop, url: computer.ownUrl };
+  await page.setViewportSize(desktop);
+  await openSetup(page, shop);
+  await press(page, /^同时使用两个软件/);
+  await expectShop(page);
+  await page.goto(`${shop.url}/?open=system`);
+  await expect(page.locator('.database-access-item.is-current [data-connection-mode]')).toHaveText('本机收银数据库');
+
+  await page.goto(`${shop.url}/?open=priceSearch`);
+  await openNewestProduct(page, shop);
+  await page.locator('#posProductEditForm [name="retail_price"]').fill('4320');
+  await page.locator('#savePosProductDesktop').click();
+  await expect(page.locator('#posProductEditor')).toBeHidden();
+  await expect(page.locator('#marketSearchBody')).toContainText('4.320');
 });
 
 test('a set-up survives a broken line, a reload and a power cut', async ({ page, computer }) => {

@@ -1,3 +1,4 @@
+import { editor, openInquiry, openProduct, price, saveKey, someProduct } from './product-editor';
 import { desktop, expect, openSignedIn, phone, test } from './shop';
 
 test('the phone settings offer six sounds, and each one can be heard', async ({ page, phoneShop }) => {
@@ -23,4 +24,24 @@ test('the product tells what its name means, and the card goes by itself once it
   await expect(card.getByRole('img')).toHaveJSProperty('naturalWidth', 841);
   await card.getByRole('button', { name: '知道了' }).click();
   await expect(card).toBeHidden();
+});
+
+test('the word that a save is lost stays when the page has found another way to the shop', async ({
+  page,
+  ownShop,
+}) => {
+  await page.setViewportSize(desktop);
+  await openInquiry(page, ownShop);
+  await openProduct(page, await someProduct(page, ownShop));
+  await page.request.post(`${ownShop.url}/__test/host`, { data: { lan: 'absent' } });
+  await price(page).fill('5430');
+  await saveKey(page).click();
+  await expect(editor(page)).toBeHidden();
+  const notices = page.locator('.result-toast').filter({ visible: true });
+  await expect(notices).toHaveText([/还没确认保存成功/, /已切换为外网远程/]);
+  const search = await page.getByRole('combobox', { name: '查询商品' }).filter({ visible: true }).boundingBox();
+  for (const notice of await notices.all()) {
+    const box = await notice.boundingBox();
+    expect(search && box && (box.y + box.height <= search.y || box.y >= search.y + search.height)).toBe(true);
+  }
 });

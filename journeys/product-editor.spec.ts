@@ -1,67 +1,20 @@
-import type { Locator, Page } from '@playwright/test';
-import type { PosProduct } from '../contract/editor';
-import { desktop, expect, openSignedIn, test } from './shop';
-import { launchShop, type ShopProcess } from './shop-process';
+import {
+  editor,
+  lookUp,
+  openInquiry,
+  openProduct,
+  price,
+  readProduct,
+  restoreKey,
+  rowOf,
+  saveKey,
+  showInquiry,
+  someProduct,
+  status,
+} from './product-editor';
+import { desktop, expect, test } from './shop';
 
 test.use({ viewport: desktop });
-
-interface Fault {
-  path: string;
-  method?: string;
-  kind: 'abort' | 'delay' | 'silent' | 'status';
-  times?: number;
-  ms?: number;
-  status?: number;
-}
-
-async function orderFault(page: Page, shop: ShopProcess, data: Fault): Promise<void> {
-  expect((await page.request.post(`${shop.url}/__test/faults`, { data })).ok()).toBe(true);
-}
-
-async function readProduct(page: Page, shop: ShopProcess, barcode: string): Promise<PosProduct> {
-  const reply = await page.request.get(`${shop.url}/api/pos-products/${barcode}`);
-  expect(reply.ok(), await reply.text()).toBe(true);
-  return reply.json();
-}
-
-async function someProduct(page: Page, shop: ShopProcess): Promise<PosProduct> {
-  const reply = await page.request.get(`${shop.url}/api/catalog/products/recent?limit=20&offset=0`);
-  const rows: { barcode: string }[] = await reply.json();
-  const barcode = rows.find((row) => row.barcode.length === 13)?.barcode ?? '';
-  return readProduct(page, shop, barcode);
-}
-
-const editor = (page: Page): Locator => page.locator('#posProductEditor');
-const price = (page: Page): Locator => page.locator('#posProductEditForm [name=retail_price]');
-const saveKey = (page: Page): Locator => page.locator('#savePosProductDesktop');
-const status = (page: Page): Locator => page.locator('#posEditorStatus');
-/** The page's one toast; what it says of a save's outcome stands in a second text. */
-const toast = (page: Page): Locator => page.locator('#noticeMessage');
-const restoreKey = (page: Page): Locator => page.locator('#restoreUnsavedProduct');
-
-/** The wire says that the page has found its way: before that it may still choose another tab by itself. */
-async function showInquiry(page: Page): Promise<void> {
-  await expect(page.locator('#posSyncButton')).toContainText('已连接');
-  await page.locator('[data-tab="priceSearch"]').first().click();
-}
-
-async function openInquiry(page: Page, shop: ShopProcess): Promise<void> {
-  await openSignedIn(page, shop);
-  await showInquiry(page);
-}
-
-async function lookUp(page: Page, code: string): Promise<void> {
-  const box = page.locator('#globalSearchInput:visible, #windowsInquiryInput:visible');
-  await box.fill(code);
-  await box.press('Enter');
-}
-
-async function openProduct(page: Page, { barcode }: Pick<PosProduct, 'barcode'>): Promise<void> {
-  await lookUp(page, barcode);
-  await expect(editor(page)).toBeVisible();
-}
-
-const rowOf = (page: Page, barcode: string): Locator => page.locator('#marketSearchBody tr', { hasText: barcode });
 
 for (const host of [undefined, 'windows'] as const) {
   test.describe(host ?? 'browser', () => {
@@ -103,58 +56,6 @@ test('a change made on another screen meanwhile is noticed and stays', async ({ 
   await restoreKey(page).click();
   await expect(price(page)).toHaveValue('9.990');
   await expect(status(page)).toContainText('已在其他设备更新');
-});
-
-test('a save that the network swallows comes back as it was typed, and counts once', async ({ page, ownShop }) => {
-  await openInquiry(page, ownShop);
-  const product = await someProduct(page, ownShop);
-  await openProduct(page, product);
-  await editor(page).locator('[name=name]').fill('nombre nuevo');
-  await editor(page).locator('#posInventoryDelta').fill('5');
-  await price(page).fill('8880');
-  await orderFault(page, ownShop, { path: '/editor-save$', kind: 'abort' });
-  await saveKey(page).click();
-  await page.locator('#varnoActionConfirm').click();
-  await expect(editor(page)).toBeHidden();
-  await expect(toast(page)).toContainText('你填的内容还在');
-  expect((await readProduct(page, ownShop, product.barcode)).retail_price).toBe(product.retail_price);
-
-  await page.request.delete(`${ownShop.url}/__test/faults`);
-  await restoreKey(page).click();
-  await expect(price(page)).toHaveValue('8.880');
-  await expect(editor(page).locator('[name=name]')).toHaveValue('NOMBRE NUEVO');
-  await expect(editor(page).locator('#posInventoryDelta')).toHaveValue('5');
-  await saveKey(page).click();
-  await page.locator('#varnoActionConfirm').click();
-  await expect(rowOf(page, product.barcode)).toContainText('8.880');
-  const saved = await readProduct(page, ownShop, product.barcode);
-  expect([saved.name, saved.stock]).toEqual(['NOMBRE NUEVO', product.stock + 5]);
-  await expect(restoreKey(page)).toBeDisabled();
-});
-
-test('a shop that loses its power after it stored the change has it once', async ({ page, ownShop }) => {
-  await openInquiry(page, ownShop);
-  const product = await someProduct(page, ownShop);
-  await openProduct(page, product);
-  await editor(page).locator('#posInventoryDelta').fill('3');
-  await orderFault(page, ownShop, { path: '/editor-save$', method: 'POST', kind: 'silent' });
-  await saveKey(page).click();
-  await page.locator('#varnoActionConfirm').click();
-  await expect.poll(async () => (await readProduct(page, ownShop, product.barcode)).stock).toBe(product.stock + 3);
-  await expect(page.locator('#productSavesRunning')).toContainText('正在保存');
-
-  await ownShop.kill();
-  await expect(restoreKey(page)).toBeEnabled();
-  const again = await launchShop({ dataDir: ownShop.dataDir, port: ownShop.port });
-  await restoreKey(page).click();
-  await expect(status(page)).toContainText('上次没有保存成功');
-  await saveKey(page).click();
-  await page.locator('#varnoActionConfirm').click();
-  await expect(editor(page)).toBeHidden();
-  await expect(page.locator('#productSavesRunning')).toBeEmpty();
-  await expect(restoreKey(page)).toBeDisabled();
-  expect((await readProduct(page, ownShop, product.barcode)).stock).toBe(product.stock + 3);
-  await again.stop();
 });
 
 test('a save that is pressed again and again is one change', async ({ page, ownShop }) => {

@@ -111,6 +111,26 @@ test('the whole product opens, signed in and with its lease, while the server is
   }
 });
 
+for (const [host, mark] of [
+  ['android', 'VarnoAndroid/'],
+  ['windows', 'VarnoLocalPort/'],
+] as const) {
+  test(`a page shown as in the ${host} app is one without the server, too`, async ({ page }) => {
+    const shop = await launchShop({ host });
+    try {
+      await openSignedIn(page, shop);
+      await expect.poll(() => page.evaluate(async () => Boolean(await caches.match('/app')))).toBe(true);
+      const userAgent = await page.evaluate(() => navigator.userAgent);
+      await shop.stop();
+      await page.reload();
+      expect(await page.evaluate(() => navigator.userAgent)).toBe(userAgent);
+      expect(userAgent).toContain(mark);
+    } finally {
+      await shop.stop();
+    }
+  });
+}
+
 test('a release with one altered file never takes over', async ({ page, site }) => {
   await install(page, await site.open());
   await site.publish('1.32.49', { 'late.js': 'good' });

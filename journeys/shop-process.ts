@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
+import { randomInt } from 'node:crypto';
 import { cpSync, existsSync, mkdtempSync, rmSync } from 'node:fs';
 import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -16,6 +17,8 @@ export interface ShopOptions {
   dataDir?: string;
   host?: 'android' | 'windows';
   port?: number;
+  /** Folder of another built client than the prepared one. */
+  client?: string;
   env?: Record<string, string>;
 }
 
@@ -27,29 +30,39 @@ export interface ShopProcess {
   stop(): Promise<void>;
   /** As when the power goes. Its data stay, for another shop to start from. */
   kill(): Promise<void>;
+  /** When the power is back. Open pages look for the store's computer where it was: give the shop a `HOST_PORT`. */
+  startAgain(): Promise<void>;
 }
 
 /** Starts a shop of its own on a free port, from a copy of the filled demo store unless a folder is given. */
-export async function launchShop({ dataDir, host, port = 0, env = {} }: ShopOptions = {}): Promise<ShopProcess> {
+export async function launchShop({
+  dataDir,
+  host,
+  port,
+  client = clientDir(),
+  env = {},
+}: ShopOptions = {}): Promise<ShopProcess> {
   const folder = dataDir ?? mkdtempSync(join(tmpdir(), 'shop-'));
   if (!dataDir && existsSync(dataTemplate())) cpSync(dataTemplate(), folder, { recursive: true });
-  const child = spawn(
-    process.execPath,
-    ['--import', 'tsx', 'scripts/start.ts', '--client', clientDir(), ...(host ? ['--host', host] : [])],
-    {
-      cwd: root,
-      stdio: ['ignore', 'pipe', 'pipe'],
-      env: {
-        ...process.env,
-        PORT: String(port),
-        HOST_PORT: '0',
-        DATA_DIR: folder,
-        DEMO_PASSWORD: password,
-        NODE_OPTIONS: '',
-        ...env,
+  const start = (atPort: number): ChildProcess =>
+    spawn(
+      process.execPath,
+      ['--import', 'tsx', 'scripts/start.ts', '--client', client, ...(host ? ['--host', host] : [])],
+      {
+        cwd: root,
+        stdio: ['ignore', 'pipe', 'pipe'],
+        env: {
+          ...process.env,
+          PORT: String(atPort),
+          HOST_PORT: '0',
+          DATA_DIR: folder,
+          DEMO_PASSWORD: password,
+          NODE_OPTIONS: '',
+          ...env,
+        },
       },
-    },
-  );
+    );
+  let child = start(port ?? (await freePort()));
   const url = await printedAddress(child);
   const end = async (signal: NodeJS.Signals): Promise<void> => {
     if (child.exitCode === null && child.signalCode === null) {
@@ -67,6 +80,10 @@ export async function launchShop({ dataDir, host, port = 0, env = {} }: ShopOpti
       if (folder !== dataTemplate()) rmSync(folder, { recursive: true, force: true });
     },
     kill: () => end('SIGKILL'),
+    startAgain: async () => {
+      child = start(Number(new URL(url).port));
+      await printedAddress(child);
+    },
   };
 }
 
@@ -84,12 +101,11 @@ function printedAddress(child: ChildProcess): Promise<string> {
   });
 }
 
+/** Below those that the system gives to every program's connections: it's still free when its shop starts again. */
 export function freePort(): Promise<number> {
-  return new Promise((resolve, reject) => {
-    const probe = createServer().on('error', reject);
-    probe.listen(0, '127.0.0.1', () => {
-      const address = probe.address();
-      probe.close(() => resolve(typeof address === 'object' && address ? address.port : 0));
-    });
+  const port = randomInt(12_000, 32_000);
+  return new Promise((resolve) => {
+    const probe = createServer().on('error', () => resolve(freePort()));
+    probe.listen(port, 'localhost', () => probe.close(() => resolve(port)));
   });
 }

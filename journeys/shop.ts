@@ -1,5 +1,5 @@
 import { test as base, expect, type Page } from '@playwright/test';
-import { launchShop, password, type ShopProcess } from './shop-process.ts';
+import { freePort, launchShop, password, type ShopProcess } from './shop-process.ts';
 
 export { expect, password };
 
@@ -36,7 +36,7 @@ const shared = (host?: 'android' | 'windows') =>
 export const test = base.extend<OwnShop, Shops>({
   host: [undefined, { option: true }],
   ownShop: async ({ host }, use) => {
-    const shop = await launchShop({ host, env: { TEST_CONTROLS: '1' } });
+    const shop = await launchShop({ host, env: { TEST_CONTROLS: '1', HOST_PORT: String(await freePort()) } });
     await use(shop);
     await shop.stop();
   },

@@ -2,10 +2,12 @@ import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, write
 import { basename, dirname, join, relative, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { type BuildOptions, build as bundle, type Plugin } from 'esbuild';
+import { laterAreas } from '../client/core/later-area-files.ts';
 import { drawings } from '../client/ui/look/drawings.ts';
 import { type IconName, icon } from '../client/ui/look/icons.ts';
+import { borrow, lend } from './later-areas.ts';
 import { onDemandBundles, type PageDefinition, pages, releaseVersion } from './pages.ts';
-import { makeRelease, type ProgramFiles, sha256, tagged } from './release.ts';
+import { isReleased, makeRelease, type ProgramFiles, sha256, tagged } from './release.ts';
 
 const root = dirname(dirname(fileURLToPath(import.meta.url)));
 const client = join(root, 'client');
@@ -44,12 +46,16 @@ export async function buildClient({ outDir, reloading = false, minify = true }: 
   };
 
   const assets = readAssets(join(client, 'assets'));
-  const onDemand = await buildOnDemand(shared);
+  const lentModules = new Set<string>();
+  const onDemand = new Map(
+    (await Promise.all([buildOnDemand(shared), buildLaterAreas(shared, lentModules)])).flatMap((files) => [...files]),
+  );
   const addresses = Object.fromEntries(
     [...onDemand].map(([name, bytes]) => [basename(name, '.js'), tagged(name, bytes)]),
   );
   const programs = await buildPagePrograms({
     ...shared,
+    plugins: [siteAddresses, lend(root, 'client/pages/app/main.ts', Object.values(laterAreas), lentModules)],
     define: { ...shared.define, __ON_DEMAND__: JSON.stringify(addresses) },
   });
   const program: ProgramFiles = new Map([...onDemand, ...programs]);
@@ -113,6 +119,24 @@ async function buildOnDemand(shared: BuildOptions): Promise<ProgramFiles> {
     files.set(`${name}.js`, Buffer.from(result.outputFiles?.[0]?.contents ?? []));
   }
   return files;
+}
+
+/** `lentModules` takes what the main page has to lend them. */
+async function buildLaterAreas(shared: BuildOptions, lentModules: Set<string>): Promise<ProgramFiles> {
+  const buildArea = async ([area, entry]: [string, string]): Promise<[string, Buffer]> => {
+    const name = `${area}.js`;
+    if (!isReleased(name)) throw new Error(`No release contains ${name}: the area wouldn't open without a network.`);
+    const result = await bundle({
+      ...shared,
+      format: 'esm',
+      entryPoints: [entry],
+      outfile: name,
+      footer: { js: `export const release = ${JSON.stringify(releaseVersion)};` },
+      plugins: [siteAddresses, borrow(root, entry, lentModules)],
+    });
+    return [name, Buffer.from(result.outputFiles?.[0]?.contents ?? [])];
+  };
+  return new Map(await Promise.all(Object.entries(laterAreas).map(buildArea)));
 }
 
 async function buildPagePrograms(options: BuildOptions): Promise<ProgramFiles> {

@@ -39,7 +39,7 @@ export async function makeRelease(version: string, program: ProgramFiles, option
 }
 
 /** What belongs to pages that are always asked for anew. One such file in the manifest, and no worker installs. */
-function isReleased(name: string): boolean {
+export function isReleased(name: string): boolean {
   return !/^(employee(?!-card-summary\.(?:css|js)$)|developer|admin|device-setup|api\/)/.test(name);
 }
 

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
-import type { ProductEditorVisibility } from '../editor/services';
 import { element } from '../ui/page-under-test';
 import { publishCellVisibility } from './cell-visibility';
+import type { ProductEditorVisibility } from './services';
 
 function visibility(): ProductEditorVisibility {
   publishCellVisibility();

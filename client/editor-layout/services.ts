@@ -72,8 +72,26 @@ export interface AndroidFocusPreference {
   sync(): void;
 }
 
+export interface EditorCellDefinition {
+  key: string;
+  group: string;
+  label: string;
+  selectors: string[];
+  shortcutKeys?: string[];
+}
+
+/** The cells of the editor that a user may hide. */
+export interface ProductEditorVisibility {
+  cellDefinitions: readonly EditorCellDefinition[];
+  normalizeHiddenCells(list: unknown): string[];
+  isShortcutHidden(shortcutKey: string, hidden: unknown): boolean;
+  /** Hides these cells and shows the others; answers the cleaned list. */
+  apply(root: ParentNode | null | undefined, hidden: unknown): string[];
+}
+
 declare global {
   interface Window {
+    LumatraProductEditorVisibility?: ProductEditorVisibility;
     VarnoAndroidCategoryPicker?: AndroidCategoryPicker;
     VarnoAndroidEditorSkip?: AndroidEditorSkip;
     VarnoAndroidFocusPreference?: AndroidFocusPreference;

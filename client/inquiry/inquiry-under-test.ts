@@ -7,7 +7,8 @@ import { beginState, state } from '../core/state';
 import { element, pretendHost } from '../ui/page-under-test';
 import batchRetailBar from './batch-retail/bar.html?raw';
 import batchRetailDialogs from './batch-retail/dialogs.html?raw';
-import { startBatchRetail } from './batch-retail/start';
+import { requireOnlinePriceChange } from './batch-retail/pending';
+import { start as startBatchRetail } from './batch-retail/start';
 import panel from './panel.html?raw';
 import { provideInquiryPending } from './pending';
 import supplierPrices from './search/supplier-prices.html?raw';
@@ -87,6 +88,7 @@ const neighbours: Partial<Services> = {
   matrixProductReadDenied: () => false,
   ensureInquiryDatabaseAccess: async () => {},
   isOwnInquiryStore: () => true,
+  refreshOwnDatabaseStatus: async () => {},
   isAuthorizedInquiryStore: () => true,
   hasOwnPosBinding: () => true,
   canUseSelectedDatabaseRead: () => true,
@@ -130,6 +132,7 @@ export function openInquiry({ host = '', ...answers }: Partial<Services> & { hos
   provideInquiryPending();
   provide({
     ...neighbours,
+    requireOnlinePriceChange,
     api: catalogue.api,
     notice: (message) => said.push(message),
     showOfflineProductSearchMessage: (message) => said.push(message),

@@ -110,6 +110,14 @@ export interface InquiryTablePreferences {
   columns: InquiryColumn[];
 }
 
+/** What the product table says where it has no products to show. */
+export interface InquiryMessage {
+  /** Products are on their way; there is nothing to show; there was no answer. */
+  readonly kind: 'reading' | 'blank' | 'failed';
+  readonly title: string;
+  readonly explanation?: string;
+}
+
 /** A product of the sales inquiry. */
 export interface SoldRow extends InquiryRow {
   /** Null until it is read. */
@@ -215,6 +223,8 @@ declare module '../core/services' {
     categoryKeywordSearchContext(): { active: boolean; key: string };
     setSearchHistoryOpen(open: boolean): void;
     dismissInquirySearchKeyboard(): void;
+    /** Puts the cursor into the search box when that is in view and a keyboard is most likely at hand. */
+    returnCursorToSearch(): void;
     /** Names the full list of the chosen store and categories on the desktop. */
     currentWindowsMarketLoadKey(): string;
     /** Reads the desktop's full list; true when products are on hand, from the database or from a chosen backup. */
@@ -231,7 +241,13 @@ declare module '../core/services' {
     /** The markup of one row of the product table. */
     marketRowHtml(row: InquiryRow, preferences: InquiryTablePreferences, canOpen: boolean, batch: boolean): string;
     sortedInquiryRows(rows: InquiryRow[], sort: InquirySort): InquiryRow[];
+    /** Draws the results anew; called after every change of them. */
     renderMarketSearchRows(): void;
+    /**
+     * Puts a message in place of the products, for as long as `marketSearchRows` is the same list: the next answer takes
+     * its place.
+     */
+    showInquiryMessage(kind: InquiryMessage['kind'], title: string, explanation?: string): void;
     applyProductCategoryParams(query: URLSearchParams): URLSearchParams;
     /** For lists that are held in memory: the server narrows the others. */
     isInChosenCategories(row: InquiryRow): boolean;
@@ -358,8 +374,8 @@ declare module '../core/state' {
     openedProductCategory?: ChosenCategory | null;
     /** All products that share a similar code, as far as they belong to the present database. */
     inquirySimilarProducts?: { scope: string; query: string; rows: InquiryRow[] } | null;
-    /** What the table says in place of rows during a sales inquiry. */
-    salesInquiryTableMessage?: string;
+    /** Holds as long as `marketSearchRows` are the rows that it stands for. */
+    inquiryMessage?: (InquiryMessage & { readonly insteadOf: readonly InquiryRow[] }) | null;
     /** The last request of any sales inquiry: the next one waits for it. */
     salesInquiryRequestChain?: Promise<unknown>;
     inquiryEditorReturn?: InquiryEditorReturn | null;

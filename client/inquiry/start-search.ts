@@ -11,6 +11,7 @@ import {
   restoreInquiryAfterProductEditor,
 } from './controls/editor-return';
 import { searchInquiryByMode, startSearchInputs } from './controls/inputs';
+import { startScans } from './controls/scans';
 import { startTableSorting } from './controls/sort-heads';
 import { startStoreChoice } from './controls/store-choice';
 import { tryOpenMarketProductFromTouch } from './controls/touch-open';
@@ -25,9 +26,9 @@ import { startMatchCount } from './lists/match-count';
 import { clearInquiryAfterProductSave } from './lists/saved-products';
 import { startSalesInquiryProgress } from './sales/progress';
 import { globalSearch } from './search/run';
-import { runInquirySearch } from './search/search';
+import { runInquirySearch, startSearchRecovery } from './search/search';
 import { applyInquirySimilarQuery } from './search/similar-products';
-import { dismissInquirySearchKeyboard } from './search-box/box';
+import { dismissInquirySearchKeyboard, returnCursorToSearch } from './search-box/box';
 import { readSearchHistory, rememberSearch, setSearchHistoryOpen, startSearchHistory } from './search-box/history';
 import {
   categoryKeywordSearchContext,
@@ -52,6 +53,7 @@ export function startInquirySearch(): void {
     rememberSearch,
     setSearchHistoryOpen,
     dismissInquirySearchKeyboard,
+    returnCursorToSearch,
     currentWindowsMarketLoadKey,
     loadWindowsFullMarketProducts,
     applyWindowsFullMarketQuery,
@@ -69,9 +71,11 @@ export function startInquirySearch(): void {
   startMatchCount();
   startSearchHistory();
   startSearchInputs();
+  startScans();
   startStoreChoice();
   startCategoryFilter();
   startFullCatalogue();
+  startSearchRecovery();
   startListPaging();
   startTableSorting();
 }

@@ -5,7 +5,7 @@ import { inquiryCellReader } from './columns/supplier-columns';
 import { applyInquiryTablePreferences } from './columns/table';
 import { followRowEvents } from './rows/events';
 import { marketRowHtml } from './rows/markup';
-import { renderMarketSearchRows, sortAndroidCatalogRows } from './rows/rows';
+import { renderMarketSearchRows, showInquiryMessage, sortAndroidCatalogRows } from './rows/rows';
 import { scheduleAndroidMarketViewport } from './rows/viewport-phone';
 import { filterWindowsMarketRows } from './sorting/filter';
 import { sortedInquiryRows } from './sorting/row-values';
@@ -17,6 +17,7 @@ export function startInquiryTable(): void {
     applyInquiryTablePreferences,
     marketRowHtml,
     renderMarketSearchRows,
+    showInquiryMessage,
     scheduleAndroidMarketViewport,
     sortAndroidCatalogRows,
     sortedInquiryRows: (rows, sort) => sortedInquiryRows(rows, sort, inquiryCellReader()),

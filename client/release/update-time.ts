@@ -1,27 +1,5 @@
-import type { UpdateTime } from '../core/globals';
-import { buenosAiresTime } from '../ui/dates/buenos-aires-time';
-
-const unknown = '未知';
-const betweenDateAndTime = '\u00a0\u00a0';
-
-const written = /^(\d{4})[-/](\d{1,2})[-/](\d{1,2})(?:[T\s]+(\d{1,2}):(\d{2}))?(.*)$/s;
-const zoned = /(?:Z|[+-]\d{2}:?\d{2})$/i;
-/** What may stand between the minutes and the zone of an instant. */
-const instantEnd = /^(:\d{2}(?:\.\d+)?)?\s*(?:(Z)|([+-]\d{2}):?(\d{2}))$/i;
-
-/** "2024-05-07", with two no-break spaces and "09:05" behind it when there is a time. Times with a zone become the shop's. */
-export function formatUpdateTime(value: unknown): string {
-  const text = String(value ?? '').trim();
-  const parts = written.exec(text);
-  if (!parts) return unknown;
-  const [, year = '', month = '', day = '', hour, minute, rest = ''] = parts;
-  if (!isCalendarDay(Number(year), Number(month), Number(day))) return unknown;
-  const date = `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`;
-  if (hour === undefined || minute === undefined) return date;
-  if (Number(hour) > 23 || Number(minute) > 59) return unknown;
-  const time = `${hour.padStart(2, '0')}:${minute}`;
-  return zoned.test(text) ? shopTime(date, time, rest) : `${date}${betweenDateAndTime}${time}`;
-}
+import type { UpdateTime } from '../core/services';
+import { displayInquiryUpdateDate } from '../ui/dates/shown-date';
 
 /** Release dates may be written with slashes, and then the month stands first. */
 export function formatReleaseTime(value: unknown): string {
@@ -32,24 +10,10 @@ export function formatReleaseTime(value: unknown): string {
       /^(\d{1,2})\/(\d{1,2})\/(\d{4})/,
       (_, month: string, day: string, year: string) => `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`,
     );
-  return formatUpdateTime(text);
-}
-
-function isCalendarDay(year: number, month: number, day: number): boolean {
-  const date = new Date(Date.UTC(year, month - 1, day));
-  return year >= 1900 && date.getUTCMonth() === month - 1 && date.getUTCDate() === day;
-}
-
-function shopTime(date: string, time: string, end: string): string {
-  const parts = instantEnd.exec(end);
-  if (!parts) return unknown;
-  const [, seconds = '', utc, hours, minutes] = parts;
-  const instant = new Date(`${date}T${time}${seconds}${utc ? 'Z' : `${hours}:${minutes}`}`);
-  if (Number.isNaN(instant.getTime())) return unknown;
-  return buenosAiresTime(instant).slice(0, 16).replace('T', betweenDateAndTime);
+  return displayInquiryUpdateDate(text);
 }
 
 export function startUpdateTime(): void {
-  const updateTime: UpdateTime = { format: formatUpdateTime, release: formatReleaseTime };
+  const updateTime: UpdateTime = { format: displayInquiryUpdateDate, release: formatReleaseTime };
   window.VarnoUpdateTime ??= Object.freeze(updateTime);
 }

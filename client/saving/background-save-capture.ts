@@ -1,12 +1,9 @@
 import { rawHtml, setHtml } from '../core/dom';
+import { barcodeOf, editingKeyOf, editorDialog, editorForm, modeOf } from '../core/navigation/product-editor';
 import { services } from '../core/services';
-import type { EditorMode } from '../editor/services';
 import type { BackgroundSaveDraft, CapturedElement, DraftRestorer } from './services';
 
 /** The editor element by element, so that it comes back exactly as it stood. */
-
-export const editorDialog = (): HTMLDialogElement | null => document.querySelector('#posProductEditor');
-export const editorForm = (): HTMLFormElement | null => document.querySelector('#posProductEditForm');
 
 /** The page's one toast stands in whatever dialog is open; it isn't the editor's. */
 const ownElements = ':not(.ui-toast, .ui-toast *)';
@@ -19,6 +16,12 @@ function isEditable(element: Element): boolean {
   return !('readOnly' in element && element.readOnly);
 }
 
+function inputState(input: HTMLInputElement): Pick<CapturedElement, 'checked' | 'decimal'> {
+  const numbers = window.VarnoArgentinaNumbers;
+  const isGrouped = numbers?.groupsWhileEditing(input) === true;
+  return { checked: input.checked, ...(isGrouped ? { decimal: numbers.editorDecimalText(input) } : {}) };
+}
+
 function captureElement(element: Element): CapturedElement {
   const captured: CapturedElement = {
     element,
@@ -29,7 +32,8 @@ function captureElement(element: Element): CapturedElement {
   };
   if (isControl(element)) {
     if (element.type !== 'file') captured.value = element.value;
-    if (element instanceof HTMLInputElement) captured.checked = element.checked;
+    if (element.validity.customError) captured.complaint = element.validationMessage;
+    if (element instanceof HTMLInputElement) Object.assign(captured, inputState(element));
     if (element instanceof HTMLSelectElement) captured.options = element.innerHTML;
   } else if (element.childElementCount === 0 && !element.matches('img, option')) {
     captured.text = element.textContent ?? '';
@@ -37,7 +41,10 @@ function captureElement(element: Element): CapturedElement {
   return captured;
 }
 
-/** Every part of the editor that keeps something of its own gives a function that puts it back. */
+/**
+ * The elements show only half of a product: each part of the editor that knows something of its own gives a function that
+ * puts it back.
+ */
 function captureRestorers(): DraftRestorer[] {
   const parts = [
     window.VarnoProductEditorDetails,
@@ -46,17 +53,8 @@ function captureRestorers(): DraftRestorer[] {
     window.VarnoSupplierDirectory,
     window.VarnoUsdPurchase,
   ];
-  return parts.flatMap((part) => part?.captureDraft() ?? []);
+  return [services.captureShownProduct(), ...parts.flatMap((part) => part?.captureDraft() ?? [])];
 }
-
-export const modeOf = (form: HTMLFormElement | null): EditorMode =>
-  form?.dataset.mode === 'create' ? 'create' : 'edit';
-
-export function barcodeOf(form: HTMLFormElement | null): string {
-  return form?.dataset.barcode || form?.querySelector<HTMLInputElement>('[name="barcode"]')?.value || '';
-}
-
-export const keyOf = (form: HTMLFormElement | null): string => `${modeOf(form)}:${barcodeOf(form)}`;
 
 export function capture(): BackgroundSaveDraft {
   const [dialog, form] = [editorDialog(), editorForm()];
@@ -65,7 +63,7 @@ export function capture(): BackgroundSaveDraft {
     ready: form?.dataset.productLoaded === 'true',
     mode: modeOf(form),
     barcode: barcodeOf(form),
-    key: keyOf(form),
+    key: editingKeyOf(form),
     nodes: dialog ? [dialog, ...dialog.querySelectorAll(ownElements)].map(captureElement) : [],
     restorers: captureRestorers(),
     context: services.captureProductDraftContext(),
@@ -84,10 +82,15 @@ export function seal(draft: BackgroundSaveDraft): void {
   draft.requestId = form.dataset.singleRequestId ?? '';
 }
 
-function writeState({ element, value, checked }: CapturedElement): void {
+function writeState({ element, value, checked, decimal, complaint = '' }: CapturedElement): void {
   if (!isControl(element)) return;
   if (value !== undefined) element.value = value;
-  if (checked !== undefined && element instanceof HTMLInputElement) element.checked = checked;
+  element.setCustomValidity(complaint);
+  if (!(element instanceof HTMLInputElement)) return;
+  if (checked !== undefined) element.checked = checked;
+  if (decimal === undefined) return;
+  element.value = decimal;
+  window.VarnoArgentinaNumbers?.normalizeInput(element);
 }
 
 /** Only what the user had typed and chosen. */

@@ -1,11 +1,11 @@
-import type { EditorMode } from '../editor/services';
+import { editorDialog, editorForm } from '../core/navigation/product-editor';
+import type { FailedSave } from './background-save-texts';
 
 export interface SavesOfProducts {
   isEditorOpen: boolean;
   /** Editors that wait to be shown again. */
   unsaved: number;
-  /** What the failed save on screen was to do. */
-  failed: EditorMode | null;
+  failed: FailedSave | null;
   running: number;
 }
 
@@ -36,9 +36,9 @@ export function startUnsavedProducts(restore: () => void, discard: () => void): 
   const corner = Object.assign(document.createElement('div'), { className: 'product-saves' });
   corner.append(progress, outer);
   document.querySelector('#globalSearchStatus')?.parentElement?.append(corner);
-  const head = document.querySelector('#posProductEditor .pos-editor-head .spring');
+  const head = editorDialog()?.querySelector('.pos-editor-head .spring');
   if (head) head.after(inner);
-  else document.querySelector('#posProductEditForm')?.append(inner);
+  else editorForm()?.append(inner);
   document.querySelector('#posEditorStatus')?.after(discarding);
   drawUnsavedProducts({ isEditorOpen: false, unsaved: 0, failed: null, running: 0 });
 }
@@ -47,7 +47,8 @@ export function drawUnsavedProducts({ isEditorOpen, unsaved, failed, running }: 
   if (outer) outer.disabled = isEditorOpen || unsaved === 0;
   if (inner) inner.hidden = !isEditorOpen || unsaved === 0;
   if (discarding) {
-    discarding.hidden = !isEditorOpen || failed === null;
+    // A product that exists already can simply be closed.
+    discarding.hidden = !isEditorOpen || failed === null || failed === 'details';
     discarding.textContent = failed === 'create' ? '放弃新建' : '放弃修改';
   }
   const text = running > 0 ? `正在保存 ${running} 件商品…` : '';

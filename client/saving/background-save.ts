@@ -1,19 +1,18 @@
 import { databaseChangeEvent } from '../core/host/change-stream';
+import {
+  barcodeOf,
+  editingKeyOf,
+  editorDialog,
+  editorForm,
+  isEditorOpen,
+  modeOf,
+  setEditorStatus,
+} from '../core/navigation/product-editor';
 import { provide, services } from '../core/services';
 import { isPresentPlace } from '../core/sessions/product-place';
 import { state } from '../core/state';
-import {
-  barcodeOf,
-  capture,
-  editorDialog,
-  editorForm,
-  keyOf,
-  modeOf,
-  putBackElements,
-  putBackInput,
-  seal,
-} from './background-save-capture';
-import { discardQuestion, restoredText, unsavedText } from './background-save-texts';
+import { capture, putBackElements, putBackInput, seal } from './background-save-capture';
+import { discardQuestion, type FailedSave, restoredText, unsavedText } from './background-save-texts';
 import { drawUnsavedProducts, startUnsavedProducts } from './background-save-view';
 import type { BackgroundSaveDraft, ProductBackgroundSave } from './services';
 
@@ -22,6 +21,8 @@ interface UnsavedProduct {
   draft: BackgroundSaveDraft;
   /** Why its save failed; absent for an editor that made room for another product. */
   error?: unknown;
+  /** What the user was told of it. */
+  told?: string;
   /** Only the user brings it back. */
   manual?: boolean;
 }
@@ -32,7 +33,12 @@ interface CloseWait {
   settle(): void;
 }
 
-const running = new Map<string, BackgroundSaveDraft>();
+interface RunningSave {
+  draft: BackgroundSaveDraft;
+  answer: Promise<unknown>;
+}
+
+const running = new Map<string, RunningSave>();
 let unsaved: UnsavedProduct[] = [];
 /** The failed save whose editor is on screen again. */
 let current: UnsavedProduct | null = null;
@@ -42,18 +48,27 @@ let isRestoring = false;
 const closeWaits: CloseWait[] = [];
 let lastClose: Promise<void> = Promise.resolve();
 
-const isOpen = (): boolean => editorDialog()?.open === true;
-const isOfPresentScope = ({ draft }: UnsavedProduct): boolean => isPresentPlace(draft.scope);
+const isOfPresentScope = ({ draft }: Pick<UnsavedProduct, 'draft'>): boolean => isPresentPlace(draft.scope);
 const isBlocked = (): boolean =>
-  running.has(keyOf(editorForm())) ||
+  running.has(editingKeyOf(editorForm())) ||
   window.VarnoProductSaveQueueUI?.blocked(modeOf(editorForm()), barcodeOf(editorForm())) === true;
+
+/** What the failed save in the open editor was to do. */
+function failedSave(): FailedSave | null {
+  if (!current || running.has(current.draft.key)) return null;
+  return editorForm()?.dataset.createdBarcode ? 'details' : current.draft.mode;
+}
+
+export const holdsFailedSave = (): boolean => failedSave() !== null;
+export const savesUnderWay = (): number => running.size;
+export const unsavedProducts = (): number => unsaved.length + Number(holdsFailedSave());
 
 function draw(): void {
   drawUnsavedProducts({
-    isEditorOpen: isOpen(),
+    isEditorOpen: isEditorOpen(),
     unsaved: unsaved.filter(isOfPresentScope).length,
-    failed: current && !running.has(current.draft.key) ? current.draft.mode : null,
-    running: [...running.values()].filter((draft) => isOfPresentScope({ draft })).length,
+    failed: failedSave(),
+    running: [...running.values()].filter(isOfPresentScope).length,
   });
 }
 
@@ -74,21 +89,27 @@ async function runHere<Result>(
   onSuccess: (result: Result) => unknown,
   onFailure: (error: unknown) => unknown,
 ): Promise<void> {
-  running.set(draft.key, draft);
+  const answer = execute();
+  running.set(draft.key, { draft, answer });
   if (current?.draft.key === draft.key) current = null;
   draw();
   let result: Result;
   try {
-    result = await execute();
+    result = await answer;
   } catch (error) {
     await keepFailed(draft, error, onFailure);
     return;
   } finally {
     running.delete(draft.key);
     draw();
-    if (!isOpen()) void restoreNext();
+    if (!isEditorOpen()) void restoreNext();
   }
   if (isPresentPlace(draft.scope)) await onSuccess(result);
+}
+
+async function whenSaved(barcode: string): Promise<void> {
+  const saves = [...running.values()].filter((save) => save.draft.barcode === barcode && isOfPresentScope(save));
+  await Promise.allSettled(saves.map(({ answer }) => answer));
 }
 
 async function keepFailed(
@@ -102,9 +123,10 @@ async function keepFailed(
   } catch {
     backupFailed = true;
   }
-  keep({ draft, error });
+  const told = unsavedText(error, backupFailed);
+  keep({ draft, error, told });
   console.warn('商品后台保存未完成：', error);
-  services.notice(unsavedText(error, backupFailed), true);
+  services.notice(told, true);
 }
 
 /** Comes back later when it belongs to another account or database than the present one. */
@@ -119,7 +141,7 @@ async function restoreQueuedDraft(draft: BackgroundSaveDraft, error?: unknown, m
   if (!isOfPresentScope(entry)) return postpone(entry);
   isRestoring = true;
   try {
-    if (isOpen()) services.closePosProductEditor();
+    if (isEditorOpen()) services.closePosProductEditor();
     await lastClose;
     await new Promise((done) => setTimeout(done));
     if (!isOfPresentScope(entry)) return postpone(entry);
@@ -137,7 +159,7 @@ async function restoreQueuedDraft(draft: BackgroundSaveDraft, error?: unknown, m
 async function reopen({ mode, barcode }: BackgroundSaveDraft): Promise<boolean> {
   if (mode === 'create') await services.openNewPosProduct(barcode);
   else await services.openPosProductEditor(barcode);
-  return isOpen();
+  return isEditorOpen();
 }
 
 function showInput(draft: BackgroundSaveDraft): true {
@@ -152,10 +174,9 @@ function showAgain({ draft, error }: UnsavedProduct): void {
   services.setPosEditorDataReady(true);
   dialog.showModal();
   form.scrollTop = draft.scroll;
-  const isCurrent = (): boolean => isOpen() && isOfPresentScope({ draft }) && keyOf(form) === draft.key;
+  const isCurrent = (): boolean => isEditorOpen() && isOfPresentScope({ draft }) && editingKeyOf(form) === draft.key;
   for (const restore of draft.restorers) restore(isCurrent);
-  const status = document.querySelector('#posEditorStatus');
-  if (error !== undefined && status) status.textContent = restoredText(error, draft.mode);
+  if (error !== undefined) setEditorStatus(restoredText(error, failedSave() ?? draft.mode));
   const { focus } = draft;
   if (focus instanceof HTMLElement && focus.isConnected && !focus.matches(':disabled')) {
     focus.focus({ preventScroll: true });
@@ -165,7 +186,7 @@ function showAgain({ draft, error }: UnsavedProduct): void {
 /** An editor that made room for another one comes back by itself; a failed save only when the user asks for it. */
 async function restoreNext(): Promise<void> {
   // Whoever opens a product meanwhile goes first.
-  if (isRestoring || isOpen() || state.posProductOpenPromise) return;
+  if (isRestoring || isEditorOpen() || state.posProductOpenPromise) return;
   const next = unsaved.find((entry) => !('error' in entry) && !entry.manual && isOfPresentScope(entry));
   if (!next) return;
   unsaved = unsaved.filter((entry) => entry !== next);
@@ -177,11 +198,12 @@ async function restoreByHand(): Promise<void> {
   const next = unsaved.find(isOfPresentScope);
   if (!next || isRestoring) return;
   unsaved = unsaved.filter((entry) => entry !== next);
-  if (isOpen()) {
+  if (isEditorOpen()) {
     unsaved.unshift({ ...current, draft: capture() });
     current = null;
   }
   current = 'error' in next ? next : null;
+  if (next.told) window.VarnoSaveResultNotices?.dismiss(next.told);
   await restoreQueuedDraft(next.draft, next.error, next.manual);
 }
 
@@ -190,7 +212,8 @@ async function discardByHand(): Promise<void> {
   const discarded = current;
   if (!discarded) return;
   const { mode, barcode } = discarded.draft;
-  const isConfirmed = await services.showVarnoConfirm(discardQuestion(mode));
+  const whatFollows = mode === 'edit' ? '，然后显示数据库里的最新资料' : '';
+  const isConfirmed = await services.showVarnoConfirm(discardQuestion(mode, whatFollows));
   if (!isConfirmed || current !== discarded) return;
   current = null;
   services.closePosProductEditor();
@@ -198,7 +221,7 @@ async function discardByHand(): Promise<void> {
 }
 
 function suspendForNavigation(): boolean {
-  if (!isOpen()) return false;
+  if (!isEditorOpen()) return false;
   if (isRestoring || isClosing()) throw new Error('商品编辑页正在恢复或关闭，请稍后扫码。');
   if (isBlocked()) throw new Error('这件商品正在保存，请等它保存完再扫下一件。');
   const draft = capture();
@@ -214,14 +237,23 @@ function suspendForNavigation(): boolean {
 
 const isClosing = (): boolean => closeWaits.length > 0;
 
-function beforeClose(): void {
-  if (!isOpen()) return;
-  if (current && !running.has(current.draft.key) && !isRestoring) {
-    const entry = { ...current, draft: capture() };
-    current = null;
-    keep(entry);
-    services.notice('未保存内容已保留，点击“恢复未保存商品”可继续。', true);
+/** The editor closes on a failed save. */
+function keepFailedInput(): void {
+  const failed = failedSave();
+  if (!current || !failed) return;
+  const entry = { ...current, draft: capture() };
+  current = null;
+  if (failed === 'details') {
+    services.notice('商品已新建。没存上的净含量等资料，需要时打开商品再填。');
+    return;
   }
+  keep(entry);
+  services.notice('未保存内容已保留，点击“恢复未保存商品”可继续。', true);
+}
+
+function beforeClose(): void {
+  if (!isEditorOpen()) return;
+  if (!isRestoring) keepFailedInput();
   let settle = (): void => {};
   const promise = new Promise<void>((done) => {
     settle = done;
@@ -260,6 +292,7 @@ export function startBackgroundSave(): void {
     suspendForNavigation,
     isClosing,
     waitForClose: () => lastClose,
+    whenSaved,
     beforeClose,
     settle: () => {
       current = null;
@@ -276,7 +309,4 @@ export function startBackgroundSave(): void {
   dialog.addEventListener('close', finishClose);
   new MutationObserver(draw).observe(dialog, { attributeFilter: ['open'] });
   document.addEventListener(databaseChangeEvent, draw);
-  window.addEventListener('beforeunload', (event) => {
-    if (running.size > 0 || unsaved.length > 0 || current) event.preventDefault();
-  });
 }

@@ -3,7 +3,6 @@ import { provide } from '../core/services';
 /** Nothing is saved for later yet. */
 export function provideSavingPending(): void {
   provide({
-    productSavesUnderWay: () => false,
     productSaveQueueContext: () => null,
     deferredProductEditContext: () => null,
     pendingProductDrafts: () => ({ identity: '', items: [] }),

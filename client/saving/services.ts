@@ -39,6 +39,10 @@ export interface CapturedElement {
   value?: string;
   checked?: boolean;
   editable: boolean;
+  /** The number that the phone app and the desktop shell show grouped, where the text alone may be read in two ways. */
+  decimal?: string;
+  /** Why the control refuses what it holds. */
+  complaint?: string;
   /** The choices of a select. */
   options?: string;
   text?: string;
@@ -116,6 +120,8 @@ export interface ProductBackgroundSave {
   suspendForNavigation(): boolean;
   isClosing(): boolean;
   waitForClose(): Promise<void>;
+  /** Resolves once no save of the product is on its way any more, however it went. */
+  whenSaved(barcode: string): Promise<void>;
   /** Told by the editor before it closes. */
   beforeClose(): void;
   /** What the open editor holds of a failed save is in safe hands: it may close without keeping it. */
@@ -166,6 +172,10 @@ declare module '../core/services' {
   interface Services {
     /** A product is being saved, waits to be saved, or belongs to an editor that is still closing. */
     productSavesUnderWay(): boolean;
+    /** Closes the editor for the user, who is asked first when that loses what he typed; false when he stays. */
+    leavePosProductEditor(): Promise<boolean>;
+    /** Before the page ends on purpose: false when the user would rather keep what isn't saved yet. */
+    mayLeavePage(): Promise<boolean>;
     productSaveQueueContext(): SaveQueueContext | null;
     deferredProductEditContext(): { base: unknown; resourceId: Id; scope: string; epoch: number } | null;
     pendingProductDrafts(): { identity: string; items: unknown[] };

@@ -1,9 +1,9 @@
 import type { DeviceGrantRecord } from '../../contract/database';
 import { html, type Markup, rawHtml } from '../core/dom';
+import { grantedRightsText, networks } from '../core/rights/device-permissions';
 import { icon } from '../ui/look/icons';
 import { type CardState, cardGeneration, cardState, deleteActionText, stateActionText } from './device-grant-edits';
 import { editor } from './grant-matrix';
-import { grantedRightsText, networks } from './grant-permissions';
 import type { GrantCardOptions } from './services';
 
 /** One device of another account, as the owner of the database sees it. Every text on it was chosen by somebody else. */

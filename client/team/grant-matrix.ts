@@ -1,7 +1,7 @@
 import type { DeviceGrantPermissions, DeviceGrantRecord } from '../../contract/database';
 import { html, type Markup, rawHtml, setHtml } from '../core/dom';
+import { choices, flagName, grantFlags, networks, rights, withImpliedRights } from '../core/rights/device-permissions';
 import { icon } from '../ui/look/icons';
-import { choices, flagName, grantFlags, networks, rights, withImpliedRights } from './grant-permissions';
 import type { GrantedRecord, GrantRights, MatrixOptions } from './services';
 
 /** The six rights as ticks, and as a table to read. */

@@ -1,13 +1,14 @@
+import { provideLater } from '../core/later-areas';
 import { provide } from '../core/services';
 
-/** There are no account, staff and device pages yet. */
+/** There are no account and staff pages yet. */
 export function provideTeamPending(): void {
   provide({
     invalidateTeamPanelViews: () => {},
     loadAccount: async () => {},
     loadAccountTerminals: async () => {},
-    loadStaffWorkspace: async () => {},
     teamPanelScope: () => '[]',
     teamPeopleApi: async () => null,
   });
+  provideLater('team', 'loadStaffWorkspace');
 }

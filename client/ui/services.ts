@@ -30,11 +30,12 @@ export type ResultKind = 'success' | 'info' | 'warning' | 'pending' | 'error';
 
 export interface SaveResultNotices {
   /**
-   * Shows an outcome in the page's one toast. The source, an element or a label, decides where it stands and whether
-   * the same text counts as said twice. Answers whether it was shown.
+   * Shows an outcome in a toast. What weighs less than an error on show stands beside it. The source, an element or a
+   * label, decides where it stands and whether the same text counts as said twice. Answers whether it was shown.
    */
   readonly showResult: (message: unknown, kind?: string, source?: Element | string | null) => boolean;
-  readonly dismiss: () => void;
+  /** Takes back one message, once it is no longer true, or all. */
+  readonly dismiss: (message?: string) => void;
   /** What the words of a text say about its outcome; null when they say nothing. */
   readonly classify: (message: unknown, hint?: string) => ResultKind | null;
   readonly durations: Readonly<Record<ResultKind, number>>;
@@ -297,6 +298,14 @@ export interface BrandParticles {
 }
 
 declare global {
+  interface GlobalEventHandlersEventMap {
+    /**
+     * A scanner has typed the code, there where the cursor is. Whoever takes it prevents the default. What is typed into
+     * a text may belong there: then the event doesn't leave the field, and Enter does there what it always does.
+     */
+    'varno:scan': CustomEvent<string>;
+  }
+
   interface Window {
     VarnoDatePicker?: DatePicker;
     VarnoReorder?: Reorder;
@@ -326,6 +335,11 @@ declare global {
 declare module '../core/services' {
   interface Services {
     hideNotice(options?: { animate?: boolean }): void;
+    /**
+     * Before work that goes on in the background: its requests don't keep the control busy that was pressed for it,
+     * which is free for the next thing.
+     */
+    releasePressedControl(): void;
     /** Asks before something is done. */
     showVarnoConfirm(options?: DialogOptions): Promise<boolean>;
     /** Explains something; one button closes it. */

@@ -4,17 +4,21 @@ import { chromiumArguments, chromiumPath } from '../chromium.ts';
 import { measureDecorators } from './decorators.ts';
 import type { Bench, Figure } from './figures.ts';
 import { measureInquiry } from './inquiry.ts';
+import { measureLoad } from './load.ts';
 import { measureMainPage } from './main-page.ts';
 import { measureProductEditor } from './product-editor.ts';
 import { measureProgram } from './program.ts';
+import { measureStartUp } from './start-up.ts';
 
 // What the product promises in figures. These are measurements for people to read, not tests: machines differ.
 const benches: Record<string, Bench> = {
   program: measureProgram,
   'main-page': measureMainPage,
+  'start-up': measureStartUp,
   decorators: measureDecorators,
   'product-editor': measureProductEditor,
   inquiry: measureInquiry,
+  load: measureLoad,
 };
 
 const asked = process.argv.slice(2);

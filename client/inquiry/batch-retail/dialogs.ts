@@ -1,6 +1,6 @@
 import { $, html, type Markup } from '../../core/dom';
-import { money } from '../../core/page-helpers';
 import { state } from '../../core/state';
+import { money } from '../../ui/numbers/amounts';
 
 /** The two dialogs of a common price change: prices are typed in the editor and checked in the preview. */
 

@@ -3,9 +3,11 @@ import { type BatchReadReply, type BatchReadRequest, inquiryPaths } from '../../
 import { connectionErrorText } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
 import { $, html, type Markup, setHtml } from '../../core/dom';
+import { afterTaxPrice, suggestedPrice, toTens } from '../../core/prices/from-cost';
+import { afterTaxRounding } from '../../core/prices/host-rounding';
+import { refusals } from '../../core/requests/refusals';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
-import { isAndroidApp, isWindowsShell } from '../../ui/app-host';
 import type { BatchRetailChange } from '../services';
 import {
   amountInRow,
@@ -14,18 +16,20 @@ import {
   setBatchRetailStatus,
   showModally,
 } from './dialogs';
+import { howToChoose } from './mode';
 import { showBatchRetailPreview } from './preview';
-import { afterTaxPrice, batchRetailChanges, isWithinLimits, type NumberLimits, suggestedPrice } from './rules';
+import { batchRetailChanges, isWithinLimits, type NumberLimits } from './rules';
 
 /** Where the prices are typed that all chosen products get. */
 
 const input = (name: string): HTMLInputElement | null => $(`#batchRetail${name}`);
 const submitKey = (): HTMLButtonElement | null => $('#previewBatchRetailPrices');
-const reckonsInCents = (): boolean => isAndroidApp() || isWindowsShell();
 
 const moneyInputs = ['CostPrice', 'SharedPrice'];
 const percentInputs = ['TotalFeePercent', 'ProfitPercent'];
 const outputs = ['AfterTaxPrice', 'SuggestedPrice'];
+/** In the order in which they are filled in. */
+const typedInputs = ['CostPrice', 'TotalFeePercent', 'ProfitPercent', 'SharedPrice'];
 
 /** Null for an empty field. */
 function percentIn(field: HTMLInputElement | null): number | null {
@@ -36,10 +40,11 @@ export function updateBatchRetailCalculatedPrices(): void {
   const afterTax = afterTaxPrice(
     services.getPosMoneyNumber(input('CostPrice')),
     percentIn(input('TotalFeePercent')),
-    reckonsInCents(),
+    afterTaxRounding(),
   );
   services.setPosMoneyField(input('AfterTaxPrice'), afterTax);
-  services.setPosMoneyField(input('SuggestedPrice'), suggestedPrice(afterTax, percentIn(input('ProfitPercent'))));
+  const suggested = suggestedPrice(afterTax, percentIn(input('ProfitPercent')), toTens);
+  services.setPosMoneyField(input('SuggestedPrice'), suggested);
 }
 
 function resetBatchRetailCalculator(): void {
@@ -67,11 +72,13 @@ function renderBatchRetailEditorRows(): void {
 /** The chosen products as the database has them now, in the order in which they were chosen. */
 async function readChosenProducts(): Promise<PosProduct[]> {
   const request: BatchReadRequest = { barcodes: [...state.batchSelectedBarcodes] };
-  const reply = await services.api<BatchReadReply>(inquiryPaths.batchRead, {
+  const reply = await services.api<Partial<BatchReadReply> | null>(inquiryPaths.batchRead, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify(request),
   });
+  if (!Array.isArray(reply?.items)) throw new Error('商品数据库的答复不完整，请关闭后再试。');
+  if (!Array.isArray(reply?.items)) throw new Error(refusals.unreadable);
   const found = new Map(reply.items.map((product) => [String(product.barcode), product]));
   const missing = request.barcodes.filter((barcode) => !found.has(barcode));
   if (missing.length > 0) {
@@ -126,6 +133,8 @@ export async function openBatchRetailEditor(): Promise<void> {
   $('#batchRetailEditorRows')?.replaceChildren();
   $('#batchRetailEditorCount')?.replaceChildren(`所选商品 ${chosen.size} 件`);
   resetBatchRetailCalculator();
+  // It has served its purpose, and would lie over the fields.
+  window.VarnoSaveResultNotices?.dismiss(howToChoose);
   showModally(batchRetailEditorDialog());
   await readIntoEditor();
 }
@@ -159,14 +168,14 @@ function collectBatchRetailPriceChanges(): BatchRetailChange[] {
   });
   const profitPercent = batchRetailRequiredNumber(input('ProfitPercent'), '利润，可以填 0 到 1000');
   const newPrice = batchRetailRequiredNumber(input('SharedPrice'), '新零售价', amount);
-  const afterTax = afterTaxPrice(costPrice, totalFeePercent, reckonsInCents());
+  const afterTax = afterTaxPrice(costPrice, totalFeePercent, afterTaxRounding());
   return batchRetailChanges(state.batchRetailProducts, {
     costPrice,
     totalFeePercent,
     profitPercent,
     newPrice,
     afterTaxPrice: afterTax ?? 0,
-    suggestedPrice: suggestedPrice(afterTax, profitPercent) ?? 0,
+    suggestedPrice: suggestedPrice(afterTax, profitPercent, toTens) ?? 0,
   });
 }
 
@@ -202,11 +211,21 @@ export function bindBatchRetailInputs(): void {
     field?.addEventListener('focus', () => services.rawPosMoneyField(field));
     field?.addEventListener('blur', () => services.formatPosMoneyField(field));
   }
-  for (const name of [...moneyInputs, ...percentInputs]) {
+  for (const [index, name] of typedInputs.entries()) {
     const field = input(name);
     field?.addEventListener('input', () => {
       field.setCustomValidity('');
       updateBatchRetailCalculatedPrices();
     });
+    field?.addEventListener('keydown', (event) => goOnWithEnter(event, input(typedInputs[index + 1] ?? '')));
   }
+}
+
+/** From field to field; in the last one the form sends itself. A key held too long does nothing more. */
+function goOnWithEnter(event: KeyboardEvent, next: HTMLInputElement | null): void {
+  if (event.key !== 'Enter' || event.isComposing) return;
+  if (next || event.repeat) event.preventDefault();
+  if (event.repeat) return;
+  next?.focus();
+  next?.select();
 }

@@ -1,9 +1,6 @@
-import { editorPaths } from '../../../contract/editor';
 import { connectionErrorText } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
-import { isWindowsFullCatalogMode } from '../../core/host/mode';
-import { refusals } from '../../core/requests/refusals';
 import { type CurrencyTest, services } from '../../core/services';
 import { state } from '../../core/state';
 import { closeBatchRetailEditor, closeBatchRetailPreview } from './dialogs';
@@ -13,19 +10,9 @@ import { mostChosenProducts } from './rules';
 
 const noWriteAccess = '这台设备现在不能修改商品价格，请检查数据库连接和权限。';
 
-const modeSwitch = (): HTMLInputElement | null => $('#batchRetailSwitch');
+export const howToChoose = `点商品就能选中，最多 ${mostChosenProducts} 件，再一起改价`;
 
-export function requireOnlinePriceChange(): boolean {
-  if (isWindowsFullCatalogMode() && services.databaseBackupReadOnly()) {
-    services.notice(refusals.readOnlyBackup, true);
-    return false;
-  }
-  // The store's own network needs no internet.
-  if (services.databaseRequestRoute(`${editorPaths.product}0`, 'PATCH').isLanDirect) return true;
-  if (!window.LumatraOffline?.isOffline && navigator.onLine !== false) return true;
-  services.notice('现在没有网络，不能修改价格。请联网后再试。', true);
-  return false;
-}
+const modeSwitch = (): HTMLInputElement | null => $('#batchRetailSwitch');
 
 function requireWriteAccess(): void {
   if (services.canUseSelectedDatabaseWrite()) return;
@@ -70,7 +57,7 @@ export async function toggleBatchRetailMode(): Promise<void> {
   state.marketSelectedBarcode = null;
   resetBatchRetailSelection();
   services.renderMarketSearchRows();
-  services.notice(`点商品就能选中，最多 ${mostChosenProducts} 件，再一起改价`, false, { tone: 'info' });
+  services.notice(howToChoose, false, { tone: 'info' });
   queueMicrotask(() => {
     if (isCurrent()) void refreshBatchRetailAccessInBackground(isCurrent);
   });

@@ -4,13 +4,15 @@ import { connectionErrorText } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
 import { $, html, type Markup, setHtml } from '../../core/dom';
 import { isAndroidFullCatalogMode, isWindowsFullCatalogMode } from '../../core/host/mode';
-import { money } from '../../core/page-helpers';
+import { errorStatus } from '../../core/requests/error';
+import { newRequestId } from '../../core/requests/sending';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
+import { money, percentage } from '../../ui/numbers/amounts';
 import { chosenStoreId } from '../search-box/box';
 import type { BatchRetailChange } from '../services';
 import { amountInRow, batchRetailPreviewDialog, setBatchRetailStatus, showModally } from './dialogs';
-import { batchRetailPercentText, withSavedPrices } from './rules';
+import { withSavedPrices } from './rules';
 
 /** Old and new prices side by side, and the one save for all of them. */
 
@@ -25,9 +27,9 @@ export const previewIsOutdated = (): boolean => saveHasFailed;
 function calculation(change: BatchRetailChange): Markup {
   const facts = [
     ['成本价', money(change.costPrice)],
-    ['总费用', batchRetailPercentText(change.totalFeePercent)],
+    ['总费用', percentage(change.totalFeePercent)],
     ['税后价', money(change.afterTaxPrice)],
-    ['利润', batchRetailPercentText(change.profitPercent)],
+    ['利润', percentage(change.profitPercent)],
     ['建议售价', money(change.suggestedPrice)],
     ['新零售价', money(change.newPrice)],
   ];
@@ -55,17 +57,40 @@ export function showBatchRetailPreview(): void {
   saveKey()?.focus();
 }
 
+/** The last save and its id: the same again is the same save, and is done only once. */
+let lastSave = { items: '', id: '' };
+
 function saveRequest(): BatchRetailRequest {
-  return {
-    items: state.batchPendingPriceChanges.map((change) => ({
-      barcode: change.barcode,
-      cost_price: change.costPrice,
-      total_fee_percent: change.totalFeePercent,
-      profit_percent: change.profitPercent,
-      retail_price: change.newPrice,
-      expected_updated_at: change.expectedUpdatedAt,
-    })),
-  };
+  const items = state.batchPendingPriceChanges.map((change) => ({
+    barcode: change.barcode,
+    cost_price: change.costPrice,
+    total_fee_percent: change.totalFeePercent,
+    profit_percent: change.profitPercent,
+    retail_price: change.newPrice,
+    expected_updated_at: change.expectedUpdatedAt,
+  }));
+  const text = JSON.stringify(items);
+  if (text !== lastSave.items) lastSave = { items: text, id: newRequestId() };
+  return { request_id: lastSave.id, items };
+}
+
+/** The answer was lost on its way, and the prices may have been saved all the same. */
+const isUnanswered = (error: unknown): boolean =>
+  [502, 504].includes(errorStatus(error)) ||
+  (errorStatus(error) === 0 && /^连接请求|^服务器的回复/.test(connectionErrorText(error)));
+
+function tellFailure(error: unknown, isPreviewShown: boolean): void {
+  const reason = connectionErrorText(error).replace(/。$/, '');
+  const outcome = isUnanswered(error) ? '没有收到保存结果，价格可能已经改好' : '这一批价格的保存未完成';
+  if (!isPreviewShown) {
+    services.notice(`${outcome}：${reason}`, true);
+    return;
+  }
+  const advice = isUnanswered(error)
+    ? `再点一次“${saveLabel}”就能确认，不会重复改价。`
+    : '点“返回修改”读取最新价格，填好的内容还在。';
+  setBatchRetailStatus('Preview', `${outcome}：${reason}。${advice}`, true);
+  services.notice(outcome, true);
 }
 
 /** Puts the new prices into every list that holds the products. */
@@ -112,14 +137,8 @@ export async function saveBatchRetailPrices(): Promise<void> {
     services.renderMarketSearchRows();
     services.notice(`已保存 ${reply.saved_count ?? reply.items.length} 件商品的新价格`);
   } catch (error) {
-    if (!isSameMode()) {
-      services.notice(`批量改价保存未完成：${connectionErrorText(error)}`, true);
-      return;
-    }
-    saveHasFailed = true;
-    const reason = connectionErrorText(error).replace(/。$/, '');
-    setBatchRetailStatus('Preview', `保存未完成：${reason}。点“返回修改”读取最新价格，填好的内容还在。`, true);
-    services.notice('这一批价格的保存未完成', true);
+    if (isSameMode()) saveHasFailed = true;
+    tellFailure(error, isSameMode());
   } finally {
     setSaving(false);
   }

@@ -1,26 +1,6 @@
 import { expect, test } from 'vitest';
 import type { PosProduct } from '../../../contract/editor';
-import { afterTaxPrice, batchRetailChanges, isWithinLimits, suggestedPrice, withSavedPrices } from './rules';
-
-test.each([
-  // cost, fee, profit: after-tax and suggested price in cents, then in whole pesos
-  [100, 21, 30, 121, 160, 121, 160],
-  [250, 10.5, 0, 276.25, 280, 276, 280],
-  [100, 0, 55, 100, 160, 100, 160],
-  // 15 % of 100 is a little less than 15 in binary fractions
-  [100, 0, 15, 100, 120, 100, 120],
-  [3, 0, 30, 3, 0, 3, 0],
-  [100, -100, 30, 0, 0, 0, 0],
-  [null, 21, 30, null, null, null, null],
-  [100, Number.NaN, 30, null, null, null, null],
-  [100, 21, null, 121, null, 121, null],
-])('cost %d with fees of %d %% and %d %% profit', (cost, fee, profit, ...prices) => {
-  const reckon = (inCents: boolean): (number | null)[] => {
-    const afterTax = afterTaxPrice(cost, fee, inCents);
-    return [afterTax, suggestedPrice(afterTax, profit)];
-  };
-  expect([...reckon(true), ...reckon(false)]).toEqual(prices);
-});
+import { batchRetailChanges, isWithinLimits, withSavedPrices } from './rules';
 
 const amount = { moneyField: true, positive: true };
 const fee = { minimum: -100 };

@@ -1,18 +1,12 @@
 import type { PosProduct } from '../../../contract/editor';
 import type { InquiryRow } from '../../../contract/inquiry';
-import { exactAmount, round2 } from '../../ui/numbers/argentine-numbers';
 import type { BatchRetailChange } from '../services';
 
-/** One set of prices for many products: its arithmetic, its limits, and what it changes. */
+/** One set of prices for many products: its limits, and what it changes. */
 
 export const mostChosenProducts = 50;
 const noticeableDifference = 0.000001;
 const highest = { money: 999_999_999, percent: 1000 };
-
-const percentages = new Intl.NumberFormat('es-AR', { maximumFractionDigits: 2 });
-
-/** "10,5%" */
-export const batchRetailPercentText = (percent: number): string => `${percentages.format(percent)}%`;
 
 export interface NumberLimits {
   moneyField?: boolean;
@@ -28,21 +22,6 @@ export function isWithinLimits(
   if (value === null || !Number.isFinite(value)) return false;
   if (value > (moneyField ? highest.money : highest.percent)) return false;
   return positive ? value > 0 : value >= minimum;
-}
-
-const finite = (value: number): number | null => (Number.isFinite(value) ? value : null);
-
-/** The phone app and the desktop shell reckon in cents, a browser in whole pesos. */
-export function afterTaxPrice(cost: number | null, feePercent: number | null, inCents: boolean): number | null {
-  if (cost === null || feePercent === null) return null;
-  const price = exactAmount(cost * (1 + feePercent / 100));
-  return finite(inCents ? round2(price) : Math.round(price));
-}
-
-/** Full tens, for small prices too. */
-export function suggestedPrice(afterTax: number | null, profitPercent: number | null): number | null {
-  if (afterTax === null || profitPercent === null) return null;
-  return finite(Math.round(exactAmount((afterTax * (1 + profitPercent / 100)) / 10)) * 10);
 }
 
 export type SharedPrices = Pick<

@@ -15,7 +15,6 @@ import {
 } from './editor';
 import {
   renderBatchRetailControls,
-  requireOnlinePriceChange,
   resetBatchRetailSelection,
   toggleBatchRetailMode,
   toggleBatchRetailProduct,
@@ -33,14 +32,16 @@ function goBackToEditor(): void {
 }
 
 /** One price for many products: choose them, type the prices, check the preview, save them all or none. */
-export function startBatchRetail(): void {
+export function start(): void {
   provide({
-    requireOnlinePriceChange,
     toggleBatchRetailProduct,
     renderBatchRetailControls,
     resetBatchRetailSelection,
   });
-  $('#batchRetailSwitch')?.addEventListener('change', () => void toggleBatchRetailMode());
+  const modeSwitch = $<HTMLInputElement>('#batchRetailSwitch');
+  modeSwitch?.addEventListener('change', () => void toggleBatchRetailMode());
+  // It may have been pressed before this was there.
+  if (modeSwitch?.checked) void toggleBatchRetailMode();
   $('#clearBatchRetailSelection')?.addEventListener('click', clearSelection);
   $('#openBatchRetailEditor')?.addEventListener('click', () => void openBatchRetailEditor());
   $<HTMLFormElement>('#batchRetailEditorForm')?.addEventListener(

@@ -3,7 +3,7 @@ import { $ } from '../../core/dom';
 import { isAndroidFullCatalogMode, isSunmiHandheldMode } from '../../core/host/mode';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
-import { defaultInquirySort, inquirySearchInput } from '../search-box/box';
+import { defaultInquirySort, inquirySearchInput, returnCursorToSearch } from '../search-box/box';
 import { setSearchHistoryOpen } from '../search-box/history';
 import { setInquirySearchMode } from '../search-box/modes';
 import { takeOverInquiry } from '../search-box/progress';
@@ -30,6 +30,7 @@ export async function applyProductCategoryFilter(
   const hasWorkspace = window.VarnoBatchPriceWorkspace?.isActive() === true;
   if (!hasWorkspace) state.marketSort = defaultInquirySort;
   closeProductCategoryFilter();
+  returnCursorToSearch();
   state.marketPrimaryCategory = primary;
   state.marketSecondaryCategory = primary && secondary;
   if (isAndroidFullCatalogMode()) leaveTextSearch(hasWorkspace);

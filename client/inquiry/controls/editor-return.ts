@@ -2,16 +2,18 @@ import { connectionErrorText } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
 import { isAndroidFullCatalogMode, isWindowsFullCatalogMode } from '../../core/host/mode';
+import { isEditorOpen } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { saveProductCategorySelection } from '../categories/filter';
 import { loadWindowsFullMarketProducts } from '../lists/full-catalogue';
 import { forgetBarcodeLookup } from '../search/barcode';
 import { runInquirySearch } from '../search/search';
-import { chosenStoreId, defaultInquirySort, inquirySearchInput, isEditorOpen, typedQuery } from '../search-box/box';
+import { chosenStoreId, defaultInquirySort, inquirySearchInput, typedQuery } from '../search-box/box';
 import { inquirySearchMode, setInquirySearchMode } from '../search-box/modes';
 import { enableSearchButton, hideSearchStatus, takeOverInquiry } from '../search-box/progress';
 import type { InquiryEditorReturn } from '../services';
+import { openNextScanned } from './scans';
 
 /** The product editor lies over the inquiry; whoever closes it finds the inquiry where it stood. */
 
@@ -35,6 +37,7 @@ export function captureInquiryEditorReturn(): void {
 export async function restoreInquiryAfterProductEditor(): Promise<void> {
   const place = state.inquiryEditorReturn;
   state.inquiryEditorReturn = null;
+  if (openNextScanned()) return;
   // Whoever changed the store or the database works on something else now.
   if (!place || place.storeId !== chosenStoreId() || place.resource !== services.posProductMetadataCacheKey()) return;
   // Reading the sales takes its time and may ask first: without a change the list is as good as it was.

@@ -7,7 +7,7 @@ import { clearProductCategorySelectionForInquirySearch } from '../categories/fil
 import { marketTable } from '../columns/table';
 import { openSelectedMarketProduct, selectMarketRowByStep } from '../rows/selection';
 import { runInquirySearch } from '../search/search';
-import { dismissInquirySearchKeyboard, typedQuery } from '../search-box/box';
+import { dismissInquirySearchKeyboard, finishTyping, returnCursorToSearch, typedQuery } from '../search-box/box';
 import { inquirySearchHistoryParts, rememberSearch, setSearchHistoryOpen } from '../search-box/history';
 import { inquirySearchMode, setInquirySearchMode } from '../search-box/modes';
 import type { InquirySearchMode } from '../services';
@@ -51,12 +51,14 @@ function chooseMode(button: HTMLElement): void {
   if (button.classList.contains('windows-inquiry-mode')) {
     // With nothing to look for yet, the next word typed is meant that way.
     if (isWindowsFullCatalogMode() && !submitWindowsInquirySearch(mode)) setInquirySearchMode(mode);
+    returnCursorToSearch();
     return;
   }
   setInquirySearchMode(mode, { focus: false, resetCategory: true });
   setSearchHistoryOpen(false);
   cancelOfflineInquirySearch();
   dismissInquirySearchKeyboard();
+  returnCursorToSearch();
   if (inquirySearchMode() === 'barcode' || typedQuery()) runInquirySearch().catch(showFailure);
 }
 
@@ -77,8 +79,16 @@ function searchByEnter(event: KeyboardEvent, input: HTMLInputElement): void {
   setSearchHistoryOpen(false);
   if (opensChosenRow()) return;
   if (inquirySearchMode() === 'keyword') rememberSearch(input.value);
-  input.blur();
+  finishTyping(input);
   runInquirySearch({ userInitiated: true }).catch(showFailure);
+}
+
+/** Looks for what somebody else has put into the box. */
+export function searchTyped(): void {
+  cancelOfflineInquirySearch();
+  setSearchHistoryOpen(false);
+  if (isWindowsFullCatalogMode()) submitWindowsInquirySearch();
+  else runInquirySearch({ userInitiated: true }).catch(showFailure);
 }
 
 /** Down from the box: into its open history, else into the list. */
@@ -120,6 +130,7 @@ function bindWindowsBox(input: HTMLInputElement): void {
     if (!isWindowsFullCatalogMode()) return;
     if (isKey(event, 'Enter')) {
       event.preventDefault();
+      finishTyping(input);
       if (!submitWindowsInquirySearch()) services.notice('请先输入条码或关键词，再按回车查询。', true);
     } else if (isKey(event, 'ArrowDown')) leaveDownwards(event);
     else if (event.key === 'Escape') setSearchHistoryOpen(false);
@@ -128,6 +139,7 @@ function bindWindowsBox(input: HTMLInputElement): void {
 
 function searchByButton(): void {
   dismissInquirySearchKeyboard();
+  returnCursorToSearch();
   if (isWindowsFullCatalogMode() && submitWindowsInquirySearch()) return;
   runInquirySearch().catch(showFailure);
 }

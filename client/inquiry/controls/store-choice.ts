@@ -6,11 +6,10 @@ import { state } from '../../core/state';
 import { writeText } from '../../core/storage';
 import { ensureProductCategorySelection } from '../categories/filter';
 import { resetMarketTextSearchPaging } from '../lists/product-lists';
-import { showTableMessage } from '../lists/table-message';
 import { runInquirySearch } from '../search/search';
 import { chosenStoreId, inquirySearchInput } from '../search-box/box';
 import { inquirySearchMode, setInquirySearchMode } from '../search-box/modes';
-import { hideListLines, hideSearchStatus, takeOverInquiry } from '../search-box/progress';
+import { hideSearchStatus, takeOverInquiry } from '../search-box/progress';
 
 /** Another store: nothing of the last one stays on screen, and what stands in the box is looked for in the new one. */
 
@@ -35,16 +34,15 @@ function leaveLists(): void {
     marketSelectedBarcode: null,
     marketRecentMode: false,
   });
-  hideListLines();
   hideSearchStatus();
-  showTableMessage('正在打开这家门店的商品…');
+  services.showInquiryMessage('reading', '正在打开这家门店的商品…');
 }
 
 const isConnected = (resourceId: unknown): boolean =>
   String(state.databaseConnection?.resource_id ?? '') === String(resourceId);
 
 function refuse(message: string): void {
-  showTableMessage(message);
+  services.showInquiryMessage('failed', message);
   services.notice(message, true);
 }
 
@@ -67,7 +65,7 @@ export async function handleInquiryStoreSelectionChange(): Promise<void> {
       return;
     }
     if (state.databaseConnection?.mode === 'unavailable' && !services.usingChosenDatabaseBackup()) {
-      showTableMessage(state.databaseConnection.reason || '这家门店的商品数据库没有连接。');
+      services.showInquiryMessage('failed', state.databaseConnection.reason || '这家门店的商品数据库没有连接。');
       return;
     }
     await runInquirySearch();

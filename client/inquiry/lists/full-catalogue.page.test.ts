@@ -4,6 +4,7 @@ import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { element, nextFrame } from '../../ui/page-under-test';
 import {
+  type Asked,
   chooseStore,
   later,
   type OpenInquiry,
@@ -105,6 +106,36 @@ describe('a search in it', () => {
     expect(shownBarcodes().sort()).toEqual(['1', '3', '4']);
     await search('yerba');
     expect(lists()).toHaveLength(2);
+  });
+
+  it('reads again only the products that a change has named', async () => {
+    await openList(rows);
+    const announce = (barcode: string) =>
+      document.dispatchEvent(new CustomEvent('lumatra-database-change', { detail: { kind: 'product', barcode } }));
+    for (const barcode of ['1', '2', '4']) announce(barcode);
+    const now = [product('1', { name: 'LECHE CARA' }), product('4', { name: 'LECHE NUEVA' })];
+    page.catalogue.answer(inquiryPaths.search, ({ query }: Asked) =>
+      now.filter((row) => row.barcode === query.get('q')),
+    );
+    await search('leche', 'keyword');
+    expect(state.marketAllRows.map(({ name }) => name)).toEqual(['LECHE CARA', 'LECHE', 'LECHE NUEVA']);
+    expect(shownBarcodes().sort()).toEqual(['1', '3', '4']);
+    expect(lists()).toHaveLength(1);
+  });
+
+  it.each([
+    { hears: 'r1', reads: 1, why: 'while the page hears of every change' },
+    { hears: 'r2', reads: 2, why: 'after a while, when the page hears of another store only' },
+  ])('is answered from the same list $why', async ({ hears, reads }) => {
+    services.inquiryStoreDatabaseResource = () =>
+      ({ id: 'r1' }) as ReturnType<typeof services.inquiryStoreDatabaseResource>;
+    const detail = { resourceId: hears, connected: true };
+    window.dispatchEvent(new CustomEvent('varno-database-stream', { detail }));
+    await openList(rows);
+    vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 3_600_000);
+    await search('leche', 'keyword');
+    vi.restoreAllMocks();
+    expect(lists()).toHaveLength(reads);
   });
 
   it.each([

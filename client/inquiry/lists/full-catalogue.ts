@@ -1,6 +1,7 @@
 import { type InquiryRow, inquiryPaths, longestProductList } from '../../../contract/inquiry';
 import type { Id } from '../../../contract/values';
 import { connectionErrorText } from '../../core/connection-errors';
+import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
 import { isWindowsFullCatalogMode } from '../../core/host/mode';
 import { services } from '../../core/services';
@@ -8,9 +9,10 @@ import { state } from '../../core/state';
 import { ensureProductCategorySelection } from '../categories/filter';
 import { chosenStoreId, typedQuery } from '../search-box/box';
 import { inquirySearchMode } from '../search-box/modes';
-import { showListStatus } from '../search-box/progress';
-import { catalogueAddress } from './requests';
-import { withPendingSave } from './saved-products';
+import { showListStatus, tableMessage } from '../search-box/progress';
+import { beginListReading, hearsEveryChange, startAnnouncedChanges, takeChangedProducts } from './announced-changes';
+import { catalogueAddress, searchProducts } from './requests';
+import { withPendingSave, withRowsReplaced } from './saved-products';
 
 /** The desktop shell holds the chosen store's whole list in memory and looks through it without asking the server. */
 
@@ -28,22 +30,38 @@ export function setWindowsMarketRetry(shown: boolean): void {
   $('#retryWindowsMarketLoad')?.classList.toggle('hidden', !shown);
 }
 
-/** A list this young is the database's own, unless a change has been announced since. */
+/** A list this young is the database's own, also where the page doesn't hear of the changes in it. */
 const freshMs = 30_000;
 
-/** Reading tens of thousands of products once more holds up the page: searches in a row share one reading. */
-export function holdsFreshCatalogue(): boolean {
-  return (
-    state.marketFullReady &&
-    state.marketFullLoadKey === currentWindowsMarketLoadKey() &&
-    Date.now() - (state.marketFullLoadedAt ?? 0) < freshMs
-  );
+function isKnownToBeCurrent(): boolean {
+  if (!state.marketFullReady || state.marketFullLoadKey !== currentWindowsMarketLoadKey()) return false;
+  if (Date.now() - (state.marketFullLoadedAt ?? 0) < freshMs) return true;
+  return hearsEveryChange(String(services.inquiryStoreDatabaseResource(chosenStoreId())?.id ?? ''));
+}
+
+/** Reading tens of thousands of products once more holds up the page: as a rule only the changed ones are read. */
+export async function bringCatalogueUpToDate(): Promise<boolean> {
+  const changed = isKnownToBeCurrent() ? takeChangedProducts() : null;
+  if (changed?.length === 0) return true;
+  if (changed && (await readAgain(changed).catch(() => false))) return true;
+  return loadWindowsFullMarketProducts({ force: true });
+}
+
+/** Fails when the list has become another one meanwhile. */
+async function readAgain(barcodes: readonly string[]): Promise<boolean> {
+  const isCurrent = holdCurrent(() => state.marketFullLoadGeneration, currentWindowsMarketLoadKey);
+  const query = { mode: 'barcode', store_id: chosenStoreId(), limit: 1, offset: 0 };
+  const replies = await Promise.all(barcodes.map((barcode) => searchProducts({ ...query, q: barcode })));
+  if (!isCurrent()) return false;
+  // An unknown code finds those that begin with it: the product is gone, or in another category now.
+  const found = replies.flatMap((rows, index) => rows.filter((row) => String(row.barcode) === barcodes[index]));
+  state.marketAllRows = withRowsReplaced(state.marketAllRows, barcodes, found);
+  applyWindowsFullMarketQuery();
+  return true;
 }
 
 export function startFullCatalogue(): void {
-  document.addEventListener('lumatra-database-change', () => {
-    state.marketFullLoadedAt = 0;
-  });
+  startAnnouncedChanges();
   $('#retryWindowsMarketLoad')?.addEventListener('click', () => void services.retryCurrentDatabaseBackup());
 }
 
@@ -77,6 +95,7 @@ function beginLoad(storeId: Id, key: string): Promise<boolean> {
     marketFullLoadKey: key,
     marketFullReady: false,
   });
+  beginListReading();
   showListStatus('');
   setWindowsMarketRetry(false);
   const isCurrent = (): boolean =>
@@ -107,7 +126,6 @@ async function readWholeList(storeId: Id, signal: AbortSignal, isCurrent: () => 
     const isLong = state.marketAllRows.length >= longList;
     showListStatus(isLong ? '商品很多，输入关键词或选择分类可以更快找到' : '');
     setWindowsMarketRetry(false);
-    prepareSearch(state.marketAllRows);
     return true;
   } catch (error) {
     return isCurrent() ? handleFailedLoad(error, isCurrent) : false;
@@ -137,21 +155,12 @@ async function handleFailedLoad(error: unknown, isCurrent: () => boolean): Promi
   }
   if (!isCurrent()) return false;
   state.marketFullReady = false;
+  if (state.marketSearchRows.length === 0 || tableMessage()?.kind === 'reading') {
+    services.showInquiryMessage('failed', '商品没有读取成功', '请检查连接后再查一次。');
+  }
   showListStatus(`全部商品没有读取成功：${connectionErrorText(error).replace(/。$/, '')}，请重新读取`);
   setWindowsMarketRetry(true);
   return false;
-}
-
-const preparedAtOnce = 4000;
-
-/** The first search finds the products' texts ready: they are prepared in moments when nobody waits for the page. */
-function prepareSearch(rows: InquiryRow[], ready = 0): void {
-  requestIdleCallback(() => {
-    if (state.marketAllRows !== rows || state.marketSearchQuery !== '') return;
-    const next = ready + preparedAtOnce;
-    services.filterWindowsMarketRows(rows.slice(0, next), '0');
-    if (next < rows.length) prepareSearch(rows, next);
-  });
 }
 
 /** Shows what the present search finds in the list. */

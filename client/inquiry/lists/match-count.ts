@@ -1,9 +1,9 @@
 import { $ } from '../../core/dom';
+import { count } from '../../ui/numbers/amounts';
 
 /** How many products a search found, inside its box; the line below the box needn't say it again. */
 
 const plainCount = /^(?:最新匹配|找到)\s*[\d,.\s]+\s*件商品$/;
-const grouped = new Intl.NumberFormat('zh-CN');
 
 interface Found {
   count: number;
@@ -36,14 +36,14 @@ export function startMatchCount(): void {
     container.style.removeProperty('--inquiry-match-count-width');
   };
 
-  const update = ({ count, query, partial = false }: Found): void => {
+  const update = ({ count: found, query, partial = false }: Found): void => {
     const searched = String(query ?? '').trim();
     // The count of another question says nothing about this one.
-    if (!Number.isSafeInteger(count) || count < 0 || !searched || searched !== input.value.trim()) {
+    if (!Number.isSafeInteger(found) || found < 0 || !searched || searched !== input.value.trim()) {
       hide();
       return;
     }
-    badge.textContent = `${partial ? '已显示 ' : ''}${grouped.format(count)} 件`;
+    badge.textContent = `${partial ? '已显示 ' : ''}${count(found)} 件`;
     badge.classList.remove('hidden');
     container.classList.add('has-inquiry-match-count');
     container.style.setProperty('--inquiry-match-count-width', `${Math.ceil(badge.getBoundingClientRect().width)}px`);

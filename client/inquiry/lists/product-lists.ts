@@ -1,16 +1,16 @@
 import type { InquiryRow } from '../../../contract/inquiry';
 import { connectionErrorText, isAbortError } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
-import { $, html, setHtml } from '../../core/dom';
+import { $ } from '../../core/dom';
 import { isAndroidFullCatalogMode, isSunmiHandheldMode, isWindowsFullCatalogMode } from '../../core/host/mode';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
+import { count } from '../../ui/numbers/amounts';
 import { chosenStoreId, defaultInquirySort, hide } from '../search-box/box';
-import { hideListLines, hideSearchStatus, showListStatus, takeOverInquiry } from '../search-box/progress';
+import { hideSearchStatus, showListStatus, tableMessage, takeOverInquiry } from '../search-box/progress';
 import { currentWindowsMarketLoadKey, loadWindowsFullMarketProducts } from './full-catalogue';
 import { readRecentProducts, searchProducts } from './requests';
 import { withPendingSave } from './saved-products';
-import { showTableMessage } from './table-message';
 
 /** What the inquiry lists besides the answer to a search: the newest changes, and the further pages of either. */
 
@@ -31,8 +31,7 @@ function withPage(rows: readonly InquiryRow[], page: readonly InquiryRow[]): Inq
 }
 
 /** A page is read with one product more than it shows, which tells whether another page follows. */
-function cutPage(reply: unknown, size: number): { page: InquiryRow[]; hasMore: boolean } {
-  const rows: InquiryRow[] = Array.isArray(reply) ? reply : [];
+function cutPage(rows: readonly InquiryRow[], size: number): { page: InquiryRow[]; hasMore: boolean } {
   return { page: rows.slice(0, size), hasMore: rows.length > size };
 }
 
@@ -55,6 +54,8 @@ type Unreadable = 'shared' | 'unpaired' | null;
 /** Why the chosen store has nothing to list for this account. */
 export function unreadableStore(storeId = chosenStoreId()): Unreadable {
   if (services.isAuthorizedInquiryStore(storeId)) return null;
+  // Until the page has learnt of the stores nobody knows.
+  if (!storeId) return state.dashboard ? 'unpaired' : null;
   if (!services.isOwnInquiryStore(storeId)) return 'shared';
   return services.hasOwnPosBinding() ? null : 'unpaired';
 }
@@ -86,9 +87,13 @@ function beginRecentList(): void {
   resetMarketTextSearchPaging();
   state.marketRecentOffset = 0;
   state.marketRecentHasMore = true;
-  state.marketSearchRows = [];
   state.marketSelectedBarcode = null;
   state.marketSort = defaultInquirySort;
+  // What is listed stays until the answer is there: most of it will be listed again.
+  if (state.marketSearchRows.length === 0 || tableMessage()) {
+    state.marketSearchRows = [];
+    services.showInquiryMessage('reading', '正在读取商品…');
+  }
   if (isWindowsFullCatalogMode() && currentWindowsMarketLoadKey() !== state.marketFullLoadKey) {
     state.marketAllRows = [];
     state.marketFullReady = false;
@@ -118,14 +123,17 @@ async function readRecentPage(storeId: string, reset: boolean): Promise<void> {
     if (isCurrent()) showRecentPage(cutPage(reply, size), reset);
   } catch (error) {
     const isListed = isWindows && state.marketFullReady;
-    if (isCurrent() && !isListed && !isAbortError(error)) showRecentFailure(error);
+    if (isCurrent() && !isListed && !isAbortError(error)) showRecentFailure(error, reset);
   } finally {
     if (state.marketPageRead === read) state.marketRecentLoading = false;
   }
 }
 
-function showRecentFailure(error: unknown): void {
-  if (state.marketSearchRows.length === 0) showTableMessage('商品没有读取成功，请检查连接后再查一次。');
+function showRecentFailure(error: unknown, reset: boolean): void {
+  if (reset) {
+    state.marketSearchRows = [];
+    services.showInquiryMessage('failed', '商品没有读取成功', '请检查连接后再查一次。');
+  }
   showListStatus(`商品读取失败：${connectionErrorText(error)}`);
 }
 
@@ -139,10 +147,8 @@ function showRecentPage({ page, hasMore }: ReturnType<typeof cutPage>, reset: bo
     state.marketSearchRows = isWindows ? rows : withPendingSave(rows, chosenStoreId());
     services.renderMarketSearchRows();
   }
-  if (isWindows) {
-    if (!state.marketFullReady && state.marketFullLoadPromise) showListStatus('');
-    return;
-  }
+  // There the whole list follows, and the line below it speaks of that.
+  if (isWindows) return;
   showListStatus(hasMore ? `每次显示 ${state.marketRecentPageSize} 个商品，向下滚动继续` : '已显示全部商品');
   showEnd(hasMore);
 }
@@ -151,8 +157,8 @@ function showRecentPage({ page, hasMore }: ReturnType<typeof cutPage>, reset: bo
 
 /** How much of a search's answer is listed, in the same words for its first page and the others. */
 export function showTextSearchCount(hasMore = state.marketSearchHasMore): void {
-  const count = state.marketSearchRows.length.toLocaleString('es-AR');
-  showListStatus(hasMore ? `已显示 ${count} 件，还有更多商品` : `找到 ${count} 件商品`);
+  const listed = count(state.marketSearchRows.length);
+  showListStatus(hasMore ? `已显示 ${listed} 件，还有更多商品` : `找到 ${listed} 件商品`);
   showEnd(state.marketSearchHasMore);
 }
 
@@ -210,12 +216,7 @@ function showStorePrompt(title: string, explanation: string): void {
   state.marketSearchRows = [];
   state.marketSelectedBarcode = null;
   state.marketSort = undefined;
-  setHtml(
-    $('#marketSearchBody'),
-    html`<tr class="inquiry-message"><td colspan="99"><b>${title}</b><span>${explanation}</span></td></tr>`,
-  );
-  hideListLines();
-  services.applyInquiryTablePreferences();
+  services.showInquiryMessage('blank', title, explanation);
 }
 
 export function showSharedStoreInquiryPrompt(): void {
@@ -223,6 +224,9 @@ export function showSharedStoreInquiryPrompt(): void {
 }
 
 export function showUnpairedOwnStorePrompt(): void {
-  showStorePrompt('还没有可以查询的商品数据库', '请先在“设置 · 数据库”里绑定存放商品资料的电脑。');
+  showStorePrompt(
+    '还没有可以查询的商品数据库',
+    '请先在“设置 · 数据库”里绑定存放商品资料的电脑，或者输入店主给的授权码。',
+  );
   showListStatus('尚未绑定数据库主机');
 }

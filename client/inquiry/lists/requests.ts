@@ -22,13 +22,17 @@ export function catalogueAddress(path: string, query: Query): string {
 type ListQuery = Required<Pick<CatalogListQuery, 'store_id' | 'limit' | 'offset'>>;
 export type SearchQuery = ListQuery & { q: string; mode: string } & Pick<CatalogSearchQuery, 'sales_match'>;
 
-export function searchProducts(query: SearchQuery, options?: ApiOptions): Promise<InquiryRow[]> {
-  return services.api(catalogueAddress(inquiryPaths.search, { ...query }), options);
+async function readProducts(path: string, query: Query, options?: ApiOptions): Promise<InquiryRow[]> {
+  const reply = await services.api<unknown>(catalogueAddress(path, query), options);
+  if (!Array.isArray(reply)) throw new Error('商品数据库的答复不完整，请重新查询');
+  return reply;
 }
 
-export function readRecentProducts(query: ListQuery, options?: ApiOptions): Promise<InquiryRow[]> {
-  return services.api(catalogueAddress(inquiryPaths.recent, { ...query }), options);
-}
+export const searchProducts = (query: SearchQuery, options?: ApiOptions): Promise<InquiryRow[]> =>
+  readProducts(inquiryPaths.search, { ...query }, options);
+
+export const readRecentProducts = (query: ListQuery, options?: ApiOptions): Promise<InquiryRow[]> =>
+  readProducts(inquiryPaths.recent, { ...query }, options);
 
 /** Ends a read that takes too long; its own failure is what the user is told. */
 export async function withinTime<T>(

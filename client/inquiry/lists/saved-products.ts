@@ -26,12 +26,29 @@ const isOf =
   (row: InquiryRow): boolean =>
     String(row.barcode) === barcode;
 
-function withSaved(rows: readonly InquiryRow[], saved: InquiryRow, addsNew: boolean): InquiryRow[] {
+/** The same list where nothing changes in it. */
+function withSaved(rows: InquiryRow[], saved: InquiryRow, addsNew: boolean): InquiryRow[] {
   const index = rows.findIndex(isOf(saved.barcode));
-  const copy = [...rows];
-  if (index >= 0) copy[index] = { ...rows[index], ...saved };
-  else if (addsNew) copy.push(saved);
-  return copy;
+  if (index >= 0) return rows.with(index, { ...rows[index], ...saved });
+  return addsNew ? [...rows, saved] : rows;
+}
+
+/** These products as they were just read; without those that weren't found. */
+export function withRowsReplaced(
+  rows: readonly InquiryRow[],
+  barcodes: readonly string[],
+  read: readonly InquiryRow[],
+): InquiryRow[] {
+  const asked = new Set(barcodes);
+  const left = new Map(read.map((row) => [String(row.barcode), row]));
+  const replaced = rows.flatMap((row) => {
+    const barcode = String(row.barcode);
+    if (!asked.has(barcode)) return row;
+    const now = left.get(barcode) ?? [];
+    left.delete(barcode);
+    return now;
+  });
+  return [...replaced, ...left.values()];
 }
 
 /** The product stays among those whose prices are linked as long as it has their code. */

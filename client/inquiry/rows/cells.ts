@@ -3,7 +3,7 @@ import { html, type Markup, rawHtml } from '../../core/dom';
 import { isWindowsProductClient } from '../../core/host/mode';
 import { cardPositions, customMarks, inquiryCellStyle, styleText } from '../columns/style';
 import { columnLabelOf } from '../columns/table';
-import type { InquiryColumn, InquiryColumnKey } from '../services';
+import type { InquiryColumn, InquiryColumnKey, InquiryTablePreferences } from '../services';
 import { cellContent, none, type RowSettings } from './contents';
 
 /** The markup of a product's cells, the same for the table and for the phone's cards. */
@@ -19,9 +19,13 @@ const classes: Partial<Record<InquiryColumnKey, string>> = {
   source_updated_at: 'market-updated-column',
 };
 
-function cellClass({ key, type, visible }: InquiryColumn, { canOpen, isBatch }: RowSettings): string {
+const columnClass = ({ key, type }: InquiryColumn): string =>
+  classes[key] ?? (type === 'number' ? 'market-number-column' : '');
+
+function cellClass(column: InquiryColumn, { canOpen, isBatch }: RowSettings): string {
+  const { key, visible } = column;
   return [
-    classes[key] ?? (type === 'number' ? 'market-number-column' : ''),
+    columnClass(column),
     key === 'name' && isBatch && 'batch-retail-select-cell',
     key === 'name' && !isBatch && canOpen && 'editable-product-cell',
     !visible && 'inquiry-column-hidden',
@@ -56,6 +60,12 @@ function nameContent(name: string, style: string, { canOpen, isBatch }: RowSetti
   const needsHint = canOpen && !isWindowsProductClient();
   return html`${text}${needsHint && html`<span class="edit-product-hint visually-hidden">打开商品</span>`}`;
 }
+
+/** The cells of a product that is still being read. */
+export const boneCells = ({ columns }: InquiryTablePreferences): Markup[] =>
+  columns
+    .filter(({ visible }) => visible)
+    .map((column) => html`<td class="${columnClass(column)}"><span class="bone"></span></td>`);
 
 export type CellsOf = (row: InquiryRow, isChosen: boolean) => Markup[];
 

@@ -1,6 +1,7 @@
 import type { InquiryRow } from '../../../contract/inquiry';
 import { html, type Markup } from '../../core/dom';
-import { displayInquiryUpdateDate, money } from '../../core/page-helpers';
+import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
+import { money, percentage, quantity, wholeMoney } from '../../ui/numbers/amounts';
 import { storedDecimal } from '../../ui/numbers/stored-decimal';
 import { showsSales } from '../columns/table';
 import { inquirySalesRank, inquirySalesValue } from '../sales/rows';
@@ -12,11 +13,6 @@ import type { RowReader } from '../sorting/row-values';
 export const none = '—';
 /** "$ 999.999,99" fits into its column; a longer amount is written smaller, for none may be cut. */
 const longestAmount = 12;
-
-const pesos = new Intl.NumberFormat('es-AR', { style: 'currency', currency: 'ARS' });
-const wholePesos = new Intl.NumberFormat('es-AR', { style: 'currency', currency: 'ARS', maximumFractionDigits: 0 });
-const quantities = new Intl.NumberFormat('es-AR');
-const percentages = new Intl.NumberFormat('es-AR', { maximumFractionDigits: 2 });
 
 /** What decides about the cells of one redraw. */
 export interface RowSettings {
@@ -42,9 +38,9 @@ export function inquiryPreviewMoney(
   { isPhone, preferences }: Pick<RowSettings, 'isPhone' | 'preferences'>,
 ): Markup | string {
   if (isEmpty(value)) return none;
-  if (!isPhone) return money(value);
-  if (!preferences.showPreviewDecimals) return wholePesos.format(Number(value));
-  const text = pesos.format(Number(value));
+  if (isPhone && !preferences.showPreviewDecimals) return wholeMoney(value);
+  const text = money(value);
+  if (!isPhone) return text;
   const cents = /,\d{2}$/.exec(text)?.[0] ?? '';
   if (!cents) return text;
   return html`<span class="market-pesos">${text.slice(0, -cents.length)}</span><span class="market-cents">${cents}</span>`;
@@ -71,10 +67,10 @@ const amount =
   };
 
 const formatted =
-  (key: InquiryColumnKey, format: Intl.NumberFormat, unit = ''): Content =>
+  (key: InquiryColumnKey, write: (number: number) => string): Content =>
   (row, { read }) => {
     const value = read(row, key);
-    return isEmpty(value) ? none : `${format.format(Number(value))}${unit}`;
+    return isEmpty(value) ? none : write(Number(value));
   };
 
 function sold(row: InquiryRow): Markup {
@@ -92,11 +88,11 @@ const contents: Partial<Record<InquiryColumnKey, Content>> = {
   promotion_price: amount('promotion_price'),
   original_price: amount('original_price'),
   after_tax_price: amount('after_tax_price'),
-  tax_rate: formatted('tax_rate', quantities, '%'),
-  promotion_start_quantity: formatted('promotion_start_quantity', quantities),
-  stock: formatted('stock', quantities),
-  total_fee_percent: formatted('total_fee_percent', percentages, '%'),
-  profit_percent: formatted('profit_percent', percentages, '%'),
+  tax_rate: formatted('tax_rate', percentage),
+  promotion_start_quantity: formatted('promotion_start_quantity', quantity),
+  stock: formatted('stock', quantity),
+  total_fee_percent: formatted('total_fee_percent', percentage),
+  profit_percent: formatted('profit_percent', percentage),
 };
 
 /** The content of every cell but the name's, which can be pressed. */

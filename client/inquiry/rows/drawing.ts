@@ -17,16 +17,15 @@ function makeRows(rows: readonly Markup[]): HTMLElement[] {
 
 /** Takes the rows on screen that say what is wanted, each once. */
 function reusableRows(body: HTMLElement, rows: readonly Markup[]): (HTMLElement | undefined)[] {
-  const present = new Map<string, HTMLElement>();
+  const present = new Map<string, HTMLElement[]>();
   for (const child of body.children) {
     const markup = madeFrom.get(child);
-    if (markup !== undefined && child instanceof HTMLElement) present.set(markup, child);
+    if (markup === undefined || !(child instanceof HTMLElement)) continue;
+    const same = present.get(markup);
+    if (same) same.push(child);
+    else present.set(markup, [child]);
   }
-  return rows.map(({ text }) => {
-    const row = present.get(text);
-    present.delete(text);
-    return row;
-  });
+  return rows.map(({ text }) => present.get(text)?.shift());
 }
 
 /** Shows these rows and no others; answers their elements. */

@@ -1,4 +1,5 @@
 import { connectionErrorText } from '../../core/connection-errors';
+import { supplierDialogOpen } from '../../core/dom';
 import {
   isAndroidFullCatalogMode,
   isAndroidOfflineProductLookup,
@@ -6,7 +7,6 @@ import {
   isWindowsProductClient,
 } from '../../core/host/mode';
 import { isPanelShown } from '../../core/navigation/shown-area';
-import { supplierDialogOpen } from '../../core/page-helpers';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { currentTablePreferences } from '../columns/preferences-store';

@@ -10,7 +10,7 @@ import type { InquiryTablePreferences } from '../services';
 import { inquiryMarketCells } from './cells';
 import type { RowSettings } from './contents';
 
-/** The markup of the product table's rows: products, messages, and the room of rows that aren't drawn. */
+/** The markup of the product table's rows: products, and the room of those that aren't drawn. */
 
 /** For one redraw: whether rows can be opened or chosen is asked once. */
 export function rowSettings(): RowSettings {
@@ -61,7 +61,7 @@ interface WideRow {
 }
 
 /** One cell over the whole width of the table. */
-function wideRow(content: Markup | string, { name, cellStyle, style }: WideRow = { name: 'inquiry-message' }): Markup {
+export function wideRow(content: Markup | string, { name, cellStyle, style }: WideRow): Markup {
   return html`<tr class="${name}"${style && html` style="${style}"`}><td colspan="${visibleColumnCount(
     currentTablePreferences(),
   )}"${cellStyle && html` style="${cellStyle}"`}>${content}</td></tr>`;
@@ -76,20 +76,4 @@ export function spacerRow(height: number): Markup[] {
 /** The same among the phone's cards, whose heights are known only once they are drawn. */
 export function cardSpacerRow(place: 'top' | 'bottom', height: number): Markup {
   return wideRow('', { name: `android-market-virtual-spacer is-${place}`, style: `height:${height}px` });
-}
-
-const explained = (title: string, explanation: string): Markup =>
-  wideRow(html`<b>${title}</b><span>${explanation}</span>`);
-
-export const waitingRow = (text: string): Markup => wideRow(text, { name: 'inquiry-message market-reading' });
-
-/** What the table says in place of products. */
-export function emptyRow(): Markup {
-  if (state.marketSearchMode === 'sales' && state.salesInquiryTableMessage) {
-    return wideRow(html`<b>${state.salesInquiryTableMessage}</b>`);
-  }
-  if (state.marketFullLoadPromise && !state.marketFullReady) return waitingRow('正在读取商品…');
-  return state.marketRecentMode
-    ? explained('还没有商品', '保存的商品会出现在这里，最新修改的在最上面。')
-    : explained('没有找到商品', '换一个关键词，或者去掉分类再试试。');
 }

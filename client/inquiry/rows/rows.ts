@@ -8,11 +8,13 @@ import { ensureInquirySupplierColumns, inquiryCellReader } from '../columns/supp
 import { applyInquiryTablePreferences, showsSales } from '../columns/table';
 import { salesInquiryRows } from '../sales/rows';
 import { defaultInquirySort } from '../search-box/box';
-import type { InquirySort } from '../services';
+import { hideListLines, tableMessage } from '../search-box/progress';
+import type { InquiryMessage, InquirySort } from '../services';
 import { prepareCatalogue, sortedCatalogueRows } from '../sorting/catalogue';
 import { sortedInquiryRows } from '../sorting/row-values';
 import { drawRows } from './drawing';
-import { emptyRow, productRows, rowSettings } from './markup';
+import { productRows, rowSettings } from './markup';
+import { messageRows } from './message';
 import { renderAndroidMarketViewport } from './viewport-phone';
 import { renderNewWindowsResults } from './viewport-windows';
 
@@ -46,13 +48,12 @@ const isSameList = (rows: readonly InquiryRow[], others: readonly InquiryRow[]):
   rows.length === others.length && rows.every((row, index) => row === others[index]);
 
 function showMatchCount(): void {
-  const count = state.marketSearchRows.length;
-  if (showsSales() && state.salesInquiryTableMessage && count === 0) {
+  if (tableMessage()) {
     window.VarnoInquiryMatchCount?.hide();
     return;
   }
   window.VarnoInquiryMatchCount?.update({
-    count,
+    count: state.marketSearchRows.length,
     query: state.marketRecentMode ? '' : state.marketSearchQuery,
     partial: state.marketTextSearchMode && state.marketSearchHasMore,
   });
@@ -69,7 +70,7 @@ export function renderMarketSearchRows(): void {
     return;
   }
   void ensureInquirySupplierColumns();
-  const rows = rowsInOrder();
+  const rows = tableMessage() ? [] : rowsInOrder();
   // The phone keeps what it has measured for as long as it is the same list.
   if (!isSameList(rows, state.marketDisplayRows)) state.marketDisplayRows = rows;
   showMatchCount();
@@ -79,11 +80,17 @@ export function renderMarketSearchRows(): void {
   services.renderBatchRetailControls();
 }
 
+export function showInquiryMessage(kind: InquiryMessage['kind'], title: string, explanation?: string): void {
+  state.inquiryMessage = { kind, title, explanation, insteadOf: state.marketSearchRows };
+  hideListLines();
+  renderMarketSearchRows();
+}
+
 function drawEveryRow(): void {
   const body = $('#marketSearchBody');
   if (!body) return;
   const settings = rowSettings();
   const rows = state.marketDisplayRows.map(productRows(settings));
-  drawRows(body, rows.length > 0 ? rows : [emptyRow()], settings.preferences);
+  drawRows(body, rows.length > 0 ? rows : messageRows(settings.preferences), settings.preferences);
   applyInquiryTablePreferences();
 }

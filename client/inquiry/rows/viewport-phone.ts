@@ -1,14 +1,15 @@
 import { $ } from '../../core/dom';
 import { isAndroidFullCatalogMode } from '../../core/host/mode';
+import { isEditorOpen } from '../../core/navigation/product-editor';
 import { isPanelShown } from '../../core/navigation/shown-area';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { visibleColumnCount } from '../columns/preferences-store';
 import { applyInquiryTablePreferences } from '../columns/table';
-import { isEditorOpen } from '../search-box/box';
 import type { AndroidMarketViewport, InquiryTablePreferences } from '../services';
 import { drawRows, forgetDrawnRow } from './drawing';
-import { cardSpacerRow, emptyRow, productRows, rowSettings, waitingRow } from './markup';
+import { cardSpacerRow, productRows, rowSettings } from './markup';
+import { messageRows } from './message';
 import { cardAt, cardWindow, estimatedCardHeight, estimatedLayout, measureCards } from './viewport';
 
 /** The phone app holds the whole catalogue; the page itself scrolls past the cards, of which a few are drawn. */
@@ -54,13 +55,8 @@ export function renderAndroidMarketViewport(): void {
 
 function drawNoCards(body: HTMLElement): void {
   const { preferences } = rowSettings();
-  const { barcodeLookupPendingRequestId: pending } = state;
-  if (pending && pending === state.globalSearchRequestId) {
-    drawRows(body, [waitingRow('正在查询这个条码…')], preferences);
-    return;
-  }
   state.androidMarketViewport = null;
-  drawRows(body, [emptyRow()], preferences);
+  drawRows(body, messageRows(preferences), preferences);
   applyInquiryTablePreferences();
 }
 

@@ -2,17 +2,28 @@ import { $ } from '../../core/dom';
 import { state } from '../../core/state';
 import { applyInquiryTablePreferences, marketTable } from '../columns/table';
 import { drawRows } from './drawing';
-import { emptyRow, productRows, rowSettings, spacerRow } from './markup';
+import { productRows, rowSettings, spacerRow } from './markup';
+import { messageRows } from './message';
 import { windowsMarketWindow } from './viewport';
 
 /** The desktop shell holds the whole catalogue and draws the rows that can be seen. */
 
 const usualHeight = 700;
-/** Narrow windows show shelf labels: one of them with the gap below it. */
-const labelHeight = 85;
+/** Between the shelf labels that narrow windows show in place of rows. */
+const labelGap = 7;
+/** A label with the gap below it: all are of one height, which depends on the chosen columns. */
+let labelHeight = 85;
 
-function rowHeight(): number {
-  return matchMedia('(max-width: 760px)').matches ? labelHeight : state.marketVirtualRowHeight;
+const showsLabels = (): boolean => matchMedia('(max-width: 760px)').matches;
+const rowHeight = (): number => (showsLabels() ? labelHeight : state.marketVirtualRowHeight);
+
+/** Takes over how high the labels turned out; answers whether that is news. */
+function measureLabels(drawn: readonly HTMLElement[]): boolean {
+  const label = showsLabels() && drawn.find((row) => row.matches('[data-market-row]'));
+  const height = label ? label.offsetHeight + labelGap : 0;
+  if (height <= labelGap || height === labelHeight) return false;
+  labelHeight = height;
+  return true;
 }
 
 /** The box in which the table scrolls, wherever the table lies at the time. */
@@ -33,6 +44,7 @@ let drawnRows: readonly [start: number, end: number] = [0, 0];
 
 /** The list was pulled so far that nothing on screen is left of what was drawn. */
 function isOutOfDrawnRows(): boolean {
+  if (state.marketDisplayRows.length === 0) return false;
   const first = (resultScroller()?.scrollTop ?? 0) / rowHeight();
   return first < drawnRows[0] || first >= drawnRows[1];
 }
@@ -58,13 +70,18 @@ export function renderWindowsMarketViewport(overscan = state.marketVirtualOversc
   );
   drawnRows = [start, end];
   const settings = rowSettings();
-  const drawn = rows.slice(start, end).map(productRows(settings));
+  const gap = showsLabels() ? labelGap : 0;
   const markup =
     rows.length > 0
-      ? [...spacerRow(start * height), ...drawn, ...spacerRow((rows.length - end) * height)]
-      : [emptyRow()];
-  drawRows(body, markup, settings.preferences);
+      ? [
+          ...spacerRow(start * height - gap),
+          ...rows.slice(start, end).map(productRows(settings)),
+          ...spacerRow((rows.length - end) * height - gap),
+        ]
+      : messageRows(settings.preferences);
+  const drawn = drawRows(body, markup, settings.preferences);
   applyInquiryTablePreferences();
+  if (measureLabels(drawn)) renderWindowsMarketViewport(overscan);
 }
 
 /** Scrolls no further than needed; the heads cover the top of the box. */

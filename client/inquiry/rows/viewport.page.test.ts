@@ -50,6 +50,36 @@ it('the desktop shell draws the rows in view, in a list as long as all of them',
   expect(last?.getBoundingClientRect().bottom).toBeLessThanOrEqual(scroller.getBoundingClientRect().bottom);
 });
 
+it('a narrow window of the shell reaches the last product, whichever columns it shows', async () => {
+  await screen.viewport(683, 768);
+  openInquiry({ host: 'VarnoWindows/1' });
+  const preferences = services.readInquiryTablePreferences();
+  for (const column of preferences.columns) column.visible = true;
+  state.inquiryTablePreferences = preferences;
+  const rows = products(2000).map((row) => ({ ...row, source_updated_at: undefined }));
+  Object.assign(state, { marketAllRows: rows, marketSearchRows: rows, marketFullReady: true });
+  const scroller = element('.market-table-wrap');
+  Object.assign(scroller.style, { flex: 'none', height: '400px' });
+  services.renderMarketSearchRows();
+  await nextFrame();
+  const [label] = renderedMarketRows();
+  expect(scroller.scrollHeight).toBeGreaterThan(1999 * (label?.offsetHeight ?? 0));
+  scroller.scrollTop = scroller.scrollHeight;
+  await nextFrame();
+  expect(renderedMarketRows().at(-1)?.getBoundingClientRect().bottom).toBeCloseTo(
+    scroller.getBoundingClientRect().bottom,
+    0,
+  );
+});
+
+it('an empty list of the shell is drawn once, not with every frame', async () => {
+  openInquiry({ host: 'VarnoWindows/1' });
+  services.renderMarketSearchRows();
+  await nextFrame();
+  await nextFrame();
+  expect(state.marketVirtualFrame).toBe(0);
+});
+
 it('the phone keeps the card under the thumb where it is, however high the cards above turn out', async () => {
   await screen.viewport(390, 844);
   Object.assign(window, { VarnoAndroid: { searchProductBackupProductsPage: () => '' } });

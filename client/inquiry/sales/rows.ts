@@ -1,4 +1,5 @@
 import type { InquiryRow } from '../../../contract/inquiry';
+import { quantity } from '../../ui/numbers/amounts';
 import type { SoldRow } from '../services';
 
 /** How the table shows what was sold: best sellers first, each with its place. */
@@ -24,11 +25,9 @@ export function salesInquiryRows<Row extends MaybeSold>(rows: readonly Row[]): R
   return ordered;
 }
 
-const quantity = new Intl.NumberFormat('es-AR', { maximumFractionDigits: 6, useGrouping: 'always' });
-
 const withoutFigure = { pending: '待读取', failed: '读取失败', complete: '未读取', skipped: '未读取' } as const;
 
 export function inquirySalesValue(row: MaybeSold): string {
   const sold = soldQuantity(row);
-  return sold === null ? withoutFigure[row.sales_30_days_state ?? 'skipped'] : `售出 ${quantity.format(sold)}`;
+  return sold === null ? withoutFigure[row.sales_30_days_state ?? 'skipped'] : `售出 ${quantity(sold, { atMost: 6 })}`;
 }

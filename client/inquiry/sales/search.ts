@@ -3,12 +3,14 @@ import { connectionErrorText, isAbortError } from '../../core/connection-errors'
 import { isAndroidOfflineProductLookup, isSunmiHandheldMode } from '../../core/host/mode';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
+import { count } from '../../ui/numbers/amounts';
+import { ensureProductCategorySelection } from '../categories/filter';
 import { resetMarketTextSearchPaging } from '../lists/product-lists';
 import { catalogueAddress, withinTime } from '../lists/requests';
 import { chosenStoreId, typedQuery } from '../search-box/box';
 import { rememberShownSearch } from '../search-box/current-search';
 import { inquirySearchMode } from '../search-box/modes';
-import { hideListLines, showSearchStatus, takeOverInquiry } from '../search-box/progress';
+import { showSearchStatus, stopWaiting, takeOverInquiry } from '../search-box/progress';
 import type { SoldRow } from '../services';
 import { type FigureTotals, readFigures } from './figures';
 import { listMatches } from './list';
@@ -73,6 +75,8 @@ export async function runSalesInquirySearch(): Promise<void> {
 }
 
 function beginInquiry(keyword: string, storeId: string): SalesInquiry {
+  // The category that was chosen last time belongs to the question.
+  ensureProductCategorySelection(storeId);
   const scope = inquiryScope();
   const requestId = takeOverInquiry();
   const inquiry: SalesInquiry = {
@@ -98,9 +102,8 @@ function beginInquiry(keyword: string, storeId: string): SalesInquiry {
   state.marketRecentMode = false;
   if (isSunmiHandheldMode()) services.cancelSunmiHandheldQuery();
   rememberShownSearch({ query: keyword, mode: 'sales', storeId });
-  state.salesInquiryTableMessage = '正在列出商品…';
-  hideListLines();
-  draw(inquiry);
+  state.marketSearchRows = [];
+  services.showInquiryMessage('reading', '正在列出商品…');
   report(inquiry, '正在列出商品…');
   return inquiry;
 }
@@ -144,7 +147,7 @@ function draw(inquiry: SalesInquiry, isForced = true): void {
   const now = Date.now();
   if (!isForced && now - inquiry.drawnAt < redrawMs) return;
   inquiry.drawnAt = now;
-  state.marketSearchRows = inquiry.rows;
+  state.marketSearchRows = [...inquiry.rows];
   services.renderMarketSearchRows();
 }
 
@@ -166,7 +169,6 @@ async function answer(inquiry: SalesInquiry): Promise<void> {
     },
   });
   if (!isListed) return;
-  state.salesInquiryTableMessage = '';
   if (rows.length > readUnasked && !(await wantsFigures(inquiry))) return;
   inquiry.hasList = true;
   const totals = await readFigures(rows, {
@@ -187,12 +189,12 @@ async function answer(inquiry: SalesInquiry): Promise<void> {
 }
 
 async function wantsFigures(inquiry: SalesInquiry): Promise<boolean> {
-  const count = inquiry.rows.length.toLocaleString('es-AR');
-  finishWith(inquiry, `找到 ${count} 件商品，还没有读取销量`);
+  const found = count(inquiry.rows.length);
+  finishWith(inquiry, `找到 ${found} 件商品，还没有读取销量`);
   const isWanted = await window.LumatraDialog?.confirm({
     icon: '!',
     title: '读取这些商品的销量？',
-    message: `找到 ${count} 件商品。读取 ${count} 件商品近30天的销量需要一些时间。`,
+    message: `找到 ${found} 件商品。读取 ${found} 件商品近30天的销量需要一些时间。`,
     confirmText: '读取销量',
     cancelText: '只看商品',
   });
@@ -201,7 +203,7 @@ async function wantsFigures(inquiry: SalesInquiry): Promise<boolean> {
   skipUnread(inquiry);
   inquiry.hasList = true;
   draw(inquiry);
-  finishWith(inquiry, `已列出 ${count} 件商品，没有读取销量`);
+  finishWith(inquiry, `已列出 ${found} 件商品，没有读取销量`);
   return false;
 }
 
@@ -219,11 +221,16 @@ function summary({ rows, isStopped }: SalesInquiry, { completed, failed, error }
   return `共 ${rows.length} 件商品，已读取 ${progress}${failures}${error ? `（${error}）` : ''}`;
 }
 
-function showFailure(inquiry: SalesInquiry, error: unknown): void {
-  state.salesInquiryTableMessage = inquiry.isStopped ? '查询已停止' : '商品没有列出，请重新查询';
+/** What has been listed stays; without any product the table says why. */
+function showUnfinished(inquiry: SalesInquiry, kind: 'blank' | 'failed', title: string): void {
   skipUnread(inquiry);
-  inquiry.hasList = true;
   draw(inquiry);
+  if (inquiry.rows.length === 0) services.showInquiryMessage(kind, title);
+}
+
+function showFailure(inquiry: SalesInquiry, error: unknown): void {
+  inquiry.hasList = true;
+  showUnfinished(inquiry, 'failed', inquiry.isStopped ? '查询已停止' : '商品没有列出，请重新查询');
   finishWith(inquiry, `销量查询失败：${connectionErrorText(error)}`);
 }
 
@@ -232,10 +239,9 @@ function sayHowItEnded(inquiry: SalesInquiry): void {
   if (state.globalSearchRequestId !== inquiry.requestId) return;
   if (!inquiry.isCurrent()) {
     showSearchStatus('查询条件已经改变，这次销量查询已停止');
+    stopWaiting();
   } else if (inquiry.isStopped && !inquiry.hasList) {
-    state.salesInquiryTableMessage = '查询已停止';
-    skipUnread(inquiry);
-    draw(inquiry);
+    showUnfinished(inquiry, 'blank', '查询已停止');
     showSearchStatus(`查询已停止，列出了 ${inquiry.rows.length} 件商品`);
   }
 }

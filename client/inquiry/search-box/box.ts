@@ -1,5 +1,8 @@
 import { $ } from '../../core/dom';
 import { isAndroidInquiryClient, isWindowsFullCatalogMode } from '../../core/host/mode';
+import { isPanelShown } from '../../core/navigation/shown-area';
+import { lastOpenDialog } from '../../ui/dialogs/open-dialogs';
+import { isPhoneLayout } from '../../ui/phone-layout';
 import type { InquirySort } from '../services';
 
 /** The page has two search boxes; a host uses one of them. */
@@ -19,10 +22,6 @@ export function chosenStoreId(): string {
   return $<HTMLSelectElement>('#priceStoreSelect')?.value ?? '';
 }
 
-export function isEditorOpen(): boolean {
-  return $('#posProductEditor[open]') !== null;
-}
-
 /** Newest change first. */
 export const defaultInquirySort: Readonly<InquirySort> = { key: 'source_updated_at', type: 'date', direction: 'desc' };
 
@@ -34,6 +33,23 @@ export function dismissInquirySearchKeyboard(): void {
   } catch {
     // The keyboard stays where it is.
   }
+}
+
+/** On a phone the cursor would bring up the keyboard. */
+const keepsCursor = (): boolean => !isPhoneLayout() && !isAndroidInquiryClient();
+
+/** The next code can be scanned or typed at once: it replaces what stands in the search box. */
+export function returnCursorToSearch(): void {
+  if (!keepsCursor() || !isPanelShown('priceSearch') || lastOpenDialog()) return;
+  const input = inquirySearchInput();
+  input?.focus({ preventScroll: true });
+  input?.select();
+}
+
+/** Enter was pressed in the box. */
+export function finishTyping(input: HTMLInputElement): void {
+  if (keepsCursor()) input.select();
+  else input.blur();
 }
 
 export function hide(selector: string): void {

@@ -99,8 +99,8 @@ describe('the count in the box', () => {
   };
 
   it.each([
-    [{}, '1,234 件'],
-    [{ partial: true }, '已显示 1,234 件'],
+    [{}, '1.234 件'],
+    [{ partial: true }, '已显示 1.234 件'],
     [{ query: 'leche' }, ''],
     [{ query: '' }, ''],
     [{ count: -1 }, ''],

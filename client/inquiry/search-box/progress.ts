@@ -1,8 +1,10 @@
 import { $ } from '../../core/dom';
+import { services } from '../../core/services';
 import { state } from '../../core/state';
+import type { InquiryMessage } from '../services';
 import { hide, inquirySearchInput } from './box';
 
-/** What the inquiry says while it searches and once it has: a ring over the search box, and the line below it. */
+/** What the inquiry says while it searches and once it has: in the search box, in the line below it and in the table. */
 
 /** Texts that say no more than the ring or the table does. */
 const saidElsewhere = /^(?:正在|查询完成|商品已显示)/;
@@ -83,6 +85,26 @@ export function showSearchDone(text: string, isCurrent: () => boolean): void {
 export function enableSearchButton(enabled: boolean): void {
   for (const button of document.querySelectorAll<HTMLButtonElement>('[data-run-inquiry-search]')) {
     button.disabled = !enabled;
+  }
+}
+
+/** What the table says in place of products, unless there was an answer since. */
+export function tableMessage(): InquiryMessage | null {
+  const { inquiryMessage: message, marketSearchRows } = state;
+  return message?.insteadOf === marketSearchRows ? message : null;
+}
+
+/**
+ * Whoever typed on or changed the mode has given up his question, and its answer was dropped: the table waits for it no
+ * longer.
+ */
+export function stopWaiting(): void {
+  const isCatalogueRead = state.marketFullLoadPromise && !state.marketFullReady;
+  if (tableMessage()?.kind !== 'reading' || isCatalogueRead) return;
+  if (state.marketSearchRows.length === 0) services.showInquiryMessage('blank', '输入条码或商品名称查询');
+  else {
+    state.inquiryMessage = null;
+    services.renderMarketSearchRows();
   }
 }
 

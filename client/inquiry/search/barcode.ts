@@ -1,13 +1,13 @@
 import type { PosProduct } from '../../../contract/editor';
 import { type BarcodeResolution, inquiryPaths } from '../../../contract/inquiry';
 import { isSunmiHandheldMode, isWindowsFullCatalogMode } from '../../core/host/mode';
+import { isEditorOpen } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { withinTime } from '../lists/requests';
 import { rowOfProduct } from '../lists/saved-products';
-import { showTableMessage } from '../lists/table-message';
 import { repeatedSunmiEan13 } from '../search-box/barcode-rules';
-import { inquirySearchInput, isEditorOpen, typedQuery, withoutLeadingZeros, withoutSpaces } from '../search-box/box';
+import { inquirySearchInput, typedQuery, withoutLeadingZeros, withoutSpaces } from '../search-box/box';
 import { type InquirySearch, rememberShownSearch } from '../search-box/current-search';
 import { inquirySearchMode } from '../search-box/modes';
 import { hideSearchStatus, noteSearchStep, showInquirySearchProgress, showSearchStatus } from '../search-box/progress';
@@ -72,7 +72,7 @@ async function offerNewProduct(search: InquirySearch): Promise<void> {
   }
   const notFound = `没有找到条码 ${code}`;
   const barcode = withoutLeadingZeros(code);
-  showTableMessage(notFound);
+  services.showInquiryMessage('blank', notFound);
   if (isWindowsFullCatalogMode()) return createOnDesktop(search, barcode, notFound);
   if (barcode) services.showNewProductPrompt(barcode);
   else showSearchStatus(notFound);

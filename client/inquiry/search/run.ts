@@ -5,29 +5,25 @@ import {
   isSunmiHandheldMode,
   isWindowsFullCatalogMode,
 } from '../../core/host/mode';
+import { isEditorOpen } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
+import { count } from '../../ui/numbers/amounts';
 import { clearProductCategorySelectionForInquirySearch } from '../categories/filter';
-import {
-  applyWindowsFullMarketQuery,
-  holdsFreshCatalogue,
-  loadWindowsFullMarketProducts,
-  longList,
-} from '../lists/full-catalogue';
+import { applyWindowsFullMarketQuery, bringCatalogueUpToDate, longList } from '../lists/full-catalogue';
 import { resetMarketTextSearchPaging, showUnpairedOwnStorePrompt, unreadableStore } from '../lists/product-lists';
-import { showTableMessage } from '../lists/table-message';
 import { isBarcode } from '../search-box/barcode-rules';
-import { chosenStoreId, defaultInquirySort, hide, isEditorOpen, typedQuery, withoutSpaces } from '../search-box/box';
+import { chosenStoreId, defaultInquirySort, hide, typedQuery, withoutSpaces } from '../search-box/box';
 import { beginSearch, type InquirySearch, rememberShownSearch } from '../search-box/current-search';
 import { inquirySearchMode } from '../search-box/modes';
 import {
   enableSearchButton,
   finishInquirySearchProgress,
-  hideListLines,
   noteSearchStep,
   showInquirySearchProgress,
   showListStatus,
   showSearchStatus,
+  stopWaiting,
   takeOverInquiry,
 } from '../search-box/progress';
 import type { InquirySearchMode } from '../services';
@@ -60,13 +56,13 @@ export async function globalSearch({ opensSingle = true }: SearchOptions = {}): 
   }
   if (await isAnsweredFromCopy(mode, query)) return;
   const storeId = chosenStoreId();
-  if (!storeId) {
-    services.notice('请先选择要查询的门店。', true);
-    return;
-  }
   if (unreadableStore(storeId) === 'unpaired') {
     showUnpairedOwnStorePrompt();
     services.notice('本店还没有绑定数据库主机，请先在设置里绑定。', true);
+    return;
+  }
+  if (!storeId) {
+    services.notice('请先选择要查询的门店。', true);
     return;
   }
   const isUnderWay = mode === 'barcode' && isBarcodeLookedUp(storeId, withoutSpaces(query));
@@ -98,8 +94,6 @@ function refuseSimilarSearch(query: string): void {
   takeOverInquiry();
   rememberShownSearch({ query, mode: 'similar', storeId: chosenStoreId() });
   state.inquirySimilarProducts = null;
-  state.marketSearchRows = [];
-  services.renderMarketSearchRows();
   services.showOfflineProductSearchMessage('价格联动查询需要连接商品数据库，请重新连接后再查。');
 }
 
@@ -125,9 +119,7 @@ function prepareScreen(search: InquirySearch): void {
   state.marketDisplayRows = [];
   resetMarketTextSearchPaging();
   if (isAndroidFullCatalogMode() && mode === 'barcode') rememberShownSearch({ ...search, query: search.code });
-  showTableMessage('正在查找本店商品…');
   resetSupplierPrices();
-  hideListLines();
   const message = `正在查找“${query}”…`;
   noteSearchStep(message);
   showInquirySearchProgress(message, id);
@@ -136,6 +128,7 @@ function prepareScreen(search: InquirySearch): void {
     services.cancelSunmiHandheldQuery();
     rememberShownSearch(search);
   }
+  services.showInquiryMessage('reading', '正在查找本店商品…');
 }
 
 async function answer(search: InquirySearch, context: string): Promise<void> {
@@ -177,14 +170,14 @@ async function searchInMemory(search: InquirySearch, context: string): Promise<v
   const isInMemory = state.marketAllRows.length > 0;
   showListStatus(isInMemory ? '正在核对最新商品…' : '正在读取全部商品…');
   if (isInMemory) applyWindowsFullMarketQuery();
-  const isLoaded = holdsFreshCatalogue() || (await loadWindowsFullMarketProducts({ force: true }));
+  const isLoaded = await bringCatalogueUpToDate();
   if (!search.isCurrent() || !isLoaded) return;
   const isWhole = state.marketFullReady && state.marketAllRows.length < longList;
   if (search.opensSingle) {
     await openUniqueInquiryResult(search.id, context, { complete: isWhole, verifyOnline: true });
     if (!search.isCurrent()) return;
   }
-  const [all, found] = [state.marketAllRows, state.marketSearchRows].map(({ length }) => length.toLocaleString());
+  const [all, found] = [state.marketAllRows, state.marketSearchRows].map(({ length }) => count(length));
   showListStatus(`共 ${all} 件商品，找到 ${found} 件`);
   hide('#marketRecentStatus');
   enableSearchButton(true);
@@ -199,7 +192,7 @@ async function handleFailure(search: InquirySearch, error: unknown): Promise<voi
   if (mode === 'similar') {
     state.inquirySimilarProducts = null;
     state.marketSearchRows = [];
-    services.renderMarketSearchRows();
+    services.showInquiryMessage('failed', '价格联动商品没有读取成功', '请检查连接后再查一次。');
     const text = `价格联动查询失败：${message}`;
     showSearchStatus(text);
     services.notice(text, true);
@@ -228,7 +221,7 @@ async function handleFailure(search: InquirySearch, error: unknown): Promise<voi
 }
 
 function showFailure(message: string): void {
-  showTableMessage('没有查到结果，请检查连接后再查一次。');
+  services.showInquiryMessage('failed', '没有查到结果', '请检查连接后再查一次。');
   showSearchStatus(`查询失败：${message}`);
 }
 
@@ -239,4 +232,5 @@ function endSearch({ id, storeId }: InquirySearch): void {
   finishInquirySearchProgress(id);
   // The connection may have led the page to another store: nobody asked anew, so the question is asked there.
   if (chosenStoreId() !== storeId) void services.runInquirySearch();
+  else stopWaiting();
 }

@@ -1,13 +1,17 @@
 import { connectionErrorText } from '../../core/connection-errors';
 import { isAndroidFullCatalogMode, isAndroidOfflineProductLookup, isSunmiHandheldMode } from '../../core/host/mode';
+import { isEditorOpen } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
-import { loadRecentMarketProducts, showSharedStoreInquiryPrompt } from '../lists/product-lists';
-import { showTableMessage } from '../lists/table-message';
+import {
+  loadRecentMarketProducts,
+  showSharedStoreInquiryPrompt,
+  showUnpairedOwnStorePrompt,
+} from '../lists/product-lists';
 import { runSalesInquirySearch } from '../sales/search';
 import { chosenStoreId, defaultInquirySort, typedQuery } from '../search-box/box';
 import { inquirySearchMode } from '../search-box/modes';
-import { hideListLines } from '../search-box/progress';
+import { hideListLines, tableMessage } from '../search-box/progress';
 import { globalSearch, type SearchOptions } from './run';
 import { runAndroidSupplierItemInquirySearch } from './supplier-item';
 
@@ -17,11 +21,13 @@ export interface InquirySearchOptions extends SearchOptions {
 }
 
 let lastAsked = 0;
+let isReachingDatabase = false;
 
 /** Answers the search box, whatever stands in it: an empty one with the newest changes. */
 export async function runInquirySearch(options: InquirySearchOptions = {}): Promise<unknown> {
   lastAsked += 1;
   const asked = lastAsked;
+  if (!state.dashboard) await waitForStores();
   const mode = inquirySearchMode();
   const query = typedQuery();
   if (mode === 'sales' && (options.userInitiated || query)) return runSalesInquirySearch();
@@ -43,13 +49,23 @@ export async function runInquirySearch(options: InquirySearchOptions = {}): Prom
   return globalSearch(options);
 }
 
+/** Who searches while the page starts gets his answer once it knows where to look. */
+async function waitForStores(): Promise<void> {
+  if (!state.overviewRead) return;
+  services.showInquiryMessage('reading', '正在读取商品…');
+  await state.overviewRead;
+}
+
 /** Without a way to the products the page says so where they would stand. */
 async function reachDatabase(): Promise<void> {
+  isReachingDatabase = true;
   try {
     await services.ensureInquiryDatabaseAccess();
   } catch (error) {
-    if (state.marketSearchRows.length === 0) showTableMessage(connectionErrorText(error));
+    if (state.marketSearchRows.length === 0) services.showInquiryMessage('failed', connectionErrorText(error));
     throw error;
+  } finally {
+    isReachingDatabase = false;
   }
 }
 
@@ -67,9 +83,25 @@ function hasOwnAnswer(): boolean {
 
 function listNewest(): Promise<unknown> | undefined {
   const storeId = chosenStoreId();
-  const mayList =
-    isAndroidFullCatalogMode() || services.isOwnInquiryStore(storeId) || services.isAuthorizedInquiryStore(storeId);
+  // Where the account has no database at all the phone has no copy of one either.
+  const hasPhoneCopy = isAndroidFullCatalogMode() && state.databaseAccess?.resources.length !== 0;
+  const mayList = hasPhoneCopy || services.isOwnInquiryStore(storeId) || services.isAuthorizedInquiryStore(storeId);
   if (mayList) return loadRecentMarketProducts(true);
-  showSharedStoreInquiryPrompt();
+  if (storeId) showSharedStoreInquiryPrompt();
+  else showUnpairedOwnStorePrompt();
   return undefined;
+}
+
+/** Lists are asked for once more when the connection is back; a barcode would open its product out of the blue. */
+function repeatFailedSearch(): void {
+  if (isReachingDatabase || tableMessage()?.kind !== 'failed' || isEditorOpen()) return;
+  if (['keyword', 'internal', 'similar'].includes(inquirySearchMode()) || !typedQuery()) {
+    runInquirySearch({ opensSingle: false }).catch(() => {
+      // The table says that the products are still missing.
+    });
+  } else services.showInquiryMessage('blank', '已经重新连接', '请再查一次。');
+}
+
+export function startSearchRecovery(): void {
+  window.addEventListener('varno:catalog-connected', repeatFailedSearch);
 }

@@ -2,6 +2,7 @@ import { type InquiryRow, inquiryPaths, type SimilarProducts } from '../../../co
 import { isAndroidOfflineProductLookup } from '../../core/host/mode';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
+import { count } from '../../ui/numbers/amounts';
 import { isInChosenCategories } from '../categories/filter';
 import { chosenStoreId, hide, typedQuery } from '../search-box/box';
 import { inquirySearchMode } from '../search-box/modes';
@@ -39,7 +40,7 @@ export async function loadInquirySimilarProducts(code: string, storeId: string, 
   state.inquirySimilarProducts = { scope, query: code, rows };
   state.marketSearchHasMore = false;
   applyInquirySimilarQuery();
-  showSearchStatus(`价格联动码 ${code}：${rows.length.toLocaleString()} 件商品`);
+  showSearchStatus(`价格联动码 ${code}：${count(rows.length)} 件商品`);
   hide('#marketRecentStatus');
 }
 

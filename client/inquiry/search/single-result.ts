@@ -1,9 +1,10 @@
 import { isAndroidOfflineProductLookup } from '../../core/host/mode';
+import { isEditorOpen } from '../../core/navigation/product-editor';
 import { currentUser } from '../../core/rights/scoped-identity';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { searchProducts, withinTime } from '../lists/requests';
-import { chosenStoreId, isEditorOpen, typedQuery } from '../search-box/box';
+import { chosenStoreId, typedQuery } from '../search-box/box';
 import { inquirySearchMode } from '../search-box/modes';
 
 /** A search that finds exactly one product opens it by itself, once. */
@@ -81,7 +82,7 @@ async function isOnlyOneOnServer(barcode: string): Promise<boolean> {
   if (services.canUseBackupFirstProduct() || (mode !== 'keyword' && mode !== 'internal')) return true;
   const query = { q: typedQuery(), mode, store_id: chosenStoreId(), limit: 2, offset: 0 };
   const rows = await withinTime(confirmationMs, '核对商品超时', (signal) => searchProducts(query, { signal }));
-  return Array.isArray(rows) && rows.length === 1 && String(rows[0]?.barcode ?? '').trim() === barcode;
+  return rows.length === 1 && String(rows[0]?.barcode ?? '').trim() === barcode;
 }
 
 /** The connection may have become a reading one since the search began. */

@@ -1,9 +1,10 @@
 import type { PurchaseResultRow } from '../../../contract/purchase';
 import { $, html, type Markup, setHtml } from '../../core/dom';
 import { isAndroidInquiryClient } from '../../core/host/mode';
-import { displayInquiryUpdateDate, money, percent } from '../../core/page-helpers';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
+import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
+import { money, percent } from '../../ui/numbers/amounts';
 import { updateInquirySortHeaders } from '../columns/table';
 import { sortedInquiryRows, supplierBranches, supplierRowCodes, supplierStockLabel } from '../sorting/row-values';
 

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import type { InquiryRow } from '../../../contract/inquiry';
 import type { InquirySearchMode } from '../services';
-import { filterWindowsMarketRows } from './filter';
+import { filterWindowsMarketRows, searchTextsInSteps } from './filter';
 
 const rows: InquiryRow[] = [
   { barcode: '779', name: 'Coca-Cola Sabor Original', unit: 'L', specification: '2,25', internal_code: ' 123 ' },
@@ -16,6 +16,7 @@ it.each<[query: string, mode: InquirySearchMode | undefined, expected: string[]]
   ['  ', undefined, ['779', '780', '781']],
   ['coca   cola', undefined, ['779']],
   ['original 2,25 l', undefined, ['779']],
+  ['original 2.25', undefined, ['779']],
   ['jamon', undefined, ['780']],
   ['JAMÓN 冷藏', undefined, ['780']],
   ['café azucar', undefined, ['781']],
@@ -36,4 +37,17 @@ it('finds a changed product by its new name only, in whatever list it stands', (
   expect(search(renamed, 'jamon')).toEqual([]);
   expect(search(renamed.slice(1), 'queso')).toEqual(['780']);
   expect(search(rows, 'jamon')).toEqual(['780']);
+});
+
+it('finds by what a list says although another one was being prepared', () => {
+  const many = Array.from(
+    { length: 3000 },
+    (_, index): InquiryRow => ({ barcode: String(index), name: `NUEVO ${index}` }),
+  );
+  const preparation = searchTextsInSteps(many);
+  preparation.next();
+  expect(found('jamon')).toEqual(['780']);
+  for (let step = preparation.next(); !step.done; step = preparation.next()) expect(found('jamon')).toEqual(['780']);
+  expect(found('jamon')).toEqual(['780']);
+  expect(filterWindowsMarketRows(many, 'nuevo')).toEqual(many);
 });

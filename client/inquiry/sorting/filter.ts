@@ -13,11 +13,17 @@ export function normalizeWindowsMarketQuery(text: unknown): string {
     .toUpperCase();
 }
 
+/** A quantity is the same whether somebody writes 1,5 or 1.5. */
+const comparable = (text: string): string => normalizeWindowsMarketQuery(text).replace(/(\d),(?=\d)/g, '$1.');
+
 /**
  * The texts of the list that was searched last. To make them ready takes far longer than to search them, so they are kept
  * for the products that stand at the same places, also when the list was read anew.
  */
 const known: { rows: InquiryRow[]; texts: string[] } = { rows: [], texts: [] };
+/** The list for which all of them are ready: it is replaced when something in it changes. */
+let readyFor: readonly InquiryRow[] | null = null;
+let preparations = 0;
 
 /** A changed product is another record; one that says the same may come from another reading of the list. */
 const saysTheSame = (one: InquiryRow, other: InquiryRow): boolean =>
@@ -31,21 +37,27 @@ const saysTheSame = (one: InquiryRow, other: InquiryRow): boolean =>
 
 function searchText({ name, additional_info, short_name, specification, unit, category, subcategory }: InquiryRow) {
   const words: unknown[] = [name, additional_info, short_name, specification, unit, category, subcategory];
-  return normalizeWindowsMarketQuery(words.filter((word) => word !== null && word !== undefined).join(' '));
+  return comparable(words.filter((word) => word !== null && word !== undefined).join(' '));
 }
 
 /** Makes the texts ready; must have been done to the end before they are searched. */
 export function* searchTextsInSteps(rows: readonly InquiryRow[]): Steps<readonly string[]> {
+  if (rows === readyFor) return known.texts;
+  preparations += 1;
+  const preparation = preparations;
   for (let place = 0; place < rows.length; place++) {
     const row = rows[place];
     const before = known.rows[place];
     if (row === before || row === undefined) continue;
+    readyFor = null;
     if (!before || !saysTheSame(row, before)) known.texts[place] = searchText(row);
     known.rows[place] = row;
     if (place % stepSize === 0) yield;
   }
   known.rows.length = rows.length;
   known.texts.length = rows.length;
+  // Another list may have been searched between two steps.
+  readyFor = preparation === preparations ? rows : null;
   return known.texts;
 }
 
@@ -58,7 +70,7 @@ export function filterWindowsMarketRows(
   query: string,
   mode: InquirySearchMode = 'keyword',
 ): InquiryRow[] {
-  const needle = normalizeWindowsMarketQuery(query);
+  const needle = comparable(query);
   if (!needle) return [...rows];
   const code = query.trim();
   if (mode === 'barcode') return rows.filter(({ barcode }) => String(barcode) === code);

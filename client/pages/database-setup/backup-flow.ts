@@ -1,5 +1,6 @@
 import { type BackupStatus, backupFileExtension } from '../../../contract/store-host';
-import { actionButton, paragraph, showSetupFeedback } from './actions';
+import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
+import { actionButton, paragraph, showFailure, showSetupFeedback } from './actions';
 import { screenIsCurrent } from './page';
 import {
   leaveToSignIn,
@@ -20,7 +21,7 @@ export function renderBackupFlow(content: HTMLElement): Promise<void> {
 
   const show = async (): Promise<void> => {
     const { last_backup_at, folder, error } = await setupRequest<BackupStatus>('backup');
-    const time = last_backup_at ? `上次备份：${new Date(last_backup_at).toLocaleString()}` : '尚无备份';
+    const time = last_backup_at ? `上次备份：${displayInquiryUpdateDate(last_backup_at)}` : '尚无备份';
     block.replaceChildren(paragraph(time, 'time'), paragraph(folder, 'note'));
     if (error) block.append(paragraph(error, 'error'));
   };
@@ -41,7 +42,7 @@ export function renderBackupFlow(content: HTMLElement): Promise<void> {
   );
   content.append(block, actionButton('立即备份', backUp, true), keys);
   return show().catch((error: unknown) => {
-    if (isCurrent()) showSetupFeedback(error instanceof Error ? error.message : String(error));
+    if (isCurrent()) showFailure(error);
   });
 }
 

@@ -1,5 +1,6 @@
 import type { SetupCandidate, SetupFinish, SetupJob } from '../../../contract/store-host';
-import { actionButton, paragraph, runSetupAction, setupButton, showSetupFeedback } from './actions';
+import { count } from '../../ui/numbers/amounts';
+import { actionButton, paragraph, runSetupAction, setupButton, showFailure, showSetupFeedback } from './actions';
 import { finishDatabaseSetup, startSetupJob } from './jobs';
 import { screenIsCurrent } from './page';
 import { setupRequest } from './requests';
@@ -39,7 +40,7 @@ export async function renderCandidateFlow(content: HTMLElement, migration: boole
       void renderCandidateFlow(content, migration);
     });
     content.append(again);
-    showSetupFeedback(error instanceof Error ? error.message : String(error));
+    showFailure(error);
   }
 }
 
@@ -77,7 +78,7 @@ function candidateCard(candidate: SetupCandidate, migration: boolean): HTMLEleme
     : async () => finishDatabaseSetup(await confirmLegacy(candidate));
   card.append(
     name,
-    paragraph(`商品数量：${candidate.product_count.toLocaleString()}`),
+    paragraph(`商品数量：${count(candidate.product_count)}`),
     actionButton(migration ? '复制到柏砚' : '使用这个数据库', take, true),
   );
   return card;

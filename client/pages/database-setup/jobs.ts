@@ -57,6 +57,8 @@ export async function followSetupJob(started: SetupJob, update: ShowProgress): P
     if (job.state === 'failed' || job.state === 'cancelled') {
       page.activeJob = null;
       showPresentShop();
+      // Its progress would go on saying that something is being built.
+      part('flow-content').replaceChildren();
       throw new SetupError(job.error || '本次配置已停止，可以返回重新选择。');
     }
     if (isBuilt) {

@@ -1,3 +1,5 @@
+import { count } from '../../ui/numbers/amounts';
+
 /** Without a total the work goes on, but nobody knows how far it is. */
 export type ShowProgress = (text: string, done: number, total?: number) => void;
 
@@ -6,20 +8,20 @@ export function createSetupProgress(container: HTMLElement): ShowProgress {
   block.className = 'progress';
   const text = document.createElement('b');
   text.textContent = '正在准备…';
-  const count = document.createElement('span');
+  const amount = document.createElement('span');
   const bar = document.createElement('progress');
   bar.max = 100;
   bar.setAttribute('aria-label', '配置进度');
-  block.append(text, count, bar);
+  block.append(text, amount, bar);
   container.append(block);
   return (line, done, total = 0) => {
     text.textContent = line;
     if (total > 0) {
       bar.value = Math.min(100, (100 * done) / total);
-      count.textContent = `${done.toLocaleString()} / ${total.toLocaleString()}`;
+      amount.textContent = `${count(done)} / ${count(total)}`;
     } else {
       bar.removeAttribute('value');
-      count.textContent = '';
+      amount.textContent = '';
     }
   };
 }

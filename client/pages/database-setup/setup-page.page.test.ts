@@ -127,6 +127,8 @@ describe('a job', () => {
   it('that failed says why and leaves the other ways open', async () => {
     await open('', status({ active_job: job({ state: 'failed', error: '磁盘已满' }) }));
     expect(text('feedback')).toBe('磁盘已满');
+    expect(text('flow-content'), 'nothing that still seems to be built').toBe('');
+    expect(document.activeElement?.id).toBe('back');
     press('返回选择');
     expect([isShown('home'), isShown('feedback')]).toEqual([true, false]);
   });

@@ -1,6 +1,6 @@
 import type { SetupJob } from '../../../contract/store-host';
 import { pageRequest } from '../../core/sign-in/page-request';
-import { actionButton, paragraph, runSetupAction, setupButton, showSetupFeedback } from './actions';
+import { actionButton, paragraph, runSetupAction, setupButton, showFailure, showSetupFeedback } from './actions';
 import { renderBackupFlow } from './backup-flow';
 import { renderCandidateFlow } from './candidate-flow';
 import { returnToSetupChoices } from './choices';
@@ -67,7 +67,7 @@ export async function startSetupPage(): Promise<void> {
     if (choice === 'lan') showSetupFeedback(elsewhere);
     else openSetupFlow(choice);
   } catch (error) {
-    showSetupFeedback(error instanceof Error ? error.message : String(error));
+    showFailure(error);
     line.replaceChildren(
       '还没有读取到配置。',
       setupButton('重新读取', () => location.reload()),

@@ -1,5 +1,6 @@
 import { type HostPairingReply, type HostStatus, storeHostPaths } from '../../../contract/store-host';
 import { $, setHtml } from '../../core/dom';
+import { deviceTime } from '../../ui/dates/values';
 import { stockShelves } from '../database-setup/shelves';
 import { request } from './requests';
 import { boundAccount, isVerified, viewOfHost } from './status-view';
@@ -104,9 +105,7 @@ export async function generateManagementPairingCode(centralUrl: string): Promise
 }
 
 function offerContinuation({ pairing_code = '', expires_at }: Partial<HostPairingReply>, centralUrl: string): void {
-  const until = expires_at
-    ? new Date(expires_at).toLocaleTimeString(undefined, { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' })
-    : '5 分钟内';
+  const until = expires_at ? deviceTime(new Date(expires_at)).slice(11, 16) : '5 分钟内';
   say('clientPairingCode', `有效时间：${until}；登录店主账号后确认连接`);
   part('clientPairingCode').classList.remove('hidden');
   const address = new URL(centralUrl);

@@ -1,5 +1,7 @@
 import type { HostStatus } from '../../../contract/store-host';
 import { html, type Markup } from '../../core/dom';
+import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
+import { count } from '../../ui/numbers/amounts';
 
 /** How the computer stands, as its page shows it. What it reports is text, whatever it contains. */
 export interface HostView {
@@ -23,13 +25,13 @@ export const isVerified = (status: Partial<HostStatus> | null): boolean => statu
 export const boundAccount = ({ account_name, account_username }: Partial<HostStatus>): string =>
   account_name || account_username || '';
 
-function countText(count: unknown): string {
-  const number = Number(count ?? 0);
-  return Number.isFinite(number) ? number.toLocaleString('zh-CN') : '未知';
+function countText(value: unknown): string {
+  const number = Number(value ?? 0);
+  return Number.isFinite(number) ? count(number) : '未知';
 }
 
 function databaseFacts({ product_count, checked_at }: Partial<HostStatus>): Markup {
-  const time = checked_at ? `最近检查：${window.VarnoUpdateTime?.format(checked_at) ?? checked_at}` : '还没有检查记录';
+  const time = checked_at ? `最近检查：${displayInquiryUpdateDate(checked_at)}` : '还没有检查记录';
   return html`<p>已识别商品数据库，共 <b>${countText(product_count)}</b> 件商品<small>${time}</small></p>`;
 }
 

@@ -32,6 +32,12 @@ export function phoneValidationMessage(digits: string): string {
   return digits && digits.length < 10 ? '电话号须为 10 或 11 位数字' : '';
 }
 
+/** "K7QM-2XHD-94TR", as far as it has been typed, with or without its hyphens. */
+export function formatRecoveryCode(text: string): string {
+  const signs = text.toUpperCase().replace(/[^A-Z0-9]/g, '');
+  return signs.match(/.{1,4}/g)?.join('-') ?? '';
+}
+
 /** WeChat ids are made of letters, digits and signs; Chinese input and emoji slip in by accident. */
 export function sanitizeWechatId(text: string): string {
   return text.replace(/\p{Script=Han}|\p{Extended_Pictographic}|\u200D|[\uFE0E\uFE0F]/gu, '');

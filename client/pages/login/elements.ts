@@ -17,7 +17,6 @@ export interface LoginElements {
   passwordLabel: HTMLElement;
   passwordRequirement: HTMLElement;
   confirmLabel: HTMLElement;
-  confirmPasswordNotice: HTMLElement;
   turnstileContainer: HTMLElement;
   submitButton: HTMLButtonElement;
   registerButton: HTMLButtonElement;
@@ -56,7 +55,6 @@ export function findLoginElements(): LoginElements {
     passwordLabel: part('passwordLabel', HTMLElement),
     passwordRequirement: part('passwordRequirement', HTMLElement),
     confirmLabel: part('confirmLabel', HTMLElement),
-    confirmPasswordNotice: part('confirmPasswordNotice', HTMLElement),
     turnstileContainer: part('turnstileContainer', HTMLElement),
     submitButton: part('submitButton', HTMLButtonElement),
     registerButton: part('registerButton', HTMLButtonElement),

@@ -1,16 +1,19 @@
 import { beginCaptcha } from './captcha';
-import { sanitizeWechatId } from './contact-rules';
+import { formatRecoveryCode, sanitizeWechatId } from './contact-rules';
 import { initializeDatabaseSetupReturn } from './desktop-authorization';
+import { clearFieldProblem, isFormField } from './field-problems';
+import { regainFocus } from './focus';
+import { reportInvalidField } from './invalid-fields';
 import { setMode } from './mode-switch';
 import { beginPage, browserDeparture, type Departure, employeeIdentifier, page } from './page';
 import { beginPartidoList, loadPartidoOptions } from './partido-list';
-import { reportInvalidField, syncCuitInput, syncPhoneInput } from './registration';
+import { syncCuitInput, syncPhoneInput } from './registration';
 import { closeRegistrationError } from './registration-error';
 import { restoreLoginIdentifier } from './remembered-identifier';
 import { syncEmployeeSecretGate, syncLoginIdentifierLimit, syncPasswordMatch } from './secret-fields';
-import { employeeEntry } from './staff-entry';
+import { employeeEntry, lockControls } from './staff-entry';
 import { forgetOwnerFields } from './staff-form';
-import { initializePage } from './start-up';
+import { initializePage, showReasonOfArrival } from './start-up';
 import { captureSubmit, submitForm } from './submission';
 import { onTyped, rewriteField } from './typing';
 import { scheduleUsernameCheck } from './username-check';
@@ -32,12 +35,15 @@ export function startLoginPage({ departure = browserDeparture, signal }: LoginPa
   restoreLoginIdentifier();
   syncEmployeeSecretGate();
   initializeDatabaseSetupReturn();
+  showReasonOfArrival();
+  openForm();
   return initializePage();
 }
 
 function listen(): void {
   const { authForm, username } = page;
   authForm.addEventListener('invalid', reportInvalidField, true);
+  authForm.addEventListener('input', ({ target }) => isFormField(target) && clearFieldProblem(target), true);
   page.personnelButton.addEventListener('click', toggleStaffEntry);
   page.registerButton.addEventListener('click', () => setMode(page.mode === 'register' ? 'login' : 'register'));
   page.recoverButton.addEventListener('click', () => setMode(page.mode === 'recover' ? 'login' : 'recover'));
@@ -47,11 +53,18 @@ function listen(): void {
   onTyped(page.wechatId, () => rewriteField(page.wechatId, sanitizeWechatId(page.wechatId.value)));
   onTyped(page.password, syncPasswordMatch);
   onTyped(page.confirmPassword, syncPasswordMatch);
-  onTyped(page.recoveryCode, () => rewriteField(page.recoveryCode, page.recoveryCode.value.toUpperCase()));
+  onTyped(page.recoveryCode, () => rewriteField(page.recoveryCode, formatRecoveryCode(page.recoveryCode.value)));
   onTyped(page.cuit, syncCuitInput);
   onTyped(page.phoneNumber, syncPhoneInput);
   authForm.addEventListener('submit', captureSubmit, true);
   authForm.addEventListener('submit', submitForm);
+}
+
+/** From here on the page itself sends what is typed. On a slow line the user may have begun already. */
+function openForm(): void {
+  page.authForm.classList.remove('arriving');
+  lockControls(false);
+  regainFocus();
 }
 
 /** The browser brings back the page as it was left, busy with a sign-in that is long done. */

@@ -67,6 +67,12 @@ export async function openLoginPage(
   };
 }
 
+/** What the page says to the user, wherever it stands. */
+export function message(): string {
+  const places = document.querySelectorAll('.entry .line.error, #authDescription:is(.done, .attention), #authNotice');
+  return [...places].find((place) => place.textContent && !place.closest('.hidden'))?.textContent ?? '';
+}
+
 export const refused = (status: number, detail: unknown): Response => Response.json({ detail }, { status });
 
 /** The connection ends after the first bytes of the answer. */

@@ -1,10 +1,12 @@
 import { suspendOwnerVerification } from './captcha';
-import { hideNotice } from './notice';
+import { clearFieldProblems } from './field-problems';
+import { focusNextField } from './focus';
+import { describe, hideNotice } from './notice';
 import { type LoginMode, page } from './page';
 import { refreshPartidoOptions } from './partido-list';
 import { closeRegistrationError, forgetRegistrationErrorTarget } from './registration-error';
 import { syncEmployeeSecretGate, syncLoginIdentifierLimit } from './secret-fields';
-import { showSetup } from './setup-form';
+import { newUsername, showSetup } from './setup-form';
 import { restoreOwnerFields, saveOwnerFields, showStaffForm, staffEntryLabel } from './staff-form';
 import { recoveryTitle, setAuthSubmitting } from './submit-button';
 import { usernameHint } from './username-check';
@@ -27,8 +29,8 @@ const forms = {
     recoverLabel: '忘记密码',
   },
   register: {
-    usernameLabel: '用户名',
-    usernamePlaceholder: '以后用它登录',
+    usernameLabel: newUsername.label,
+    usernamePlaceholder: newUsername.placeholder,
     passwordCaption: '密码',
     passwordRequirement: newPasswordRule,
     shortestPassword: 8,
@@ -55,6 +57,7 @@ export function setMode(mode: LoginMode): void {
   page.authEpoch += 1;
   page.ownerSubmitting = false;
   suspendOwnerVerification();
+  clearFieldProblems();
 
   const previous = page.mode;
   if (mode === 'personnel' && previous !== 'personnel') saveOwnerFields();
@@ -74,8 +77,16 @@ export function setMode(mode: LoginMode): void {
     syncEmployeeSecretGate();
   }
   if (mode === 'login' && page.setupMode) showSetup();
-  if (mode === 'register') refreshPartidoOptions();
+  if (mode === 'register') {
+    refreshPartidoOptions();
+    askForNewName();
+  } else focusNextField();
+}
+
+/** What stands there is the name of someone who has an account already. */
+function askForNewName(): void {
   page.username.focus();
+  page.username.select();
 }
 
 function setAuthMode(mode: keyof typeof forms): void {
@@ -83,8 +94,7 @@ function setAuthMode(mode: keyof typeof forms): void {
   const isRegistration = mode === 'register';
   const isRecovery = mode === 'recover';
   page.authTitle.textContent = titleOf(mode);
-  page.authDescription.textContent = isRecovery ? '请填写账号、恢复码和两次新密码。' : '';
-  show(page.authDescription, isRecovery);
+  describe(isRecovery ? '请填写账号、恢复码和两次新密码。' : '');
 
   page.usernameFieldLabel.textContent = form.usernameLabel;
   page.username.placeholder = form.usernamePlaceholder;
@@ -161,7 +171,7 @@ function orderFields(): void {
     register: [passwordLabel, confirmLabel, wechatLabel, phoneLabel, merchantDetails],
     recover: [recoveryLabel, recoveryHelp, passwordLabel, confirmLabel],
   }[page.mode];
-  page.usernameAvailability.after(...order);
+  page.username.closest('.entry')?.after(...order);
 }
 
 function syncStaffButton(): void {

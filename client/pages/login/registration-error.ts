@@ -1,13 +1,15 @@
 import { html, setHtml } from '../../core/dom';
+import type { FormField } from './field-problems';
+import { goToField, regainFocus } from './focus';
 import { page } from './page';
 
 /** Problems of a registration stand in a dialog: on a phone the field concerned is often out of sight. */
 let registrationErrorDialog: HTMLDialogElement | null = null;
-let registrationErrorTarget: HTMLElement | null = null;
+let registrationErrorTarget: FormField | null = null;
 
-export function showRegistrationError(message: string, field: HTMLElement | null = null): void {
+export function showRegistrationError(message: string, field: FormField | null): void {
   const dialog = errorDialog();
-  registrationErrorTarget = field ?? registrationErrorField(message);
+  registrationErrorTarget = field;
   const text = dialog.querySelector('#authErrorMessage');
   if (text) text.textContent = message || '注册没有完成，请检查后重试。';
   if (!dialog.open) dialog.showModal();
@@ -20,21 +22,8 @@ export function closeRegistrationError(): boolean {
   return true;
 }
 
-export function isRegistrationErrorOpen(): boolean {
-  return registrationErrorDialog?.open === true;
-}
-
 export function forgetRegistrationErrorTarget(): void {
   registrationErrorTarget = null;
-}
-
-/** The field that a message is about. */
-export function registrationErrorField(message: string): HTMLElement | null {
-  if (/两次|确认密码/.test(message)) return page.confirmPassword;
-  if (message.includes('密码')) return page.password;
-  if (message.includes('用户名')) return page.username;
-  if (/CUIT|税号/i.test(message)) return page.cuit;
-  return message.includes('电话') ? page.phoneNumber : null;
 }
 
 function errorDialog(): HTMLDialogElement {
@@ -60,7 +49,6 @@ function errorDialog(): HTMLDialogElement {
 function returnToField(): void {
   const field = registrationErrorTarget;
   registrationErrorTarget = null;
-  if (page.mode !== 'register' || !field?.isConnected || field.matches(':disabled')) return;
-  field.scrollIntoView({ block: 'center' });
-  field.focus({ preventScroll: true });
+  if (page.mode === 'register' && field?.isConnected && !field.matches(':disabled')) goToField(field);
+  else regainFocus();
 }

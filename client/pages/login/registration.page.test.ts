@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { corePaths } from '../../../contract/core';
 import { element } from '../../ui/page-under-test';
-import { type Answer, type LoginUnderTest, openLoginPage, refused, unreachable } from './login-under-test';
+import { type Answer, type LoginUnderTest, message, openLoginPage, refused, unreachable } from './login-under-test';
 
 const field = (id: string): HTMLInputElement => element<HTMLInputElement>(`#${id}`);
 const districts = '/georef/api/departamentos';
@@ -66,7 +66,8 @@ test('a registration goes out once with its fields tidied, and ends at the sign-
     phone_number: '1144445555',
   });
   expect(field('username').value).toBe('100777');
-  expect(element('#authNotice').textContent).toContain('100777\n您的用户名：ANA1');
+  expect(message()).toContain('100777\n您的用户名：ANA1');
+  expect(document.activeElement?.id).toBe('password');
 });
 
 test('without the address service the registration goes out without a district', async () => {
@@ -107,6 +108,19 @@ test.each([
   expect(login.sent).not.toContain('POST /api/auth/register');
   await userEvent.click(element('#authErrorClose'));
   await vi.waitFor(() => expect(document.activeElement?.id).toBe(target));
+  expect(document.activeElement?.getAttribute('aria-invalid')).toBe('true');
+});
+
+test('everything that is missing is marked at once, each until it is filled in', async () => {
+  await openRegistration();
+  put('legal_name', 'Ana S.A.');
+  await userEvent.click(element('#submitButton'));
+  const marked = (): string[] => [...document.querySelectorAll('[aria-invalid="true"]')].map(({ id }) => id);
+  const missing = ['username', 'password', 'confirm_password', 'cuit', 'provincia', 'address_detail'];
+  expect(marked()).toEqual(missing);
+  expect(element('#provinciaNotice').textContent).toBe('请填写省。');
+  put('address_detail', 'San Martín 1');
+  expect(marked()).toEqual(missing.slice(0, -1));
 });
 
 test('what the server refuses leads back to the field that its words name', async () => {

@@ -1,9 +1,15 @@
+import { showFieldProblem, usernameCaption } from './field-problems';
 import { page } from './page';
-import { setFieldValidation } from './typing';
 
 export const passwordMismatch = '两次输入的密码不一致';
 
 const secretFields = (): HTMLInputElement[] => [page.password, page.confirmPassword, page.recoveryCode];
+const codeExample = '例如 K7QM-2XHD-94TR';
+
+/** The password that is asked for doesn't exist yet. */
+export function isNewPassword(): boolean {
+  return page.setupMode || page.mode !== 'login';
+}
 
 export function clearEmployeeSecrets(): void {
   for (const field of secretFields()) openSecret(field, false);
@@ -22,6 +28,8 @@ export function syncEmployeeSecretGate(): void {
   openSecret(page.password, page.mode === 'login' ? isOpen : namesOwner);
   openSecret(page.confirmPassword, namesOwner);
   openSecret(page.recoveryCode, namesOwner);
+  for (const field of secretFields()) field.placeholder = field.disabled ? `请先填写${usernameCaption()}` : '';
+  if (namesOwner) page.recoveryCode.placeholder = codeExample;
   syncPasswordMatch();
 }
 
@@ -40,9 +48,7 @@ export function passwordsDiffer(): boolean {
 }
 
 export function syncPasswordMatch(): void {
-  const differ = passwordsDiffer();
-  setFieldValidation(page.confirmPasswordNotice, differ ? passwordMismatch : '');
-  page.confirmPassword.setAttribute('aria-invalid', String(differ));
+  showFieldProblem(page.confirmPassword, passwordsDiffer() ? passwordMismatch : '');
 }
 
 /** Ten places while only digits stand there: that is the longest number there is. */

@@ -1,5 +1,9 @@
+import { describe } from './notice';
 import { page } from './page';
 import { setAuthSubmitting } from './submit-button';
+
+/** How a name is asked for that nobody has yet. */
+export const newUsername = { label: '用户名', placeholder: '以后用它登录' } as const;
 
 /** The sign-in form as it makes a server's first account. */
 export function showSetup(): void {
@@ -9,6 +13,8 @@ export function showSetup(): void {
       ? '这台电脑上还没有账号。第一个账号用来登录和管理本店。'
       : '这台服务器上还没有账号。第一个账号是开发者账号，请妥善保管密码。',
   );
+  page.usernameFieldLabel.textContent = newUsername.label;
+  page.username.placeholder = newUsername.placeholder;
   page.confirmLabel.classList.remove('hidden');
   page.confirmPassword.required = true;
   page.password.autocomplete = 'one-time-code';
@@ -17,9 +23,4 @@ export function showSetup(): void {
   setAuthSubmitting(false);
   page.registerButton.classList.add('hidden');
   page.recoverButton.classList.add('hidden');
-}
-
-export function describe(text: string): void {
-  page.authDescription.textContent = text;
-  page.authDescription.classList.remove('hidden');
 }

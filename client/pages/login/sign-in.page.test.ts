@@ -2,13 +2,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { corePaths } from '../../../contract/core';
 import { element, nextFrame } from '../../ui/page-under-test';
-import { type Answer, brokenHalfWay, openLoginPage, refused, unreachable, user } from './login-under-test';
+import { type Answer, brokenHalfWay, message, openLoginPage, refused, unreachable, user } from './login-under-test';
 
 const field = (id: string): HTMLInputElement => element<HTMLInputElement>(`#${id}`);
-const notice = (): string => {
-  const line = element('#authNotice');
-  return line.classList.contains('hidden') ? '' : (line.textContent ?? '');
-};
 
 async function signIn(username = 'Ana', password = 'secreto-1'): Promise<void> {
   field('username').value = username;
@@ -40,18 +36,21 @@ test('a sign-in goes out once, with the device, and leaves for the main page wit
   expect(login.sent, 'while the next page is on its way').toHaveLength(3);
 });
 
-const failures: [name: string, answer: Answer, message: string][] = [
-  ['a wrong password', refused(400, '用户名或密码不正确。'), '用户名或密码不正确。'],
-  ['a gateway page', new Response('<h1>Bad gateway</h1>', { status: 502 }), '请求失败 (502)，请稍后重试'],
-  ['no connection', unreachable, '网络连接失败，请检查网络后重试'],
-  ['a connection that breaks half-way', brokenHalfWay, '网络连接失败，请检查网络后重试'],
-  ['a page of the hotel network', new Response('<h1>Wi-Fi</h1>'), '服务器的回复无法识别，操作可能没有完成，请稍后重试'],
+const offline = '网络连接失败，请检查网络后重试';
+const unreadable = '服务器的回复无法识别，操作可能没有完成，请稍后重试';
+const failures: [name: string, answer: Answer, says: string, cursor: string][] = [
+  ['a wrong password', refused(400, '用户名或密码不正确。'), '用户名或密码不正确。', 'password'],
+  ['a gateway page', new Response('<h1>Bad</h1>', { status: 502 }), '请求失败 (502)，请稍后重试', 'submitButton'],
+  ['no connection', unreachable, offline, 'submitButton'],
+  ['a connection that breaks half-way', brokenHalfWay, offline, 'submitButton'],
+  ['a page of the hotel network', new Response('<h1>Wi-Fi</h1>'), unreadable, 'submitButton'],
 ];
 
-test.each(failures)('%s is told, and the form can be sent again as it stands', async (_, answer, message) => {
+test.each(failures)('%s is told, and the form can be sent again as it stands', async (_, answer, says, cursor) => {
   const login = await openLoginPage({ [corePaths.login]: answer });
   await signIn();
-  await vi.waitFor(() => expect(notice()).toBe(message));
+  await vi.waitFor(() => expect(message()).toBe(says));
+  await vi.waitFor(() => expect(document.activeElement?.id).toBe(cursor));
   expect(login.sent).not.toContain('GET /api/auth/me');
   expect(field('password').value).toBe('secreto-1');
 
@@ -63,7 +62,7 @@ test.each(failures)('%s is told, and the form can be sent again as it stands', a
 test('another user than the one who signed in is signed out again', async () => {
   const login = await openLoginPage({ [corePaths.me]: { ...user, user_number: '100999' } });
   await signIn();
-  await vi.waitFor(() => expect(notice()).toBe('登录身份不一致，已为您退出，请重新登录。'));
+  await vi.waitFor(() => expect(message()).toBe('登录身份不一致，已为您退出，请重新登录。'));
   expect(login.sent.at(-1)).toBe('POST /api/auth/logout');
   expect(login.left).toEqual([]);
 });
@@ -88,7 +87,7 @@ test('the user is read again twice when the network fails, and an accepted sign-
 test.each(['12345', '1234567'])('the number %s is no user number and is not sent', async (number) => {
   const login = await openLoginPage();
   await signIn(number);
-  expect(notice()).toBe('用户编号必须为 6 位数字');
+  expect(message()).toBe('用户编号必须为 6 位数字');
   expect(login.sent).toEqual(['GET /api/auth/status']);
   expect(document.activeElement).toBe(field('username'));
 });
@@ -103,7 +102,7 @@ test('an answer that comes after a change of mode changes nothing', async () => 
   expect(element('#submitButton').textContent).toBe('提交注册');
   answerLate(refused(400, '用户名或密码不正确。'));
   await new Promise((resolve) => setTimeout(resolve));
-  expect(notice()).toBe('');
+  expect(message()).toBe('');
   expect(login.left).toEqual([]);
 });
 
@@ -123,16 +122,16 @@ test('a captcha guards each attempt with a token of its own', async () => {
     { status: { turnstile: { required: true, site_key: 'key' } } },
   );
   await signIn();
-  expect(notice()).toBe('请先完成人机安全验证');
+  expect(message()).toBe('请先完成人机安全验证');
   expect(login.sent).not.toContain('POST /api/auth/login');
 
   solve('token-1');
   await userEvent.click(element('#submitButton'));
-  await vi.waitFor(() => expect(notice()).toBe('用户名或密码不正确。'));
+  await vi.waitFor(() => expect(message()).toBe('用户名或密码不正确。'));
   expect(login.bodyOf(corePaths.login).turnstile_token).toBe('token-1');
   expect(reset).toHaveBeenCalledWith('widget');
   await userEvent.click(element('#submitButton'));
-  await vi.waitFor(() => expect(notice()).toBe('请先完成人机安全验证'));
+  await vi.waitFor(() => expect(message()).toBe('请先完成人机安全验证'));
   delete window.turnstile;
 });
 
@@ -146,7 +145,7 @@ test('a server without accounts makes the first one, also after a look at anothe
   await userEvent.click(element('#personnelButton'));
   field('confirm_password').value = 'secreto-2';
   await signIn();
-  expect(notice()).toBe('两次输入的密码不一致');
+  expect(message()).toBe('两次输入的密码不一致');
   field('confirm_password').value = 'secreto-1';
   await userEvent.click(element('#submitButton'));
   await vi.waitFor(() => expect(login.left).toEqual(['/app']));
@@ -158,14 +157,14 @@ test('a recovery ends at the sign-in with the words of the server', async () => 
   await userEvent.click(element('#recoverButton'));
   for (const [id, value] of [
     ['username', 'Ana'],
-    ['recovery_code', 'abcd-ef12-3456'],
+    ['recovery_code', 'abcdef12 3456'],
     ['password', 'secreto-9'],
     ['confirm_password', 'secreto-9'],
   ] as const) {
     await userEvent.fill(field(id), value);
   }
   await userEvent.click(element('#submitButton'));
-  await vi.waitFor(() => expect(notice()).toBe('密码已重置，请使用新密码登录。'));
+  await vi.waitFor(() => expect(message()).toBe('密码已重置，请使用新密码登录。'));
   expect(login.bodyOf(corePaths.recoverPassword)).toEqual({
     identifier: 'Ana',
     recovery_code: 'ABCD-EF12-3456',
@@ -179,6 +178,15 @@ test('asked for a fresh sign-in, the page signs out first and keeps the rest of 
   const login = await openLoginPage({}, { address: '/login?reauth=1&x=2#tab' });
   expect(login.sent).toEqual(['POST /api/auth/logout', 'GET /api/auth/status']);
   expect(location.search + location.hash).toBe('?x=2#tab');
+});
+
+test.each([
+  ['ended elsewhere', '/login?signed_out=elsewhere', '登录已失效，请重新登录。'],
+  ['could not be ended', '/login?reauth=1', /^退出登录没有完成.*\n网络连接失败/],
+])('a session that %s is explained for as long as the form stands', async (_, address, says) => {
+  await openLoginPage({ [corePaths.logout]: unreachable }, { address });
+  expect(message()).toMatch(says);
+  expect(element('#authNotice').classList).toContain('hidden');
 });
 
 test('who is signed in already goes on at once', async () => {

@@ -17,7 +17,8 @@ export async function finishLogin(): Promise<void> {
   if (employeeEntry()) return;
   if (isDesktopSignIn()) return completeDesktopAuthorization();
   window.LumatraManualLogout?.release();
-  leave('open', homeAfterLogin());
+  // In place of this page, which would only lead forward again whoever comes back to it.
+  leave('replace', homeAfterLogin());
 }
 
 /** Signs in, or makes the first account of a new server and signs it in. */

@@ -41,7 +41,7 @@ test('in a shell a staff account signs in through it, and a failure gives the fo
   expect(noticeText()).toBe('店内人员的密码至少 8 位');
   expect(call).not.toHaveBeenCalled();
 
-  await userEvent.type(field('password'), '8');
+  await userEvent.fill(field('password'), 'seven778');
   await userEvent.click(element('#submitButton'));
   expect(call).toHaveBeenCalledExactlyOnceWith('identity.staff.sign_in', {
     account: '1234567890',
@@ -75,8 +75,9 @@ test('in a shell new passwords open only for an owner', async () => {
   enterShell();
   await openLoginPage();
   await userEvent.click(element('#registerButton'));
-  expect(field('password').disabled).toBe(true);
+  expect([field('password').disabled, field('password').placeholder]).toEqual([true, '请先填写用户名']);
   await userEvent.type(field('username'), 'ana1');
+  expect([field('password').disabled, field('password').placeholder]).toEqual([false, '']);
   await userEvent.type(field('password'), 'secreto-1');
   await userEvent.fill(field('username'), '1234567890');
   expect(field('password').disabled).toBe(true);

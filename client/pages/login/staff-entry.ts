@@ -1,4 +1,5 @@
 import { suspendOwnerVerification } from './captcha';
+import { regainFocus } from './focus';
 import { showNotice } from './notice';
 import { employeeIdentifier, page } from './page';
 import { syncEmployeeSecretGate } from './secret-fields';
@@ -16,7 +17,7 @@ export function employeeEntry(isForced = false): boolean {
   suspendOwnerVerification();
   const channel = window.NativeIdentity;
   if (typeof channel?.call !== 'function') {
-    showNotice(outsideShell);
+    showNotice(outsideShell, true, page.mode === 'personnel' ? 'sheet' : page.username);
     return true;
   }
   const account = employeeIdentifier() ? page.username.value.trim() : '';
@@ -32,7 +33,6 @@ export function employeeEntry(isForced = false): boolean {
 function signStaffIn(channel: NonNullable<Window['NativeIdentity']>, account: string, password: string): void {
   if (password.length < 8) {
     showNotice('店内人员的密码至少 8 位');
-    page.password.focus();
     return;
   }
   handOver('正在验证店内人员账号…', () => channel.call('identity.staff.sign_in', { account, password }));
@@ -54,10 +54,11 @@ async function handOver(message: string, call: () => Promise<unknown>): Promise<
     lockControls(false);
     syncEmployeeSecretGate();
     showNotice((error instanceof Error && error.message) || '店内人员验证没有完成，请重试。');
+    regainFocus();
   }
 }
 
-function lockControls(isLocked: boolean): void {
+export function lockControls(isLocked: boolean): void {
   for (const button of [page.submitButton, page.personnelButton, page.registerButton, page.recoverButton]) {
     button.disabled = isLocked;
   }

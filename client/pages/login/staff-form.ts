@@ -1,3 +1,4 @@
+import { describe } from './notice';
 import { employeeIdentifier, page } from './page';
 import { clearEmployeeSecrets } from './secret-fields';
 
@@ -58,6 +59,7 @@ export function showStaffForm(): void {
   page.username.minLength = 1;
   page.username.removeAttribute('pattern');
   page.username.inputMode = 'numeric';
-  page.authDescription.textContent = '账号由店主或店长在“团队”里建立。第一次在这台设备上使用时，需要先激活。';
-  page.authDescription.classList.remove('hidden');
+  describe('账号由店主或店长在“团队”里建立。第一次在这台设备上使用时，需要先激活。');
+  // A plain browser can't go on from here; the notice above the form says where to.
+  page.submitButton.disabled = !window.NativeIdentity;
 }

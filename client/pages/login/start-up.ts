@@ -1,10 +1,11 @@
 import { type AuthStatus, corePaths } from '../../../contract/core';
+import { refusals } from '../../core/requests/refusals';
 import { loginDeviceIdentity } from '../../core/sign-in/login-device-sign-in';
 import { hardwareNoticeRequired } from './desktop-authorization';
-import { showFailure, showNotice } from './notice';
+import { describe, showFailure, showNotice } from './notice';
 import { addressParameter, leave, page } from './page';
 import { request } from './requests';
-import { describe, showSetup } from './setup-form';
+import { showSetup } from './setup-form';
 import { finishLogin, signOut } from './sign-in';
 import { employeeEntry } from './staff-entry';
 
@@ -22,8 +23,19 @@ export async function initializePage(): Promise<void> {
   }
 }
 
+/** Why somebody stands here who was signed in a moment ago; he may read it much later. */
+export function showReasonOfArrival(): void {
+  if (addressParameter('signed_out') === 'elsewhere') showNotice(refusals.signedOut, true, 'sheet');
+}
+
 async function signOutFirst(): Promise<void> {
-  await signOut();
+  try {
+    await signOut();
+  } catch (error) {
+    const reason = error instanceof Error ? error.message : '';
+    showNotice(`退出登录没有完成，账号还在登录中。刷新本页可以再试一次。\n${reason}`, true, 'sheet');
+    throw new DOMException('the notice stands', 'AbortError');
+  }
   const query = new URLSearchParams(location.search);
   query.delete('reauth');
   const search = query.size ? `?${query}` : '';
@@ -40,7 +52,7 @@ async function followStatus(status: Partial<AuthStatus>): Promise<void> {
   const waitsForNotice = status.authenticated && hardwareNoticeRequired();
   if (waitsForNotice) offerHardwareNotice();
   else if (status.authenticated && mayGoOn) return finishLogin();
-  if (status.official_account_required && mayGoOn) return leave('open', corePaths.desktopStart + location.hash);
+  if (status.official_account_required && mayGoOn) return leave('replace', corePaths.desktopStart + location.hash);
 
   if (addressParameter('signed_out') === '1') showNotice('您已退出登录。', false);
   page.setupMode = status.has_accounts === false;
@@ -49,12 +61,12 @@ async function followStatus(status: Partial<AuthStatus>): Promise<void> {
   else if (page.localStoreMode) page.authTitle.textContent = '登录本店柏砚';
 }
 
-/** One key in place of the form: the session is there, the user only has to agree. */
+/** One key in place of the form: the session is there, the user only has to agree. It alone says to what. */
 function offerHardwareNotice(): void {
   const button = document.createElement('button');
   button.type = 'button';
   button.className = 'key main tall';
-  button.textContent = '我已了解，在这台电脑上继续';
+  button.textContent = '用当前账号登录这台电脑上的柏砚';
   button.addEventListener('click', async () => {
     button.disabled = true;
     try {

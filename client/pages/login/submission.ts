@@ -1,10 +1,12 @@
 import { corePaths, type RecoverPasswordRequest } from '../../../contract/core';
+import { clearFieldProblems } from './field-problems';
+import { focusNextField, regainFocus } from './focus';
 import { setMode } from './mode-switch';
 import { showFailure, showNotice } from './notice';
 import { page } from './page';
 import { register, registrationSuccessMessage, validateRegistrationContactFields } from './registration';
 import { request } from './requests';
-import { passwordMismatch } from './secret-fields';
+import { isNewPassword, passwordMismatch } from './secret-fields';
 import { signIn } from './sign-in';
 import { employeeEntry } from './staff-entry';
 import { setAuthSubmitting } from './submit-button';
@@ -18,10 +20,9 @@ export function captureSubmit(event: Event): void {
     return;
   }
   const identifier = page.username.value.trim();
-  if (page.mode !== 'login' || !/^\d+$/.test(identifier) || identifier.length === 6) return;
+  if (page.mode !== 'login' || page.setupMode || !/^\d+$/.test(identifier) || identifier.length === 6) return;
   refuse(event);
-  showNotice('用户编号必须为 6 位数字');
-  page.username.focus();
+  showNotice('用户编号必须为 6 位数字', true, page.username);
 }
 
 function refuse(event: Event): void {
@@ -34,6 +35,7 @@ export async function submitForm(event: Event): Promise<void> {
   if (employeeEntry() || page.ownerSubmitting) return;
   const epoch = page.authEpoch;
   page.ownerSubmitting = true;
+  clearFieldProblems();
   window.clearTimeout(page.usernameCheckTimer);
   setAuthSubmitting(true);
   try {
@@ -45,6 +47,7 @@ export async function submitForm(event: Event): Promise<void> {
     if (epoch === page.authEpoch && !page.isLeaving) {
       page.ownerSubmitting = false;
       setAuthSubmitting(false);
+      regainFocus();
     }
   }
 }
@@ -57,7 +60,7 @@ async function submitOwner(epoch: number): Promise<void> {
 
   if (!isRegistration && !page.setupMode && !isUserNumberComplete(identifier)) return;
   if (isRegistration && !(await isRegistrationReady(epoch))) return;
-  if ((page.setupMode || mode !== 'login') && !isNewPasswordRight(password)) return;
+  if (isNewPassword() && !isNewPasswordRight(password)) return;
 
   if (isRegistration) await registerOwner(identifier, password);
   else if (mode === 'recover') await recoverPassword(identifier, password);
@@ -66,8 +69,8 @@ async function submitOwner(epoch: number): Promise<void> {
 
 function isUserNumberComplete(identifier: string): boolean {
   if (!/^\d+$/.test(identifier) || identifier.length === 6) return true;
-  showNotice(identifier.length < 6 ? '用户编号不足 6 位，请补全' : '用户编号超过 6 位，请核对');
-  page.username.focus();
+  const problem = identifier.length < 6 ? '用户编号不足 6 位，请补全' : '用户编号超过 6 位，请核对';
+  showNotice(problem, true, page.username);
   return false;
 }
 
@@ -90,11 +93,18 @@ function isNewPasswordRight(password: string): boolean {
 
 async function registerOwner(username: string, password: string): Promise<void> {
   const account = await register(username, password);
+  leadToFirstDatabase();
   page.authForm.reset();
   setMode('login');
   const number = account.user_number ?? '';
   page.username.value = number;
-  showNotice(registrationSuccessMessage(number, account.username ?? username), false);
+  showNotice(registrationSuccessMessage(number, account.username ?? username), false, 'sheet');
+  focusNextField();
+}
+
+/** A new owner has no database yet: his first sign-in opens the settings where he gets one. */
+function leadToFirstDatabase(): void {
+  if (!location.hash) history.replaceState(history.state, '', '#open=system');
 }
 
 async function recoverPassword(identifier: string, password: string): Promise<void> {

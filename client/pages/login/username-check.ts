@@ -48,4 +48,5 @@ function say(message: string, state?: 'ok' | 'error' | 'checking'): void {
   usernameAvailability.textContent = message;
   usernameAvailability.classList.remove('hidden', 'ok', 'error', 'checking');
   if (state) usernameAvailability.classList.add(state);
+  page.username.setAttribute('aria-invalid', String(state === 'error'));
 }

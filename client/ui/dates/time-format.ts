@@ -1,4 +1,4 @@
-const twoDigits = (value: number): string => String(value).padStart(2, '0');
+import { twoDigits } from './values';
 
 /** A moment as lists show it: 03-07 14:05:09, with the year in front when it isn't this one. Device time. */
 export function preciseTime(value: unknown, fallback = '暂无', now = new Date()): string {

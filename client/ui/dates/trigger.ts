@@ -1,9 +1,11 @@
+import { textWithout } from '../text-without';
 import type { DateFormat } from './values';
 
 /** The button that stands in the page for a date input, which itself stays there unseen. */
 
 export const dateInputs = 'input:is([type="date"], [type="month"], [type="time"], [type="datetime-local"])';
 
+const controls = 'input, select, textarea, button, details';
 const captions = /^(开始|结束)(日期|时间)([（(]选填[）)])?$/;
 const triggers = new WeakMap<HTMLInputElement, HTMLButtonElement>();
 let unnamedInputs = 0;
@@ -66,10 +68,9 @@ export function enhanceDateInput(input: HTMLInputElement, open: (input: HTMLInpu
 function labelText(input: HTMLInputElement): string {
   const own = input.getAttribute('aria-label');
   if (own) return own;
-  const label = input.labels?.[0]?.cloneNode(true);
-  if (!(label instanceof Element)) return datePrompt(input.type);
-  for (const control of label.querySelectorAll('input, select, textarea, button, details')) control.remove();
-  return label.textContent.replace(/\s+/g, ' ').trim() || datePrompt('date');
+  const label = input.labels?.[0];
+  if (!label) return datePrompt(input.type);
+  return textWithout(label, controls).replace(/\s+/g, ' ').trim() || datePrompt('date');
 }
 
 function markRangeCaption(input: HTMLInputElement): void {

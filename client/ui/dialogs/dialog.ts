@@ -1,9 +1,13 @@
 import { $, html, setHtml, whenParsed } from '../../core/dom';
 import { provide } from '../../core/services';
+import { type Press, resume, servedPress } from '../pressed-control';
 import type { DialogOptions, DialogService, HelpOptions } from '../services';
+import { expectNewClick } from './double-click';
 
 interface Question {
   options: DialogOptions;
+  /** What led to it. */
+  press: Press | null;
   answer(confirmed: boolean): void;
 }
 
@@ -35,7 +39,7 @@ function withDefaults(given: DialogOptions | string | undefined, defaults: Dialo
 
 function ask(given: DialogOptions | string | undefined, defaults: DialogOptions): Promise<boolean> {
   return new Promise((answer) => {
-    waiting.push({ options: withDefaults(given, defaults), answer });
+    waiting.push({ options: withDefaults(given, defaults), press: servedPress(), answer });
     showNext();
   });
 }
@@ -59,6 +63,7 @@ function showNext(): void {
     return;
   }
   current = next;
+  expectNewClick();
   show(next.options);
 }
 
@@ -95,6 +100,8 @@ function answerCurrent(confirmed: boolean): void {
     dialog.returnValue = confirmed ? 'confirmed' : 'cancelled';
     if (dialog.open) dialog.close();
   }
+  // What follows is still done for whom it was asked, not for a key that is gone.
+  resume(answered.press);
   answered.answer(confirmed);
   // The caller goes on first; a question that follows from the answer queues behind those that already wait.
   queueMicrotask(showNext);

@@ -15,7 +15,7 @@ beforeAll(() => {
     <div style="overflow: hidden; height: 40px">${help('short', '字'.repeat(179))}${help('long', '字 '.repeat(180))}</div>
     ${help('own', '短', 'data-help-auto-close-seconds="45"')}
     <dialog id="editor">${help('inEditor', '短')}</dialog>
-    <button id="ask">?</button>
+    <button id="ask">?</button><button id="behind">商品</button>
     <dialog class="account-help-dialog"><header><h2>题</h2><button>×</button></header>短</dialog>`;
   element('#ask').addEventListener('click', () => element<HTMLDialogElement>('.account-help-dialog').showModal());
   startHelpAutoClose();
@@ -68,6 +68,19 @@ test('Escape and the close button close it; the question mark has the focus agai
   element('#short .help-popover-close').click();
   expect(details.open).toBe(false);
   expect(document.activeElement).toBe(element('#short > summary'));
+});
+
+test('on a phone a tap beside the card only puts it away', async () => {
+  const pressed = vi.fn();
+  const behind = element('#behind');
+  behind.addEventListener('click', pressed);
+  await open('short');
+  const closed = toggled('short');
+  await userEvent.click(behind);
+  await closed;
+  expect(pressed).not.toHaveBeenCalled();
+  await userEvent.click(behind);
+  expect(pressed).toHaveBeenCalled();
 });
 
 test('goes before or with the dialog that it stands in', async () => {

@@ -1,7 +1,7 @@
 import { whenParsed } from '../../core/dom';
 import type { HelpAutoClose } from '../services';
 import { helpTextLength, showRemaining } from './help-countdown';
-import { canFloat, floatHelp, isFloating, placeFloatingHelp, sinkHelp } from './help-floating';
+import { canFloat, floatHelp, isBesideHelp, isFloating, placeFloatingHelp, sinkHelp } from './help-floating';
 import { lastOpenDialog } from './open-dialogs';
 
 const shortDelay = 30_000;
@@ -77,6 +77,13 @@ function dismissPopover(popover: HTMLDetailsElement, event: Event): void {
   event.stopImmediatePropagation();
   closePopover(popover);
   popover.querySelector('summary')?.focus({ preventScroll: true });
+}
+
+/** The browser has hidden the card by then, and tells of it only after the click. */
+function keepTapFromPage(event: MouseEvent): void {
+  if (!isBesideHelp(event.target)) return;
+  event.preventDefault();
+  event.stopImmediatePropagation();
 }
 
 /** Escape is for the card in front, not for the editor that it stands in. */
@@ -166,6 +173,7 @@ export function startHelpAutoClose(): void {
     bindInlinePopovers();
     bindQuestionMarkDialogs();
     window.addEventListener('keydown', closeByEscape, true);
+    document.addEventListener('click', keepTapFromPage, true);
     window.addEventListener('resize', placeFloatingHelp, { passive: true });
     document.addEventListener('scroll', placeFloatingHelp, { passive: true, capture: true });
     window.visualViewport?.addEventListener('resize', placeFloatingHelp, { passive: true });

@@ -1,11 +1,11 @@
+import { textWithout } from '../text-without';
+
 const badgeText = (remaining: number): string => `${Math.ceil(Math.max(0, remaining) / 1000)}秒后自动关闭`;
 
 /** What a reader has to read: no buttons, no countdown, no white space. */
 export function helpTextLength(help: Element | null | undefined): number {
-  const copy = (help?.querySelector('.help-popover-content') ?? help)?.cloneNode(true);
-  if (!(copy instanceof Element)) return 0;
-  for (const button of copy.querySelectorAll('button')) button.remove();
-  return [...copy.textContent.replace(/\d+\s*秒后自动关闭/g, '').replace(/\s/g, '')].length;
+  const text = textWithout(help?.querySelector('.help-popover-content') ?? help, 'button');
+  return [...text.replace(/\d+\s*秒后自动关闭/g, '').replace(/\s/g, '')].length;
 }
 
 /** Shows the remaining time beside the help's close button; a help without one has no badge. */

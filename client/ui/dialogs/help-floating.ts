@@ -13,6 +13,9 @@ interface Floating {
 const properties = ['left', 'top', 'width', 'max-height'] as const;
 const floating = new Map<HTMLDetailsElement, Floating>();
 
+/** In a narrow window the card stands over the middle of the page, as a dialog does. */
+const standsOverPage = (): boolean => innerWidth <= 700;
+
 export const canFloat = (): boolean => typeof HTMLElement.prototype.showPopover === 'function';
 export const isFloating = (help: HTMLDetailsElement): boolean => floating.has(help);
 
@@ -39,6 +42,11 @@ export function floatHelp(help: HTMLDetailsElement, close: () => void): void {
   } catch {
     sinkHelp(help);
   }
+}
+
+/** Whether a tap was only to get rid of the card: what lies beside it was hardly meant. */
+export function isBesideHelp(target: EventTarget | null): boolean {
+  return floating.size > 0 && standsOverPage() && target instanceof Element && !target.closest('.help-popover');
 }
 
 /** Puts the card back into its place in the page. */
@@ -75,7 +83,7 @@ function place(help: HTMLDetailsElement, { content, width, maxHeight, rightAlign
   const anchor = help.querySelector('summary')?.getBoundingClientRect();
   if (!anchor) return;
   const card: HelpPlace = { width: cardWidth, height: content.getBoundingClientRect().height, rightAligned };
-  const { left, top } = placeHelp(card, anchor, seen, innerWidth <= 700);
+  const { left, top } = placeHelp(card, anchor, seen, standsOverPage());
   set('left', left);
   set('top', top);
 }

@@ -1,5 +1,5 @@
 import { html, setHtml, whenParsed } from '../../core/dom';
-import { isAndroidApp, isWindowsShell } from '../app-host';
+import { isAndroidApp, isNativeApp } from '../../core/host/mode';
 import { followPage, type PageChanges } from '../page-observer';
 
 const controlSelector = 'details > summary, button[aria-expanded]';
@@ -76,7 +76,7 @@ function keepSection(event: MouseEvent): void {
 
 /** In the phone app and the desktop shell every heading that opens something has the same arrow at its end. */
 export function startExpandChevrons(): void {
-  if (!isAndroidApp() && !isWindowsShell()) return;
+  if (!isNativeApp()) return;
   whenParsed(() => {
     document.documentElement.classList.add(
       'varno-native-expand',

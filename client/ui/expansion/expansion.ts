@@ -1,4 +1,4 @@
-import { isAndroidApp } from '../app-host';
+import { isAndroidApp } from '../../core/host/mode';
 import { followMotion, fullMotionAllowed } from '../motion/preference';
 import { followPage } from '../page-observer';
 import { type ExpansionSnapshot, heightOf, takeExpansionSnapshot } from './measures';

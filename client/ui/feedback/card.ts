@@ -1,9 +1,10 @@
 import { $, html, rawHtml, setHtml } from '../../core/dom';
+import { isAndroidApp } from '../../core/host/mode';
 import { icon } from '../look/icons';
 import { showRangeProgress } from '../settings/range-progress';
 import { changeSettings, settings, soundChoice, soundChoices, strengthWithin, volumeWithin } from './settings';
 import { playTapSound, preloadSound, soundSupported } from './sound';
-import { hapticSupported, runsInPhoneApp, vibrate } from './vibration';
+import { hapticSupported, vibrate } from './vibration';
 
 const previewPauseMs = 90;
 
@@ -53,7 +54,7 @@ function showVolume(volume: HTMLInputElement): void {
 
 function renderVibration({ hapticSwitch, strength }: Controls): void {
   const supported = hapticSupported();
-  $('#hapticFeedbackOption')?.classList.toggle('platform-hidden', !runsInPhoneApp());
+  $('#hapticFeedbackOption')?.classList.toggle('platform-hidden', !isAndroidApp());
   hapticSwitch.checked = supported && settings.hapticEnabled;
   strength.value = String(settings.hapticStrength);
   for (const control of [hapticSwitch, strength]) control.disabled = !supported;

@@ -20,8 +20,6 @@ const slideTo = (id: string, value: number): void => {
 beforeAll(() => {
   pretendHost('VarnoAndroid/1.0');
   window.VarnoAndroid = { playTapSound, vibrate };
-  window.LumatraPlatform = JSON.parse('{}');
-  Object.assign(window.LumatraPlatform ?? {}, { clientIdentity: () => ({ platform: 'ANDROID' }) });
   document.body.innerHTML = `${markup}<main>
     <button id="plain">保存</button><button id="own" data-dedicated-operation-sound>删除</button>
     <button id="resting" aria-disabled="true">等待</button>

@@ -1,11 +1,13 @@
 import { whenParsed } from '../../core/dom';
+import { isAndroidApp } from '../../core/host/mode';
+import { withMarkup } from '../../core/later-markup';
 import { renderFeedbackCard, startFeedbackCard } from './card';
 import { startPressMotion } from './press';
 import { readSettings, settings, soundChoices } from './settings';
 import { playTapSound, soundSupported } from './sound';
 import { startSwitchMotion } from './switch';
 import { startTextSelectionGuard } from './text-selection';
-import { hapticSupported, runsInPhoneApp, vibrate } from './vibration';
+import { hapticSupported, vibrate } from './vibration';
 
 const clickable =
   'button, summary, a[href], select, input:is([type="checkbox"], [type="radio"], [type="button"], [type="submit"]), ' +
@@ -19,7 +21,7 @@ function answerTap({ isTrusted, target }: MouseEvent): void {
   const control = target.closest(clickable);
   if (!control || control.matches(':disabled, [aria-disabled="true"]')) return;
   if (settings.soundEnabled && !control.hasAttribute('data-dedicated-operation-sound')) playTapSound();
-  if (settings.hapticEnabled && runsInPhoneApp()) vibrateAsSet();
+  if (settings.hapticEnabled && isAndroidApp()) vibrateAsSet();
 }
 
 /** A sound and a short vibration for every tap, as the user has set them. */
@@ -37,5 +39,5 @@ export function startInteractionFeedback(): void {
   startPressMotion();
   startSwitchMotion();
   startTextSelectionGuard();
-  whenParsed(startFeedbackCard);
+  whenParsed(() => withMarkup('settings', startFeedbackCard));
 }

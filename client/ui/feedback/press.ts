@@ -1,4 +1,4 @@
-import { isAndroidApp } from '../app-host';
+import { isAndroidApp } from '../../core/host/mode';
 import { InlineStyles } from '../motion/inline-styles';
 import { followMotion, motionIsOff } from '../motion/preference';
 

@@ -1,4 +1,4 @@
-import { isAndroidApp } from '../app-host';
+import { isAndroidApp } from '../../core/host/mode';
 import { followMotion, motionIsOff } from '../motion/preference';
 
 /** Groups of buttons of which one is chosen, on a ground of its own. */

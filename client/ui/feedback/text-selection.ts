@@ -1,4 +1,4 @@
-import { isAndroidApp } from '../app-host';
+import { isAndroidApp } from '../../core/host/mode';
 
 const textFields = 'input, textarea, [contenteditable]';
 const textTypes = new Set(['text', 'search', 'tel', 'url', 'email', 'number', 'password']);

@@ -1,17 +1,13 @@
+import { isAndroidApp } from '../../core/host/mode';
 import { changeSettings, settings, strengthWithin } from './settings';
 
 /** A device that has refused once is not asked again. */
 let hasFailed = false;
 
-/** The settings are offered in the phone app only. */
-export function runsInPhoneApp(): boolean {
-  return window.LumatraPlatform?.clientIdentity().platform === 'ANDROID';
-}
-
 export function hapticSupported(): boolean {
   const canVibrate =
     typeof window.VarnoAndroid?.vibrate === 'function' || typeof Reflect.get(navigator, 'vibrate') === 'function';
-  return !hasFailed && runsInPhoneApp() && canVibrate;
+  return !hasFailed && isAndroidApp() && canVibrate;
 }
 
 /** Answers whether the device took it. After a failure vibration stays off, and `failed` is called once. */

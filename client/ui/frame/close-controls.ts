@@ -1,5 +1,5 @@
 import { whenParsed } from '../../core/dom';
-import { isAndroidApp, isWindowsShell } from '../app-host';
+import { isNativeApp } from '../../core/host/mode';
 import { followPage } from '../page-observer';
 
 /** In the phone app and the desktop shell every control that closes something is large enough for a finger. */
@@ -64,7 +64,7 @@ function normalise(candidates: Iterable<HTMLElement>): void {
 }
 
 export function startCloseControls(signal?: AbortSignal): void {
-  if (!isAndroidApp() && !isWindowsShell()) return;
+  if (!isNativeApp()) return;
   document.documentElement.classList.add('varno-native-close-controls');
   whenParsed(() => {
     normalise(document.querySelectorAll<HTMLElement>(controls));

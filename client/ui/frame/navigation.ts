@@ -1,11 +1,11 @@
 import { $, whenParsed } from '../../core/dom';
+import { followPhoneLayout, isPhoneLayout } from '../phone-layout';
 
 /**
  * The first-level tabs beyond a press on one: the desktop's page title, the start tab of narrow windows, the overview's
  * entries and the sheet with further areas. All of it presses the real tab, so that rights and loading stay in one place.
  */
 
-const desktopWidth = '(min-width: 901px)';
 const narrowStartTab = 'priceSearch';
 
 /** Titles that differ from what the tab says. */
@@ -43,7 +43,7 @@ function init(): void {
 
 /** Only the marks move: the start tab is opened, and loaded, once the signed-in user is known. */
 function showNarrowStartTab(): void {
-  if (matchMedia(desktopWidth).matches || !tabOf('overview')?.classList.contains('active')) return;
+  if (!isPhoneLayout() || !tabOf('overview')?.classList.contains('active')) return;
   for (const [key, active] of [
     ['overview', false],
     [narrowStartTab, true],
@@ -68,8 +68,8 @@ function followActiveTab(): void {
 }
 
 function leaveOverviewOnNarrowWindows(): void {
-  matchMedia(desktopWidth).addEventListener('change', ({ matches }) => {
-    if (!matches && tabOf('overview')?.classList.contains('active')) tabOf(narrowStartTab)?.click();
+  followPhoneLayout((isPhone) => {
+    if (isPhone && tabOf('overview')?.classList.contains('active')) tabOf(narrowStartTab)?.click();
   });
 }
 

@@ -1,11 +1,11 @@
 import { $, whenParsed } from '../../core/dom';
 import { isWindowsProductClient } from '../../core/host/mode';
 import { followPage } from '../page-observer';
+import { isPhoneLayout } from '../phone-layout';
 
 /** In the desktop shell a tab of the sidebar is as wide as its words need, with some air. */
 
 const air = 1.3;
-const desktop = '(min-width: 901px)';
 const marks = ['class', 'hidden'];
 const shownWidth = (element: Element): number => element.getBoundingClientRect().width;
 
@@ -17,7 +17,7 @@ export function tabWidth(parts: readonly number[], gap: number, available: numbe
 
 export function applyWindowsSidebarCardWidths(): void {
   const sidebar = $('.sidebar');
-  if (!sidebar || !isWindowsProductClient() || !matchMedia(desktop).matches) return;
+  if (!sidebar || !isWindowsProductClient() || isPhoneLayout()) return;
   const { paddingLeft, paddingRight } = getComputedStyle(sidebar);
   const available = Math.max(0, sidebar.clientWidth - Number.parseFloat(paddingLeft) - Number.parseFloat(paddingRight));
   const widths = [...sidebar.querySelectorAll<HTMLElement>('.tab')].filter(shownWidth).map((tab) => {

@@ -1,3 +1,5 @@
+import { brokenShelf, emptyShelf } from './shelves.ts';
+
 // Goods drawn with the icons' stroke, standing on a price strip. Every drawing has its foot at y = 0 and grows upwards.
 interface Goods {
   width: number;
@@ -230,8 +232,8 @@ const signInRows = [
 export const drawings = {
   /** The seal: the character 柏 written with the strokes of the icons. */
   seal: `<svg class="seal" viewBox="0 0 40 40" role="img" aria-label="柏砚 Logo"><path class="seal-ground" d="M7 1H33Q39 1 39 7V33Q39 39 33 39H7Q1 39 1 33V7Q1 1 7 1Z"/><path class="seal-lines" d="M12 7V33M6 14H18M12 15L6.5 23.5M12 15L17.5 22M27 7L25 12M21 12.5H33V32H21ZM21 22H33"/></svg>`,
-  emptyShelf: `<svg class="art" viewBox="0 0 200 84" aria-hidden="true"><path class="a-ghost" d="M28 60V24C28 14 36 14 36 6H46C46 14 54 14 54 24V60M78 60V20H118V60M142 60V34H172V60"/><path class="a-edge" d="M0 61H200V75H0Z"/><path class="a" d="M0 61H200M0 75H200"/><rect class="a-tag" x="76" y="59" width="44" height="19" rx="2"/><path class="a" d="M90 68.5H106"/></svg>`,
-  brokenShelf: `<svg class="art" viewBox="0 0 200 84" aria-hidden="true"><path class="a f-card" d="M62 60V30H84V60M116 60V12H126V24C126 32 136 34 136 42V60"/><path class="a f-edge" d="M0 61H88L94 67L90 71L95 75H0Z"/><path class="a f-edge" d="M200 61H104L109 66L105 70L110 75H200Z"/></svg>`,
+  emptyShelf,
+  brokenShelf,
   register: `<svg class="register" viewBox="0 0 176 132" aria-hidden="true"><g fill="none" stroke="currentColor" stroke-width="2.500" stroke-linejoin="miter"><path class="r-dark" d="M8 96H168V128H8Z"/><path d="M72 112H104"/><path class="r-dark" d="M20 96L34 46H142L156 96Z"/><path class="r-strip" d="M44 6H114V36H44Z"/><path d="M79 36V46"/><path class="r-paper" d="M124 46V18L130 22L136 18L142 22V46Z"/><path d="M42 60H66M38 72H66M34 84H66M80 60H96M80 72H97M80 84H98M110 60H126M111 72H130"/><path class="r-seal" d="M112 78H136V90H114Z"/></g><text x="79" y="29" text-anchor="middle">$ 0,00</text></svg>`,
   /** Four shelves fill a usual window; a taller one shows the first two again below. */
   signInShelves: shelves('sign-in-shelves', 600, 956, 120, 158, [...signInRows, ...signInRows.slice(0, 2)]),

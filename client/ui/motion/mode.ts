@@ -1,7 +1,8 @@
 import { $, whenParsed } from '../../core/dom';
 import { readBridgeRecord } from '../../core/host/bridges';
+import { isAndroidApp } from '../../core/host/mode';
+import { withMarkup } from '../../core/later-markup';
 import { readText, writeText } from '../../core/storage';
-import { isAndroidApp } from '../app-host';
 import { followPage } from '../page-observer';
 import type { MotionPreference, MotionState } from '../services';
 import { deviceIsCapable, effectiveMotionMode, motionPreference } from './mode-rules';
@@ -98,7 +99,9 @@ export function startMotionMode(): void {
       const scanner = $(scannerSelector);
       if (scanner && changes.withAttribute(visibilityMarks).has(scanner)) apply();
     }, visibilityMarks);
-    buildMotionSettings(setPreference);
-    apply();
+    withMarkup('settings', () => {
+      buildMotionSettings(setPreference);
+      apply();
+    });
   });
 }

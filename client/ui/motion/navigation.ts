@@ -1,5 +1,5 @@
 import { whenParsed } from '../../core/dom';
-import { isAndroidApp } from '../app-host';
+import { isAndroidApp } from '../../core/host/mode';
 import { followPage, type PageChanges } from '../page-observer';
 import { headingToSlide, slideHeading } from './navigation-heading';
 import { type NavigationGroup, placePill } from './navigation-pill';

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { element } from '../page-under-test';
+import { services } from '../../core/services';
+import { element, nextFrame } from '../page-under-test';
 import type { RequestBusyHandle } from '../services';
 import { startRequestBusy } from './request-busy';
 
@@ -59,4 +60,56 @@ test('a submitted form names its button', () => {
   const handle = begin();
   expect(save.dataset.uiRequestBusy).toBe('true');
   handle.end();
+});
+
+test('work that goes on in the background leaves the key free that it was begun with', () => {
+  form.addEventListener('submit', () => services.releasePressedControl());
+  save.click();
+  begin();
+  expect(save.dataset.uiRequestBusy).toBeUndefined();
+});
+
+test('a fold can be closed again while what it shows is being read', () => {
+  save.ariaExpanded = 'false';
+  const pressed = vi.fn(begin);
+  save.addEventListener('click', pressed);
+  save.click();
+  save.click();
+  expect(pressed).toHaveBeenCalledTimes(2);
+});
+
+test('a dialog that closed is shown again with all its keys, whatever still runs', async () => {
+  document.body.innerHTML = '<dialog><button>确认</button><button>取消</button></dialog>';
+  const dialog = element<HTMLDialogElement>('dialog');
+  const confirm = element('button');
+  dialog.showModal();
+  confirm.click();
+  const first = begin();
+  dialog.close();
+  await nextFrame();
+  dialog.showModal();
+  confirm.click();
+  const second = begin();
+  first.end();
+  expect(confirm.dataset.uiRequestBusy).toBe('true');
+  second.end();
+
+  confirm.click();
+  dialog.close();
+  begin();
+  expect(confirm.dataset.uiRequestBusy).toBeUndefined();
+});
+
+test('marks that were put back into the page without a request go away', async () => {
+  save.click();
+  const handle = begin();
+  const busy = save.cloneNode();
+  handle.end();
+  for (const { name, value } of (busy as Element).attributes) save.setAttribute(name, value);
+  await nextFrame();
+  expect([save.outerHTML, form.ariaBusy]).toEqual(['<button class="">保存</button>', null]);
+  const clicked = vi.fn();
+  save.addEventListener('click', clicked);
+  await userEvent.click(save);
+  expect(clicked).toHaveBeenCalled();
 });

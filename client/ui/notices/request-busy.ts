@@ -1,65 +1,87 @@
+import { provide } from '../../core/services';
+import { strikesAnotherDialog } from '../dialogs/double-click';
+import { followPage } from '../page-observer';
+import { placeOf, presentPress, press, resume, serve } from '../pressed-control';
 import type { RequestBusyHandle } from '../services';
 
 const buttons = 'button, .button, [role="button"], input[type="submit"], input[type="button"], input[type="image"]';
 const submitControls = 'button:not([type]), button[type="submit"], input[type="submit"], input[type="image"]';
+/** Its second press closes what the first one opened, also while that is still being read. */
+const folds = '[aria-expanded]';
+const busyMark = 'data-ui-request-busy';
 const nothingToEnd: RequestBusyHandle = { end: () => undefined };
 
-const requests = new WeakMap<Element, number>();
-let activated: Element | null = null;
-let activation = 0;
+/** What a control was pressed for and still runs. The marks are for the eye; this decides. */
+interface Work {
+  readonly form: HTMLFormElement | null;
+  requests: number;
+}
+const works = new Map<Element, Work>();
+const busyForms = new Set<Element>();
 
-const isBusy = (element: Element | null): boolean => element?.getAttribute('data-ui-request-busy') === 'true';
+const isBusy = (element: Element | null): boolean => element !== null && (works.has(element) || busyForms.has(element));
 
 const isUsable = (control: Element | null): control is Element =>
   control !== null && !control.matches(':disabled, [aria-disabled="true"]');
 
-function mark(control: Element, form: Element | null, busy: boolean): void {
-  control.classList.toggle('is-request-busy', busy);
-  for (const [element, name] of [
-    [control, 'data-ui-request-busy'],
-    [control, 'aria-busy'],
-    [form, 'data-ui-request-busy'],
-    [form, 'aria-busy'],
-  ] as const) {
-    if (busy) element?.setAttribute(name, 'true');
-    else element?.removeAttribute(name);
+function drawMarks(element: Element | null): void {
+  if (!element) return;
+  const busy = isBusy(element);
+  if (!(element instanceof HTMLFormElement)) element.classList.toggle('is-request-busy', busy);
+  for (const name of [busyMark, 'aria-busy']) {
+    if (busy) element.setAttribute(name, 'true');
+    else element.removeAttribute(name);
   }
-}
-
-/** Remembered for the rest of this event turn: requests begun in it are the control's. */
-function remember(control: Element): void {
-  activated = control;
-  activation += 1;
-  const own = activation;
-  setTimeout(() => {
-    if (activation === own) activated = null;
-  });
 }
 
 function refuse(event: Event): void {
   event.preventDefault();
-  event.stopPropagation();
+  event.stopImmediatePropagation();
 }
 
 function beginRequest(): RequestBusyHandle {
-  const control = activated;
-  if (!isUsable(control)) return nothingToEnd;
-  const form = control.closest('form');
-  requests.set(control, (requests.get(control) ?? 0) + 1);
-  mark(control, form, true);
+  const cause = presentPress();
+  if (!cause) return nothingToEnd;
+  const work = beginWork(cause.control);
   let ended = false;
   const end = (): void => {
     if (ended) return;
     ended = true;
-    const left = (requests.get(control) ?? 1) - 1;
-    if (left > 0) {
-      requests.set(control, left);
-      return;
-    }
-    requests.delete(control);
-    mark(control, form, false);
+    serve(cause);
+    if (work) endRequest(cause.control, work);
   };
   return { end };
+}
+
+function beginWork(control: Element): Work | null {
+  // A key that has gone with its dialog would be found dead by the next question.
+  if (!isUsable(control) || control.matches(folds) || !control.checkVisibility()) return null;
+  const work = works.get(control) ?? { form: control.closest('form'), requests: 0 };
+  work.requests += 1;
+  works.set(control, work);
+  if (work.form) busyForms.add(work.form);
+  drawMarks(control);
+  drawMarks(work.form);
+  return work;
+}
+
+function endRequest(control: Element, work: Work): void {
+  work.requests -= 1;
+  if (work.requests === 0) free(control, work);
+}
+
+function free(control: Element, work: Work): void {
+  if (works.get(control) !== work) return;
+  works.delete(control);
+  if (work.form) busyForms.delete(work.form);
+  drawMarks(control);
+  drawMarks(work.form);
+}
+
+/** What a dialog shows next has nothing to do with what was begun in it before. */
+function freeControlsIn(dialog: EventTarget | null): void {
+  if (!(dialog instanceof HTMLDialogElement)) return;
+  for (const [control, work] of works) if (dialog.contains(control)) free(control, work);
 }
 
 export function startRequestBusy(): void {
@@ -67,8 +89,8 @@ export function startRequestBusy(): void {
     'click',
     (event) => {
       const control = event.target instanceof Element ? event.target.closest(buttons) : null;
-      if (isBusy(control)) refuse(event);
-      else if (isUsable(control)) remember(control);
+      if (strikesAnotherDialog(event) || isBusy(control)) refuse(event);
+      else if (isUsable(control)) press(control);
     },
     true,
   );
@@ -78,9 +100,20 @@ export function startRequestBusy(): void {
       const form = event.target instanceof HTMLFormElement ? event.target : null;
       const submitter = event.submitter ?? form?.querySelector(submitControls) ?? null;
       if (isBusy(form) || isBusy(submitter)) refuse(event);
-      else if (isUsable(submitter)) remember(submitter);
+      else if (isUsable(submitter)) press(submitter);
     },
     true,
   );
+  document.addEventListener(
+    'keydown',
+    ({ key, target }) => {
+      if (key === 'Enter' && target instanceof HTMLInputElement) serve({ control: target, place: placeOf(target) });
+    },
+    true,
+  );
+  document.addEventListener('close', ({ target }) => freeControlsIn(target), true);
+  // A screen that is put back as it stood brings marks of requests that have ended since.
+  followPage((changes) => changes.withAttribute([busyMark]).forEach(drawMarks), [busyMark]);
   window.VarnoRequestState = { beginRequest };
+  provide({ releasePressedControl: () => resume(null) });
 }

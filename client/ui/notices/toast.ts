@@ -1,7 +1,10 @@
 import { connectionErrorText } from '../../core/connection-errors';
 import { $, whenParsed } from '../../core/dom';
+import { hasPhoneShell, isAndroidApp } from '../../core/host/mode';
+import { editorDialog } from '../../core/navigation/product-editor';
 import { type NoticeOptions, provide, services } from '../../core/services';
 import { state } from '../../core/state';
+import { noteAnswer } from '../answers';
 import { lastOpenDialog, openDialogs } from '../dialogs/open-dialogs';
 import { prefersReducedMotion } from '../motion/preference';
 
@@ -9,13 +12,11 @@ const icons: Record<string, string> = { error: '!', success: '✓', cancel: '–
 const saveFailurePrefix = /^(?:商品保存失败|保存失败|保存未完成|未保存)[：:]\s*/;
 const exitTime = 240;
 
-const isAndroidApp = (): boolean => navigator.userAgent.includes('VarnoAndroid/');
-
 /** How the toast may move; empty when it may not. */
 function noticeMotionMode(): string {
   const root = document.documentElement;
   const still = root.dataset.varnoMotionPaused === 'true' || prefersReducedMotion();
-  return root.classList.contains('android-native-shell') && !still ? (root.dataset.varnoMotion ?? '') : '';
+  return hasPhoneShell() && !still ? (root.dataset.varnoMotion ?? '') : '';
 }
 
 const motionIsOn = (): boolean => ['standard', 'lite'].includes(noticeMotionMode());
@@ -31,23 +32,30 @@ function statusText(box: Element): string {
   return texts.map((node) => node.textContent).join('');
 }
 
+const openEditorsBox = (): HTMLElement | null => (editorDialog()?.open ? $('#posEditorStatus') : null);
+
+/** The editor itself has said so already: then it is about the product on screen. */
+const isSaidIn = (box: Element, message: string): boolean =>
+  connectionErrorText(statusText(box)).includes(connectionErrorText(message).replace(saveFailurePrefix, ''));
+
 /** Writes an error into the open product editor; answers whether that was all there was to do. */
-function tellProductEditor(message: string, host: HTMLDialogElement | null): boolean {
-  const editor = $<HTMLDialogElement>('#posProductEditor');
-  const box = $('#posEditorStatus');
-  if (!editor?.open || !box) return false;
+function tellProductEditor(box: HTMLElement, message: string, isSaid: boolean, host: Element | null): boolean {
   if (!isAndroidApp()) {
-    if (!box.textContent.includes(message.replace(saveFailurePrefix, ''))) box.textContent = message;
+    if (!isSaid) writeStatus(box, message);
     return false;
   }
-  if (host !== editor) return false;
-  const text = connectionErrorText(message);
-  const shown = connectionErrorText(statusText(box));
+  if (host !== editorDialog()) return false;
   // Writing it anew starts the box's own time again, also when the text stays.
-  box.textContent = shown.includes(text.replace(saveFailurePrefix, '')) ? shown : text;
+  if (isSaid) box.textContent = connectionErrorText(statusText(box));
+  else writeStatus(box, connectionErrorText(message));
   hideNotice();
   box.classList.remove('hidden');
   return true;
+}
+
+function writeStatus(box: Element, text: string): void {
+  noteAnswer(box, text);
+  box.textContent = text;
 }
 
 function stopTimers(): void {
@@ -65,7 +73,9 @@ function moveInto(toast: Element, host: Element | null): void {
 
 function notice(message: string, isError = false, { showCountdown = false, tone }: NoticeOptions = {}): void {
   const host = hostDialog();
-  if (isError && tellProductEditor(String(message), host)) return;
+  const box = isError ? openEditorsBox() : null;
+  const isSaid = box !== null && isSaidIn(box, String(message));
+  if (box && tellProductEditor(box, String(message), isSaid, host)) return;
   const toast = $('#notice');
   if (!toast) return;
   stopTimers();
@@ -74,7 +84,9 @@ function notice(message: string, isError = false, { showCountdown = false, tone 
   delete toast.dataset.noticeMotion;
   toast.dataset.state = shownTone;
   moveInto(toast, host);
-  ($('#noticeMessage') ?? toast).textContent = isError ? connectionErrorText(message) : String(message);
+  const text = isError ? connectionErrorText(message) : String(message);
+  noteAnswer(toast, text, isSaid ? box : null);
+  ($('#noticeMessage') ?? toast).textContent = text;
   toast.setAttribute('role', isError ? 'alert' : 'status');
   toast.setAttribute('aria-live', isError ? 'assertive' : 'polite');
   toast.classList.toggle('error', shownTone === 'error');

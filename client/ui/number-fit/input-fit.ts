@@ -1,4 +1,5 @@
-import { $, whenParsed } from '../../core/dom';
+import { whenParsed } from '../../core/dom';
+import { isEditorOpen } from '../../core/navigation/product-editor';
 import { followPage } from '../page-observer';
 
 const smallest = 12;
@@ -82,7 +83,7 @@ export function startNumberInputFit(): void {
   window.addEventListener('resize', scheduleFit);
   document.addEventListener('visibilitychange', scheduleFit);
   followPage(() => {
-    if (!document.hidden && $<HTMLDialogElement>('#posProductEditor')?.open) fitAll();
+    if (!document.hidden && isEditorOpen()) fitAll();
   }, ['open', 'hidden', 'class']);
   whenParsed(fitAll);
 }

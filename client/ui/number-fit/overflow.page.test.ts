@@ -21,8 +21,9 @@ beforeEach(async () => {
   document.querySelector<HTMLDialogElement>('#numericInputFullDialog')?.close();
   frame.innerHTML = `<dialog id="posProductEditor"><form id="posProductEditForm" data-mode="edit" data-barcode="1">
     <button type="button">保存</button>
-    <label><span>规格</span><input name="specification" class="pos-numeric-input" step="0.0001" max="999999999"
+    <label><span>规格<small>上次 1</small><kbd>F3</kbd></span><input name="specification" class="pos-numeric-input" step="0.0001" max="999999999"
       style="width: 80px; font: 18px monospace; padding: 0 4px; border: 0"></label>
+    <input name="cost_price" class="pos-money-input" style="width: 60px">
     <input name="similar_code" inputmode="numeric" style="width: 60px"></form></dialog>`;
   element<HTMLDialogElement>('#posProductEditor').showModal();
   await nextFrame();
@@ -70,6 +71,16 @@ test.each([
   expect(viewer().open).toBe(false);
   amount().blur();
   expect(amount().value).toBe(shown);
+});
+
+test.each(['12.346', '12,346.5', '1.234,5'])('%s typed for a price reads as it does in the field', async (typed) => {
+  const price = element<HTMLInputElement>('[name="cost_price"]');
+  await userEvent.click(price);
+  await userEvent.keyboard(typed);
+  const inField = price.value;
+  await open(price, '12345678,12');
+  await retype(typed);
+  expect(text().value).toBe(inField);
 });
 
 test('digits added to a grouped number are added to the number', async () => {

@@ -1,12 +1,17 @@
 import { html, setHtml } from '../../core/dom';
+import { isAndroidApp, isWindowsFullCatalogMode } from '../../core/host/mode';
 import { parseNumber, plainDecimal } from '../numbers/argentine-numbers';
-import { regroup } from '../numbers/decimal-text';
-import { isNumberInput } from '../numbers/field-kinds';
+import { type Regrouped, readTyped, regroup } from '../numbers/decimal-text';
+import { decimalsOf, isNumberInput } from '../numbers/field-kinds';
+import { forgetKeys, takeKeys } from '../numbers/typed-keys';
+import { textWithout } from '../text-without';
 import { fitInput, isFittedInput, scheduleFit, startNumberInputFit } from './input-fit';
 
 const tooManyDecimals = '最多允许两位小数。';
 const outOfDate = '商品资料已变化，请关闭后重新打开。';
 const notANumber = '请填写有效的数字。';
+/** A caption may have its shortcut beside it, and the last price. */
+const besidesCaption = 'kbd, small';
 
 interface Viewed {
   field: HTMLInputElement;
@@ -29,9 +34,7 @@ let lastText = '';
 /** The focus that comes back to this field doesn't open the viewer again. */
 let returningTo: HTMLInputElement | null = null;
 
-const isActive = (): boolean =>
-  /VarnoAndroid\/|VarnoWindows\//.test(navigator.userAgent) ||
-  document.documentElement.classList.contains('windows-native-shell');
+const isActive = (): boolean => isAndroidApp() || isWindowsFullCatalogMode();
 
 function scopeOf({ form }: HTMLInputElement): string {
   return JSON.stringify([form?.dataset.mode, form?.dataset.barcode, window.LumatraAppBridge?.productEditorScope()]);
@@ -52,9 +55,10 @@ function openNumericInputViewer(field: HTMLInputElement): void {
   viewed = { field, scope: scopeOf(field), value: field.value };
   lastText = field.value;
   input.value = field.value;
+  forgetKeys(input);
   input.readOnly = field.readOnly;
-  title.textContent =
-    field.ariaLabel || field.closest('label')?.querySelector('span')?.textContent.trim() || '完整数字';
+  const caption = textWithout(field.closest('label')?.querySelector('span'), besidesCaption).trim();
+  title.textContent = field.ariaLabel || caption || '完整数字';
   apply.hidden = field.readOnly;
   close.textContent = field.readOnly ? '关闭' : '取消';
   status.textContent = '';
@@ -62,7 +66,7 @@ function openNumericInputViewer(field: HTMLInputElement): void {
   // Leaving the field may have changed how it shows its number.
   viewed.value = field.value;
   input.focus();
-  if (!field.readOnly && navigator.userAgent.includes('VarnoAndroid/')) input.select();
+  if (!field.readOnly && isAndroidApp()) input.select();
 }
 
 function closeViewer(): void {
@@ -81,6 +85,18 @@ function checkInsertion(event: InputEvent): void {
   viewer.status.textContent = tooManyDecimals;
 }
 
+/** Marks mean what they mean in the field; decimals that the field won't take are refused when they are applied. */
+function regroupViewed(field: HTMLInputElement, input: HTMLInputElement, inputType: string): Regrouped | null {
+  const { value, selectionStart } = input;
+  const edit = { value, caret: selectionStart ?? value.length, grouped: lastText, inputType };
+  const endless = Number.POSITIVE_INFINITY;
+  return regroup(
+    edit,
+    endless,
+    (shown, added) => takeKeys(input, shown, added, decimalsOf(field)) ?? readTyped(shown + added, endless),
+  );
+}
+
 function textChanged(event: Event): void {
   if (!viewer || !viewed || (event instanceof InputEvent && event.isComposing)) return;
   const { input, status } = viewer;
@@ -90,8 +106,7 @@ function textChanged(event: Event): void {
     return;
   }
   if (isNumber(viewed.field)) {
-    const edit = { value: input.value, caret: input.selectionStart ?? input.value.length, grouped: lastText };
-    const next = regroup(edit, event instanceof InputEvent ? event.inputType : '', Number.POSITIVE_INFINITY);
+    const next = regroupViewed(viewed.field, input, event instanceof InputEvent ? event.inputType : '');
     if (next && next.text !== input.value) {
       input.value = next.text;
       input.setSelectionRange(next.caret, next.caret);

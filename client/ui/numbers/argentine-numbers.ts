@@ -1,9 +1,4 @@
-const whole = new Intl.NumberFormat('es-AR', { useGrouping: 'always', maximumFractionDigits: 0 });
-const decimal = new Intl.NumberFormat('es-AR', {
-  useGrouping: 'always',
-  minimumFractionDigits: 2,
-  maximumFractionDigits: 12,
-});
+import { quantity } from './amounts';
 
 const groupedByPoints = /^-?\d{1,3}(?:\.\d{3})+$/;
 const groupedByPointsWithComma = /^-?\d{1,3}(?:\.\d{3})+,\d*$/;
@@ -43,7 +38,7 @@ export function parseNumber(value: unknown): number | null {
 export function formatNumber(value: unknown): string {
   const number = parseNumber(value);
   if (number === null) return '';
-  return (Number.isInteger(number) ? whole : decimal).format(number || 0);
+  return quantity(number, Number.isInteger(number) ? {} : { atLeast: 2, atMost: 12 });
 }
 
 /** The form for a field that is being edited: as `formatNumber`, without grouping points. */

@@ -66,6 +66,9 @@ describe('a price in the product editor', () => {
     ['|', '1,990.50', '1.990,50|'],
     ['|', '-12.345.678,9', '-12.345.678,9|'],
     ['|', '1.990{Backspace}{Backspace}5,5', '195,5|'],
+    ['|', '12,,50', '12,50|'],
+    ['|', '15a00', '1.500|'],
+    ['|', '1.2345', '12.345|'],
   ])('%s and the keys %s show %s', async (shown, keys, expected) => {
     expect(await type(field('cost_price'), shown, keys)).toBe(expected);
   });
@@ -155,6 +158,7 @@ test('a batch cell is not grouped while it is edited', async () => {
   expect(cell.value).toBe('12345,50');
   expect(await type(cell, '|', '1234.567')).toBe('1234,56|');
   expect(await type(cell, '|', '1.990,5')).toBe('1990,5|');
+  expect(await type(cell, '|', '12,,5a0')).toBe('12,50|');
   expect(await paste(cell, '1.234,5')).toBe('1234,50');
 });
 

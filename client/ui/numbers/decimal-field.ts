@@ -1,15 +1,8 @@
+import { editorForm } from '../../core/navigation/product-editor';
 import { editingNumber, formatNumber, parseNumber } from './argentine-numbers';
-import {
-  caretAfter,
-  groupWholePart,
-  isAcceptable,
-  readTyped,
-  regroup,
-  type Typing,
-  typeOn,
-  withoutPoints,
-} from './decimal-text';
+import { caretAfter, groupWholePart, isAcceptable, readTyped, regroup, withoutPoints } from './decimal-text';
 import { decimalsOf, groupsWhileEditing, isDecimalField, isPercentField, isQuantityField } from './field-kinds';
+import { forgetKeys, refusesKeys, takeKeys } from './typed-keys';
 
 const tooManyDecimals = '只能输入一个小数分隔符，最多两位小数。';
 const outOfRange = '请填写允许范围内的有效数字。';
@@ -19,7 +12,6 @@ const storedForm = /^-?\d+(?:\.\d+)?$/;
 /** What the module itself wrote: while a field shows exactly that, its points are grouping points. */
 const groupedTexts = new WeakMap<HTMLInputElement, string>();
 const acceptedValues = new WeakMap<HTMLInputElement, string>();
-const typings = new WeakMap<HTMLInputElement, Typing>();
 
 interface Selection {
   start: number;
@@ -77,12 +69,7 @@ export function refuseInsertion(field: HTMLInputElement, data: string): boolean 
   const [before, after] = [part(field.value.slice(0, start)), part(field.value.slice(end))];
   const decimals = decimalsOf(field);
   if (isAcceptable(before + data + after, decimals)) return false;
-  if (!after) {
-    const keys = typeOn(typings.get(field), before, data);
-    if (readTyped(keys, decimals) !== null) return false;
-    // The next key may show what this one meant, as the point of "1,990.50" does.
-    if (start === end) typings.set(field, { keys, plain: before });
-  }
+  if (!after && !refusesKeys(field, before, data, decimals)) return false;
   field.title = tooManyDecimals;
   return true;
 }
@@ -91,6 +78,7 @@ export function refuseInsertion(field: HTMLInputElement, data: string): boolean 
 export function normalizeInput(field: HTMLInputElement, event?: Event): boolean | undefined {
   const input = event instanceof InputEvent ? event : null;
   if (input?.isComposing) return undefined;
+  if (input?.inputType.startsWith('delete')) forgetKeys(field);
   const accepted = groupsWhileEditing(field) ? normalizeGrouped(field, event, input) : normalizePlain(field, input);
   if (accepted) acceptValue(field);
   return accepted;
@@ -109,11 +97,11 @@ function normalizeGrouped(field: HTMLInputElement, event: Event | undefined, inp
     writeGrouped(field, plain, countsBefore(value, selection));
     return true;
   }
-  const edit = { value, caret: selection.start, grouped, typing: typings.get(field) };
-  const next = regroup(edit, input?.inputType ?? '', decimalsOf(field));
+  const decimals = decimalsOf(field);
+  const edit = { value, caret: selection.start, grouped, inputType: input?.inputType ?? '' };
+  const next = regroup(edit, decimals, (shown, added) => takeKeys(field, shown, added, decimals));
   if (!next) return refuse(field);
   groupedTexts.set(field, next.text);
-  typings.set(field, next.typing);
   writeSelected(field, next.text, { start: next.caret, end: next.caret });
   return true;
 }
@@ -129,11 +117,10 @@ function normalizePlain(field: HTMLInputElement, input: InputEvent | null): bool
     return true;
   }
   const before = acceptedValues.get(field) ?? '';
-  const isTypedOn = field.value.startsWith(before) && selection.end === field.value.length;
-  const keys = isTypedOn ? typeOn(typings.get(field), before, field.value.slice(before.length)) : field.value;
-  const plain = readTyped(keys, decimals);
+  const added = field.value.slice(before.length);
+  const isTypedOn = added !== '' && field.value.startsWith(before) && selection.end === field.value.length;
+  const plain = isTypedOn ? takeKeys(field, before, added, decimals) : readTyped(field.value, decimals);
   if (plain === null) return refuse(field);
-  typings.set(field, { keys, plain });
   writeSelected(field, plain, isTypedOn ? atEnd(plain) : selection);
   return true;
 }
@@ -154,7 +141,7 @@ function writeEditing(field: HTMLInputElement, number: number): void {
 
 /** Puts a field that is about to be edited into its editing form. */
 export function editField(field: HTMLInputElement): void {
-  typings.delete(field);
+  forgetKeys(field);
   if (window.VarnoUsdPurchase?.formatField(field, !groupsWhileEditing(field))) return;
   const number = readField(field);
   if (number !== null) writeEditing(field, number);
@@ -190,8 +177,6 @@ export function tidyPercentField(field: HTMLInputElement): boolean {
   acceptValue(field);
   return true;
 }
-
-const editorForm = (): Element | null => document.querySelector('#posProductEditForm');
 
 /**
  * Shows the decimal fields in display form. `loaded` says that they have just been filled with stored decimals, where

@@ -1,4 +1,6 @@
 import { whenParsed } from '../../core/dom';
+import { isAndroidApp, isNativeApp } from '../../core/host/mode';
+import { isInEditorForm } from '../../core/navigation/product-editor';
 import { editingNumber, formatNumber, parseNumber, plainDecimal, round2 } from './argentine-numbers';
 import {
   acceptValue,
@@ -14,15 +16,13 @@ import {
 } from './decimal-field';
 import { groupsWhileEditing, isNumberInput } from './field-kinds';
 
-const inEditorForm = (field: HTMLInputElement): boolean => field.form?.id === 'posProductEditForm';
-
 function filterInsertion(event: InputEvent): void {
   const { target: field, inputType, data, isComposing } = event;
   if (!isNumberInput(field) || isComposing || !data) return;
   if (!inputType.startsWith('insert') || inputType === 'insertFromPaste') return;
   // The phone's Enter key, which moves on to the next field.
   const isEnter = inputType === 'insertText' && /^(?:\r\n?|\n)$/.test(data);
-  if (isEnter && inEditorForm(field) && navigator.userAgent.includes('VarnoAndroid/')) return;
+  if (isEnter && isInEditorForm(field) && isAndroidApp()) return;
   if (refuseInsertion(field, data)) event.preventDefault();
 }
 
@@ -30,7 +30,7 @@ function normalizeTarget(event: Event): void {
   const { target } = event;
   if (!isNumberInput(target)) return;
   normalizeInput(target, event);
-  if (inEditorForm(target)) target.setCustomValidity('');
+  if (isInEditorForm(target)) target.setCustomValidity('');
 }
 
 /** The number fields of a browser in Chinese leave commas out: 10,5 would become 105. */
@@ -46,7 +46,7 @@ function writeCommaAsPoint(event: InputEvent): void {
 
 /** In the phone app and the desktop shell decimal fields take Argentine input while the user types. */
 export function startDecimalFields(): void {
-  if (!/VarnoAndroid\/|VarnoWindows\//.test(navigator.userAgent)) {
+  if (!isNativeApp()) {
     document.addEventListener('beforeinput', writeCommaAsPoint, true);
     return;
   }

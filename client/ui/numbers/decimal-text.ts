@@ -26,17 +26,6 @@ export function caretAfter(characters: number, grouped: string): number {
   return index;
 }
 
-/** The keys that were typed one after another at the end of a field, and what the field made of them. */
-export interface Typing {
-  keys: string;
-  plain: string;
-}
-
-/** The keys so far with the next ones; whatever else stands in the field counts as typed. */
-export function typeOn(typing: Typing | undefined, plain: string, added: string): string {
-  return (typing?.plain === plain ? typing.keys : plain) + added;
-}
-
 const pointsGroup = /^-?\d{1,3}(?:\.\d{3})+(?:,\d*)?$/;
 const commasGroup = /^-?\d{1,3}(?:,\d{3})+\.\d*$/;
 /** Until a third digit follows, the last point may be the decimal mark. */
@@ -64,13 +53,12 @@ export interface Edit {
   caret: number;
   /** The grouped text that it showed before; its points are grouping points. */
   grouped: string;
-  typing?: Typing | undefined;
+  inputType: string;
 }
 
 export interface Regrouped {
   text: string;
   caret: number;
-  typing: Typing;
 }
 
 /**
@@ -91,22 +79,26 @@ function splitEdit({ value, caret, grouped }: Edit): { before: string; inserted:
   };
 }
 
-/** The text after the edit with its points where they belong, and the caret after the same digit; null when refused. */
-export function regroup(edit: Edit, inputType: string, decimals: number): Regrouped | null {
+/**
+ * The text after the edit with its points where they belong, and the caret after the same digit; null when refused.
+ * `typeAtEnd` answers what a text becomes with further keys at its end.
+ */
+export function regroup(
+  edit: Edit,
+  decimals: number,
+  typeAtEnd: (shown: string, added: string) => string | null,
+): Regrouped | null {
   const { before, inserted, after } = splitEdit(edit);
-  let keys = before + inserted + after;
   let plain: string | null;
-  if (inputType === 'insertFromPaste') plain = readPasted(keys, decimals);
-  else if (inserted && !after) {
-    keys = typeOn(edit.typing, before, inserted);
-    plain = readTyped(keys, decimals);
-  } else plain = before + inserted.replace('.', ',') + after;
+  if (edit.inputType === 'insertFromPaste') plain = readPasted(before + inserted + after, decimals);
+  else if (inserted && !after) plain = typeAtEnd(before, inserted);
+  else plain = before + inserted.replace('.', ',') + after;
   if (plain === null || !isAcceptable(plain, decimals)) return null;
   const text = groupWholePart(plain);
   const caret = caretAfter(plain.length - after.length, text);
   // The deleted grouping point is back: the caret goes past it, else the key would do nothing for ever.
-  const skipped = inputType === 'deleteContentForward' && text[caret] === '.' ? 1 : 0;
-  return { text, caret: caret + skipped, typing: { keys, plain } };
+  const skipped = edit.inputType === 'deleteContentForward' && text[caret] === '.' ? 1 : 0;
+  return { text, caret: caret + skipped };
 }
 
 /** A pasted number in either convention as editing text; null when it is no number. */

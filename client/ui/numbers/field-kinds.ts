@@ -1,3 +1,5 @@
+import { isInEditorForm } from '../../core/navigation/product-editor';
+
 const names = new Set([
   'specification',
   'cost_price',
@@ -51,7 +53,7 @@ export function isNumberInput(field: unknown): field is HTMLInputElement {
 
 /** In the product editor the thousands have their points while the user types. */
 export function groupsWhileEditing(field: Element): boolean {
-  return isDecimalField(field) && field.form?.id === 'posProductEditForm';
+  return isDecimalField(field) && isInEditorForm(field);
 }
 
 /** How many digits may follow the decimal mark. `data-decimals="3"` marks amounts in dollars. */

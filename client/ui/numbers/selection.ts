@@ -1,3 +1,5 @@
+import { isAndroidApp } from '../../core/host/mode';
+import { isEditorOpen, isInEditorForm } from '../../core/navigation/product-editor';
 import { isNumberInput } from './field-kinds';
 
 const otherNumberFields = '.pos-money-input, .pos-numeric-input';
@@ -32,8 +34,8 @@ function isEligible(field: HTMLInputElement | null): field is HTMLInputElement {
     (field.matches(otherNumberFields) || isNumberInput(field)) &&
     !field.disabled &&
     !field.readOnly &&
-    field.form?.id === 'posProductEditForm' &&
-    field.closest<HTMLDialogElement>('#posProductEditor')?.open === true
+    isInEditorForm(field) &&
+    isEditorOpen()
   );
 }
 
@@ -119,8 +121,7 @@ function typedOver({ target, inputType, data }: InputEvent): void {
 
 /** On the phone a short, still tap on a number of the product editor selects all of it, ready to be typed over. */
 export function startNumberSelection(): void {
-  if (!window.VarnoArgentinaNumbers) return;
-  if (!navigator.userAgent.includes('VarnoAndroid/') && !window.VarnoAndroid) return;
+  if (!window.VarnoArgentinaNumbers || !isAndroidApp()) return;
   const options = { capture: true, passive: true };
   document.addEventListener('pointerdown', pressed, options);
   document.addEventListener('pointermove', moved, options);

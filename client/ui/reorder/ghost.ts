@@ -15,6 +15,22 @@ const copiedProperties = [
   'justify-content',
   'padding',
 ];
+/** What the parts of the row look like where they stand; the copy is elsewhere, and its controls are switched off. */
+const looks = [
+  'background-color',
+  'border-color',
+  'box-shadow',
+  'box-sizing',
+  'color',
+  'font-size',
+  'font-weight',
+  'height',
+  'line-height',
+  'opacity',
+  'padding',
+  'text-align',
+  'width',
+];
 const controls = 'a[href], button, input, select, textarea, summary, [tabindex], [contenteditable]';
 const lift = 'scale(1.02)';
 const edge = 8;
@@ -90,7 +106,7 @@ export class ReorderGhost {
 function copyOf(row: HTMLElement): HTMLElement {
   const copy = row.cloneNode(true);
   if (!(copy instanceof HTMLElement)) return row;
-  hideWhatIsHidden(row, copy);
+  keepLooks(row, copy);
   for (const element of [copy, ...copy.querySelectorAll('*')]) {
     // A second radio button of the same name would take the choice away from the first.
     for (const name of element.getAttributeNames()) {
@@ -109,12 +125,15 @@ function copyOf(row: HTMLElement): HTMLElement {
   return copy;
 }
 
-/** By its list, or by a name that the copy doesn't keep. */
-function hideWhatIsHidden(row: HTMLElement, copy: HTMLElement): void {
+function keepLooks(row: HTMLElement, copy: HTMLElement): void {
   const originals = row.querySelectorAll('*');
   copy.querySelectorAll<HTMLElement>('*').forEach((element, index) => {
     const original = originals[index];
-    if (original && getComputedStyle(original).display === 'none') element.style.display = 'none';
+    if (!original) return;
+    const computed = getComputedStyle(original);
+    // Hidden by its list, or by a name that the copy doesn't keep.
+    if (computed.display === 'none') element.style.display = 'none';
+    else for (const name of looks) element.style.setProperty(name, computed.getPropertyValue(name));
   });
 }
 

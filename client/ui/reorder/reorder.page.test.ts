@@ -70,6 +70,26 @@ test('the mouse moves a row by its grip, and the screen learns the new order', a
   expect([clicked.mock.calls.length, commits.length]).toEqual([1, 1]);
 });
 
+test('the picture under the pointer looks like the row, ticks and all', async () => {
+  row('a').insertAdjacentHTML(
+    'beforeend',
+    '<label class="tick"><input type="checkbox" checked><i></i><b>列</b></label>',
+  );
+  const style = document.createElement('style');
+  style.textContent = 'ul b { font-size: 31px }';
+  frame.append(style);
+  const looks = (root: Element | null): string[] =>
+    ['i', 'b'].map((part) => {
+      const { backgroundColor, fontSize } = getComputedStyle(root?.querySelector(part) ?? document.body);
+      return `${backgroundColor} ${fontSize}`;
+    });
+  bind();
+  const before = looks(row('a'));
+  await drag('a', 'c');
+  expect(looks(ghost())).toEqual(before);
+  await mouse('mouseReleased', behind('a'));
+});
+
 test('a drop that the screen refuses puts the row back', async () => {
   const refusal = new Error('not now');
   const onError = vi.fn();

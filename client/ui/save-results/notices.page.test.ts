@@ -1,6 +1,7 @@
-import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { provide, services } from '../../core/services';
 import { beginState } from '../../core/state';
+import { startRequestBusy } from '../notices/request-busy';
 import { startToast } from '../notices/toast';
 import { element, nextFrame, pretendHidden } from '../page-under-test';
 import { uiState } from '../state';
@@ -12,18 +13,28 @@ import markup from '../notices/toast.html?raw';
 const said: string[] = [];
 const toast = (): HTMLElement => element('#saveResultNotice');
 const isShown = (): boolean => toast().checkVisibility();
+/** What can be read at the moment, from the top. */
+const onShow = (): string[] =>
+  [...document.querySelectorAll('.result-toast')]
+    .filter((shown) => shown.checkVisibility())
+    .sort((one, other) => one.getBoundingClientRect().top - other.getBoundingClientRect().top)
+    .map((shown) => shown.querySelector('.ui-toast-message')?.textContent ?? '');
 
 beforeAll(() => {
   document.body.innerHTML = `${markup}
     <form><button type="button" id="save">保存</button><p role="status" id="line"></p></form>
-    <div class="hidden"><p role="alert" id="unseen"></p></div><dialog id="editor"></dialog>`;
+    <div class="hidden"><p role="alert" id="unseen"></p></div><dialog id="editor"><button type="button" id="saveEdit">保存</button>
+      <button type="button" id="saveNext">保存</button><p role="alert" id="price"></p></dialog>`;
   beginState(uiState, { noticeTimer: null });
   provide({});
+  startRequestBusy();
   startToast();
   startSaveResultNotices();
-  window.VarnoSaveResultNotices?.showResult('开始');
-  const message = element('#saveResultNotice .ui-toast-message');
-  new MutationObserver(() => said.push(message.textContent)).observe(message, { childList: true });
+  new MutationObserver((records) => {
+    const messages = new Set(records.map(({ target }) => target as Element));
+    for (const message of messages)
+      if (message.matches('.result-toast .ui-toast-message')) said.push(message.textContent);
+  }).observe(document.body, { childList: true, subtree: true });
 });
 
 beforeEach(async () => {
@@ -49,12 +60,10 @@ const say = async (text: string): Promise<void> => {
   await nextFrame();
 };
 
-test('of ten outcomes in a row each is said once and the last stays as long as its kind deserves', async () => {
-  const outcomes = Array.from({ length: 10 }, (_, index) =>
-    index % 2 ? `保存失败：第 ${index} 件` : `第 ${index} 件已保存`,
-  );
+test('each outcome is said once and stays as long as its kind deserves', async () => {
+  const outcomes = Array.from({ length: 10 }, (_, index) => `保存失败：第 ${index} 件`);
   for (const outcome of outcomes) {
-    services.notice(outcome, outcome.includes('失败'));
+    services.notice(outcome, true);
     await say(outcome);
     vi.advanceTimersByTime(300);
   }
@@ -65,6 +74,26 @@ test('of ten outcomes in a row each is said once and the last stays as long as i
   expect(isShown()).toBe(true);
   vi.advanceTimersByTime(100);
   expect(isShown()).toBe(false);
+});
+
+test('what weighs less stands beside an error and covers nothing', async () => {
+  const news: [string, boolean][] = [
+    ['商品还没确认保存成功。你填的内容还在。', true],
+    ['商品列表没有刷新：连接请求失败', true],
+    ['已保存：YERBA', false],
+    ['已切换为外网远程', false],
+    ['已切换为局域网内', false],
+  ];
+  for (const [text, isError] of news) {
+    services.notice(text, isError);
+    await nextFrame();
+  }
+  expect(onShow()).toEqual(news.map(([text]) => text).toSpliced(3, 1));
+  vi.advanceTimersByTime(6000);
+  expect(onShow()).toEqual(news.map(([text]) => text).slice(0, 2));
+  services.notice('商品还没保存：价格无效', true);
+  await nextFrame();
+  expect(onShow()).toEqual(['商品还没保存：价格无效', '商品列表没有刷新：连接请求失败']);
 });
 
 test('the same toast said again has its whole time again', async () => {
@@ -91,6 +120,82 @@ test('a status line is news when it tells of a save, or right after an attempt t
   await say('');
   await say('保存成功，共 12 件');
   expect(said).toEqual(['请先填写名称', '保存成功', '保存成功']);
+});
+
+describe('what was wrong with a form', () => {
+  const editor = (): HTMLDialogElement => element('#editor');
+  const refuse = vi.fn(() => services.notice('还不能保存：请填写规格', true));
+
+  beforeAll(() => element('#saveEdit').addEventListener('click', refuse));
+  beforeEach(async () => {
+    editor().showModal();
+    element('#saveEdit').click();
+    await nextFrame();
+    expect(onShow()).toEqual(['还不能保存：请填写规格']);
+  });
+  afterEach(async () => {
+    editor().close();
+    await nextFrame();
+  });
+
+  test('is no longer said once it is closed, while a failure that came unasked is', async () => {
+    vi.advanceTimersByTime(1);
+    services.notice('商品列表没有刷新', true);
+    await nextFrame();
+    editor().close();
+    await nextFrame();
+    expect(onShow()).toEqual(['商品列表没有刷新']);
+  });
+
+  test('belongs to the press also when the answer took a while', async () => {
+    refuse.mockImplementationOnce(() => {});
+    element('#saveEdit').click();
+    const request = window.VarnoRequestState?.beginRequest();
+    vi.advanceTimersByTime(5000);
+    request?.end();
+    services.notice('网络超时', true);
+    await nextFrame();
+    editor().close();
+    await nextFrame();
+    expect([said.at(-1), onShow()]).toEqual(['网络超时', []]);
+  });
+
+  test('is no longer said once the user tries again', () => {
+    refuse.mockImplementationOnce(() => {});
+    element('#saveEdit').click();
+    expect(onShow()).toEqual([]);
+  });
+});
+
+test('a dialog that is open for something else says nothing of the last save', async () => {
+  const editor = element<HTMLDialogElement>('#editor');
+  editor.showModal();
+  element('#saveNext').click();
+  editor.close();
+  await nextFrame();
+  editor.showModal();
+  element('#price').textContent = '零售价低于成本价，请核对';
+  await nextFrame();
+  expect(said).toEqual([]);
+  editor.close();
+  await nextFrame();
+  element('#line').textContent = '请先填写名称';
+  await nextFrame();
+  expect(said).toEqual(['请先填写名称']);
+});
+
+test('a notice that was closed does not come back with the next question', async () => {
+  const question = element<HTMLDialogElement>('#editor');
+  question.showModal();
+  services.notice('已复制');
+  await nextFrame();
+  element('#saveResultNoticeClose').click();
+  question.close();
+  document.body.append(question);
+  question.showModal();
+  await nextFrame();
+  expect(onShow()).toEqual([]);
+  question.close();
 });
 
 test('stands above an open dialog and returns to the page when it closes', async () => {

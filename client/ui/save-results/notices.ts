@@ -14,6 +14,6 @@ export function startSaveResultNotices(): void {
       saveActionBegan: forgetPendingPromotion,
       pageChanged: wrapAppBridge,
     });
-    window.addEventListener('pagehide', dismiss);
+    window.addEventListener('pagehide', () => dismiss());
   });
 }

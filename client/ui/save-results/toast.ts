@@ -1,8 +1,11 @@
-import { html, setHtml } from '../../core/dom';
+import { answeredPlace } from '../answers';
 import { lastOpenDialog } from '../dialogs/open-dialogs';
-import { prefersReducedMotion } from '../motion/preference';
+import { placeOf } from '../pressed-control';
 import type { ResultKind } from '../services';
-import { oneLine, tidyLines, withoutFinalMarks } from './words';
+import { currentSaveAction, outcomeTold } from './attempts';
+import { moveToFreePlace } from './free-place';
+import { type News, ResultToast } from './result-toast';
+import { oneLine, type Weight, weightOf, withoutFinalMarks } from './words';
 
 export type ResultSource = Element | string | null;
 
@@ -17,60 +20,40 @@ const durationOf = (kind: string): number => {
   const known: Readonly<Record<string, number | undefined>> = durations;
   return known[kind] ?? 10000;
 };
-const icons: Record<string, string> = { success: '✓', pending: '…' };
 const repeatTime = 1000;
 
 /** The page's other toasts, which this one speaks for. */
 export const pageToasts = '#notice, #authNotice, #nativeNotification';
+const isPageToast = (element: Element): boolean => element.matches(pageToasts);
 
-interface Shown {
-  key: string;
-  kind: string;
+interface Shown extends News {
   source: ResultSource;
   saveAction: number;
   at: number;
 }
 
-let toast: HTMLElement | null = null;
-let hideTimer: ReturnType<typeof setTimeout> | undefined;
-let ring: Animation | undefined;
+const toasts: ResultToast[] = [];
 let last: Shown | null = null;
-let saveAction = 0;
-let armed = false;
 
-/** Tells apart what is said before and after the user's newest attempt to save. */
-export const currentSaveAction = (): number => saveAction;
+export const isInResultToast = (node: Node | null): boolean => toasts.some(({ element }) => element.contains(node));
 
-/** Since the user pressed a save button, nothing has been shown yet. */
-export const awaitsOutcome = (): boolean => armed;
-
-export function beginSaveAction(): void {
-  saveAction += 1;
-  armed = true;
+/**
+ * News takes the place of what the same line said before, of news of its own weight, and of what matters least. It never
+ * covers what weighs more, nor a save that worked.
+ */
+function toastFor({ line, weight }: News): ResultToast {
+  return (
+    toasts.find(({ news }) => news && line && news.line === line) ??
+    toasts.find(({ news }) => news?.weight === weight) ??
+    toasts.find(({ news }) => !news || news.weight === 'news') ??
+    buildToast()
+  );
 }
 
-export const isInResultToast = (node: Node | null): boolean => toast?.contains(node) === true;
-
-function buildToast(): HTMLElement {
-  const element = document.createElement('div');
-  element.id = 'saveResultNotice';
-  element.className = 'ui-toast hidden';
-  element.hidden = true;
-  element.setAttribute('aria-atomic', 'true');
-  setHtml(
-    element,
-    html`<span class="ui-toast-icon" aria-hidden="true"></span>
-      <span class="ui-toast-copy"><span class="ui-toast-message" id="saveResultNoticeMessage"></span></span>
-      <button class="ui-toast-close" id="saveResultNoticeClose" type="button" aria-label="关闭提示">
-        <svg class="ui-toast-time-ring" viewBox="0 0 40 40" aria-hidden="true">
-          <circle cx="20" cy="20" r="17" pathLength="1" />
-        </svg>
-        <span aria-hidden="true">×</span>
-      </button>`,
-  );
-  element.querySelector('#saveResultNoticeClose')?.addEventListener('click', dismiss);
-  document.body.append(element);
-  return element;
+function buildToast(): ResultToast {
+  const toast = new ResultToast(`saveResultNotice${toasts.length || ''}`);
+  toasts.push(toast);
+  return toast;
 }
 
 function isRepeat(shown: Shown): boolean {
@@ -84,58 +67,66 @@ function isRepeat(shown: Shown): boolean {
   );
 }
 
+/** The form or dialog that something is wrong with; nothing where nobody can know. */
+function placeOfComplaint(message: unknown, kind: string, source: ResultSource): Element | null {
+  if ((kind !== 'error' && kind !== 'warning') || !(source instanceof Element)) return null;
+  const answered = answeredPlace(source, String(message));
+  if (answered !== undefined) return answered;
+  return isPageToast(source) ? null : placeOf(source);
+}
+
 export function showResult(message: unknown, kind = 'success', source: ResultSource = null): boolean {
   const text = oneLine(message);
   if (!text) return false;
-  toast ??= buildToast();
-  const shown = { key: withoutFinalMarks(text), kind, source, saveAction, at: Date.now() };
+  const news: News = {
+    key: withoutFinalMarks(text),
+    kind,
+    weight: weightOf(text, kind),
+    line: source instanceof Element && !isPageToast(source) ? source : null,
+    place: placeOfComplaint(message, kind, source),
+  };
+  const shown = { ...news, source, saveAction: currentSaveAction(), at: Date.now() };
   if (isRepeat(shown)) {
-    placeToast(source);
+    placeToasts(source);
     return false;
   }
   last = shown;
-  armed = false;
-  const calm = kind === 'success' || kind === 'info';
-  toast.setAttribute('role', ['error', 'warning', 'pending'].includes(kind) ? 'alert' : 'status');
-  toast.setAttribute('aria-live', calm ? 'polite' : 'assertive');
-  toast.dataset.state = kind;
-  toast.classList.toggle('error', kind === 'error');
-  toast.classList.remove('hidden');
-  toast.hidden = false;
-  toast.querySelector('.ui-toast-message')?.replaceChildren(tidyLines(message));
-  toast.querySelector('.ui-toast-icon')?.replaceChildren(icons[kind] ?? '!');
-  placeToast(source);
-  runOut(toast, durationOf(kind));
+  outcomeTold();
+  const toast = toastFor(news);
+  toast.show(news, message, durationOf(kind));
+  place(toast, source);
   return true;
 }
 
-/** The ring runs as an animation, so that nothing has to wake the page until the time is over. */
-function runOut(element: HTMLElement, duration: number): void {
-  clearTimeout(hideTimer);
-  hideTimer = setTimeout(dismiss, duration);
-  ring?.cancel();
-  ring = element.querySelector('circle')?.animate([{ strokeDashoffset: 0 }, { strokeDashoffset: 1 }], {
-    duration,
-    easing: prefersReducedMotion() ? `steps(${duration / 1000})` : 'linear',
-    fill: 'forwards',
-  });
+/** Takes back one message, or all that are on show. */
+export function dismiss(message?: string): void {
+  const key = message && withoutFinalMarks(oneLine(message));
+  for (const toast of toasts) if (!key || toast.news?.key === key) toast.hide();
 }
 
-export function dismiss(): void {
-  clearTimeout(hideTimer);
-  ring?.cancel();
-  if (!toast) return;
-  toast.hidden = true;
-  toast.classList.add('hidden');
+/** Takes back what was wrong in a place, once that is no longer true. */
+export function dismissComplaints(isOutdated: (place: Element, weight: Weight) => boolean): void {
+  for (const toast of toasts) {
+    if (toast.news?.place && isOutdated(toast.news.place, toast.news.weight)) toast.hide();
+  }
 }
 
-/** Into the dialog that it belongs to, so that it stands above it, at the height of the page's own toast. */
-export function placeToast(source: ResultSource): void {
-  if (!toast || toast.hidden) return;
-  const element = source instanceof Element ? source : null;
-  const host = element?.closest<HTMLDialogElement>('dialog[open]') ?? lastOpenDialog() ?? document.body;
-  if (toast.parentElement !== host) host.append(toast);
-  const reference = element?.matches(pageToasts) ? element : document.querySelector('#notice');
+/** Into the dialog that it belongs to, so that it stands above it, and where it covers nothing that is needed. */
+function place({ element }: ResultToast, source: ResultSource): void {
+  const origin = source instanceof Element ? source : null;
+  const host = origin?.closest<HTMLDialogElement>('dialog[open]') ?? lastOpenDialog() ?? document.body;
+  if (element.parentElement !== host) host.append(element);
+  const reference = origin && isPageToast(origin) ? origin : document.querySelector('#notice');
   const top = reference ? getComputedStyle(reference).top : 'auto';
-  if (top !== 'auto') toast.style.top = top;
+  moveToFreePlace(element, top === 'auto' ? '' : top);
+}
+
+export function placeToasts(source: ResultSource): void {
+  for (const toast of toasts) if (toast.news) place(toast, source);
+}
+
+/** After dialogs may have opened or closed. */
+export function followDialogs(): void {
+  const host = lastOpenDialog() ?? document.body;
+  for (const toast of toasts) if (toast.news && toast.element.parentElement !== host) place(toast, null);
 }

@@ -1,16 +1,12 @@
 import { followPage, type PageChanges } from '../page-observer';
-import {
-  awaitsOutcome,
-  beginSaveAction,
-  currentSaveAction,
-  isInResultToast,
-  pageToasts,
-  placeToast,
-  showResult,
-} from './toast';
+import { placeOf } from '../pressed-control';
+import { textWithout } from '../text-without';
+import { awaitsOutcome, beginSaveAction, currentSaveAction, dialogClosed } from './attempts';
+import { dismissComplaints, followDialogs, isInResultToast, pageToasts, placeToasts, showResult } from './toast';
 import { classifyOutcome, isInProgress, namesSaving, oneLine, shortSuccess, tellsOfSave, tidyLines } from './words';
 
-const statusLines = '[role="status"], [role="alert"]';
+/** What stands beside a field is about what was typed there, not about the outcome of anything. */
+const statusLines = ':is([role="status"], [role="alert"]):not([data-about-field])';
 const notTheMessage = 'button, summary, select, [aria-hidden="true"]';
 const promotionArea = '#promotionEditorHost, #promotionStatus';
 const buttons = 'button, .button, [role="button"], input[type="submit"], input[type="button"]';
@@ -51,19 +47,13 @@ function isShown(line: Element): boolean {
   return width > 0 && height > 0 && getComputedStyle(line).visibility === 'visible';
 }
 
-function messageOf(line: Element): string {
-  const copy = line.cloneNode(true);
-  if (copy instanceof Element) for (const part of copy.querySelectorAll(notTheMessage)) part.remove();
-  return oneLine(copy.textContent);
-}
-
 /** Outside an attempt to save only outcomes of saves are news; right after one, any outcome is. */
 function readStatusLine(line: Element, promotionPending: boolean): void {
   if (isInResultToast(line) || line.closest(pageToasts)) return;
-  const text = messageOf(line);
+  const text = oneLine(textWithout(line, notTheMessage));
   if (!text || isInProgress(text)) return;
   const kind = classifyOutcome(text, line.matches('.error, [role="alert"]') ? 'error' : '');
-  if (!kind || !(tellsOfSave(text) || awaitsOutcome())) return;
+  if (!kind || !(tellsOfSave(text) || awaitsOutcome(line))) return;
   const ofPromotion = line.closest(promotionArea) !== null || text.includes('活动');
   if (kind === 'success' && promotionPending && ofPromotion) return;
   const shown = kind === 'success' ? shortSuccess(text) : text;
@@ -82,19 +72,21 @@ export interface PageWatch {
 }
 
 export function watchOutcomes(watch: PageWatch): void {
-  listenForSaves(watch);
+  listenForPresses(watch);
+  document.addEventListener('close', ({ target }) => leaveDialog(target), true);
   followPage((changes) => {
     watch.pageChanged();
     for (const pageToast of changedToasts(changes)) takeOver(pageToast);
     for (const line of changedLines(changes)) readStatusLine(line, watch.promotionPending());
-    if (changes.records.some(mayMoveToast)) placeToast(null);
-    for (const element of changes.withAttribute(['style'])) if (element.matches(pageToasts)) placeToast(element);
+    if (changes.records.some(mayMoveToast)) followDialogs();
+    for (const element of changes.withAttribute(['style'])) if (element.matches(pageToasts)) placeToasts(element);
   }, watchedAttributes);
   for (const pageToast of document.querySelectorAll<HTMLElement>(pageToasts)) takeOver(pageToast);
 }
 
+/** A toast that only went elsewhere with its dialog has nothing new to say. */
 function changedToasts(changes: PageChanges): Set<HTMLElement> {
-  const toasts = new Set(changes.added(pageToasts));
+  const toasts = new Set([...changes.added(pageToasts)].filter(({ dataset }) => !dataset.saveResultMirrored));
   for (const message of changes.around(toastMessages)) {
     const pageToast = message.closest<HTMLElement>(pageToasts);
     if (pageToast) toasts.add(pageToast);
@@ -117,27 +109,37 @@ function mayMoveToast({ type, target, attributeName }: MutationRecord): boolean 
   return (type === 'childList' || attributeName === 'open') && !isInResultToast(target);
 }
 
-function listenForSaves(watch: PageWatch): void {
-  const begin = (): void => {
-    beginSaveAction();
+function leaveDialog(dialog: EventTarget | null): void {
+  if (!(dialog instanceof HTMLDialogElement)) return;
+  dialogClosed(dialog);
+  dismissComplaints((place) => dialog.contains(place));
+}
+
+const saves = (key: Element): boolean =>
+  namesSaving(oneLine(key.textContent) || (key instanceof HTMLInputElement ? key.value : ''));
+
+function listenForPresses(watch: PageWatch): void {
+  /** Who tries again gets another answer; what was wrong before counts no more. */
+  const tryAgain = (origin: Element, toSave: boolean): void => {
+    const place = placeOf(origin);
+    dismissComplaints((complained, weight) => complained === place && (toSave || weight !== 'unsaved'));
+    if (!toSave) return;
+    beginSaveAction(origin);
     told = new WeakMap();
     watch.saveActionBegan();
-  };
-  const saves = (button: Element | null): boolean => {
-    if (!button || isInResultToast(button)) return false;
-    return namesSaving(oneLine(button.textContent) || (button instanceof HTMLInputElement ? button.value : ''));
   };
   document.addEventListener(
     'click',
     ({ target }) => {
-      if (target instanceof Element && saves(target.closest(buttons))) begin();
+      const key = target instanceof Element ? target.closest(buttons) : null;
+      if (key && !isInResultToast(key)) tryAgain(key, saves(key));
     },
     true,
   );
   document.addEventListener(
     'submit',
     ({ target }) => {
-      if (target instanceof HTMLFormElement && [...target.querySelectorAll(buttons)].some(saves)) begin();
+      if (target instanceof HTMLFormElement) tryAgain(target, [...target.querySelectorAll(buttons)].some(saves));
     },
     true,
   );

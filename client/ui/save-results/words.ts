@@ -1,6 +1,9 @@
 import type { ResultKind } from '../services';
 
-const saveFailed = /保存失败|无法保存|未能保存|保存未完成|保存出错|保存错误|保存异常|保存未成功|未保存成功/;
+const saveFailed =
+  /保存失败|无法保存|未能保存|保存未完成|保存出错|保存错误|保存异常|保存未成功|未保存成功|没.{0,4}保存成功/;
+/** "还没保存", "还不能保存", "没有确认保存成功", but not "已保存，但列表没有刷新". */
+const notSaved = /(?:没|未|不能|无法).{0,4}保存/;
 const stillPending =
   /待核对|待确认|待处理|结果未知|待同步|已提交|已保存在手机|已保存在本机|尚未确认|未确认保存|保存结果未确认|等待(?:连接|电脑|同步|核对)|手机.*草稿/;
 const caveat = /(?:但|但是|不过|然而).*(?:失败|错误|异常|无法|未能)/;
@@ -35,6 +38,14 @@ export function classifyOutcome(message: unknown, hint = ''): ResultKind | null 
   if (caveat.test(text)) return 'error';
   if (hint === 'warning' || needsAttention.test(text)) return 'warning';
   return saved.test(text) || hint === 'success' ? 'success' : null;
+}
+
+/** What a message is about, in the order of its weight: work that isn't saved, another error, a save, the rest. */
+export type Weight = 'unsaved' | 'error' | 'saved' | 'news';
+
+export function weightOf(text: string, kind: string): Weight {
+  if (kind === 'error') return saveFailed.test(text) || notSaved.test(text) ? 'unsaved' : 'error';
+  return kind === 'success' && saved.test(text) ? 'saved' : 'news';
 }
 
 /** Texts that tell how a save went, as opposed to any other outcome. */

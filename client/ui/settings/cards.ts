@@ -1,4 +1,5 @@
 import { $, whenParsed } from '../../core/dom';
+import { hasPhoneShell } from '../../core/host/mode';
 import { icon } from '../look/icons';
 import { followPage } from '../page-observer';
 import { badgeOf } from './badges';
@@ -108,7 +109,7 @@ export function startSettingsCards(signal?: AbortSignal): void {
       }
     });
     const pass = (): void => {
-      if (!document.documentElement.classList.contains('android-native-shell')) return;
+      if (!hasPhoneShell()) return;
       for (const card of document.querySelectorAll<HTMLElement>(cards)) decorate(card, sizes);
       for (const title of fitted.keys()) {
         if (title.isConnected) fit(title);

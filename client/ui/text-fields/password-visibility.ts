@@ -49,8 +49,11 @@ function enhanceInput(input: HTMLInputElement): void {
   toggle.className = 'password-visibility-toggle';
   toggle.setAttribute('aria-controls', input.id);
   toggle.addEventListener('click', () => set(input, input.type === 'password'));
+  const isInUse = input === document.activeElement;
   input.before(control);
   control.append(input, toggle);
+  // Moved, it would lose the cursor in the middle of a word typed while the page was still loading.
+  if (isInUse) input.focus();
   input.dataset.passwordEnhanced = '1';
   set(input, false);
 }

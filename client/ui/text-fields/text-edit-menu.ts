@@ -17,7 +17,7 @@ const untypedInputs = [
   'week',
 ];
 
-function isTextEditable(target: EventTarget | null): boolean {
+export function isTextEditable(target: EventTarget | null): boolean {
   const element = target instanceof Element ? target.closest('input, textarea, [contenteditable]') : null;
   if (element instanceof HTMLInputElement && untypedInputs.includes(element.type)) return false;
   if (element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement) {

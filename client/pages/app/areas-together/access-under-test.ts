@@ -8,7 +8,7 @@ import ownerCards from '../../../database/access/owner.html?raw';
 import databaseCards from '../../../database/access/panel.html?raw';
 import hostCard from '../../../database/pairing/host-binding.html?raw';
 import { accessData, storeDatabase, storeOwner } from '../../../database/records-under-test';
-import { startDevicePermissionMatrix } from '../../../team/device-grants';
+import { start as startTeam } from '../../../team/start';
 import type { DialogOptions } from '../../../ui/services';
 
 /** For tests: the cards of database access, as the owner of database 7 sees them, with a server that answers as told. */
@@ -85,7 +85,7 @@ export class AccessPage {
     for (const field of Object.keys(state)) Reflect.deleteProperty(state, field);
     beginState({ account: { ...storeOwner }, dashboard: null, databaseAccess: null, databaseConnection: null });
     this.#provide();
-    startDevicePermissionMatrix();
+    startTeam();
     startDatabaseAccess();
     this.draw();
   }

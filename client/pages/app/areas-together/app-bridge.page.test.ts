@@ -50,3 +50,21 @@ test('an interrupted print waits for a live database', () => {
   provide({ usingChosenDatabaseBackup: () => true });
   expect(bridge.printerRecoveryReady()).toBe(false);
 });
+
+test('the print table gets its products in pieces, and none of another database', async () => {
+  const asked: string[][] = [];
+  const api = async <T>(_path: string, options?: { body?: unknown }): Promise<T> => {
+    const { barcodes } = JSON.parse(String(options?.body));
+    asked.push(barcodes);
+    return JSON.parse(JSON.stringify({ items: barcodes.map((barcode: string) => ({ barcode })) }));
+  };
+  const identity = { resource_id: '7' };
+  const currentScopedIdentity = () => JSON.parse(JSON.stringify(identity));
+  const { bridge } = openBridge({ api, currentScopedIdentity });
+  const barcodes = Array.from({ length: 60 }, (_, index) => String(index));
+  const products = await bridge.readLabelTableProducts('7', ['origin'], barcodes);
+  expect(products.map(({ barcode }) => barcode)).toEqual(barcodes);
+  expect(asked.map(({ length }) => length)).toEqual([50, 10]);
+  await expect(bridge.readLabelTableProducts('8', [], ['1'])).rejects.toThrow('已变化');
+  expect(asked).toHaveLength(2);
+});

@@ -141,6 +141,20 @@ describe('choosing', () => {
     expect([field('Switch').checked, state.batchRetailEditMode]).toEqual([false, false]);
   });
 
+  test('is refused once, not for long, when only some other request has failed', async () => {
+    const offline = { isOffline: true };
+    vi.stubGlobal('LumatraOffline', offline);
+    open({
+      databaseRequestRoute: () => ({ isLanDirect: false }) as DatabaseRequestRoute,
+      refreshOwnDatabaseStatus: async () => void Object.assign(offline, { isOffline: false }),
+    });
+    await press('#batchRetailSwitch');
+    expect(state.batchRetailEditMode).toBe(false);
+    await press('#batchRetailSwitch');
+    vi.unstubAllGlobals();
+    expect(state.batchRetailEditMode).toBe(true);
+  });
+
   test('ends when the right to write is found to be gone', async () => {
     let mayWrite = true;
     const check = later();
@@ -205,6 +219,19 @@ describe('typing the prices', () => {
     expect(field(name).validity.valid).toBe(true);
   });
 
+  test('Enter leads from field to field, and only the last one sends', async () => {
+    open();
+    await choose('1');
+    await press('#openBatchRetailEditor');
+    await userEvent.keyboard('100{Enter}21{Enter}30{Enter}');
+    expect([said.filter((message) => message.includes('请核对')), document.activeElement]).toEqual([
+      [],
+      field('SharedPrice'),
+    ]);
+    await userEvent.keyboard('160{Enter}');
+    await expect.poll(previewIsOpen).toBe(true);
+  });
+
   test('a price below the cost is asked about; who declines keeps what was typed', async () => {
     const ask = vi.fn(async () => false);
     open({ confirmPosRetailBelowCost: ask });
@@ -237,7 +264,7 @@ describe('saving', () => {
     await press('#saveBatchRetailPrices');
     const prices = { cost_price: 100, total_fee_percent: 21, profit_percent: 30, retail_price: 160 };
     const items = ['2', '1'].map((barcode) => ({ barcode, ...prices, expected_updated_at: version }));
-    expect(sent).toEqual([[inquiryPaths.batchRetail, { items }]]);
+    expect(sent).toEqual([[inquiryPaths.batchRetail, { items, request_id: expect.any(String) }]]);
     expect(rowPrices()).toEqual([160, 160, 150, 150]);
     expect([previewIsOpen(), state.batchRetailEditMode, chosen()]).toEqual([false, false, []]);
     expect(said.at(-1)).toContain('已保存 2 件');
@@ -297,5 +324,23 @@ describe('saving', () => {
     await press('#previewBatchRetailPrices');
     await press('#saveBatchRetailPrices');
     expect(rowPrices()).toEqual([160, 160, 150, 150]);
+  });
+
+  test('a save whose answer was lost can be sent again as the same one', async () => {
+    open();
+    await preview('1', '2');
+    const ids: unknown[] = [];
+    answer = (path, body) => {
+      ids.push((body as BatchRetailRequest).request_id);
+      const reply =
+        ids.length === 1 ? database(path, body) : { items: [...stored.values()].slice(0, 2), saved_count: 2 };
+      if (ids.length === 1) throw new TypeError('Failed to fetch');
+      return reply;
+    };
+    await press('#saveBatchRetailPrices');
+    expect(text('#batchRetailPreviewStatus')).toContain('可能已经改好');
+    await press('#saveBatchRetailPrices');
+    expect(ids[1]).toBe(ids[0]);
+    expect([previewIsOpen(), rowPrices()]).toEqual([false, [160, 160, 150, 150]]);
   });
 });

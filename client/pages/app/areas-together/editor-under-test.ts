@@ -10,8 +10,8 @@ import { startEditorFormRules } from '../../../editor/start-form';
 import { startEditorKeyboard } from '../../../editor/start-keyboard';
 import { startProductEditor } from '../../../editor/start-product';
 import { editorState } from '../../../editor/state';
-import { startBackgroundSave } from '../../../saving/background-save';
 import { provideSavingPending } from '../../../saving/pending';
+import { startSaving } from '../../../saving/start';
 import { startDialog } from '../../../ui/dialogs/dialog';
 
 /** For tests: the product editor with its saves, and a database of one's own in place of the requests. */
@@ -111,6 +111,7 @@ const withoutPanels: Partial<Services> = {
   loadPosRecentSales: async () => true,
   posRecentSalesOrderScope: () => '',
   resetProductPromotionCard: nothing,
+  releasePressedControl: nothing,
 };
 
 let accounts = 0;
@@ -180,7 +181,7 @@ export function openEditorPage(answers: Partial<Services> = {}): EditorUnderTest
   startProductEditor();
   startEditorFormRules();
   startEditorKeyboard();
-  startBackgroundSave();
+  startSaving();
   return shown;
 }
 

@@ -3,6 +3,7 @@ import { services } from '../../../core/services';
 import { metadata } from '../../../editor/form-under-test';
 import {
   barcode,
+  contextReply,
   dialog,
   type EditorUnderTest,
   field,
@@ -35,6 +36,12 @@ async function openAndSave(page: EditorUnderTest, ...errors: Error[]): Promise<v
   await save();
 }
 
+async function comeBack(): Promise<void> {
+  await vi.waitFor(() => expect(unsavedKey().disabled).toBe(false));
+  unsavedKey().click();
+  await vi.waitFor(() => expect(dialog().open).toBe(true));
+}
+
 const offline = (): Error => new Error('连接请求失败，请检查网络后重试');
 const refusedAsOld = (): Error =>
   Object.assign(new Error('该商品已在其他设备更新，请重新打开后再修改。'), { status: 409, code: 'BASE_FAILED' });
@@ -64,8 +71,7 @@ test('a save that fails comes back at the user’s press, under the same id', as
   const page = openEditorPage();
   await openAndSave(page, offline());
   expect([dialog().open, page.said.at(-1)]).toEqual([false, expect.stringContaining('请点“恢复未保存商品”查看')]);
-  unsavedKey().click();
-  await vi.waitFor(() => expect(dialog().open).toBe(true));
+  await comeBack();
   expect([field('retail_price').value, status()]).toEqual(['4150', expect.stringContaining('本次输入已恢复')]);
   await save();
   const [first, second] = page.writes;
@@ -77,8 +83,7 @@ test('a save that fails comes back at the user’s press, under the same id', as
 test('while the outcome is unknown the same product can’t be saved with other input', async () => {
   const page = openEditorPage();
   await openAndSave(page, offline());
-  unsavedKey().click();
-  await vi.waitFor(() => expect(dialog().open).toBe(true));
+  await comeBack();
   type('retail_price', '9990');
   await save();
   expect([page.writes.length, status()]).toEqual([1, expect.stringContaining('上次保存的结果还没确认')]);
@@ -87,8 +92,7 @@ test('while the outcome is unknown the same product can’t be saved with other 
 test('a refused save may be corrected and is another save then', async () => {
   const page = openEditorPage();
   await openAndSave(page, refusedAsOld());
-  unsavedKey().click();
-  await vi.waitFor(() => expect(dialog().open).toBe(true));
+  await comeBack();
   expect(status()).toContain('可以看最新资料');
   type('retail_price', '9990');
   await save();
@@ -98,8 +102,7 @@ test('a refused save may be corrected and is another save then', async () => {
 test('a failed save can be given up, and the product is shown as it is stored', async () => {
   const page = openEditorPage();
   await openAndSave(page, offline());
-  unsavedKey().click();
-  await vi.waitFor(() => expect(dialog().open).toBe(true));
+  await comeBack();
   const answer = async (key: string): Promise<void> => {
     need('#discardUnsavedProduct').click();
     await vi.waitFor(() => need(`dialog[open] ${key}`).click());
@@ -135,20 +138,43 @@ test('a failed save that is closed again stays at hand, and the product in front
   expect(unsavedKey().disabled).toBe(false);
 });
 
-test('a product whose save still runs is neither saved again nor pushed aside', async () => {
-  const page = openEditorPage();
-  let finish = (_: unknown): void => {};
+/** Answers how to let the writes go on. */
+function holdWrites(page: EditorUnderTest, reply: unknown): () => void {
   const read = page.answer;
-  page.answer = (path, options) => (options.method ? new Promise((done) => (finish = done)) : read(path, options));
+  let finish = (): void => {};
+  const held = new Promise((done) => {
+    finish = () => done(reply);
+  });
+  page.answer = (path, options) => (options.method ? held : read(path, options));
+  return finish;
+}
+
+test('a product opens as it was saved, also while that save still runs', async () => {
+  const page = openEditorPage();
   await services.openPosProductEditor(barcode);
+  const finish = holdWrites(page, { product: product(), editor_details: {} });
   void save();
-  await vi.waitFor(() => expect(page.writes).toHaveLength(1));
+  await vi.waitFor(() => expect([page.writes.length, dialog().open]).toEqual([1, false]));
   expect(need('#productSavesRunning').textContent).toBe('正在保存 1 件商品…');
-  await services.openPosProductEditor(barcode);
+  const opening = services.openPosProductEditor(barcode);
+  const saved = product({ retail_price: 4150 });
+  page.answer = (path) => contextReply(path, saved);
+  finish();
+  expect([await opening, field('retail_price').value]).toEqual([true, '4.150']);
+  expect(need('#productSavesRunning').textContent).toBe('');
+});
+
+test('a new product whose save still runs is neither saved again nor pushed aside', async () => {
+  const page = openEditorPage();
+  await fillNewProduct();
+  const finish = holdWrites(page, { product: product({ barcode: '779' }) });
+  void save();
+  await vi.waitFor(() => expect([page.writes.length, dialog().open]).toEqual([1, false]));
+  await fillNewProduct();
   await save();
   expect([page.writes.length, page.said.at(-1)]).toEqual([1, expect.stringContaining('已有待处理保存')]);
   expect(() => window.VarnoProductBackgroundSave?.suspendForNavigation()).toThrow('正在保存');
-  finish({ product: product(), editor_details: {} });
+  finish();
   await vi.waitFor(() => expect(need('#productSavesRunning').textContent).toBe(''));
 });
 
@@ -190,13 +216,84 @@ test('a new product whose net content didn’t arrive owes only that', async () 
   };
   await fillNewProduct();
   await save();
-  unsavedKey().click();
-  await vi.waitFor(() => expect(dialog().open).toBe(true));
+  await comeBack();
+  // What else would be changed here wouldn't be sent.
+  expect([status(), field('name').disabled]).toEqual([expect.stringContaining('商品已新建'), true]);
   isAway = false;
   await save();
   expect(page.writes.map(({ method }) => method)).toEqual(['POST', 'PATCH']);
   expect(page.writes[1]?.body).toEqual({ gid: 7, resource: '7', version: 0, net_quantity: '400', net_unit: 'g' });
   expect([dialog().open, page.said.at(-1)]).toEqual([false, '商品已全部保存']);
+  await services.openNewPosProduct('780');
+  expect(field('name').disabled).toBe(false);
+});
+
+test('a new product that lacks only details may be closed for good', async () => {
+  const page = openEditorPage();
+  page.answer = (_, { method }) => {
+    if (method === 'POST') return { product: product({ barcode: '779' }) };
+    throw offline();
+  };
+  await fillNewProduct();
+  await save();
+  await comeBack();
+  services.closePosProductEditor();
+  expect([unsavedKey().disabled, page.said.at(-1)]).toEqual([true, expect.stringContaining('商品已新建')]);
+});
+
+test('a new product that comes back goes on making up its short name', async () => {
+  const page = openEditorPage();
+  const read = page.answer;
+  await fillNewProduct();
+  failWrites(page, refusedAsOld());
+  await save();
+  page.answer = read;
+  await services.openPosProductEditor(barcode);
+  services.closePosProductEditor();
+  await comeBack();
+  type('name', 'otra cosa');
+  expect(field('short_name').value).toBe('OTRA COSA*400U');
+});
+
+test('what comes back can be saved although the product opened since was never read', async () => {
+  const page = openEditorPage();
+  await openAndSave(page, refusedAsOld());
+  page.answer = (_, { method }) => {
+    if (method) return { product: product(), editor_details: {} };
+    throw offline();
+  };
+  expect(await services.openPosProductEditor('123')).toBe(false);
+  await comeBack();
+  await save();
+  expect([page.writes.length, status()]).toEqual([2, expect.not.stringContaining('单位')]);
+});
+
+test('a number that the user takes away is sent as taken away, an empty one not at all', async () => {
+  const page = openEditorPage();
+  await services.openPosProductEditor(barcode);
+  failWrites(page);
+  for (const name of ['cost_price', 'profit_percent']) type(name, '');
+  await save();
+  const sent = Object(page.writes[0]?.body.product);
+  expect(sent).toMatchObject({ cost_price: null, profit_percent: null, total_fee_percent: 21 });
+  expect(sent).not.toHaveProperty('safe_stock');
+});
+
+test('an empty new product is asked for its name first', async () => {
+  openEditorPage();
+  await services.openNewPosProduct('779');
+  await save();
+  expect(status()).toContain('请填写商品名称');
+});
+
+test('labels that were asked for once are asked for with every product', async () => {
+  openEditorPage();
+  const tick = (): HTMLInputElement => need('#posPrintAfterSaveDesktop');
+  await services.openPosProductEditor(barcode);
+  tick().click();
+  await services.openPosProductEditor('123');
+  expect(tick().checked).toBe(true);
+  tick().click();
 });
 
 test('a first stock below zero is asked about', async () => {

@@ -98,6 +98,8 @@ test.each([
   expect([sessionStorage.length, said]).toEqual([0, []]);
 });
 
+const leaving = (reauth: boolean) => ({ signedOut: true, reauth });
+
 test('signing out clears this device and leaves, even when the server does not answer', async () => {
   const clear = vi.fn(async () => {});
   window.LumatraOffline = JSON.parse('{"isOffline":false}');
@@ -105,9 +107,10 @@ test('signing out clears this device and leaves, even when the server does not a
   openPage({});
   await expect(logoutCurrentUser()).rejects.toThrow('服务器没有回应');
   expect([sentTo(corePaths.logout), clear.mock.calls.length]).toEqual([1, 1]);
-  expect(services.openSignInPage).toHaveBeenCalledWith({ signedOut: true });
+  expect(services.openSignInPage, 'which ends the session that is left').toHaveBeenCalledWith(leaving(true));
 
   Object.assign(window.LumatraOffline ?? {}, { isOffline: true });
   await logoutCurrentUser();
   expect([sentTo(corePaths.logout), clear.mock.calls.length]).toEqual([1, 2]);
+  expect(services.openSignInPage).toHaveBeenLastCalledWith(leaving(false));
 });

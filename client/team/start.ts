@@ -1,5 +1,7 @@
-import type { DatabaseResource } from '../../contract/database';
-import { whenParsed } from '../core/dom';
+import { applyDeviceVisibility } from '../core/rights/capability-visibility';
+import { choices, project, requestPermission, summary } from '../core/rights/device-permissions';
+import { provide, services } from '../core/services';
+import { state } from '../core/state';
 import { grantCard } from './device-grant-card';
 import {
   beginGrantEdit,
@@ -15,22 +17,6 @@ import {
   setGrantScope,
 } from './device-grant-edits';
 import { collect, editor, grid, init, linkRights, markup } from './grant-matrix';
-import { choices, project, requestPermission, summary } from './grant-permissions';
-
-function applyVisibility(
-  resource: (DatabaseResource & { effective_permissions?: readonly string[] }) | null,
-  root: ParentNode = document,
-): void {
-  const isRestricted = Boolean(resource?.network_permissions) && !resource?.is_owner;
-  const seesSales = !isRestricted || resource?.effective_permissions?.includes('view_sales') === true;
-  const hide = (mark: string, isHidden: boolean) => {
-    for (const element of root.querySelectorAll(`[data-device-permission="${mark}"]`)) {
-      element.toggleAttribute('data-device-permission-hidden', isHidden);
-    }
-  };
-  hide('owner', isRestricted);
-  hide('sales', !seesSales);
-}
 
 function cardOf(target: EventTarget | null): HTMLElement | null {
   return target instanceof Element ? target.closest<HTMLElement>('[data-device-grant-edit]') : null;
@@ -43,8 +29,8 @@ function choiceChanged({ target }: Event): void {
   if (card) recordCard(card, true);
 }
 
-/** Which rights a device has in a store's database: for the owner to choose, and for this page to respect. */
-export function startDevicePermissionMatrix(): void {
+/** The devices that use a store's database, and what its owner lets each of them do. */
+export function start(): void {
   window.VarnoDevicePermissionMatrix = Object.freeze({
     choices,
     markup,
@@ -66,7 +52,7 @@ export function startDevicePermissionMatrix(): void {
     clearGrantDeleteIntent,
     project,
     requestPermission,
-    applyVisibility,
+    applyVisibility: applyDeviceVisibility,
   });
   document.addEventListener('change', choiceChanged);
   // These two events don't rise, so they are caught on their way down.
@@ -86,5 +72,9 @@ export function startDevicePermissionMatrix(): void {
     },
     true,
   );
-  whenParsed(() => init());
+  // The cards of the devices are all that the page of devices and accounts has so far, and they are drawn from what
+  // the page already knows.
+  provide({ loadStaffWorkspace: async () => {} });
+  init();
+  if (state.databaseAccess) services.renderDatabaseAccess(state.databaseAccess);
 }

@@ -1,0 +1,26 @@
+/** The user's attempts to save, and where the outcome of the newest one is to be told. */
+
+let saveAction = 0;
+/** A dialog or the page; nothing once the outcome was told. */
+let awaitedIn: Element | null = null;
+
+const layerOf = (element: Element): Element => element.closest('dialog') ?? document.body;
+
+/** Tells apart what is said before and after the newest attempt. */
+export const currentSaveAction = (): number => saveAction;
+
+export const awaitsOutcome = (line: Element): boolean => awaitedIn === layerOf(line);
+
+export function beginSaveAction(key: Element): void {
+  saveAction += 1;
+  awaitedIn = layerOf(key);
+}
+
+export function outcomeTold(): void {
+  awaitedIn = null;
+}
+
+/** The same dialog may soon show something else, where every line would pass for the outcome. */
+export function dialogClosed(dialog: Element): void {
+  if (awaitedIn === dialog) awaitedIn = document.body;
+}

@@ -1,0 +1,76 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import type { BrowserContext } from '@playwright/test';
+import { type RequestFailure, type RequestsHit, testPaths } from '../server/test-controls';
+import type { Fault } from './faults';
+import type { ShopProcess } from './shop-process';
+
+/** Somebody at a page, about to press the key that something goes wrong with. */
+export interface Sufferer {
+  device: BrowserContext;
+  computer: StoreComputer;
+  /** What the key sends. */
+  requests: RequestsHit;
+  /** Settles once the key has sent it. */
+  press(times: number): Promise<void>;
+  reload(): Promise<void>;
+  /** Somebody else does the same, to the same thing. */
+  somebodyElse(): Promise<void>;
+}
+
+/** The computer of a shop with test controls, whose power may be cut by several people at once. */
+export class StoreComputer {
+  #restart: Promise<void> | null = null;
+  cuts = 0;
+
+  constructor(readonly shop: ShopProcess) {}
+
+  /** Settles once it is on again. */
+  cutPower(): Promise<void> {
+    this.#restart ??= this.#startAnew().finally(() => {
+      this.#restart = null;
+    });
+    return this.#restart;
+  }
+
+  async #startAnew(): Promise<void> {
+    this.cuts += 1;
+    await this.shop.kill();
+    await this.shop.startAgain();
+  }
+
+  /** Does something that needs the computer; again if the power was cut meanwhile. */
+  async whileOn<Result>(work: () => Promise<Result>): Promise<Result> {
+    for (;;) {
+      await this.#restart;
+      const { cuts } = this;
+      try {
+        return await work();
+      } catch (error) {
+        if (cuts === this.cuts) throw error;
+      }
+    }
+  }
+
+  async spoilNext(requests: RequestsHit, failure: RequestFailure): Promise<void> {
+    const order = { method: 'POST', body: JSON.stringify({ ...requests, times: 1, ...failure }) };
+    const headers = { 'content-type': 'application/json' };
+    await this.whileOn(() => fetch(this.shop.url + testPaths.faults, { ...order, headers }));
+  }
+}
+
+/** Settles once the fault is over, whatever came of the press. */
+export async function pressUnder(fault: Fault, sufferer: Sufferer): Promise<void> {
+  const { device, computer, requests } = sufferer;
+  if (fault.kind === 'request') await computer.spoilNext(requests, fault.failure);
+  const others = fault.kind === 'somebody else' ? sufferer.somebodyElse() : undefined;
+  await sufferer.press(fault.kind === 'second press' ? 2 : 1);
+  await others;
+  if ('afterMs' in fault) await wait(fault.afterMs);
+  if (fault.kind === 'power cut') await computer.cutPower();
+  if (fault.kind === 'page reloaded') await sufferer.reload();
+  if (fault.kind === 'no line') {
+    await device.setOffline(true);
+    await wait(fault.forMs);
+    await device.setOffline(false);
+  }
+}

@@ -1,0 +1,105 @@
+import type { RequestFailure } from '../server/test-controls';
+
+/**
+ * What may go wrong while somebody works, drawn at random. Who suffers it, and what he was doing, is for others to say:
+ * `faults-at-work.ts` lets it happen.
+ */
+
+export type Fault =
+  | { kind: 'nothing' }
+  /** To the request that carries what the user does, or to its answer. */
+  | { kind: 'request'; failure: RequestFailure }
+  /** The store's computer goes out like a light, and is started again. */
+  | { kind: 'power cut'; afterMs: number }
+  | { kind: 'page reloaded'; afterMs: number }
+  /** On the user's own device. */
+  | { kind: 'no line'; afterMs: number; forMs: number }
+  | { kind: 'second press' }
+  /** Another person changes the same thing at the same moment. */
+  | { kind: 'somebody else' };
+
+interface Draw {
+  /** How often, compared with the others. */
+  weight: number;
+  fault(chance: Chance): Fault;
+}
+
+const request = (failure: RequestFailure): Fault => ({ kind: 'request', failure });
+const anyError = (chance: Chance): number => chance.oneOf([500, 502, 503, 504]);
+const soon = (chance: Chance): number => chance.whole(0, 400);
+
+const draws = {
+  nothing: { weight: 20, fault: () => ({ kind: 'nothing' }) },
+  'request lost': { weight: 10, fault: () => request({ kind: 'abort' }) },
+  'answer lost': { weight: 12, fault: () => request({ kind: 'abort', hits: 'answer' }) },
+  'answer late': {
+    weight: 12,
+    fault: (chance) => request({ kind: 'delay', hits: 'answer', ms: chance.whole(500, 9000) }),
+  },
+  'no answer': { weight: 4, fault: () => request({ kind: 'silent' }) },
+  'server error': { weight: 8, fault: (chance) => request({ kind: 'status', status: anyError(chance) }) },
+  'error after the work': {
+    weight: 6,
+    fault: (chance) => request({ kind: 'status', status: anyError(chance), hits: 'answer' }),
+  },
+  'power cut': { weight: 5, fault: (chance) => ({ kind: 'power cut', afterMs: soon(chance) }) },
+  'page reloaded': { weight: 6, fault: (chance) => ({ kind: 'page reloaded', afterMs: soon(chance) }) },
+  'no line': {
+    weight: 6,
+    fault: (chance) => ({ kind: 'no line', afterMs: soon(chance), forMs: chance.whole(500, 6000) }),
+  },
+  'second press': { weight: 6, fault: () => ({ kind: 'second press' }) },
+  'somebody else': { weight: 8, fault: () => ({ kind: 'somebody else' }) },
+} satisfies Record<string, Draw>;
+
+export type FaultName = keyof typeof draws;
+export const faultNames = Object.keys(draws) as FaultName[];
+
+export interface DrawnFault {
+  name: FaultName;
+  fault: Fault;
+}
+
+export function drawFault(chance: Chance, names: readonly FaultName[] = faultNames): DrawnFault {
+  const name = chance.oneOf(names.flatMap((possible) => Array<FaultName>(draws[possible].weight).fill(possible)));
+  return { name, fault: draws[name].fault(chance) };
+}
+
+/** Draws the same again from the same seed. */
+export class Chance {
+  #state: number;
+
+  constructor(seed: number) {
+    this.#state = seed;
+  }
+
+  /** For somebody else, whose draws don't depend on what is drawn here meanwhile. */
+  branch(): Chance {
+    return new Chance(this.whole(0, 0xffff_ffff));
+  }
+
+  whole(least: number, most: number): number {
+    return least + Math.floor(this.#next() * (most - least + 1));
+  }
+
+  oneOf<Item>(items: readonly Item[]): Item {
+    const item = items[this.whole(0, items.length - 1)];
+    if (item === undefined) throw new Error('There is nothing to choose from.');
+    return item;
+  }
+
+  /** From 0 to just below 1: the mulberry32 generator. */
+  #next(): number {
+    this.#state = (this.#state + 0x6d2b_79f5) | 0;
+    let mixed = Math.imul(this.#state ^ (this.#state >>> 15), 1 | this.#state);
+    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 0x1_0000_0000;
+  }
+}
+
+/** `SEED=…` repeats a run's draws. */
+export function seedOfRun(): number {
+  const seed = Number(process.env.SEED) || Math.floor(Math.random() * 1_000_000);
+  console.log(`SEED=${seed} draws these faults again.`);
+  return seed;
+}

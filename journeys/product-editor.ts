@@ -1,0 +1,63 @@
+import { expect, type Locator, type Page } from '@playwright/test';
+import type { PosProduct } from '../contract/editor';
+import type { Fault } from '../server/test-controls';
+import { openSignedIn } from './shop';
+import type { ShopProcess } from './shop-process';
+
+/** The product editor as its user finds it, and the shop's own word on what is stored. */
+
+export async function orderFault(page: Page, shop: ShopProcess, data: Fault): Promise<void> {
+  expect((await page.request.post(`${shop.url}/__test/faults`, { data })).ok()).toBe(true);
+}
+
+export async function readProduct(page: Page, shop: ShopProcess, barcode: string): Promise<PosProduct> {
+  const reply = await page.request.get(`${shop.url}/api/pos-products/${barcode}`);
+  expect(reply.ok(), await reply.text()).toBe(true);
+  return reply.json();
+}
+
+/** The ones changed last. */
+export async function someProducts(page: Page, shop: ShopProcess, count: number): Promise<PosProduct[]> {
+  const reply = await page.request.get(`${shop.url}/api/catalog/products/recent?limit=40&offset=0`);
+  const rows: { barcode: string }[] = await reply.json();
+  const barcodes = rows.map(({ barcode }) => barcode).filter(({ length }) => length === 13);
+  return Promise.all(barcodes.slice(0, count).map((barcode) => readProduct(page, shop, barcode)));
+}
+
+export async function someProduct(page: Page, shop: ShopProcess): Promise<PosProduct> {
+  const [product] = await someProducts(page, shop, 1);
+  if (!product) throw new Error('The shop has no product.');
+  return product;
+}
+
+export const editor = (page: Page): Locator => page.locator('#posProductEditor');
+export const field = (page: Page, name: string): Locator => page.locator(`#posProductEditForm [name=${name}]`);
+export const price = (page: Page): Locator => field(page, 'retail_price');
+export const saveKey = (page: Page): Locator => page.locator('#savePosProductDesktop');
+export const status = (page: Page): Locator => page.locator('#posEditorStatus');
+export const restoreKey = (page: Page): Locator => page.locator('#restoreUnsavedProduct');
+
+/** The wire says that the page has found its way: before that it may still choose another tab by itself. */
+export async function showInquiry(page: Page): Promise<void> {
+  await expect(page.locator('#posSyncButton')).toContainText('已连接');
+  await page.locator('[data-tab="priceSearch"]').first().click();
+}
+
+export async function openInquiry(page: Page, shop: ShopProcess): Promise<void> {
+  await openSignedIn(page, shop);
+  await showInquiry(page);
+}
+
+export async function lookUp(page: Page, code: string): Promise<void> {
+  const box = page.locator('#globalSearchInput:visible, #windowsInquiryInput:visible');
+  await box.fill(code);
+  await box.press('Enter');
+}
+
+export async function openProduct(page: Page, { barcode }: Pick<PosProduct, 'barcode'>): Promise<void> {
+  await lookUp(page, barcode);
+  await expect(editor(page)).toBeVisible();
+}
+
+export const rowOf = (page: Page, barcode: string): Locator =>
+  page.locator('#marketSearchBody tr', { hasText: barcode });

@@ -79,6 +79,8 @@ export interface DatabaseResource {
   lan_urls: string[];
   lan_ready: boolean;
   product_count: number;
+  /** Of the first level. */
+  category_count?: number;
   updated_at?: Instant;
 }
 

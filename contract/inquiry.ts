@@ -62,7 +62,45 @@ export interface CatalogListQuery {
   subcategory?: string;
 }
 
-export interface CatalogSearchQuery extends CatalogListQuery {
+/** The columns of the product table. */
+export const catalogSortFields = [
+  'name',
+  'specification',
+  'unit',
+  'retail_price',
+  'cost_price',
+  'original_price',
+  'barcode',
+  'additional_info',
+  'supplier_name',
+  'supplier_item_code',
+  'category',
+  'subcategory',
+  'source_updated_at',
+  'stock',
+  'promotion_start_quantity',
+  'promotion_price',
+  'promotion_info',
+  'short_name',
+  'tax_rate',
+  'model',
+  'origin',
+  'expiration_date',
+  'total_fee_percent',
+  'after_tax_price',
+  'profit_percent',
+  'similar_code',
+] as const satisfies readonly (keyof InquiryRow)[];
+
+/** For searches and the newest changes: all that is found is put in this order before the page is cut. */
+export interface CatalogOrder {
+  sort: (typeof catalogSortFields)[number];
+  direction: 'asc' | 'desc';
+  /** Whose alphabet counts: "es", "zh". */
+  language?: string;
+}
+
+export interface CatalogSearchQuery extends CatalogListQuery, Partial<CatalogOrder> {
   q: string;
   mode?: CatalogSearchMode;
   sales_match?: 'true';

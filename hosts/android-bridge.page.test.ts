@@ -56,6 +56,26 @@ test('a rebuilt copy holds only what the new run names', () => {
   expect(status().item_count).toBe(1);
 });
 
+test('fifty thousand products, and what has changed since, outlive a reload', () => {
+  const names = ['YERBA SUAVE', 'Café Ñandú', 'ACEITE DE GIRASOL', '酱油 SALSA DE SOJA'];
+  const products = Array.from({ length: 50_000 }, (_, place) => ({
+    ...product(String(7_790_000_000_000 + place * 7919), `${names[place % names.length]} ${(place * 37) % 995}G`),
+    internal_code: String(place),
+    retail_price: ((place * 7919) % 90_000) / 10,
+    cost_price: ((place * 104_729) % 600_000) / 100,
+    stock: (place * 31) % 240,
+    source_updated_at: new Date(1_780_000_000_000 + place * 86_399_989).toISOString(),
+  }));
+  app.applyProductBackupPage(database, page(products, 10, false));
+  const { barcode } = products[40_000] ?? {};
+  app.applyProductBackupPage(database, page([{ ...products[40_000], retail_price: 1 }], 11, false));
+  openPage();
+  expect(status()).toMatchObject({ cursor: 11, item_count: 50_000 });
+  const copied = (wanted = ''): unknown => readBridgeRecord(app.readProductBackupProduct(database, wanted)).product;
+  expect(copied(barcode)).toEqual({ ...products[40_000], retail_price: 1 });
+  expect(copied(products[49_999]?.barcode)).toEqual(products[49_999]);
+});
+
 test('a draft written anew is not removed under its old request id', () => {
   app.applyProductBackupPage(database, page([product('1', 'A')], 10, false));
   const first = readBridgeRecord(app.saveProductDraft(database, 'u', 'd', '1', '{"name":"B"}'));

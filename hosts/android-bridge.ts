@@ -78,6 +78,7 @@ export function openAndroidBridge(): AndroidBridge {
   };
 }
 
+/** The app enlarges letters and nothing else. A desktop browser does so while it shows the page as on a phone. */
 export function showTextZoom(): void {
-  document.documentElement.style.setProperty('zoom', `${readRecord('text-zoom', 0) || 100}%`);
+  document.documentElement.style.setProperty('text-size-adjust', `${readRecord('text-zoom', 0) || 100}%`);
 }

@@ -8,12 +8,16 @@ import { openIdentityPort } from './identity';
 import { keepPages } from './kept-pages';
 import { openPrinterPort } from './printers';
 import { openReceiptPort } from './receipt-printer';
+import { scanner } from './scanner';
 
 pretendUserAgent(androidUserAgent);
 window.VarnoAndroid = openAndroidBridge();
 window.VarnoNative = openIdentityPort();
 window.VarnoPrinters = openPrinterPort();
-if (isSunmi) window.VarnoReceiptPrinter = openReceiptPort();
+if (isSunmi) {
+  window.VarnoReceiptPrinter = openReceiptPort();
+  window.standIn = scanner;
+}
 showTextZoom();
 void keepPages();
 window.addEventListener('load', () => window.dispatchEvent(new Event('varno-native-ready')));

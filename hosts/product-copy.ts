@@ -1,106 +1,28 @@
 import type { ProductBackupStatus } from '../client/core/host/bridges';
-import type { ProductFeedPage } from '../contract/backup';
 import type { PosProduct } from '../contract/editor';
-import { type PackedProducts, packProducts, unpackProducts } from './packed-products';
-import { readRecord, writeRecord } from './records';
+import { KeptProducts } from './kept-products';
 
-/** The phone's copy of a database's products, as the last finished run left it. */
-interface ProductCopy {
-  products: Map<string, PosProduct>;
-  cursor: number;
-  lastSuccess: string;
-  snapshotId: number;
-}
-
-/**
- * Pages are laid aside until the last one has come: an interrupted run goes on where it stopped, and until it is done
- * the earlier copy stays in use.
- */
-interface BackupRun {
-  pages: { changed: PackedProducts; deleted: string[] }[];
-  /** What the copy holds and this run doesn't name is gone. */
-  isRebuild: boolean;
-  requestCursor: number;
-}
-
-const firstCopy = { cursor: 0, lastSuccess: '', snapshotId: 0 };
-
-function keep(name: string, value: object): void {
-  try {
-    writeRecord(name, value);
-  } catch {
-    // A very large shop is more than a browser keeps: its copy lasts until the page is loaded anew.
-  }
-}
-
+/** What the app answers about its copies of the databases' products. */
 export class ProductCopies {
-  readonly #copies = new Map<string, ProductCopy>();
-  readonly #runs = new Map<string, BackupRun>();
+  readonly #copies = new Map<string, KeptProducts>();
 
-  #copyOf(resourceId: string): ProductCopy {
-    const known = this.#copies.get(resourceId);
-    if (known) return known;
-    const stored = readRecord<(typeof firstCopy & { packed: PackedProducts }) | null>(`products:${resourceId}`, null);
-    const { packed, ...record } = stored ?? { packed: null, ...firstCopy };
-    const products = packed ? unpackProducts(packed) : [];
-    const copy = { ...record, products: new Map(products.map((product) => [product.barcode, product])) };
+  #copyOf(resourceId: string): KeptProducts {
+    const copy = this.#copies.get(resourceId) ?? new KeptProducts(resourceId);
     this.#copies.set(resourceId, copy);
     return copy;
   }
 
-  #runOf(resourceId: string): BackupRun {
-    const first = { pages: [], isRebuild: false, requestCursor: this.#copyOf(resourceId).cursor };
-    const run = this.#runs.get(resourceId) ?? readRecord<BackupRun>(`run:${resourceId}`, first);
-    this.#runs.set(resourceId, run);
-    return run;
-  }
-
   status(resourceId: string): ProductBackupStatus {
-    const { products, cursor, lastSuccess, snapshotId } = this.#copyOf(resourceId);
-    const complete = lastSuccess !== '';
-    return {
-      cursor,
-      request_cursor: this.#runOf(resourceId).requestCursor,
-      complete,
-      ready: complete,
-      item_count: products.size,
-      complete_item_count: products.size,
-      last_success: lastSuccess,
-      snapshot_id: snapshotId,
-    };
+    return this.#copyOf(resourceId).status;
   }
 
-  applyPage(resourceId: string, text: string): ProductBackupStatus {
-    const page: ProductFeedPage = JSON.parse(text);
-    const run = this.#runOf(resourceId);
-    run.pages.push({
-      changed: packProducts(page.events.flatMap(({ product }) => product ?? [])),
-      deleted: page.events.filter(({ operation }) => operation === 'delete').map(({ barcode }) => barcode),
-    });
-    run.requestCursor = page.next_cursor;
-    if (!page.has_more) this.#finishRun(resourceId, run);
-    keep(`run:${resourceId}`, run);
+  applyPage(resourceId: string, page: string): ProductBackupStatus {
+    this.#copyOf(resourceId).applyPage(JSON.parse(page));
     return this.status(resourceId);
   }
 
-  #finishRun(resourceId: string, run: BackupRun): void {
-    const copy = this.#copyOf(resourceId);
-    if (run.isRebuild) copy.products.clear();
-    for (const { changed, deleted } of run.pages) {
-      for (const barcode of deleted) copy.products.delete(barcode);
-      for (const product of unpackProducts(changed)) copy.products.set(product.barcode, product);
-    }
-    copy.cursor = run.requestCursor;
-    copy.lastSuccess = new Date().toISOString();
-    copy.snapshotId += 1;
-    const { products, ...record } = copy;
-    keep(`products:${resourceId}`, { ...record, packed: packProducts([...products.values()]) });
-    Object.assign(run, { pages: [], isRebuild: false });
-  }
-
   rebuild(resourceId: string): ProductBackupStatus {
-    const run = Object.assign(this.#runOf(resourceId), { pages: [], isRebuild: true, requestCursor: 0 });
-    keep(`run:${resourceId}`, run);
+    this.#copyOf(resourceId).rebuild();
     return this.status(resourceId);
   }
 

@@ -1,13 +1,26 @@
 /** What a native app keeps in its own files, kept in the browser's storage so that it outlives a reload. */
 const prefix = 'stand-in:';
 
+export function readText(name: string): string | null {
+  return localStorage.getItem(prefix + name);
+}
+
 export function readRecord<T>(name: string, first: T): T {
-  const text = localStorage.getItem(prefix + name);
+  const text = readText(name);
   return text === null ? first : JSON.parse(text);
 }
 
+/** Fails when the browser keeps no more. */
+export function writeText(name: string, text: string): void {
+  localStorage.setItem(prefix + name, text);
+}
+
 export function writeRecord(name: string, value: unknown): void {
-  localStorage.setItem(prefix + name, JSON.stringify(value));
+  writeText(name, JSON.stringify(value));
+}
+
+export function removeRecord(name: string): void {
+  localStorage.removeItem(prefix + name);
 }
 
 /** A bridge method: answers at once with a record as JSON text, and with a record of the error when it fails. */

@@ -39,6 +39,15 @@ test('a page whose requests all failed connects again by itself and repeats the 
   await expect(rows(page).first()).toContainText(/leche/i);
 });
 
+test('a device that has kept nothing yet starts as soon as the server answers', async ({ page, ownShop }) => {
+  await signIn(page, ownShop);
+  await breakRequests(page, ownShop, { path: '^/api/', kind: 'status', status: 502 });
+  await page.goto(`${ownShop.url}/app`);
+  await expect(page.getByRole('heading', { name: '资料没有读取成功' })).toBeVisible();
+  await mend(page, ownShop);
+  await expect(wire(page)).toContainText('局域网已连接');
+});
+
 test("another shop's computer at the address doesn't keep a product from opening", async ({ page, ownShop }) => {
   await openSignedIn(page, ownShop, '/?open=priceSearch');
   await expect(wire(page)).toContainText('局域网已连接');

@@ -2,7 +2,7 @@ import type { Browser, Page } from '@playwright/test';
 import { csrfCookie, headers } from '../contract/core';
 import { type DatabaseAccessData, databasePaths } from '../contract/database';
 import { type HostPairingReply, storeHostPaths } from '../contract/store-host';
-import { test as base, desktop, expect, openSignedIn, phone, signIn } from './shop';
+import { test as base, desktop, expect, openNewestProduct, openSignedIn, phone, signIn } from './shop';
 
 interface Fixtures {
   /** Somebody else's phone, signed in. */
@@ -56,7 +56,11 @@ async function makeCode(page: Page, account: string, ...rights: string[]): Promi
 
 async function enterCode(page: Page, code: string): Promise<void> {
   await openDatabases(page);
-  await page.getByLabel('8位数授权码').fill(code);
+  // Folded for whoever has a database already, as soon as the page knows it.
+  await expect(page.locator('#databaseAccessResourceList li').first()).toBeVisible();
+  const field = page.getByLabel('8位数授权码');
+  if (await field.isHidden()) await page.getByText('输入授权码', { exact: true }).click();
+  await field.fill(code);
   await page.getByRole('button', { name: '连接', exact: true }).click();
 }
 
@@ -157,6 +161,32 @@ test('a right taken from an employee takes the page behind it from his screen', 
   await expect(manager.locator('#priceSearch')).toBeVisible();
 });
 
+test('a right given or taken changes the product that an employee has open', async ({ page, ownShop, other }) => {
+  await openSignedIn(page, ownShop);
+  const employee = await other('CARLOS');
+  await openNewestProduct(employee, ownShop);
+  const price = employee.locator('.pos-read-price');
+  const save = employee.locator('#posProductEditor').getByRole('button', { name: /^保存/ });
+  await expect(price).toBeVisible();
+  await expect(save).toHaveCount(0);
+
+  await openDevices(page);
+  const card = cardOf(page, 'Carlos');
+  const change = async (isGiven: boolean): Promise<void> => {
+    if (!(await card.getByRole('button', { name: '保存权限' }).isVisible())) await card.locator('summary').click();
+    await card.getByRole('checkbox', { name: '局域网：编辑商品' }).setChecked(isGiven, { force: true });
+    await card.getByRole('button', { name: '保存权限' }).click();
+    await expect(toast(page)).toContainText('设备权限已保存');
+  };
+  await change(true);
+  await expect(save.first()).toBeEnabled();
+  await employee.locator('[name="retail_price"]').fill('1');
+  await change(false);
+  await expect(price).toBeVisible();
+  await expect(save).toHaveCount(0);
+  await expect(toast(employee)).toContainText('没有保存');
+});
+
 test('a new owner binds his first computer by the link that it shows', async ({ page, ownShop, other, request }) => {
   await openSignedIn(page, ownShop);
   const access: DatabaseAccessData = await (await page.request.get(ownShop.url + databasePaths.access)).json();
@@ -178,6 +208,32 @@ test('a new owner binds his first computer by the link that it shows', async ({ 
   expect(new URL(owner.url()).hash).toBe('');
   // The former owner's page hears of it, too.
   await expect(wire(page)).toContainText('未连接');
+});
+
+test('the inquiry follows whoever goes from one database to another', async ({ page, ownShop, other }) => {
+  await openSignedIn(page, ownShop);
+  const owner = await other('HONGYUN');
+  const current = owner.locator('#databaseAccessResourceList .is-current');
+  const products = owner.locator('#marketSearchBody [data-market-row]');
+  const store = owner.locator('#priceStoreSelect option:checked');
+  await openDatabases(owner);
+  await expect(current).toContainText('鸿运');
+
+  // A claimed database is the chosen one from then on.
+  await enterCode(owner, await makeCode(page, 'HONGYUN'));
+  await expect(current).toContainText('永兴');
+  await owner.locator('[data-tab="priceSearch"]').click();
+  await expect(store).toContainText('永兴');
+  await expect(products.first()).toBeVisible();
+
+  await openDatabases(owner);
+  await owner.getByRole('button', { name: '使用此数据库' }).click();
+  await expect(current).toContainText('鸿运');
+  await owner.locator('[data-tab="priceSearch"]').click();
+  await expect(store).toContainText('鸿运');
+  // A product opens only from a list of the database in use.
+  await products.first().dblclick();
+  await expect(owner.locator('#posProductEditor')).toBeVisible();
 });
 
 test('names that look like markup are shown as they were written', async ({ page, ownShop, browser }) => {

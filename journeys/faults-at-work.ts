@@ -62,9 +62,10 @@ export class StoreComputer {
 export async function pressUnder(fault: Fault, sufferer: Sufferer): Promise<void> {
   const { device, computer, requests } = sufferer;
   if (fault.kind === 'request') await computer.spoilNext(requests, fault.failure);
-  const others = fault.kind === 'somebody else' ? sufferer.somebodyElse() : undefined;
-  await sufferer.press(fault.kind === 'second press' ? 2 : 1);
-  await others;
+  await Promise.all([
+    sufferer.press(fault.kind === 'second press' ? 2 : 1),
+    fault.kind === 'somebody else' && sufferer.somebodyElse(),
+  ]);
   if ('afterMs' in fault) await wait(fault.afterMs);
   if (fault.kind === 'power cut') await computer.cutPower();
   if (fault.kind === 'page reloaded') await sufferer.reload();

@@ -11,21 +11,22 @@ export interface Workplace {
   computer: StoreComputer;
   ledger: Ledger;
   chance: Chance;
-  /** What he and his colleagues change. */
+  /** The products that he and his colleagues change. */
   barcodes: readonly string[];
   /** What may go wrong here. */
   faults: readonly FaultName[];
-  /** Somebody else gives the product a new price. */
+  /** Somebody else saves the same product. */
   somebodyElse(barcode: string): Promise<void>;
 }
 
 /** A key that does nothing for longer than this is dead. */
 const patienceMs = 10_000;
-/** A page waits half a minute for the answer to a save. */
-const longestSaveMs = 50_000;
+/** The page itself waits half a minute for the answer to a save, and as long for each thing that follows it. */
+const longestSaveMs = 100_000;
 const longestBreakMs = 90_000;
+const shownNumber = (number: number): string => number.toLocaleString('es-AR');
 
-/** Changes products as a person does: goes on while a save is on its way, and repeats what failed. */
+/** Works on products as people do: goes on while a save is on its way, and repeats what failed. */
 export class Clerk {
   /** Of these he doesn't know yet what became of them. */
   #open: Save[] = [];
@@ -41,61 +42,89 @@ export class Clerk {
     }).toPass({ timeout: longestBreakMs });
   }
 
+  /** A few products one right after the other, then what is left of them. */
   async work(): Promise<void> {
-    const { name, page, ledger } = this.place;
+    const { name, page, ledger, chance, barcodes } = this.place;
+    const others = [...barcodes];
     try {
-      await this.#changeSome();
+      for (let count = chance.whole(1, 3); count > 0; count -= 1) {
+        const [barcode] = others.splice(chance.whole(0, others.length - 1), 1);
+        await (chance.whole(1, 6) === 1 ? this.#create() : this.#change(barcode));
+      }
+      await this.#settle();
     } catch (error) {
-      ledger.complain(`${name}: ${error instanceof Error ? error.stack : error}`);
-      await page.screenshot({ path: `/tmp/w6/shots/${name}-${ledger.complaints.length}.png` });
-      console.log(ledger.complaints.at(-1), JSON.stringify(this.#open), new Date().toISOString());
+      const picture = `test-results/faults/${ledger.complaints.length}.png`;
+      await page.screenshot({ path: picture });
+      ledger.complaints.push(`${name}, ${picture}: ${error}\n${JSON.stringify(this.#open)}`);
       await this.openPage();
     }
   }
 
-  /** A few products one right after the other, then what is left of them. */
-  async #changeSome(): Promise<void> {
-    const { chance, barcodes } = this.place;
-    const others = [...barcodes];
-    for (let count = chance.whole(1, 3); count > 0; count -= 1) {
-      const [barcode = ''] = others.splice(chance.whole(0, others.length - 1), 1);
-      await this.#change(barcode);
-    }
-    await this.#settle();
+  async #change(barcode = ''): Promise<void> {
+    const openedAt = Date.now();
+    await this.#openProduct(barcode, 'edit');
+    await this.#typeAndSave(this.#enter({ barcode, openedAt }));
   }
 
-  async #change(barcode: string): Promise<void> {
-    const { page, name, chance, ledger } = this.place;
-    const delta = chance.oneOf([0, chance.whole(1, 9)]);
-    await this.#openProduct(barcode);
-    const save = ledger.enter({ barcode, by: name, delta, faults: [] });
-    this.#open.push(save);
+  async #create(): Promise<void> {
+    const { page } = this.place;
+    const save = this.#enter({ openedAt: Date.now() });
+    await this.#openProduct(save.barcode, 'create');
+    await field(page, 'specification').fill('1');
+    await field(page, 'unit_code').fill('kg');
+    await field(page, 'category_code').selectOption({ index: 1 });
+    await this.#typeAndSave(save);
+  }
+
+  async #openProduct(barcode: string, mode: 'edit' | 'create'): Promise<void> {
+    const { page } = this.place;
+    const form = page.locator(`#posProductEditForm[data-mode="${mode}"][data-barcode="${barcode}"]`);
+    const offer = page.locator(`[data-new-product="${barcode}"]`);
+    await expect(async () => {
+      await this.#closeEditor();
+      await lookUp(page, barcode);
+      await expect(form.or(offer)).toBeVisible();
+      // The desktop shell doesn't ask.
+      if (await offer.isVisible()) await offer.click();
+      await expect(form).toBeVisible();
+      await expect(page.locator('#posInventoryDelta')).toBeEnabled();
+      await expect(field(page, 'category_code').locator('option')).not.toHaveCount(1);
+    }).toPass({ timeout: longestBreakMs });
+  }
+
+  #enter(save: { barcode?: string; openedAt: number }): Save {
+    const { name: by, chance, ledger } = this.place;
+    const entered = ledger.enter({ ...save, by, delta: chance.oneOf([0, chance.whole(1, 9)]) });
+    this.#open.push(entered);
+    return entered;
+  }
+
+  async #typeAndSave(save: Save): Promise<void> {
+    const { page } = this.place;
     await field(page, 'name').fill(save.name);
-    if (delta) {
-      await page.locator('#posInventoryDelta').fill(String(delta));
+    if (save.delta) {
+      await page.locator('#posInventoryDelta').fill(String(save.delta));
       await page.locator('#posInventoryReason').fill(reasonOf(save));
     }
+    const net = page.locator('#posNetQuantity');
+    if (!(await net.isVisible())) await page.locator('#posNetComparison summary').click();
+    await net.fill(String(save.netQuantity));
+    await page.locator('#posNetUnit').selectOption('g');
     await price(page).fill(String(save.price));
     await this.#save(save);
-  }
-
-  async #openProduct(barcode: string): Promise<void> {
-    const { page } = this.place;
-    await expect(async () => {
-      if (!(await editor(page).isVisible())) await lookUp(page, barcode);
-      await expect(page.locator(`#posProductEditForm[data-barcode="${barcode}"]`)).toBeVisible();
-      await expect(page.locator('#posInventoryDelta')).toBeEnabled();
-    }).toPass({ timeout: longestBreakMs });
   }
 
   async #save(save: Save): Promise<void> {
     const { page, computer, chance, faults, somebodyElse } = this.place;
     const { name, fault } = drawFault(chance, faults);
     save.faults.push(name);
+    const path = save.isNew
+      ? `^${editorPaths.products}$`
+      : `^${editorPaths.product}${save.barcode}${productParts.editorSave}$`;
     await pressUnder(fault, {
       device: page.context(),
       computer,
-      requests: { path: `^${editorPaths.product}${save.barcode}${productParts.editorSave}$`, method: 'POST' },
+      requests: { path, method: 'POST' },
       press: (times) => this.#press(times),
       reload: () => this.openPage(),
       somebodyElse: () => somebodyElse(save.barcode),
@@ -104,19 +133,39 @@ export class Clerk {
 
   /** The editor closes as soon as the save is on its way, whatever other saves are doing. */
   async #press(times: number): Promise<void> {
-    const { page } = this.place;
+    const { page, computer } = this.place;
     const confirm = page.locator('#varnoActionConfirm');
-    await saveKey(page).click({ clickCount: times });
-    await expect(async () => {
-      if (await confirm.isVisible()) await confirm.click({ timeout: 1000 });
-      expect(await editor(page).isVisible(), await status(page).innerText()).toBe(false);
-    }).toPass({ timeout: patienceMs, intervals: [50] });
+    const { cuts } = computer;
+    await this.#connected();
+    try {
+      await saveKey(page).click({ clickCount: times, timeout: patienceMs });
+      await expect(async () => {
+        if (await confirm.isVisible()) await confirm.click({ timeout: 1000 });
+        expect(await editor(page).isVisible()).toBe(false);
+      }).toPass({ timeout: patienceMs, intervals: [50] });
+    } catch (error) {
+      const said = await status(page).innerText();
+      console.log('STAYS OPEN', this.place.name, said, cuts, computer.cuts, new Date().toISOString());
+      if (cuts === computer.cuts) throw new Error(`The save key does nothing: ${said}`, { cause: error });
+      await this.#press(1);
+    }
+  }
+
+  async #connected(): Promise<void> {
+    await expect(this.place.page.locator('#posSyncButton')).toContainText('已连接', { timeout: longestBreakMs });
+  }
+
+  async #closeEditor(): Promise<void> {
+    const { page } = this.place;
+    if (!(await editor(page).isVisible())) return;
+    await page.locator('#cancelPosProductEditorDesktop').click();
+    await expect(editor(page)).toBeHidden();
   }
 
   async #settle(): Promise<void> {
     const { page } = this.place;
     for (;;) {
-      await expect(page.locator('#posSyncButton')).toContainText('已连接', { timeout: longestBreakMs });
+      await this.#connected();
       await expect(page.locator('#productSavesRunning')).toBeEmpty({ timeout: longestSaveMs });
       if (await restoreKey(page).isDisabled()) break;
       await this.#repeat();
@@ -131,11 +180,13 @@ export class Clerk {
     await expect(editor(page)).toBeVisible();
     const barcode = await page.locator('#posProductEditForm').getAttribute('data-barcode');
     const save = this.#open.find((open) => open.barcode === barcode);
-    if (!save) throw new Error(`${barcode} came back, but nobody had changed it.`);
+    if (!save) throw new Error(`${barcode} came back, but he had not changed it.`);
     const shown = [await field(page, 'name').inputValue(), await price(page).inputValue()];
-    const typed = [save.name.toUpperCase(), save.price.toLocaleString('es-AR')];
-    if (shown.join() !== typed.join()) ledger.complain(`${shown} came back in place of ${typed}`);
-    if ((await status(page).innerText()).includes('放弃修改')) await this.#giveUp(save);
+    const typed = [save.name, shownNumber(save.price)];
+    if (shown.join() !== typed.join()) ledger.complaints.push(`${shown} came back in place of ${typed}`);
+    const reason = await status(page).innerText();
+    save.reasons.push(reason);
+    if (/已在其他设备更新|库存刚刚有变化|条码已存在/.test(reason)) await this.#giveUp(save);
     else await this.#save(save);
   }
 
@@ -145,9 +196,9 @@ export class Clerk {
     this.#hear(save, 'refused');
     await page.locator('#discardUnsavedProduct').click();
     await page.locator('#varnoActionConfirm').click();
-    await expect(price(page)).not.toHaveValue(save.price.toLocaleString('es-AR'));
-    await page.locator('#cancelPosProductEditorDesktop').click();
-    await expect(editor(page)).toBeHidden();
+    // A product that exists opens as it is now.
+    if (!save.isNew) await expect(status(page)).toHaveText(/资料已就绪|没有打开/);
+    await this.#closeEditor();
   }
 
   #hear(save: Save, told: Save['told']): void {

@@ -32,16 +32,15 @@ export async function saveUnderFaults(
   await manager.signIn('LINMEI', 'manager', password);
 
   const somebodyElse = async (barcode: string): Promise<void> => {
-    const save = ledger.enter({ barcode, by: 'LINMEI', delta: 0, faults: [] });
+    const save = ledger.enter({ barcode, by: 'LINMEI', delta: 0, hasNet: false, openedAt: Date.now() });
+    const fields = { name: save.name, retail_price: save.price, request_id: `manager-${save.price}` };
     const path = editorPaths.product + barcode;
-    const { body: product } = await computer.whileOn(() => manager.get<PosProduct>(path));
-    const change = {
-      name: save.name,
-      retail_price: save.price,
-      expected_updated_at: product.updated_at,
-      request_id: `manager-${save.price}`,
-    };
-    const { status } = await computer.whileOn(() => manager.send('PATCH', path, change));
+    const seen = await computer.whileOn(() => manager.get<PosProduct>(path));
+    const { status } = await computer.whileOn(() =>
+      save.isNew
+        ? manager.post(editorPaths.products, { ...fields, barcode, unit_code: 'u', specification: 1 })
+        : manager.send('PATCH', path, { ...fields, expected_updated_at: seen.body.updated_at }),
+    );
     Object.assign(save, { told: status === 200 ? 'saved' : 'refused', toldAt: Date.now() });
   };
 

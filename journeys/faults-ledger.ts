@@ -3,26 +3,32 @@ import { join } from 'node:path';
 import BetterSqlite3, { type Database } from 'better-sqlite3';
 import type { FaultName } from './faults';
 
-/** One change of a product: what its user typed, and what he was told. */
+/** A product as somebody typed it and saved it, and what he heard of it. */
 export interface Save {
-  barcode: string;
   by: string;
+  barcode: string;
+  isNew: boolean;
   /** No two saves have the same: by it each is found again. */
   price: number;
   name: string;
-  /** Added to the stock; 0 leaves it alone. */
+  /** Absent where only name and price were typed. */
+  netQuantity?: number;
+  /** What comes to the stock; 0 leaves it alone. */
   delta: number;
   faults: FaultName[];
+  /** What the page said each time it wasn't saved. */
+  reasons: string[];
   openedAt: number;
-  /** Absent when the page was reloaded before he knew. */
+  /** Absent when the page was reloaded before it was known. */
   told?: 'saved' | 'refused';
   toldAt?: number;
 }
 
-/** A product as the shop has it, with every price that was stored since the ledger was opened. */
-interface Stored {
+/** A product as the shop has it, with all that was stored since the ledger was opened. */
+interface StoredProduct {
   name: string;
   stock: number;
+  netQuantity: number;
   prices: { price: number; at: number }[];
   changes: { delta: number; reason: string }[];
 }
@@ -32,6 +38,13 @@ interface ProductRow {
   barcode: string;
   name: string;
   stock: number;
+  retail_price: number;
+  net_quantity: string | null;
+}
+
+interface PriceChange {
+  changed_at: string;
+  /** The one that was replaced. */
   retail_price: number;
 }
 
@@ -54,19 +67,24 @@ export class Ledger {
     return [...this.#before.keys()].filter(({ length }) => length === 13).slice(0, count);
   }
 
-  enter(save: Pick<Save, 'barcode' | 'by' | 'delta' | 'faults'>): Save {
+  enter(save: Pick<Save, 'by' | 'delta' | 'openedAt'> & { barcode?: string; hasNet?: boolean }): Save {
+    const { by, delta, openedAt, hasNet = true } = save;
     const price = 100_000 + 10 * this.saves.length;
-    const name = `${this.#before.get(save.barcode)?.name} ${price}`;
-    const entered = { ...save, price, name, openedAt: Date.now() };
+    const barcode = save.barcode ?? `7790000${price}`;
+    const before = this.#before.get(barcode);
+    const entered: Save = {
+      ...{ by, barcode, delta, openedAt, price },
+      isNew: !before,
+      name: `${before?.name ?? 'PRODUCTO NUEVO'} ${price}`,
+      ...(hasNet ? { netQuantity: price / 10 } : {}),
+      faults: [],
+      reasons: [],
+    };
     this.saves.push(entered);
     return entered;
   }
 
-  complain(complaint: string): void {
-    this.complaints.push(complaint);
-  }
-
-  /** What is lost, doubled, half stored, or was told otherwise than it is. */
+  /** What is lost, doubled or half stored, or was told otherwise than it is. */
   faults(): string[] {
     return this.#read((db) => {
       const isSound = db.pragma('integrity_check', { simple: true }) === 'ok';
@@ -76,35 +94,35 @@ export class Ledger {
         ...(isSound ? [] : ['the database is damaged']),
         ...barcodes.flatMap((barcode) => {
           const saves = this.saves.filter((save) => save.barcode === barcode);
-          const stored = this.#stored(db, barcode);
-          return [...faultsOfProduct(saves, stored, this.#before.get(barcode)?.stock ?? 0)];
+          return [...faultsOfProduct(saves, this.#stored(db, barcode), this.#before.get(barcode)?.stock ?? 0)];
         }),
       ];
     });
   }
 
-  #stored(db: Database, barcode: string): Stored {
-    const { gid, name, stock, retail_price } = db
-      .prepare<[string], ProductRow>('SELECT * FROM products WHERE barcode = ?')
-      .get(barcode) as ProductRow;
-    // The history has the price that each change replaced.
+  #stored(db: Database, barcode: string): StoredProduct | undefined {
+    const row = db.prepare<[string], ProductRow>('SELECT * FROM products WHERE barcode = ?').get(barcode);
+    if (!row) return undefined;
     const replaced = db
-      .prepare<[number, string], { changed_at: string; retail_price: number }>(
+      .prepare<[number, string], PriceChange>(
         'SELECT changed_at, retail_price FROM price_history WHERE gid = ? AND changed_at >= ? ORDER BY changed_at',
       )
-      .all(gid, this.#begun);
+      .all(row.gid, this.#begun);
+    const prices = replaced.map(({ changed_at }, place) => ({
+      at: Date.parse(changed_at),
+      price: replaced[place + 1]?.retail_price ?? row.retail_price,
+    }));
+    const isNew = !this.#before.has(barcode);
     return {
-      name,
-      stock,
-      prices: replaced.map(({ changed_at }, place) => ({
-        at: Date.parse(changed_at),
-        price: replaced[place + 1]?.retail_price ?? retail_price,
-      })),
+      name: row.name,
+      stock: row.stock,
+      netQuantity: Number(row.net_quantity),
+      prices: isNew ? [{ at: 0, price: replaced[0]?.retail_price ?? row.retail_price }, ...prices] : prices,
       changes: db
-        .prepare<[number, string], Stored['changes'][number]>(
+        .prepare<[number, string], StoredProduct['changes'][number]>(
           'SELECT delta, reason FROM inventory_changes WHERE gid = ? AND changed_at >= ?',
         )
-        .all(gid, this.#begun),
+        .all(row.gid, this.#begun),
     };
   }
 
@@ -120,22 +138,31 @@ export class Ledger {
   }
 }
 
-function* faultsOfProduct(saves: readonly Save[], stored: Stored, stockBefore: number): Generator<string> {
+function* faultsOfProduct(
+  saves: readonly Save[],
+  stored: StoredProduct | undefined,
+  stockBefore: number,
+): Generator<string> {
   for (const save of saves) {
     const wrong = faultOfSave(save, stored);
     if (wrong) yield `${wrong}: ${JSON.stringify(save)}`;
   }
-  const typed = new Map(saves.map((save) => [save.price, save]));
-  const done = stored.prices.map(({ price }) => typed.get(price));
-  const [barcode, last] = [saves[0]?.barcode, done.at(-1)];
-  if (done.includes(undefined)) yield `${barcode} had a price that nobody typed`;
-  if (last && last.name.toUpperCase() !== stored.name)
-    yield `half stored: ${stored.name} has the price of ${last.name}`;
+  if (!stored) return;
+  const done = stored.prices.map(({ price }) => saves.find((save) => save.price === price));
+  if (done.includes(undefined)) yield `a price that nobody typed: ${JSON.stringify(stored)}`;
+  const last = done.at(-1);
+  const net = done.findLast((save) => save?.netQuantity);
+  // What follows the creation of a product is lost with the page, and its user knows.
+  const isWhole = !net || net.netQuantity === stored.netQuantity || (net.isNew && net.told !== 'saved');
+  if (last && (last.name !== stored.name || !isWhole)) {
+    yield `half stored: ${JSON.stringify(last)} is now ${JSON.stringify(stored)}`;
+  }
   const stock = stored.changes.reduce((sum, { delta }) => sum + delta, stockBefore);
-  if (Math.abs(stock - stored.stock) > 0.001) yield `${barcode} has a stock of ${stored.stock} in place of ${stock}`;
+  if (Math.abs(stock - stored.stock) > 0.001) yield `a stock that is not ${stock}: ${JSON.stringify(stored)}`;
 }
 
-function faultOfSave(save: Save, { prices, changes }: Stored): string | undefined {
+function faultOfSave(save: Save, stored: StoredProduct | undefined): string | undefined {
+  const { prices = [], changes = [] } = stored ?? {};
   const times = prices.filter(({ price }) => price === save.price).length;
   const counted = changes.filter(({ reason }) => reason === reasonOf(save)).length;
   if (save.told === 'saved' && times === 0) return 'lost';
@@ -144,5 +171,6 @@ function faultOfSave(save: Save, { prices, changes }: Stored): string | undefine
   if (save.told !== 'refused') return undefined;
   if (times > 0) return 'refused although stored';
   const { openedAt, toldAt = 0 } = save;
-  return prices.some(({ at }) => at >= openedAt && at <= toldAt) ? undefined : 'refused although nobody was first';
+  const isSecond = prices.some(({ at }) => save.isNew || (at >= openedAt && at <= toldAt));
+  return isSecond ? undefined : 'refused although nobody was first';
 }

@@ -82,10 +82,12 @@ test('the list follows the user: order, columns and what was sold', async ({ pag
     const texts = await rows(page).locator('[data-column-key="retail_price"]').allInnerTexts();
     return texts.map((text) => Number(text.replace(/[^\d,]/g, '').replace(',', '.')));
   };
-  for (const direction of [1, -1]) {
+  const list = await page.request.get(`${shop.url}/api/catalog/products/list?limit=5000`);
+  const products: { retail_price: number }[] = await list.json();
+  const all = products.map(({ retail_price }) => retail_price).sort((one, other) => one - other);
+  for (const wanted of [all, all.toReversed()]) {
     await page.locator('th[data-column-key="retail_price"]').click();
-    const shown = await prices();
-    expect(shown).toEqual(shown.toSorted((one, other) => (one - other) * direction));
+    await expect.poll(prices).toEqual(wanted.slice(0, 50));
   }
 
   await page.getByRole('button', { name: '销量' }).click();

@@ -106,6 +106,8 @@ test('the whole product opens, signed in and with its lease, while the server is
     await expect(offline.locator('#headerAccountName')).toHaveText(name ?? '');
     await offline.waitForFunction(() => Reflect.get(window, 'lumatraOfflineAuthorizationLease'));
     await expect(offline.locator('#offlineNote')).toBeVisible();
+    // Of an area that loads later
+    await offline.waitForFunction(() => Reflect.get(window, 'VarnoDevicePermissionMatrix'));
   } finally {
     await shop.stop();
   }

@@ -125,7 +125,7 @@ for (const host of [undefined, 'windows'] as const) {
       await expect(editor(page)).toBeHidden();
     });
 
-    test('a number that is taken away is gone from the product and from the list', async ({ page, ownShop }) => {
+    test('a number that is taken away does not come back', async ({ page, ownShop }) => {
       await openInquiry(page, ownShop);
       const product = await someProduct(page, ownShop);
       await openProduct(page, product);

@@ -6,7 +6,7 @@ import { laterAreas } from '../client/core/later-area-files.ts';
 import { drawings } from '../client/ui/look/drawings.ts';
 import { type IconName, icon } from '../client/ui/look/icons.ts';
 import { borrow, lend } from './later-areas.ts';
-import { onDemandBundles, type PageDefinition, pages, releaseVersion } from './pages.ts';
+import { barcodeEngine, onDemandBundles, type PageDefinition, pages, releaseVersion } from './pages.ts';
 import { isReleased, makeRelease, type ProgramFiles, sha256, tagged } from './release.ts';
 
 const root = dirname(dirname(fileURLToPath(import.meta.url)));
@@ -31,6 +31,7 @@ const siteAddresses: Plugin = {
 
 /** Builds the whole client into a folder that the server can serve as it is. */
 export async function buildClient({ outDir, reloading = false, minify = true }: ClientBuild): Promise<void> {
+  const engine = readFileSync(join(root, barcodeEngine.file));
   const shared: BuildOptions = {
     bundle: true,
     write: false,
@@ -41,7 +42,10 @@ export async function buildClient({ outDir, reloading = false, minify = true }: 
     minify,
     absWorkingDir: root,
     plugins: [siteAddresses],
-    define: { __RELEASE_VERSION__: JSON.stringify(releaseVersion) },
+    define: {
+      __RELEASE_VERSION__: JSON.stringify(releaseVersion),
+      __BARCODE_ENGINE__: JSON.stringify(tagged(barcodeEngine.name, engine)),
+    },
     logLevel: 'silent',
   };
 
@@ -58,7 +62,7 @@ export async function buildClient({ outDir, reloading = false, minify = true }: 
     plugins: [siteAddresses, lend(root, 'client/pages/app/main.ts', Object.values(laterAreas), lentModules)],
     define: { ...shared.define, __ON_DEMAND__: JSON.stringify(addresses) },
   });
-  const program: ProgramFiles = new Map([...onDemand, ...programs]);
+  const program: ProgramFiles = new Map([[barcodeEngine.name, engine], ...onDemand, ...programs]);
   for (const [name, bytes] of assets) if (isProgramAsset(name)) program.set(name, bytes);
 
   rmSync(outDir, { recursive: true, force: true });

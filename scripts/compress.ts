@@ -5,7 +5,7 @@ import { brotliCompress, constants } from 'node:zlib';
 
 const compress = promisify(brotliCompress);
 /** Pictures and sounds are as small as they get; the server compresses the pages, which it completes itself. */
-const compressible = /\.(css|js|json|webmanifest)$/;
+const compressible = /\.(css|js|json|wasm|webmanifest)$/;
 
 /**
  * Puts a compressed copy beside each program file, for browsers that take it. As small as it gets, which takes a second

@@ -28,4 +28,12 @@ export const pages: PageDefinition[] = [
 /** Name of the program file and its entry. Pages get it by `loadOnDemand`. */
 export const onDemandBundles: Record<string, string> = {
   ed25519: 'client/core/offline/ed25519.ts',
+  'compiled-barcode-decoder': 'client/inquiry/barcode-decoder/compiled.ts',
+  'script-barcode-decoder': 'client/inquiry/barcode-decoder/script.ts',
+};
+
+/** What the compiled barcode decoder runs. */
+export const barcodeEngine = {
+  name: 'barcode-engine.wasm',
+  file: 'node_modules/zxing-wasm/dist/reader/zxing_reader.wasm',
 };

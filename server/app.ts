@@ -4,6 +4,7 @@ import fastify, { type FastifyError, type FastifyInstance, type FastifyReply, ty
 import { headers } from '../contract/core';
 import type { ErrorReply } from '../contract/values';
 import packageRecord from '../package.json' with { type: 'json' };
+import { answerWhenStored } from './database/disk';
 import { invalidInput, refusalFor } from './requests/errors';
 import { takeTurns } from './requests/turns';
 import { guardRequests, routeOf } from './rights/guard';
@@ -38,6 +39,7 @@ export function createApp(shop: Shop, servedBy: ServedBy): FastifyInstance {
 /** Apart from `createApp`, so that a listener can first add what must see a request before the sign-in does. */
 export function addRoutes(app: FastifyInstance): void {
   guardRequests(app);
+  answerWhenStored(app);
   app.addHook('preValidation', async (request) => {
     if (isApi(request) && Object.values(request.query ?? {}).some(Array.isArray))
       throw invalidInput('请求重复指定了同一项内容。');

@@ -6,6 +6,7 @@ import { hasAccounts } from './core/accounts';
 import { DesktopSignIn } from './core/desktop-sign-in';
 import { StrangerLimits } from './core/stranger-limits';
 import { ChangeStreams } from './database/changes';
+import { writeWithoutWaiting } from './database/disk';
 import { LeaseSigner } from './database/leases';
 import { openAccountDatabase } from './database/schema';
 import { StoreDatabases } from './database/stores';
@@ -48,6 +49,7 @@ async function openShop(options: ServerOptions): Promise<RunningShop> {
   const settings = readSettings();
   keepFromOthers(options.dataDir);
   const db = openAccountDatabase(join(options.dataDir, 'accounts.db'));
+  writeWithoutWaiting(db);
   const shop: Shop = {
     db,
     stores: new StoreDatabases(join(options.dataDir, 'stores'), {

@@ -1,4 +1,5 @@
 import { provide, services } from '../core/services';
+import { state } from '../core/state';
 
 /** The phone's copy of the catalogue isn't built yet: there is none to fall back on. */
 export function provideBackupPending(): void {
@@ -6,13 +7,16 @@ export function provideBackupPending(): void {
     androidCatalogScope: () => '',
     androidCatalogOnline: () => false,
     androidCatalogAvailable: () => false,
-    refreshAndroidCatalog: async () => false,
+    refreshAndroidCatalog: async () => {
+      const { inquiryMessage: message, marketSearchRows: rows, barcodeLookupPendingRequestId: lookup } = state;
+      // There is nothing to wait for.
+      const isWaiting = !message || message.kind === 'reading';
+      if (rows.length === 0 && isWaiting && !lookup) services.showInquiryMessage('blank', '输入条码查询商品');
+      return false;
+    },
     loadAndroidOfflineCatalog: async () => false,
     loadAndroidOnlineCatalog: async () => false,
-    verifiedAndroidBackupStatus: () => {
-      throw new Error('这部手机还没有商品备份。');
-    },
-    androidCatalogIdentity: () => '',
+    canPreviewAndroidCatalogBackup: () => false,
     applyAndroidCatalogQuery: () => {},
     searchAndroidCatalog: async () => {
       services.showOfflineProductSearchMessage('手机上暂时只能按条码查询，请扫码或输入完整条码。');
@@ -25,8 +29,6 @@ export function provideBackupPending(): void {
     rememberAndroidCatalogWrite: () => {},
     scheduleAndroidCatalogNavigationRefresh: async () => {},
     resumeAndroidCatalogRead: async () => {},
-    maybeStartAndroidProductBackup: () => {},
-    renderAndroidProductBackup: () => {},
     catalogFoundationResource: () => null,
     catalogBackupScopeKey: () => '',
     catalogCategoryKey: (scope) => `varnoCatalogCategories:v1:${scope}`,

@@ -1,9 +1,36 @@
 import type { DatabaseBackupSnapshot } from '../../contract/backup';
+import type { DetailedProduct } from '../../contract/editor';
 import type { InquiryRow } from '../../contract/inquiry';
 import type { Id } from '../../contract/values';
 import type { ProductBackupStatus } from '../core/host/bridges';
 import type { CurrencyTest } from '../core/services';
+import type { ProjectedDatabaseResource } from '../database/services';
 import type { InquirySearchMode } from '../inquiry/services';
+
+/** A product as a backup has it: in full, or only as the inquiry lists it. */
+export type BackupProduct = InquiryRow &
+  Partial<Omit<DetailedProduct, keyof InquiryRow>> & { offline_details_complete?: boolean };
+
+/** Some of what a search finds in the phone's copy. */
+export interface ProductBackupSearchPage {
+  items: InquiryRow[];
+  has_more: boolean;
+  next_offset: number;
+}
+
+/** What the phone counted in its copy; `key` names the state that the copy was in. */
+export interface ProductBackupDiagnostics {
+  key: string;
+  item_count?: number;
+  complete_item_count?: number;
+}
+
+/** How a run that copies the shop's products to the phone ended. */
+export type ProductBackupResult = Partial<ProductBackupStatus> & {
+  complete: boolean;
+  /** A handheld terminal copies only when its user asks for it. */
+  paused?: true;
+};
 
 /** Whose backup may be read here, and under what rights. A text is empty when unknown. */
 export interface DatabaseBackupScope {
@@ -79,6 +106,8 @@ export interface CatalogReferenceCache {
   isDenied(scope: string): boolean;
   cached(kind: 'categories' | 'units' | 'suppliers'): unknown;
   remember(kind: 'categories' | 'units' | 'suppliers', value: unknown): boolean;
+  /** Reads all three lists anew, behind whatever the user waits for. */
+  refreshAll(): Promise<unknown>;
 }
 
 export type ReadLane = 'foreground' | 'normal' | 'background';
@@ -128,10 +157,7 @@ declare module '../core/services' {
     /** Shows one product of it, to be read only; false when it isn't there. */
     showChosenWindowsBackupProduct(barcode: string): boolean;
     /** Shows a product of a backup, to be read only; false when it can't be shown. */
-    showOfflineProductBackup(
-      row: InquiryRow & { offline_details_complete?: boolean },
-      options?: { title?: string; note?: string },
-    ): boolean;
+    showOfflineProductBackup(row: BackupProduct, options?: { title?: string; note?: string }): boolean;
 
     /** Whose catalogue the phone holds. */
     androidCatalogScope(): string;
@@ -142,6 +168,30 @@ declare module '../core/services' {
     loadAndroidOfflineCatalog(options?: { force?: boolean; preview?: boolean }): Promise<boolean>;
     /** Reads the store's whole catalogue into the phone's memory. */
     loadAndroidOnlineCatalog(options?: { force?: boolean; background?: boolean }): Promise<boolean>;
+    /** The phone may show its copy until the products of the connected database have come. */
+    canPreviewAndroidCatalogBackup(): boolean;
+    /** The database whose products the phone keeps a copy of; null where it keeps none. */
+    androidProductBackupResource(): ProjectedDatabaseResource | null;
+    /**
+     * One product of the phone's copy with what this device's lease permits; null when there is none. Only while the
+     * copy is in use, or with `preview` while it may be shown. Fails when the phone can't read it.
+     */
+    readOfflineProductBackup(barcode: string, options?: { preview?: boolean }): BackupProduct | null;
+    /** The same for all that a text finds; an empty one finds everything. 50 rows at a time unless told otherwise. */
+    searchOfflineProductBackup(
+      text: string,
+      offset?: number,
+      limit?: number,
+      options?: { preview?: boolean },
+    ): ProductBackupSearchPage | null;
+    /**
+     * Brings the phone's copy up to date, or joins the run that does so already. Answers nothing to a press that comes
+     * while the last one's outcome is shown.
+     */
+    runAndroidProductBackup(options?: {
+      manual?: boolean;
+      publishedOnly?: boolean;
+    }): Promise<ProductBackupResult | undefined>;
     /** The state of the phone's copy, once the phone confirms that it is whole; else fails and says why. */
     verifiedAndroidBackupStatus(resource: { id: Id }): ProductBackupStatus;
     refreshAndroidCatalog(options?: { force?: boolean; searchRequested?: boolean }): Promise<boolean>;
@@ -222,12 +272,5 @@ declare module '../core/state' {
     /** The online read under way; the connection code ends it before a new check. */
     androidCatalogRead?: AbortController | null;
     androidCatalogDeniedScope?: string;
-    androidBackupHistoryExpandedScope?: string;
-    androidProductBackupButtonResult?: unknown;
-    productBackupPromise?: Promise<unknown> | null;
-    productBackupAutomaticStarted?: boolean;
-    productBackupAutoPending?: Set<string>;
-    productBackupProbeTimes?: Map<string, number>;
-    productBackupCheckTimes?: Map<string, number>;
   }
 }

@@ -17,6 +17,7 @@ import { showOfflineProductSearchMessage } from './in-use/offline-search-message
 import { currentDatabaseBackupScope, databaseBackupApiContext, databaseBackupApiContextCurrent } from './in-use/scope';
 import { clearChosenDatabaseBackupData, synchronizeDatabaseBackupScope } from './in-use/scope-change';
 import { applyChosenWindowsBackupQuery, showChosenWindowsBackupProduct } from './in-use/windows-backup';
+import { startPhoneCopy } from './phone-copy/start';
 import { startProductView } from './product-view/product-view';
 
 /** Working on with a copy of the shop's products while its database can't be reached. */
@@ -42,5 +43,6 @@ export function startDatabaseBackup(): void {
     renderChosenDatabaseBackupStatus,
     showOfflineProductSearchMessage,
   });
+  startPhoneCopy();
   startProductView();
 }

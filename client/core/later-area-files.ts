@@ -6,6 +6,9 @@
 export const laterAreas = {
   'batch-prices': 'client/inquiry/batch-retail/start.ts',
   team: 'client/team/start.ts',
+  'barcode-reading': 'client/inquiry/barcode-reading/start.ts',
+  'phone-copy-card': 'client/backup/copy-card/start.ts',
+  'phone-copying': 'client/backup/copying/start.ts',
 } as const;
 
 export type LaterArea = keyof typeof laterAreas;

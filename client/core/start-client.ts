@@ -13,6 +13,8 @@ import { state } from './state';
 
 const versionCheckDelayMs = 1200;
 const offlineSyncDelayMs = 750;
+const retryDelayMs = 3000;
+const retryLimitMs = 15_000;
 
 /** Brings the page from its bare markup to work. Once a page; its failure goes to the function below. */
 export async function initializeClient(): Promise<void> {
@@ -158,6 +160,21 @@ export function handleClientInitializationFailure(error: unknown): void {
     services.showOfflineProductSearchMessage('店里的资料没有读取成功，请检查网络后刷新页面。');
   }
   services.notice(reason, true);
+  if (!state.dashboard && window.LumatraOffline?.isOffline) startAgainOnceReachable();
+}
+
+/** For the phone app, too, which has no key to load the page anew. Whoever is at a dialog finishes there first. */
+function startAgainOnceReachable(): void {
+  const read = (path: string): Promise<unknown> =>
+    services.api(path, { cache: 'no-store', connectionDetection: true, signal: AbortSignal.timeout(retryLimitMs) });
+  setTimeout(async () => {
+    const isReachable = await Promise.all([read(corePaths.me), read(databasePaths.dashboard)]).then(
+      () => true,
+      () => false,
+    );
+    if (isReachable && !$('dialog[open]')) location.reload();
+    else startAgainOnceReachable();
+  }, retryDelayMs);
 }
 
 export function startClient(): Promise<void> {

@@ -112,6 +112,8 @@ declare module '../core/services' {
     /** At once and without a question: `leavePosProductEditor` asks. */
     closePosProductEditor(): void;
     cancelPosProductLoading(): void;
+    /** The rights on this device have changed: the open product is shown anew, to be changed or only to be read. */
+    followProductRights(): Promise<void>;
     /** Closing the editor would lose something that the user typed or chose. */
     hasTypedProductInput(): boolean;
     /** What the editor knows of its product beside what the form shows; gives it back to the form that comes back. */

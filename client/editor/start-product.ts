@@ -6,6 +6,7 @@ import { startClosingEditor } from './opening/close';
 import { startEditorContext } from './opening/context-scope';
 import { startEditorModes } from './opening/modes';
 import { startOpeningProducts } from './opening/open';
+import { startReadView } from './opening/read-view';
 import { startTypedInput } from './opening/typed-input';
 import { startRemoteUpdateNotice } from './opening/update-notice';
 import { startSavingProducts } from './save/save';
@@ -20,6 +21,7 @@ export function startProductEditor(): void {
   startCategoryChoice();
   startProductDetails();
   startOpeningProducts();
+  startReadView();
   startTypedInput();
   startNewProducts();
   startSavingProducts();

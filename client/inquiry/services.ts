@@ -1,7 +1,9 @@
 import type { PosProduct } from '../../contract/editor';
-import type { InquiryRow } from '../../contract/inquiry';
+import type { CatalogOrder, InquiryRow } from '../../contract/inquiry';
 import type { PurchaseResultRow } from '../../contract/purchase';
 import type { Id } from '../../contract/values';
+import type { Markup } from '../core/dom';
+import type { OpenScanFrame } from './barcode-reading/services';
 
 /** How the text in the search box is meant. */
 export type InquirySearchMode = 'barcode' | 'keyword' | 'internal' | 'similar' | 'supplier-item' | 'sales';
@@ -17,7 +19,11 @@ export interface ScanOptions {
   /** How long the scanner takes no code after it has opened. */
   safetyDelayMs?: number;
   onClose?: () => void;
-  onCodes?: (codes: string[]) => unknown;
+  /** Names as the platform's own reader has them: "ean_13". */
+  formats?: readonly string[];
+  /** Only codes that pass reach `onCodes`. */
+  validate?: (code: string) => boolean;
+  onCodes?: (codes: readonly string[], frame: OpenScanFrame) => unknown;
 }
 
 /** Fields of a product that the table has a column for. */
@@ -112,10 +118,12 @@ export interface InquiryTablePreferences {
 
 /** What the product table says where it has no products to show. */
 export interface InquiryMessage {
-  /** Products are on their way; there is nothing to show; there was no answer. */
-  readonly kind: 'reading' | 'blank' | 'failed';
+  /** Products are on their way; there is nothing to show; there was no answer; no database is open to the account. */
+  readonly kind: 'reading' | 'blank' | 'failed' | 'closed';
   readonly title: string;
   readonly explanation?: string;
+  /** Leads on. */
+  readonly key?: Markup;
 }
 
 /** A product of the sales inquiry. */
@@ -247,11 +255,13 @@ declare module '../core/services' {
      * Puts a message in place of the products, for as long as `marketSearchRows` is the same list: the next answer takes
      * its place.
      */
-    showInquiryMessage(kind: InquiryMessage['kind'], title: string, explanation?: string): void;
+    showInquiryMessage(kind: InquiryMessage['kind'], title: string, explanation?: string, key?: Markup): void;
     applyProductCategoryParams(query: URLSearchParams): URLSearchParams;
     /** For lists that are held in memory: the server narrows the others. */
     isInChosenCategories(row: InquiryRow): boolean;
     clearProductCategorySelectionForInquirySearch(): void;
+    /** One step out of the open category list or search history; false when neither is open. */
+    closeInquiryList(): boolean;
     /** Remembers where the inquiry stands; called before the product editor shows. */
     captureInquiryEditorReturn(): void;
     /** Brings the inquiry back to where it stood; called when the product editor has closed. */
@@ -318,6 +328,8 @@ declare module '../core/state' {
     marketFullLoadedAt?: number;
     /** Ends the read of the full list that is under way. */
     marketFullLoadRead?: AbortController | null;
+    /** In which order the pages of any other list are read; without one the newest change comes first. */
+    marketPageOrder?: Readonly<Record<keyof CatalogOrder, string>> | null;
     /** Ends the read of a page of any other list. */
     marketPageRead?: AbortController | null;
     /** A product saved while a list of the store is being read, which goes into that list. */

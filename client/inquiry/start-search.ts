@@ -1,5 +1,5 @@
 import { provide } from '../core/services';
-import { startCategoryFilter } from './categories/choice';
+import { closeInquiryList, startCategoryFilter } from './categories/choice';
 import {
   applyProductCategoryParams,
   clearProductCategorySelectionForInquirySearch,
@@ -61,6 +61,7 @@ export function startInquirySearch(): void {
     applyProductCategoryParams,
     isInChosenCategories,
     clearProductCategorySelectionForInquirySearch,
+    closeInquiryList,
     captureInquiryEditorReturn,
     restoreInquiryAfterProductEditor,
     clearInquiryAfterProductSave,

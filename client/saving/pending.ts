@@ -8,7 +8,7 @@ export function provideSavingPending(): void {
     pendingProductDrafts: () => ({ identity: '', items: [] }),
     offlineProductDraftScope: () => null,
     offlineProductMetadataKey: (resourceId) => `varno-offline-product-metadata-v1:${resourceId}`,
-    renderOfflineProductDraftCard: () => {},
+    reconcileSyncedProductDrafts: () => {},
     renderLocalNewProducts: () => {},
     offlineNewProductScope: () => null,
     tryOpenOfflineNewProduct: async () => false,

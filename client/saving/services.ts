@@ -182,6 +182,8 @@ declare module '../core/services' {
     /** Null when this device may not keep changes for later. */
     offlineProductDraftScope(): { resource: unknown; lease: unknown } | null;
     offlineProductMetadataKey(resourceId: Id): string;
+    /** Forgets the kept changes that were sent before the phone's copy was brought up to date; `since` in milliseconds. */
+    reconcileSyncedProductDrafts(resourceId: Id, since: number): void;
     /** Redraws the phone's card of kept changes. */
     renderOfflineProductDraftCard(): void;
     /** Redraws the button with the number of products that were created without the database. */
@@ -221,5 +223,7 @@ declare module '../core/state' {
   interface AppState {
     /** The database whose kept changes the user was already asked about; cleared when the connection is lost. */
     offlineSyncPromptedResource?: Id | null;
+    /** Why the last try to reach the database from the phone's offline bar failed. */
+    offlineReconnectFailure?: { resourceId: Id; message: string } | null;
   }
 }

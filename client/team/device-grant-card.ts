@@ -45,12 +45,14 @@ function rightsSummary(grant: DeviceGrantRecord): Markup {
 }
 
 function deviceLine(grant: DeviceGrantRecord): Markup {
-  const model = String(grant.device_model ?? '')
-    .trim()
-    .slice(0, 120);
+  const name = grant.device_name || '设备';
+  const model =
+    String(grant.device_model ?? '')
+      .trim()
+      .slice(0, 120) || '型号未知';
   const id = deviceIdPattern.test(grant.device_id) ? grant.device_id : '';
   return html`<p class="database-grant-device">${rawHtml(icon('phone', 'small'))}
-    <span><b>${grant.device_name || '设备'}</b> · ${model || '型号未知'}
+    <span><span class="two-lines" title="${name} · ${model}"><b>${name}</b> · ${model}</span>
       <small class="one-line" title="${id}">设备标识：${id || '未登记'}</small></span></p>`;
 }
 

@@ -9,6 +9,7 @@ export function provideTeamPending(): void {
     loadAccountTerminals: async () => {},
     teamPanelScope: () => '[]',
     teamPeopleApi: async () => null,
+    refreshAndroidCashierBackups: async () => {},
   });
   provideLater('team', 'loadStaffWorkspace');
 }

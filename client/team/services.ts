@@ -7,6 +7,7 @@ import type {
   PermissionCode,
 } from '../../contract/database';
 import type { Id } from '../../contract/values';
+import type { ProductBackupResult } from '../backup/services';
 import type { Markup } from '../core/dom';
 
 /** The rights of one device: reading and changing products and seeing reports, in the shop and from outside. */
@@ -106,6 +107,11 @@ declare module '../core/services' {
     loadAccount(): Promise<void>;
     loadAccountTerminals(): Promise<void>;
     loadStaffWorkspace(options?: { force?: boolean }): Promise<void>;
+    /**
+     * Copies the team's and the till's records to the phone after the products, and notes on the result how that went.
+     * Fails with `requireCurrent` when they are of another account or database by now.
+     */
+    refreshAndroidCashierBackups(products: ProductBackupResult, requireCurrent: () => void): Promise<void>;
     /** A JSON list: resource at 2, database fingerprint at 3, grant version at 5, permission version at 6. */
     teamPanelScope(): string;
     /** A read when there is no body. */

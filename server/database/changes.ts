@@ -16,7 +16,7 @@ interface ChangeRow {
 
 const keptChanges = 20_000;
 const mostTold = 2000;
-const gatheredMs = 100;
+const gatheredMs = 200;
 
 export function prepareChanges(db: Database): void {
   db.exec(`

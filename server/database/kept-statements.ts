@@ -6,8 +6,8 @@ type AnyStatement = Statement<unknown[], unknown>;
 const most = 1000;
 
 /**
- * Lets `db.prepare` give the same statement for the same text: to prepare one takes longer than to run most of them. Rows
- * and single values (`pluck`) have statements of their own, so that nobody changes what another one reads.
+ * Lets `db.prepare` give the same statement for the same text: to prepare one takes longer than to run most of them. Each
+ * form of an answer has a statement of its own, so that nobody changes what another one reads.
  */
 export function keepStatements(db: Database): Database {
   const kept = new Map<string, AnyStatement>();
@@ -22,7 +22,9 @@ export function keepStatements(db: Database): Database {
   };
   const prepareRows = (sql: string): AnyStatement => {
     const rows = prepare<unknown[], unknown>(sql);
-    if (rows.reader) rows.pluck = () => statement(`pluck ${sql}`, () => prepare<unknown[], unknown>(sql).pluck());
+    if (rows.reader)
+      for (const form of ['pluck', 'raw', 'expand'] as const)
+        rows[form] = () => statement(`${form} ${sql}`, () => prepare<unknown[], unknown>(sql)[form]());
     return rows;
   };
   return Object.assign(db, { prepare: (sql: string) => statement(sql, () => prepareRows(sql)) });

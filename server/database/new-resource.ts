@@ -14,12 +14,21 @@ interface NewResource {
   legacy?: boolean;
 }
 
+/** "陈永兴的商店", then "陈永兴的商店 2": wherever an owner chooses among his databases, the name is all that he sees. */
+function freeName(name: string, taken: readonly string[]): string {
+  let [free, number] = [name, 1];
+  while (taken.includes(free)) {
+    number += 1;
+    free = `${name} ${number}`;
+  }
+  return free;
+}
+
 /** Makes a store database known; its owner finds it in his list at once. */
 export function addResource({ db, now }: Shop, owner: Account, resource: NewResource): void {
-  const owned =
-    db.prepare<[Id], number>('SELECT count(*) FROM resources WHERE owner_id = ?').pluck().get(owner.id) ?? 0;
-  if (owned >= resourceLimit) throw conflict(`每个账号最多 ${resourceLimit} 个商品数据库。`, 'RESOURCE_LIMIT');
-  const shop_name = resource.shop_name ?? `${owner.display_name}的商店`;
+  const owned = db.prepare<[Id], string>('SELECT shop_name FROM resources WHERE owner_id = ?').pluck().all(owner.id);
+  if (owned.length >= resourceLimit) throw conflict(`每个账号最多 ${resourceLimit} 个商品数据库。`, 'RESOURCE_LIMIT');
+  const shop_name = freeName(resource.shop_name ?? `${owner.display_name}的商店`, owned);
   db.prepare(
     `INSERT INTO resources (id, store_id, name, shop_name, database_name, database_fingerprint, owner_id, computer_name,
        legacy, created_at, updated_at)

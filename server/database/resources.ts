@@ -87,6 +87,7 @@ export function permissionsAnywhere(networks: { lan: PermissionCode[]; remote: P
 /** The shop and the computer that keeps its database. Only this machine's own host answers on the store's network. */
 function described(shop: Shop, resource: Resource): Omit<DatabaseResource, keyof Rights> {
   const here = shop.host.resourceId === resource.id;
+  const { productCount, categories } = shop.stores.summary(resource.id);
   const lanUrl = here ? shop.host.url : '';
   return {
     id: resource.id,
@@ -103,7 +104,8 @@ function described(shop: Shop, resource: Resource): Omit<DatabaseResource, keyof
     lan_url: lanUrl,
     lan_urls: lanUrl ? [lanUrl] : [],
     lan_ready: here && shop.host.lan === 'ready',
-    product_count: shop.stores.summary(resource.id).productCount,
+    product_count: productCount,
+    category_count: categories.length,
     updated_at: instant(resource.updated_at),
   };
 }

@@ -4,6 +4,7 @@ import type { Database } from 'better-sqlite3';
 import type { Id } from '../../contract/values';
 import type { StoreSummary } from '../store/content';
 import { prepareChanges } from './changes';
+import { writeWithoutWaiting } from './disk';
 import { openDatabase } from './schema';
 
 export interface StoreContent {
@@ -27,8 +28,13 @@ export class StoreDatabases {
     const db = openDatabase(this.pathOf(resourceId));
     prepareChanges(db);
     this.content.prepare(db, resourceId);
+    writeWithoutWaiting(db);
     this.open.set(resourceId, db);
     return db;
+  }
+
+  opened(): Database[] {
+    return [...this.open.values()];
   }
 
   summary(resourceId: Id): StoreSummary {

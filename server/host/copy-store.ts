@@ -52,6 +52,8 @@ export function replaceStore({ source: path, target, present }: CopyOrder, tell:
         for (const kind of everythingChanged) writeChange(store, { kind, mutation: { request_id: '' } });
       })
       .immediate();
+    // Else whoever writes next would have to do it, and all others would wait.
+    store.pragma('wal_checkpoint(TRUNCATE)');
   } catch (error) {
     throw isDamage(error) ? new DamagedStore() : error;
   } finally {

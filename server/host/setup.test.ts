@@ -122,6 +122,8 @@ test('an interrupted migration goes on after a restart and then serves the new d
   const { body: finish } = await owner.post<SetupFinish>(`${setup}jobs/${job.id}/finish`, {}, await token());
   const { body: dashboard } = await owner.at(shop.url).get<Dashboard>(databasePaths.dashboard);
   expect(dashboard.stores.map((store) => store.database_resource_id)).toContain(finish.resource_id);
+  // The owner has three by now, and chooses among them by their names.
+  expect(new Set(dashboard.stores.map(({ name }) => name)).size).toBe(3);
   expect(productsOf(finish.resource_id)).toHaveLength(candidate?.product_count ?? 0);
   // Each shop that gave way to another one can still be found.
   const copied = readdirSync(`${shop.dataDir}/backups`).map((name) => name.split('.')[0]);

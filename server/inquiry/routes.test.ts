@@ -105,6 +105,42 @@ test('the pages of one search belong together although its products change', asy
   expect(codes.length).toBe((await search('de')).length);
 });
 
+const weight = ({ specification, unit = '' }: InquiryRow): number =>
+  Number(specification) * (['kg', 'l'].includes(unit.toLowerCase()) ? 1000 : 1);
+
+test.each([
+  { sort: 'retail_price', direction: 'asc', value: ({ retail_price = 0 }: InquiryRow) => retail_price },
+  { sort: 'retail_price', direction: 'desc', value: ({ retail_price = 0 }: InquiryRow) => -retail_price },
+  { sort: 'specification', direction: 'asc', value: weight },
+])('all that is found is in order of $sort, $direction, before it is cut into pages', async (order) => {
+  const { value, ...asked } = order;
+  const all = await search('de');
+  const rows: InquiryRow[] = [];
+  for (let offset = 0; offset < all.length; offset += 30) {
+    rows.push(
+      ...(await read<InquiryRow[]>(inquiryPaths.search, { q: 'de', ...asked, language: 'es', limit: 30, offset })),
+    );
+  }
+  expect(rows.map(value)).toEqual(all.map(value).sort((one, other) => one - other));
+  expect(new Set(rows.map(({ barcode }) => barcode)).size).toBe(all.length);
+});
+
+test('names are in the order of their language, products without a value last', async () => {
+  const byName = async (language: string) =>
+    (await read<InquiryRow[]>(inquiryPaths.recent, { sort: 'name', direction: 'asc', language, limit: 700 })).map(
+      ({ name = '' }) => name,
+    );
+  for (const language of ['es', 'zh']) {
+    const names = await byName(language);
+    expect(names).toEqual(names.toSorted(new Intl.Collator(language, { numeric: true, sensitivity: 'base' }).compare));
+  }
+  const query = { sort: 'similar_code', direction: 'desc', limit: 700 };
+  const codes = (await read<InquiryRow[]>(inquiryPaths.recent, query)).map(({ similar_code }) => similar_code);
+  const filled = codes.filter(Boolean).length;
+  expect(filled).toBeGreaterThan(0);
+  expect(codes.findLastIndex(Boolean)).toBe(filled - 1);
+});
+
 test('a category is named by its name or its code', async () => {
   const byName = await read<InquiryRow[]>(inquiryPaths.list, { category: '饮料', subcategory: '汽水' });
   const [row] = byName;

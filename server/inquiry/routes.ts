@@ -5,7 +5,10 @@ import {
   type BarcodeResolution,
   type BatchReadReply,
   type BatchRetailReply,
+  type CatalogOrder,
   catalogSearchModes,
+  catalogSortFields,
+  type FrameDecodeReply,
   inquiryPaths,
   longestProductList,
   type ProductCodeReply,
@@ -26,11 +29,14 @@ import { readDetailedProducts, readProducts, requireProduct } from '../store/pro
 import { changeProduct, requireSeenVersion } from '../store/save-product';
 import { storeDay } from '../store/store-time';
 import { resolveBarcode } from './barcode-resolution';
+import { FrameReader } from './frames';
 import { SearchSnapshots } from './search-snapshots';
 
 export function inquiryRoutes(app: FastifyInstance): void {
   const { shop } = app;
   const snapshots = new SearchSnapshots();
+  const frames = new FrameReader();
+  app.addHook('onClose', () => frames.close());
 
   app.get(
     `${inquiryPaths.barcodeResolution}:code`,
@@ -59,7 +65,8 @@ export function inquiryRoutes(app: FastifyInstance): void {
   app.get(inquiryPaths.recent, async (request, reply) => {
     const { ask } = requireStoreAccess(request, 'view_products');
     const query = fieldsOf(request.query);
-    return sendJson(reply, await ask('productSearch', { search: categoriesOf(query), page: pageOf(query) }));
+    const search = { ...categoriesOf(query), order: orderOf(query) };
+    return sendJson(reply, await ask('productSearch', { search, page: pageOf(query) }));
   });
 
   app.get(inquiryPaths.product, (request): PosProduct => {
@@ -114,6 +121,13 @@ export function inquiryRoutes(app: FastifyInstance): void {
       return { items, saved_count: items.length };
     });
   });
+
+  app.post(inquiryPaths.decodeFrame, async (request): Promise<FrameDecodeReply> => {
+    const image = await request.file();
+    if (!image) throw invalidInput('请提交一张图片。', 'image');
+    const detections = await frames.codesIn(await image.toBuffer());
+    return { found: detections.length > 0, detections };
+  });
 }
 
 function changePrices(write: ProductWrite, change: Fields): PosProduct {
@@ -143,8 +157,18 @@ const categoriesOf = (query: Fields): ChosenCategories => ({
 const searchOf = (query: Fields): CatalogueSearch => ({
   text: queryText(query),
   mode: query.has('mode') ? query.oneOf('mode', catalogSearchModes) : 'keyword',
+  order: orderOf(query),
   ...categoriesOf(query),
 });
+
+const orderOf = (query: Fields): CatalogOrder | undefined =>
+  query.has('sort')
+    ? {
+        sort: query.oneOf('sort', catalogSortFields),
+        direction: query.oneOf('direction', ['asc', 'desc']),
+        language: query.optionalText('language', { pattern: /^[a-z]{2,3}$/ }),
+      }
+    : undefined;
 
 /** Others have their turn between the pieces. */
 const pieceSize = 1000;

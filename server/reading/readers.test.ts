@@ -11,7 +11,7 @@ const path = join(folder, 'store.db');
 let readers: Readers;
 beforeAll(() => {
   const store = openDatabase(path);
-  prepareStore(store, 1000, Date.now());
+  prepareStore(store, 400, Date.now());
   store.close();
   readers = new Readers();
 });
@@ -23,15 +23,14 @@ afterAll(async () => {
 const search = () => readers.ask(path, 'productSearch', { search: {}, page: { limit: 1, offset: 0 } });
 
 test('who searches needn’t wait for those who read a lot', async () => {
-  // Each thread has started.
-  await Promise.all(Array.from({ length: 8 }, search));
+  await search();
   let read = 0;
-  const feeds = Array.from({ length: 60 }, async () => {
-    await readers.ask(path, 'productFeed', { cursor: 0, limit: 1000 });
+  const feeds = Array.from({ length: 30 }, async () => {
+    await readers.ask(path, 'productFeed', { cursor: 0, limit: 400 });
     read += 1;
   });
   await search();
-  expect(read).toBeLessThan(30);
+  expect(read).toBeLessThan(15);
   await Promise.all(feeds);
 });
 

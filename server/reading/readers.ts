@@ -13,10 +13,7 @@ export interface AskedQuestion {
 
 /** What a thread says: first that it is there, then its answers, one after the other. */
 export type ThreadMessage =
-  | 'ready'
-  | { answer: unknown }
-  | { refusal: Pick<Refusal, 'status' | 'reply'> }
-  | { failure: string };
+  'ready' | { answer: unknown } | { refusal: Pick<Refusal, 'status' | 'reply'> } | { failure: string };
 
 interface Question extends AskedQuestion {
   resolve(answer: unknown): void;
@@ -55,12 +52,14 @@ export class Readers {
     while (this.waiting.length > 0) {
       const place = this.waiting.findIndex((question) => this.mayBegin(question));
       const thread = place < 0 ? undefined : this.idle.pop();
-      if (!thread) return this.addThread();
-      for (const question of this.waiting.splice(place, 1)) {
-        const { path, name, input } = question;
-        this.working.set(thread, question);
-        thread.postMessage({ path, name, input } satisfies AskedQuestion);
+      const [question] = thread ? this.waiting.splice(place, 1) : [];
+      if (!thread || !question) {
+        this.addThread();
+        return;
       }
+      this.working.set(thread, question);
+      const { path, name, input } = question;
+      thread.postMessage({ path, name, input } satisfies AskedQuestion);
     }
   }
 

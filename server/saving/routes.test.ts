@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import BetterSqlite3 from 'better-sqlite3';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { PosProduct, PosProductEditorContext, PosProductEditorDetails, ProductPhoto } from '../../contract/editor';
+import { type InquiryRow, inquiryPaths } from '../../contract/inquiry';
 import type { PosProductEditorSaveReply, PosProductSaveReply } from '../../contract/saving';
 import { demoResource } from '../demo';
 import { startTestShop, type TestShop, Visitor } from '../test-shop';
@@ -120,6 +121,15 @@ test('a save of an outdated product is refused and writes nothing', async () => 
 
   const corrected = { ...seen, product: await readProduct(seen.barcode) };
   expect((await editorSave(corrected, 'second', { retail_price: 2900 })).status).toBe(200);
+});
+
+test('a number that is taken away is gone from the product and from the lists, and 0 is still a number', async () => {
+  const seen = await openNewProduct({ profit_percent: 30, safe_stock: 6 });
+  const { body } = await editorSave(seen, 'emptied', { cost_price: null, safe_stock: null, profit_percent: 0 });
+  expect(body.product).toMatchObject({ cost_price: null, after_tax_price: null, safe_stock: null, profit_percent: 0 });
+  expect(await readProduct(seen.barcode)).toEqual(body.product);
+  const list = await owner.get<InquiryRow[]>(`${inquiryPaths.recent}?limit=1&offset=0`);
+  expect(list.body[0]).toMatchObject({ barcode: seen.barcode, cost_price: null, after_tax_price: null });
 });
 
 test('the combined save writes the product, its stock and its details, and a second read shows them', async () => {

@@ -1,8 +1,9 @@
 import type { Database } from 'better-sqlite3';
-import type { CatalogSearchMode, InquiryRow } from '../../contract/inquiry';
+import type { CatalogOrder, CatalogSearchMode, InquiryRow } from '../../contract/inquiry';
 import { Conditions } from './conditions';
 import { findByWords } from './keyword-search';
 import { type ChosenCategories, categoriesNaming, chosenCategories } from './named-categories';
+import { inOrder } from './product-order';
 import { fromProducts, inquiryRowJson } from './product-records';
 import { containing, startingWith } from './search-words';
 
@@ -17,6 +18,8 @@ export const everything: Page = { limit: Number.MAX_SAFE_INTEGER, offset: 0 };
 export interface CatalogueSearch extends ChosenCategories {
   text?: string;
   mode?: CatalogSearchMode;
+  /** Else the newest change comes first. */
+  order?: CatalogOrder;
 }
 
 type Order = typeof newestFirst | typeof stable;
@@ -37,8 +40,13 @@ export const listProducts = (db: Database, filter: Conditions, order: Order, pag
 export const listedProducts = (db: Database, categories: ChosenCategories, page: Page): number[] =>
   productNumbers(db, inCategories(db, categories), stable, page);
 
-/** The gids of what a search finds, the newest change first. */
-export function findProducts(db: Database, search: CatalogueSearch, page: Page): number[] {
+/** The gids of what a search finds. */
+export function findProducts(db: Database, { order, ...search }: CatalogueSearch, page: Page): number[] {
+  if (!order) return findNewest(db, search, page);
+  return inOrder(db, findNewest(db, search, everything), order).slice(page.offset, page.offset + page.limit);
+}
+
+function findNewest(db: Database, search: CatalogueSearch, page: Page): number[] {
   const { text = '', mode = 'keyword' } = search;
   if (mode === 'keyword') return findByWords(db, text, search, page.limit, page.offset);
   return productNumbers(db, matching(db, text.trim(), mode, inCategories(db, search)), newestFirst, page);

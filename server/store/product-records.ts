@@ -97,6 +97,12 @@ export const fromProducts = `
   LEFT JOIN units u ON u.code = p.unit_code`;
 
 export const inquiryRowJson = jsonObject(inquiryFields);
+
+/** What a row is worth when rows are put in order; quantities by weight or volume, so that 50 g stand before 1 kg. */
+export const inquiryRowValues = {
+  ...inquiryFields,
+  specification: `p.specification * iif(lower(coalesce(u.name, p.unit_code)) IN ('kg', 'l'), 1000, 1)`,
+};
 const productJson = jsonObject(productFields);
 
 const detailedFields = {

@@ -2,7 +2,7 @@ import { $ } from '../../core/dom';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import type { DatabaseBackupScope } from '../services';
-import { backupScopeKey, currentDatabaseBackupScope } from './scope';
+import { backupScopeKey, currentDatabaseBackupScope, withoutLease } from './scope';
 import { stopWindowsCatalogueReads } from './windows-backup';
 
 function forgetRetry(): void {
@@ -54,8 +54,8 @@ export function clearChosenDatabaseBackupData(): void {
 }
 
 /**
- * The page has only learnt more: the start fills in account, database and store one after the other, and nothing that
- * is shown or under way belongs to others.
+ * The page has only learnt more: the start fills in account, database, store and the rights of the phone's lease one
+ * after the other, and nothing that is shown or under way belongs to others.
  */
 function hasOnlyLearnt(previousKey: string, scope: DatabaseBackupScope): boolean {
   const [account, resource, permission, android]: unknown[] = JSON.parse(previousKey);
@@ -63,7 +63,7 @@ function hasOnlyLearnt(previousKey: string, scope: DatabaseBackupScope): boolean
   const [leaseNow, storeNow] = scope.permissionKey.split('|');
   return (
     android === scope.android &&
-    lease === leaseNow &&
+    (lease === withoutLease || lease === leaseNow) &&
     (!account || account === scope.accountId) &&
     (!resource || resource === scope.resourceId) &&
     (!store || store === storeNow)

@@ -7,7 +7,7 @@ import { state } from '../../core/state';
 import type { ProjectedDatabaseResource } from '../../database/services';
 import type { DatabaseBackupApiContext, DatabaseBackupScope } from '../services';
 
-const withoutLease = 'none';
+export const withoutLease = 'none';
 
 function chosenStore(): string {
   return $<HTMLSelectElement>('#priceStoreSelect')?.value ?? '';

@@ -1,11 +1,7 @@
-import type { DetailedProduct } from '../../../contract/editor';
-import type { InquiryRow } from '../../../contract/inquiry';
 import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
 import { money } from '../../ui/numbers/amounts';
 import { storedDecimal } from '../../ui/numbers/stored-decimal';
-
-/** A product as a backup has it: in full, or only as the inquiry lists it. */
-export type BackupProduct = InquiryRow & Partial<Omit<DetailedProduct, keyof InquiryRow>>;
+import type { BackupProduct } from '../services';
 
 export interface ProductField {
   /** Names the field for the style sheet. */

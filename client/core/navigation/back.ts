@@ -26,7 +26,9 @@ function consumeNativeBackNavigation(): boolean {
     return true;
   }
   const dialog = frontmost<HTMLDialogElement>('dialog[open]');
-  if (!dialog) return state.salesTarget === 'details' && services.restorePosRecentSalesEditor();
+  if (!dialog) {
+    return services.closeInquiryList() || (state.salesTarget === 'details' && services.restorePosRecentSalesEditor());
+  }
   closeDialog(dialog);
   return true;
 }

@@ -258,6 +258,7 @@ describe('a refusal of the database', () => {
     await expect(services.api('/api/pos-units')).rejects.toThrow('店主没有开放');
     expect(state.databaseAccessSession).toBeNull();
     expect(state.databaseConnection).toMatchObject({ mode: 'unavailable', reason: '店主没有开放', resource_id: '7' });
+    expect(services.findDatabaseAgain).toHaveBeenCalledOnce();
   });
 
   test('leaves a session alone that the caller wants kept, or that is already another', async () => {

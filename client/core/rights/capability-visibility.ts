@@ -21,7 +21,8 @@ declare global {
 
 /**
  * Hides what the chosen database doesn't let this device see: `data-device-permission="owner"` from everybody but its
- * owner, `data-device-permission="sales"` from devices without the right to its sales.
+ * owner, `data-device-permission="sales"` from devices without the right to its sales, and
+ * `data-device-permission="write"` from those that can't change products.
  */
 export function applyDeviceVisibility(
   resource: (DatabaseResource & { effective_permissions?: readonly string[] }) | null,
@@ -29,6 +30,10 @@ export function applyDeviceVisibility(
 ): void {
   const isRestricted = Boolean(resource?.network_permissions) && !resource?.is_owner;
   const seesSales = !isRestricted || resource?.effective_permissions?.includes('view_sales') === true;
+  // Without a connection there are no rights in effect: what the owner granted at all tells then.
+  const granted = resource?.effective_permissions?.length ? resource.effective_permissions : resource?.permissions;
+  const hasNoDatabase = !resource && state.databaseAccess !== null;
+  const writes = !hasNoDatabase && (!isRestricted || granted?.includes('edit_product') === true);
   const hide = (mark: string, isHidden: boolean) => {
     for (const element of root.querySelectorAll(`[data-device-permission="${mark}"]`)) {
       element.toggleAttribute('data-device-permission-hidden', isHidden);
@@ -36,6 +41,7 @@ export function applyDeviceVisibility(
   };
   hide('owner', isRestricted);
   hide('sales', !seesSales);
+  hide('write', !writes);
 }
 
 /**

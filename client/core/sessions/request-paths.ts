@@ -18,6 +18,7 @@ const databaseBranches = [
   '/api/pos-promotions',
   '/api/pos-label-baseline',
   '/api/local-product-backup',
+  '/api/android/product-backup',
   '/api/label-print',
 ];
 const databaseLeaves: string[] = [editorPaths.status, editorPaths.metadata];

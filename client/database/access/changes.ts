@@ -22,6 +22,7 @@ async function followAccessChange(): Promise<void> {
   await reloadDatabaseAccess('grant-updated', { force: !isOwner });
   if (isOwner) return;
   services.notice('店主更改了这台设备的权限', false, { tone: 'info' });
+  await services.followProductRights();
   if (services.matrixProductReadDenied()) services.showMatrixProductRestriction();
   if (!document.querySelector('.tab-panel.active[data-device-permission-hidden]')) return;
   await services.switchTab(isPhoneLayout() ? 'priceSearch' : 'overview').catch(() => {

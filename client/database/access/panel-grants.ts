@@ -101,7 +101,8 @@ const auditLabels: Record<AuditEventType, string> = {
 function auditRow({ type, message, actor_name, device_name, created_at, allowed }: AuditEvent): Markup {
   const what = Object.hasOwn(auditLabels, type) ? auditLabels[type] : message;
   const who = [what, actor_name || '系统', device_name].filter(Boolean).join(' · ');
-  return html`<li class="${!allowed && 'is-refused'}"><span>${who}</span><time>${preciseTime(created_at, '')}</time></li>`;
+  return html`<li class="${!allowed && 'is-refused'}"><span class="two-lines" title="${who}">${who}</span>
+    <time>${preciseTime(created_at, '')}</time></li>`;
 }
 
 export function auditRows(events: readonly AuditEvent[] | undefined): Markup {

@@ -55,6 +55,7 @@ function resourceRow(resource: DatabaseResource, isHost: boolean): Markup {
   const name = resource.name || resource.database_name || '商品数据库';
   const shop = resource.shop_name || '未填写门店名称';
   const facts = [
+    resource.computer_name && `在 ${resource.computer_name} 上`,
     productCount(resource),
     routeText(resource, isCurrent),
     resource.updated_at && preciseTime(resource.updated_at),
@@ -75,7 +76,7 @@ function resourceRow(resource: DatabaseResource, isHost: boolean): Markup {
 
 export function resourceRows({ resources }: Partial<DatabaseAccessData>, isHost: boolean): Markup {
   if (!resources?.length) {
-    return html`<li class="database-access-none">还没有可用的商品数据库。请输入店主给您的授权码，或绑定自己的门店主机。</li>`;
+    return html`<li class="database-access-none">还没有可用的商品数据库。请输入店主给您的授权码，或在店里的电脑上建立一个。</li>`;
   }
   return html`${resources.map((resource) => resourceRow(resource, isHost))}`;
 }

@@ -21,15 +21,25 @@ function isDatabaseHost({ host_pairing, host_detected, host_bound }: Access): bo
   return Boolean(host_pairing && (host_detected || host_bound));
 }
 
+/** Opens or closes the fold when what it leads to is needed or no longer; in between it is the user's. */
+function offer(id: string, isNeeded: boolean): void {
+  const fold = $<HTMLDetailsElement>(`#${id}`);
+  if (!fold || fold.dataset.needed === String(isNeeded)) return;
+  fold.dataset.needed = String(isNeeded);
+  fold.open = isNeeded;
+}
+
 function drawResources(access: Access, isHost: boolean): void {
   const usable = (access.resources ?? []).filter(isActiveResource).length;
+  offer('databaseAccessPairingInputCard', usable === 0);
+  // An employee who was shut out needs no shop of his own.
+  offer('databaseSetupGuide', access.resources?.length === 0);
   const limit = Math.max(1, access.resource_limit ?? 1);
   setOptionalTextContent('databaseAccessResourceTitle', '已连接的商品数据库');
   setOptionalTextContent('databaseAccessResourceHint', '选择当前使用的商品数据库');
   for (const id of ['databaseAccessResourceHint', 'databaseAccessClaimHint']) $(`#${id}`)?.classList.remove('hidden');
   $('#databaseAccessClientHint')?.classList.toggle('hidden', isHost);
   $('#databaseAccessHostHint')?.classList.toggle('hidden', !isHost);
-  $('#databaseAccessBody')?.classList.toggle('on-client', !isHost);
 
   setOptionalTextContent('databaseAccessCountBadge', `${usable} / ${limit} 个`);
   const isFull = usable >= limit;

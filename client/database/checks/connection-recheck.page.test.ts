@@ -1,7 +1,8 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { leavePage, openPageAt, ScriptedStore, startUp } from '../connection-under-test';
+import { overview } from '../records-under-test';
 
 let store: ScriptedStore;
 let visibility: DocumentVisibilityState = 'visible';
@@ -94,6 +95,47 @@ it('connects by itself when server and stream are back', async () => {
   await vi.advanceTimersByTimeAsync(5000);
   expect(state.databaseConnection?.mode).toBe('lan');
   expect(services.databaseConnectionReadyForReuse()).toBe(true);
+});
+
+describe('without its database', () => {
+  beforeEach(() => {
+    state.dashboard = overview();
+  });
+
+  it('the page finds back by itself, though its stream was open all the time', async () => {
+    stream(true);
+    store.isServerUp = false;
+    store.host.isUp = false;
+    services.loadDatabaseAccess({ trigger: 'inquiry-search', force: true }).catch(() => {});
+    await vi.advanceTimersByTimeAsync(20_000);
+    expect(state.databaseConnection?.mode).toBe('unavailable');
+    store.isServerUp = true;
+    store.host.isUp = true;
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(state.databaseConnection?.mode).toBe('lan');
+  });
+
+  it('it tries less and less often where the host can be reached but lets nobody in', async () => {
+    store.sessionRefusal = '店主已停用此设备';
+    services.loadDatabaseAccess({ trigger: 'online', force: true });
+    await vi.advanceTimersByTimeAsync(150_000);
+    const soon = accessReads();
+    expect(soon).toBeGreaterThan(4);
+    await vi.advanceTimersByTimeAsync(900_000);
+    expect(accessReads() - soon).toBeLessThanOrEqual(3);
+  });
+
+  it('a question that is never answered ends no other', async () => {
+    vi.spyOn(AbortSignal, 'timeout').mockImplementation((limit) => {
+      const controller = new AbortController();
+      setTimeout(() => controller.abort(new DOMException('', 'TimeoutError')), limit);
+      return controller.signal;
+    });
+    store.serverDelayMs = Number.POSITIVE_INFINITY;
+    services.schedulePosStatusRefresh();
+    await vi.advanceTimersByTimeAsync(100_000);
+    expect(store.count('GET /api/database-hosts/own')).toBeGreaterThan(2);
+  });
 });
 
 it('stops in the background; back on the same network it only asks the host, on another it checks', async () => {

@@ -46,10 +46,11 @@ export function hasJustFailed(): boolean {
 function settled(): void {
   settledAt = performance.now();
   state.databaseDetectionPending = false;
-  // Its replies belonged to somebody else: the page finds out who is there now.
-  if (isOtherSignIn()) services.schedulePosStatusRefresh();
   const connection = state.databaseConnection;
-  if (connection?.mode === 'unavailable') {
+  const isLost = connection?.mode === 'unavailable';
+  // The next look at the status comes soon: it leads back to the database, or finds out who has signed in meanwhile.
+  if (state.dashboard && (isLost || isOtherSignIn())) services.schedulePosStatusRefresh();
+  if (isLost) {
     const failure = state.databaseConnectionError ?? new Error(connection.reason || '商品数据库暂时无法连接');
     services.promptDatabaseBackup(failure).catch(() => {
       // Without a backup the page goes on showing that the connection failed.

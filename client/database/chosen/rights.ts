@@ -17,10 +17,10 @@ const statuses: Partial<Record<string, string>> = {
 export const databaseAccessStatusLabel = (status: string): string => statuses[status] ?? status;
 
 const scopes = [
-  { key: 'lan_read', label: '局域网查看' },
-  { key: 'lan_write', label: '局域网修改' },
-  { key: 'remote_read', label: '外网远程查看' },
-  { key: 'remote_write', label: '外网远程修改' },
+  { key: 'lan_read', label: '在店里查看' },
+  { key: 'lan_write', label: '在店里修改' },
+  { key: 'remote_read', label: '离店时查看' },
+  { key: 'remote_write', label: '离店时修改' },
 ] as const;
 
 type RightsRecord = Pick<
@@ -52,7 +52,7 @@ export function databaseScopeSummary(grant: DeviceGrantRecord): string {
   const { lan_read, lan_write, remote_read, remote_write } = granted(grant);
   const isOff = !remote_read && !remote_write && lacksRemoteService(grant);
   const remote = isOff ? '账号未启用远程服务' : extent(remote_read, remote_write);
-  return `权限：局域网${extent(lan_read, lan_write)}；外网远程${remote}`;
+  return `权限：在店里${extent(lan_read, lan_write)}；离店时${remote}`;
 }
 
 export function databasePermissionGrid(record: DatabaseResource | DeviceGrantRecord): Markup {

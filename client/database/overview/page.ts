@@ -26,7 +26,7 @@ const texts: Record<Standing, { name: string; state: string; badge: string; titl
     state: '在线',
     badge: '数据库在线',
     title: '商品数据库在线',
-    detail: '系统会自动选择局域网或远程安全通道。',
+    detail: '在店里直接连接，离店时自动改用互联网。',
   },
   offline: {
     name: '商品数据库',
@@ -81,7 +81,7 @@ export function renderDesktopOverview(dashboard: OverviewData): void {
 
   setOptionalTextContent('overviewStoreName', storeName(data, database) || text.name);
   setOptionalTextContent('overviewProductCount', count(productCount(data, database)));
-  setOptionalTextContent('overviewCategoryCount', count(data.categories?.length ?? 0));
+  setOptionalTextContent('overviewCategoryCount', count(database?.category_count ?? data.categories?.length ?? 0));
   setOptionalTextContent('overviewOpportunityCount', count(opportunityCount(data)));
   setOptionalTextContent('overviewDatabaseState', text.state);
   $('#overviewDatabaseState')?.setAttribute('title', text.state);
@@ -162,6 +162,6 @@ function connectionMethod({ current_user }: OverviewData): string {
   if (surfaceOf(current_user?.client_surface) === 'host') return '门店主机本机';
   const mode = state.databaseConnection?.mode;
   if (mode === 'lan') return '局域网直连';
-  if (mode === 'remote') return '远程安全通道';
+  if (mode === 'remote') return '通过互联网连接';
   return mode ? '没有连接' : '正在识别连接方式';
 }

@@ -28,7 +28,6 @@ function showPanel(isShown: boolean): void {
   $('#openPosNodePairing')?.classList.toggle('hidden', isShown || state.databaseAccess?.host_bound === true);
 }
 
-/** Who has no database yet finds the form open; others open it when they need it. */
 export function showHostPairing({ resources, host_bound }: Partial<DatabaseAccessData>): void {
   $('#unpairPosNode')?.classList.toggle('hidden', host_bound !== true);
   const ownsDatabase = resources?.some(({ is_owner }) => is_owner) === true;
@@ -36,8 +35,7 @@ export function showHostPairing({ resources, host_bound }: Partial<DatabaseAcces
   if (!state.account?.is_store_computer) {
     setOptionalTextContent('posNodeAccountStatus', ownsDatabase ? '已绑定' : '未绑定');
   }
-  const isOpen = panel()?.classList.contains('hidden') === false;
-  showPanel(isOpen || (!ownsDatabase && !posNodePairingInFlight));
+  showPanel(panel()?.classList.contains('hidden') === false);
 }
 
 const dropFragment = (): void => history.replaceState(history.state, '', location.pathname + location.search);
@@ -56,7 +54,7 @@ async function showNewHost(): Promise<void> {
 export async function claimPosNodePairingCode(value: unknown, { automatic = false } = {}): Promise<boolean> {
   const pairing_code = String(value ?? '').trim();
   if (!/^\d{8}$/.test(pairing_code)) {
-    services.notice('请输入门店主机显示的 8 位数归属连接码', true);
+    services.notice('请输入门店主机显示的 8 位数字', true);
     return false;
   }
   if (posNodePairingInFlight) return false;

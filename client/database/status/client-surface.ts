@@ -6,12 +6,13 @@ import { isPanelShown } from '../../core/navigation/shown-area';
 import { provide, services } from '../../core/services';
 import { state } from '../../core/state';
 import { currentCatalogFailure, isOnline } from '../page-facts';
+import { renderDatabaseHealth } from './health';
 import { type ConnectionFacts, type Surface, surfaceOf, type WireState, wireState, wireText } from './surface-status';
 
 const guides: Record<Surface, { status: string; icon: string; title: string }> = {
   host: { status: 'management', icon: '管理', title: '这台电脑是门店主机' },
   detecting: { status: 'checking', icon: '识别', title: '正在识别当前设备…' },
-  client: { status: 'client', icon: '客户', title: '这台设备是客户端，通过门店主机读取商品' },
+  client: { status: 'client', icon: '客户', title: '这台设备从门店主机读取商品' },
 };
 
 /** Says on the database page whether this device is the store's host or one of its clients. */
@@ -75,6 +76,7 @@ function connectionFacts(): ConnectionFacts {
 }
 
 function showWire(wire: WireState, text: string, isHost: boolean): void {
+  renderDatabaseHealth(wire);
   const badge = $('#clientSurfaceBadge');
   for (const element of [$('#headerPosSyncCard'), badge]) {
     element?.classList.toggle('connection-failed', wire === 'failed');

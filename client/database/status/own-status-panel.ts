@@ -123,7 +123,9 @@ export function renderOwnDatabaseStatus(data?: OwnDatabaseViewData | null): void
   });
   draw(view);
   warnOfLostHost(view);
+  const hasLeftOnline = state.ownDatabaseClass === 'online' && view.connectionClass !== 'online';
   state.ownDatabaseClass = view.connectionClass;
+  if (hasLeftOnline) schedulePosStatusRefresh();
   services.renderChosenDatabaseBackupStatus();
 }
 

@@ -17,7 +17,7 @@ const packaging = ['pqt', 'dsp', 'bto', 'plt'];
 
 const posUnitAliasGroups: AliasGroups = [
   ['g', ['g', 'gr', 'grs', 'gramo', 'gramos']],
-  ['kg', ['kg', 'kgs', 'kilo', 'kilos', 'kilogramo']],
+  ['kg', ['kg', 'kgs', 'kilo', 'kilos', '公斤']],
   ['ml', ['ml', 'cc', 'mililitro', 'mililitros']],
   ['l', ['l', 'lt', 'lts', 'litro', 'litros']],
   ['pqt', ['pqt', 'paquete', '小包']],

@@ -65,13 +65,12 @@ function renderPosUnitPickerOptions(query = ''): void {
 function positionPosUnitPicker(): void {
   const menu = pickerMenu();
   const anchor = unitInput()?.parentElement?.getBoundingClientRect();
-  const origin = menu?.offsetParent?.getBoundingClientRect();
-  if (!menu || !anchor || !origin || menu.offsetWidth === 0) return;
+  if (!menu || !anchor || menu.offsetWidth === 0) return;
   const { offsetLeft: left = 0, offsetTop: top = 0, width = innerWidth, height = innerHeight } = visualViewport ?? {};
   const size = { width: menu.offsetWidth, height: menu.offsetHeight, rightAligned: false };
   const place = placeHelp(size, anchor, { left, top, width, height }, false);
-  menu.style.left = `${place.left - origin.left}px`;
-  menu.style.top = `${place.top - origin.top}px`;
+  menu.style.left = `${place.left}px`;
+  menu.style.top = `${place.top}px`;
 }
 
 function openPosUnitPicker(input: HTMLInputElement | null): void {
@@ -142,6 +141,7 @@ function bindUnitPicker(input: HTMLInputElement, menu: HTMLElement): void {
   input.addEventListener('click', () => openPosUnitPicker(input));
   input.addEventListener('keydown', (event) => handleKey(event, input, menu));
   input.addEventListener('blur', () => leave(input, menu));
+  input.form?.addEventListener('scroll', positionPosUnitPicker, { capture: true, passive: true });
   // The field keeps the focus, and with it the phone its keyboard.
   menu.addEventListener('mousedown', (event) => event.preventDefault());
   menu.addEventListener('click', ({ target }) => {

@@ -37,7 +37,7 @@ test.each<[string, string[], string | null, string | null]>([
   ['gr', ['granel', 'g'], 'g', 'granel'],
   ['bo', ['bolsa', 'botella'], 'bolsa', 'bolsa'],
   ['olsa', ['bolsa'], null, null],
-  ['公斤', ['g', 'KG'], null, 'KG'],
+  ['公斤', ['g', 'KG'], 'KG', 'KG'],
   ['袋', ['caja', 'bolsa'], null, 'bolsa'],
   ['constructor', ['u'], null, null],
   ['…', ['u'], null, null],

@@ -5,6 +5,7 @@ import { element, nextFrame, pretendHost } from '../../ui/page-under-test';
 import { field, fill, openForm } from '../form-under-test';
 import type { EditorMode } from '../services';
 import { startEditorKeyboard } from '../start-keyboard';
+import { directRetailEditModeKey } from './direct-retail';
 
 const focused = (): string => document.activeElement?.getAttribute('name') ?? document.activeElement?.id ?? '';
 const selected = (name: string): string => {
@@ -112,6 +113,16 @@ test('on a phone Enter leaves the retail price for the stock, and after the last
   expect(focused()).toBe('posInventoryDelta');
   for (const details of document.querySelectorAll('details')) details.open = false;
   await userEvent.keyboard('{Enter}');
+  expect(document.activeElement).toBe(document.body);
+});
+
+test('who opens products for their price alone is done with it at Enter: the phone puts its keyboard away', async () => {
+  await page.viewport(390, 844);
+  open();
+  localStorage.setItem(directRetailEditModeKey(), 'true');
+  field('retail_price').focus();
+  await userEvent.keyboard('{Enter}');
+  localStorage.clear();
   expect(document.activeElement).toBe(document.body);
 });
 

@@ -13,6 +13,7 @@ import { revealPosEditorStep } from '../scrolling/follow-row';
 import { cancelPosEditorStepScroll } from '../scrolling/guard';
 import { preservePosEditorStepScroll } from '../scrolling/keep-in-view';
 import { cancelPosEditorMobileAlignment } from '../scrolling/keyboard';
+import { directRetailEditModeEnabled } from './direct-retail';
 import { applyAndroidCreateStepDefault } from './stepping-defaults';
 
 /** On the phone what comes after the price is the stock that the goods on hand make. */
@@ -34,9 +35,12 @@ function mayLeave(form: HTMLFormElement, field: HTMLElement, fromEnter: boolean)
 }
 
 function nextStep(fields: readonly HTMLElement[], field: HTMLElement): HTMLElement | undefined {
+  const isPhonePrice = nameOf(field) === 'retail_price' && isPhoneLayout();
+  // Who opens products for their price alone is done: without the keyboard the save keys can be seen.
+  if (isPhonePrice && directRetailEditModeEnabled()) return undefined;
   const later = fields.slice(fields.indexOf(field) + 1);
   const candidates = later.filter((candidate) => !window.VarnoAndroidEditorSkip?.isSkipped(candidate));
-  const jumps = nameOf(field) === 'retail_price' && isPhoneLayout() && !posEditorUsesVisualOrder();
+  const jumps = isPhonePrice && !posEditorUsesVisualOrder();
   const target = jumps ? candidates.find((candidate) => candidate.matches(afterRetailPrice)) : undefined;
   return target ?? candidates[0];
 }

@@ -2,6 +2,7 @@ import { editorPaths, productParts } from '../../../contract/editor';
 import { type PosProductEditorSaveReply, savingCodes } from '../../../contract/saving';
 import { isRecord } from '../../core/json-record';
 import { services } from '../../core/services';
+import { isPresentPlace } from '../../core/sessions/product-place';
 import type { PreparedEditorSave, ProductChanges } from '../services';
 import { validateInventoryReason } from '../stock/reasons';
 import { formatStock, stockChangeOf } from '../stock/rules';
@@ -124,7 +125,7 @@ function preparedSave(
         message: stockQuestion(Number(detail.stock), change),
         confirmText: '确认保存',
       });
-      if (!isCurrent() || scope !== services.posProductMetadataCacheKey()) return false;
+      if (!isCurrent() || !isPresentPlace(scope)) return false;
       isAnswered = isConfirmed === true;
       if (!isAnswered) drop();
       return isAnswered;

@@ -152,11 +152,12 @@ export function closeNetSection(): void {
 /** A closed section says in its heading what is in it. */
 export function showGists(): void {
   const { supplier, netQuantity, netUnit } = typedDetails();
-  const perPallet = $<HTMLInputElement>('#posPalletCartonCount')?.value ?? '';
+  const perPallet = $<HTMLInputElement>('#posPalletCartonCount')?.value;
+  const carton = ['Length', 'Width', 'Height'].map((side) => $<HTMLInputElement>(`#posCarton${side}Cm`)?.value);
   const gists = {
     supplier: supplier ?? '',
     net: netQuantity && `${netQuantityField()?.value} ${netUnit}`,
-    packaging: perPallet && `每托盘 ${perPallet} 箱`,
+    packaging: perPallet ? `每托盘 ${perPallet} 箱` : carton.every(Boolean) && `${carton.join(' × ')} cm`,
   };
-  for (const [name, text] of Object.entries(gists)) $(`[data-fold-gist="${name}"]`)?.replaceChildren(text);
+  for (const [name, text] of Object.entries(gists)) $(`[data-fold-gist="${name}"]`)?.replaceChildren(text || '');
 }

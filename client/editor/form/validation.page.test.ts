@@ -34,6 +34,8 @@ test.each([
   [{ retail_price: '1000000000' }, '零售价要大于 0'],
   [{ cost_price: '-1' }, '成本价要填'],
   [{ carton_price: 'x' }, '整箱价要填'],
+  [{ profit_percent: '1200' }, '利润要填 0 到 1.000'],
+  [{ profit_percent: '1.234' }, '利润小数位数太多'],
 ])('a form with %j is answered with %j', (values, message) => {
   const { said } = openFilled(values);
   expect([validate(), said]).toEqual([!message, message ? [expect.stringContaining(message)] : []]);
@@ -44,6 +46,25 @@ test('of several wrong fields the first in the form is named and gets the cursor
   expect(validate()).toBe(false);
   expect([said, document.activeElement]).toEqual([['还不能保存：请填写规格'], field('specification')]);
   expect(element('#posEditorStatus').textContent).toBe('还不能保存：请填写规格');
+});
+
+test('a wrong field is marked until something else stands in it', () => {
+  openFilled({ specification: '' });
+  validate();
+  expect(field('specification').ariaInvalid).toBe('true');
+  fill('specification', '2');
+  expect([field('specification').ariaInvalid, validate()]).toEqual([null, true]);
+});
+
+test('a percentage that another program stored with more decimals lets its product be saved', () => {
+  const loaded = () => editorForm()?.dispatchEvent(new CustomEvent('posproductloaded'));
+  openFilled({ profit_percent: '33.333' });
+  loaded();
+  expect(validate()).toBe(true);
+  fill('profit_percent', '30');
+  loaded();
+  fill('profit_percent', '33.333');
+  expect(validate()).toBe(false);
 });
 
 test('a wrong field in a closed fold is shown', () => {

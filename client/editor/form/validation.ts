@@ -2,7 +2,8 @@ import { isAndroidApp } from '../../core/host/mode';
 import { editorField, setEditorStatus } from '../../core/navigation/product-editor';
 import { provide, services } from '../../core/services';
 import { prefersReducedMotion } from '../../ui/motion/preference';
-import { optionalPriceMessage, retailPriceMessage, specificationMessage } from './validation-rules';
+import { textWithout } from '../../ui/text-without';
+import { limitMessage, optionalPriceMessage, retailPriceMessage, specificationMessage } from './validation-rules';
 
 /** Checks the form before it is saved, and leads the user to the first field that is wrong. */
 
@@ -63,6 +64,20 @@ function controlToFocus(target: HTMLElement): HTMLElement | undefined {
   return picker ?? (isReachable(target) ? target : within('input, select, textarea, button'));
 }
 
+function complaintOf(control: Control): string {
+  const wanted = control.validity.customError || !(control instanceof HTMLInputElement) ? '' : limitMessage(control);
+  if (!wanted) return control.validationMessage || '请检查商品输入。';
+  const caption = control.closest('.field')?.querySelector('.cap');
+  return `${textWithout(caption, 'kbd, small, a, button, .visually-hidden').trim()}${wanted}`;
+}
+
+/** Red until something else is filled in. */
+function markWrong(control: HTMLElement): void {
+  control.ariaInvalid = 'true';
+  const unmark = (): void => control.removeAttribute('aria-invalid');
+  for (const event of ['input', 'change']) control.addEventListener(event, unmark, { once: true });
+}
+
 let flash: Animation | null = null;
 
 /** The phone's keyboard leaves little of the form to be seen. */
@@ -81,13 +96,14 @@ function reportPosEditorValidity(form: HTMLFormElement, field?: Element | null, 
   const fold = target.closest('details');
   if (fold) fold.open = true;
   const control = controlToFocus(target);
-  const complaint = target.validationMessage || '请检查商品输入。';
-  const message = `${prefix}${complaint}${control ? '' : '（这一格在“界面设置”里隐藏了）'}`;
+  const message = `${prefix}${complaintOf(target)}${control ? '' : '（这一格在“界面设置”里隐藏了）'}`;
   setEditorStatus(message);
   services.notice(message, true);
-  control?.scrollIntoView({ block: 'center' });
-  control?.focus({ preventScroll: true });
-  if (control && isAndroidApp()) flashOutline(control);
+  if (!control) return false;
+  markWrong(control);
+  control.scrollIntoView({ block: 'center' });
+  control.focus({ preventScroll: true });
+  if (isAndroidApp()) flashOutline(control);
   return false;
 }
 

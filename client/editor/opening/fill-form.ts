@@ -82,6 +82,8 @@ export function showPosProductFacts(product: PosProduct): void {
   write('posEditorBarcode', product.barcode);
   write('posEditorStock', window.VarnoProductEditorDetails?.formatStock(product.stock) ?? '—');
   $('#posEditorStock')?.classList.remove('loading');
-  write('posEditorLastPrice', product.last_price ? services.formatPosMoneyValue(product.last_price) : '—');
+  const lastPrice = product.last_price ? services.formatPosMoneyValue(product.last_price) : '';
+  write('posEditorLastPrice', lastPrice || '—');
+  write('posPriceHistoryGist', lastPrice && `$ ${lastPrice}`);
   services.renderPosEditorUpdatedAt(product.updated_at);
 }

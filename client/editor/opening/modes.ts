@@ -20,6 +20,7 @@ const productMarks = [
   'offlineCreate',
   'offlineDraft',
   'posCartonPriceBasis',
+  'readOnly',
   'similarCodeSupported',
 ];
 

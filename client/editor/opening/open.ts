@@ -22,6 +22,7 @@ import {
   setPosEditorMode,
   showPosProductLoading,
 } from './modes';
+import { showProductToRead } from './read-view';
 import { lacksChoiceOf, outcomeOf, type ProductRead, readProduct, readProductSales, settle } from './reads';
 import { rememberShownInput } from './typed-input';
 
@@ -163,10 +164,8 @@ async function readAndShow(opening: Opening, signal: AbortSignal, hideOverlay: (
   const metadata = await metadataWithChoicesOf(product, outcomeOf(await others), isCurrent);
   if (!metadata) return false;
   fillPosProductSelects(metadata, product.category_code, product.unit_code, product.subcategory_code);
-  setPosEditorDataReady(true);
-  services.updateSecondRetailPermission();
-  services.updatePosRetailPriceWarning();
-  setEditorStatus(isPhone ? '' : '资料已就绪');
+  if (read.mayChange) openForChanges(isPhone);
+  else showProductToRead(product);
   window.VarnoProductPhoto?.open(product, isCurrent);
   if (opening.wantsDollarsFirst) await window.VarnoUsdPurchase?.whenReadyToEdit();
   if (!isCurrent()) return false;
@@ -176,6 +175,13 @@ async function readAndShow(opening: Opening, signal: AbortSignal, hideOverlay: (
   showEditor(opening, isPhone);
   if (isPhone) readForOpenPhoneEditor(opening, details);
   return true;
+}
+
+function openForChanges(isPhone: boolean): void {
+  setPosEditorDataReady(true);
+  services.updateSecondRetailPermission();
+  services.updatePosRetailPriceWarning();
+  setEditorStatus(isPhone ? '' : '资料已就绪');
 }
 
 /** On the phone the figures follow once the product is shown. */

@@ -15,6 +15,8 @@ export interface ProductRead {
   product: PosProduct;
   /** Came with the product where the database's host gives both at once. */
   details: PosProductEditorDetails | null;
+  /** What this account may do on this device, the way it is connected now. */
+  mayChange: boolean;
 }
 
 interface ReadOptions {
@@ -25,9 +27,13 @@ interface ReadOptions {
 
 export async function readProduct(barcode: string, options: ReadOptions): Promise<ProductRead> {
   const context = await readContext(barcode, options);
-  if (context?.product) return { product: context.product, details: context.details };
+  if (context?.product) {
+    const { product, details, permissions, save_ready } = context;
+    return { product, details, mayChange: save_ready && permissions.includes('edit_product') };
+  }
   const path = editorPaths.product + encodeURIComponent(barcode);
-  return { product: await services.api<PosProduct>(path, { signal: options.signal }), details: null };
+  const product = await services.api<PosProduct>(path, { signal: options.signal });
+  return { product, details: null, mayChange: services.selectedDatabaseMayWrite() };
 }
 
 /** The read itself may renew the access session, and with it the scope that the context belongs to. */

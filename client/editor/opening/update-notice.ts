@@ -45,6 +45,11 @@ function warnAboutOpenProduct(event: Event): void {
   const barcode = String(detail.barcode);
   const form = editorForm();
   if (!isEditorOpen() || form?.dataset.mode !== 'edit' || form.dataset.barcode !== barcode) return;
+  // Who only looks at the price must see the new one, and has nothing to lose.
+  if (form.dataset.readOnly) {
+    void services.openPosProductEditor(barcode);
+    return;
+  }
   setEditorStatus('这件商品已在其他设备更新。请先关闭，重新打开后再改');
   services.notice(`商品 ${barcode} 已在其他设备更新`);
 }

@@ -1,5 +1,5 @@
 import { editorPaths, type PriceHistory, productParts } from '../../../contract/editor';
-import { $ } from '../../core/dom';
+import { $, html, type Markup, setHtml } from '../../core/dom';
 import type { CurrencyTest } from '../../core/services';
 import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
 import { storedDecimal } from '../../ui/numbers/stored-decimal';
@@ -7,6 +7,8 @@ import { storedDecimal } from '../../ui/numbers/stored-decimal';
 /** Earlier prices of the product in the editor. They are read once somebody wants to see them. */
 
 const mostEntries = 10;
+/** There the style sheet gives them a column of their own. */
+const wideScreen = '(min-width: 1720px)';
 const loadingText = '正在读取以往售价…';
 
 let generation = 0;
@@ -16,17 +18,11 @@ let isLoading = false;
 const toggle = (): HTMLElement | null => $('#togglePosPriceHistory');
 const isExpanded = (): boolean => toggle()?.ariaExpanded === 'true';
 
-function show(isShown: boolean, ...lines: string[]): void {
+function show(isShown: boolean, ...lines: (string | Markup)[]): void {
   const list = $('#posPriceHistoryList');
   if (!list) return;
   list.hidden = !isShown;
-  list.replaceChildren(
-    ...lines.map((line) => {
-      const paragraph = document.createElement('p');
-      paragraph.textContent = line;
-      return paragraph;
-    }),
-  );
+  setHtml(list, html`${lines.map((line) => html`<p>${line}</p>`)}`);
 }
 
 function expand(isWanted: boolean): void {
@@ -65,7 +61,7 @@ async function readHistory(barcode: string): Promise<PriceHistory> {
   return bridge.api<PriceHistory>(path, { cache: 'no-store' });
 }
 
-function linesOf({ history, history_supported }: PriceHistory): string[] {
+function linesOf({ history, history_supported }: PriceHistory): (string | Markup)[] {
   const entries = history ?? [];
   if (entries.length === 0) {
     return [history_supported === false ? '这个数据库不保存改价记录' : '当前数据库未返回可核实的改价记录'];
@@ -74,7 +70,7 @@ function linesOf({ history, history_supported }: PriceHistory): string[] {
     .slice(0, mostEntries)
     .map(
       ({ retail_price: price, changed_at }) =>
-        `售价 ${shownPrice(price)} · 改价时间：${displayInquiryUpdateDate(changed_at)}`,
+        html`售价 <b>${shownPrice(price)}</b><span class="note"> · 改价时间：${displayInquiryUpdateDate(changed_at)}</span>`,
     );
 }
 
@@ -104,5 +100,6 @@ function answerToggle(): void {
 
 export function startPriceHistory(): void {
   window.VarnoProductPriceHistory = { open };
+  if (matchMedia(wideScreen).matches) expand(true);
   toggle()?.addEventListener('click', answerToggle);
 }

@@ -64,7 +64,9 @@ function bindPosPriceToolPanels(): void {
 function resetPosEditorStartPosition(): void {
   services.cancelPosEditorMobileAlignment();
   services.cancelPosEditorStepScroll();
-  for (const scroller of [editorForm(), editorDialog()]) scroller?.scrollTo({ top: 0, left: 0, behavior: 'instant' });
+  for (const scroller of [editorForm(), editorDialog(), $('#posEditorLeftColumn')]) {
+    scroller?.scrollTo({ top: 0, left: 0, behavior: 'instant' });
+  }
 }
 
 export function startPriceTools(): void {

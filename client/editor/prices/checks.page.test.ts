@@ -24,7 +24,7 @@ test('an odd price is saved at the second press, and asked about again once it w
   await nextFrame();
   const price = field('retail_price');
   expect([document.activeElement === price, price.value, price.selectionStart]).toEqual([true, '1234', 4]);
-  expect(element('#posEditorStatus').textContent).toContain('重新保存一次');
+  expect(element('#posEditorStatus').textContent).toContain('请再次点击保存');
   expect(save()).toBe(false);
   fill('retail_price', '1234');
   expect(save()).toBe(true);

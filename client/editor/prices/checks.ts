@@ -83,7 +83,7 @@ function blockSaveForRetailEndingConfirmation(retail: number | null, cost: numbe
   const confirmed = retailEndingConfirmationValue(retail, cost);
   if (form.dataset.retailConfirmed === confirmed) return false;
   form.dataset.retailConfirmed = confirmed;
-  setEditorStatus(`${retailPriceWarningText(retail, cost)}。价格没错就重新保存一次。`);
+  setEditorStatus('零售价尚未保存，请确认金额；如果正确，请再次点击保存。');
   focusRetailPriceForConfirmation();
   return true;
 }

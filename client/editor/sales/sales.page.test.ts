@@ -36,10 +36,10 @@ test('the figures keep what they have when a later read fails, and a missing one
   expect([await first, ...figures()]).toEqual([true, '0', '1.234,5']);
 
   const strict = services.loadPosSales(barcode, { throwOnError: true });
-  const outcome = expect(strict).rejects.toThrow('x');
-  await requests[1]?.fail(new Error('x'));
+  const outcome = expect(strict).rejects.toThrow('日期');
+  await requests[1]?.fail(new Error('请选择正确的日期'));
   await outcome;
-  expect([figures(), status()]).toEqual([['0', '1.234,5'], expect.stringContaining('刚才读到')]);
+  expect([figures(), status()]).toEqual([['0', '1.234,5'], expect.stringMatching(/刚才读到.*请选择正确的日期/)]);
   services.resetPosSales();
   expect(figures()).toEqual(['—', '—']);
 });

@@ -141,8 +141,9 @@ function endFailed({ barcode, options, controller, waiting, selectedOnly }: Sale
   if (controller.signal.aborted && error !== timedOut) return false;
   const keepsEarlier = state.posSalesLoadedBarcode === barcode && hasUsualQuantities();
   if (waiting && (selectedOnly || !keepsEarlier)) showFailed(waiting);
-  if (keepsEarlier && !selectedOnly) tellSalesStatus('销量没有更新，显示的是刚才读到的数字');
-  else tellSalesStatus(error === timedOut ? timedOut.message : `销量没有读到：${connectionErrorText(error)}`);
+  const reason = connectionErrorText(error);
+  if (keepsEarlier && !selectedOnly) tellSalesStatus(`显示的是刚才读到的销量，没有更新：${reason}`);
+  else tellSalesStatus(error === timedOut ? reason : `销量没有读到：${reason}`);
   if (options.throwOnError) throw error;
   return false;
 }

@@ -173,8 +173,11 @@ test('in the desktop shell a key does only what its button could do', async () =
   expect([save.mock.calls.length, leavePosProductEditor.mock.calls.length]).toEqual([1, 1]);
 });
 
-test('in the desktop shell Escape gives up a product that is still being read', async () => {
-  pretendHost('VarnoWindows/2.0');
+test.each([
+  ['a browser', '', '7'],
+  ['the desktop shell, which takes the other keys too', 'VarnoWindows/2.0', ''],
+])('Escape gives up a product that is still being read in %s', async (_, host, text) => {
+  pretendHost(host);
   open();
   element<HTMLDialogElement>('#posProductEditor').close();
   const typed = document.createElement('input');
@@ -184,5 +187,5 @@ test('in the desktop shell Escape gives up a product that is still being read', 
   element('[data-cancel-product-loading]').addEventListener('click', giveUp);
   element('#posProductLoadingOverlay').ariaHidden = 'false';
   await userEvent.keyboard('7{Escape}');
-  expect([typed.value, giveUp.mock.calls.length]).toEqual(['', 1]);
+  expect([typed.value, giveUp.mock.calls.length]).toEqual([text, 1]);
 });

@@ -87,9 +87,20 @@ export function handlePosEditorShortcut(event: KeyboardEvent, fromWindows = fals
 
 const isUnitListOpen = (): boolean => $('#posUnitPickerMenu')?.checkVisibility() === true;
 
+/** Gives up the product that is on its way; null while none is. */
+const loadingCancelKey = (): HTMLElement | null =>
+  $('#posProductLoadingOverlay:not([aria-hidden="true"]) [data-cancel-product-loading]');
+
 /** What Escape must not do: close the editor from an open list, or at all once another key does that. */
 export function guardEscape(event: KeyboardEvent): void {
-  if (event.key !== 'Escape' || !isEditorOpen() || !isForEditor(event)) return;
+  if (event.key !== 'Escape') return;
+  const cancel = loadingCancelKey();
+  if (cancel) {
+    take(event);
+    cancel.click();
+    return;
+  }
+  if (!isEditorOpen() || !isForEditor(event)) return;
   if (isUnitListOpen()) {
     take(event);
     services.closePosUnitPicker();
@@ -101,11 +112,11 @@ export function guardEscape(event: KeyboardEvent): void {
 
 /** While a product is on its way nothing under the notice takes keys, and Escape gives up waiting. */
 function loadingTakesKey(event: KeyboardEvent): boolean {
-  const loading = $('#posProductLoadingOverlay');
-  if (!loading || loading.ariaHidden === 'true') return false;
+  const cancel = loadingCancelKey();
+  if (!cancel) return false;
   event.stopImmediatePropagation();
   if (!isComposingKey(event)) event.preventDefault();
-  if (event.key === 'Escape') loading.querySelector<HTMLElement>('[data-cancel-product-loading]')?.click();
+  if (event.key === 'Escape') cancel.click();
   return true;
 }
 

@@ -4,7 +4,7 @@ import { isAndroidFullCatalogMode, isSunmiHandheldMode } from '../../core/host/m
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { defaultInquirySort, inquirySearchInput, returnCursorToSearch } from '../search-box/box';
-import { setSearchHistoryOpen } from '../search-box/history';
+import { inquirySearchHistoryParts, setSearchHistoryOpen } from '../search-box/history';
 import { setInquirySearchMode } from '../search-box/modes';
 import { takeOverInquiry } from '../search-box/progress';
 import type { ChosenCategory } from '../services';
@@ -95,6 +95,18 @@ function goBack(): void {
     ({ dataset }) => dataset.categoryCode === opened,
   );
   option?.focus({ preventScroll: true });
+}
+
+/** For the phone's back key: one step out of the categories, or out of the search history. */
+export function closeInquiryList(): boolean {
+  if (isPickerOpen()) {
+    if (state.openedProductCategory) goBack();
+    else closeProductCategoryFilter();
+    return true;
+  }
+  const isHistoryOpen = inquirySearchHistoryParts().menu?.classList.contains('hidden') === false;
+  setSearchHistoryOpen(false);
+  return isHistoryOpen;
 }
 
 /** Up and down within a list, right into the open category, left back out. */

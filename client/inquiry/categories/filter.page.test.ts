@@ -83,6 +83,21 @@ describe('the category list', () => {
     expect(isOpen()).toBe(false);
   });
 
+  it('is left step by step with the phone’s back key, and so is the search history', async () => {
+    await choose('粮油');
+    element('#searchHistoryToggle').click();
+    await choose();
+    await choose('粮油');
+    const steps = [1, 2, 3].map(() => [services.closeInquiryList(), focused(), isOpen()]);
+    expect(steps).toEqual([
+      [true, '粮油', true],
+      [true, '粮油', false],
+      [false, '粮油', false],
+    ]);
+    element('#searchHistoryToggle').click();
+    expect([services.closeInquiryList(), services.closeInquiryList()]).toEqual([true, false]);
+  });
+
   it('says why it has nothing to offer', async () => {
     services.loadPosProductMetadata = async () => {
       throw new Error('数据库没有响应');

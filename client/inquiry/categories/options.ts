@@ -29,7 +29,7 @@ export function productCategoryButton(
   isActive: boolean,
   hasChildren = false,
 ): Markup {
-  const popup = hasChildren && rawHtml('aria-haspopup="listbox" aria-expanded="false" data-has-subcategories');
+  const popup = hasChildren && rawHtml('aria-haspopup="listbox" data-has-subcategories');
   const sign = hasChildren ? icon('right', 'small') : isActive && level === 'secondary' ? icon('check', 'small') : '';
   return html`<button class="product-category-option ${isActive && 'is-active'}" type="button" role="option"
     aria-selected="${String(isActive)}" data-category-level="${level}" data-category-code="${code}" ${popup}

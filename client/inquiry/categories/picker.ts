@@ -100,7 +100,6 @@ export function openProductSecondaryCategory(category: ChosenCategory, clicked: 
     const isOpened = option === opened;
     option.classList.toggle('is-active', isOpened);
     option.setAttribute('aria-selected', String(isOpened));
-    if (option.hasAttribute('aria-expanded')) option.setAttribute('aria-expanded', String(isOpened));
   }
   show(section, true);
   $('#backProductPrimaryCategory')?.classList.remove('hidden');
@@ -114,9 +113,6 @@ export function closeProductSecondaryCategory(): void {
   $('#backProductPrimaryCategory')?.classList.add('hidden');
   panel()?.classList.remove('has-second-level');
   $('#productSecondaryCategoryList')?.replaceChildren();
-  for (const option of options('#productPrimaryCategoryList')) {
-    if (option.hasAttribute('aria-expanded')) option.setAttribute('aria-expanded', 'false');
-  }
 }
 
 export function closeProductCategoryFilter(): void {

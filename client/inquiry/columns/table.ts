@@ -8,6 +8,7 @@ import type { InquiryColumn, InquiryColumnKey, InquirySort, InquiryTablePreferen
 import { commonBodyFontSize } from './columns';
 import { currentTablePreferences, defaultInquiryTablePreferences, visibleColumnCount } from './preferences-store';
 import { type CellStyle, cardPositions, customMarks, inquiryCellStyle } from './style';
+import { shortenedNames } from './widths';
 import { applyWindowsProductColumns } from './widths-drag';
 
 /** Brings the product table into line with what the user wants to see. */
@@ -157,7 +158,8 @@ function applyToHead(table: HTMLTableElement, preferences: InquiryTablePreferenc
   table.classList.toggle('custom-inquiry-font', bodyFontSize !== commonBodyFontSize);
   table.style.setProperty('--inquiry-header-font-size', `${headerFontSize}px`);
   table.style.setProperty('--inquiry-body-font-size', `${bodyFontSize}px`);
-  const width = columns.reduce((sum, column) => sum + (column.visible ? column.width : 0), 0);
+  const leastWidth = ({ key, width }: InquiryColumn) => (key === 'name' ? Math.min(width, shortenedNames) : width);
+  const width = columns.reduce((sum, column) => sum + (column.visible ? leastWidth(column) : 0), 0);
   table.style.setProperty('--market-table-width', `${Math.max(narrowestTable, width)}px`);
   for (const { key, visible, width: own } of columns) {
     for (const element of table.querySelectorAll<HTMLElement>(`:is(col, th)[data-column-key="${key}"]`)) {

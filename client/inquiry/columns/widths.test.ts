@@ -5,7 +5,8 @@ import { shownColumnWidths, visibleWidth } from './widths';
 const columns = () => defaultTablePreferences(false).columns;
 
 it.each([
-  ['keep their usual widths in a small window', 900, { name: 500, unit: 55 }, 1025],
+  ['shorten the names in a small window', 950, { name: 425, unit: 55 }, 950],
+  ['keep names that can be told apart', 700, { name: 400, unit: 55 }, 925],
   ['leave the names what is left over', 1200, { name: 675, unit: 55 }, 1200],
   ['share what the names can not use', 1728, { name: 800, unit: 136 }, 1728],
 ])('columns that nobody has arranged %s', (_, available, expected, total) => {

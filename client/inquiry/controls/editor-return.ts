@@ -1,6 +1,5 @@
 import { connectionErrorText } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
-import { $ } from '../../core/dom';
 import { isAndroidFullCatalogMode, isWindowsFullCatalogMode } from '../../core/host/mode';
 import { isEditorOpen } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
@@ -9,7 +8,7 @@ import { saveProductCategorySelection } from '../categories/filter';
 import { loadWindowsFullMarketProducts } from '../lists/full-catalogue';
 import { forgetBarcodeLookup } from '../search/barcode';
 import { runInquirySearch } from '../search/search';
-import { chosenStoreId, defaultInquirySort, inquirySearchInput, typedQuery } from '../search-box/box';
+import { chosenStoreId, defaultInquirySort, inquirySearchInput, showListFromTop, typedQuery } from '../search-box/box';
 import { inquirySearchMode, setInquirySearchMode } from '../search-box/modes';
 import { enableSearchButton, hideSearchStatus, takeOverInquiry } from '../search-box/progress';
 import type { InquiryEditorReturn } from '../services';
@@ -68,7 +67,7 @@ function putBack({ storeId, mode, query: shownQuery, primary, secondary, barcode
   const input = inquirySearchInput();
   if (input) input.value = query;
   saveProductCategorySelection();
-  $('.market-table-wrap')?.scrollTo({ top: 0 });
+  showListFromTop();
 }
 
 /** The list is read anew, so that it shows what was just saved. It never opens a product again by itself. */

@@ -6,7 +6,7 @@ import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { lastOpenDialog } from '../../ui/dialogs/open-dialogs';
 import { isTextEditable } from '../../ui/text-fields/text-edit-menu';
-import { inquirySearchInput, returnCursorToSearch } from '../search-box/box';
+import { dismissInquirySearchKeyboard, inquirySearchInput, returnCursorToSearch } from '../search-box/box';
 import { inquirySearchMode, setInquirySearchMode } from '../search-box/modes';
 import { searchTyped } from './inputs';
 
@@ -15,16 +15,14 @@ import { searchTyped } from './inputs';
 /** Scanned while another product was open. */
 let nextCode = '';
 
-function putIntoBox(code: string): void {
+async function lookUp(code: string): Promise<void> {
+  if (!isPanelShown('priceSearch')) await services.switchTab('priceSearch', { load: false });
   // No product has its barcode among its words.
   if (['keyword', 'sales'].includes(inquirySearchMode())) setInquirySearchMode('barcode', { focus: false });
   const input = inquirySearchInput();
   if (input) input.value = code;
-}
-
-async function lookUp(code: string): Promise<void> {
-  if (!isPanelShown('priceSearch')) await services.switchTab('priceSearch', { load: false });
-  putIntoBox(code);
+  dismissInquirySearchKeyboard();
+  returnCursorToSearch();
   searchTyped();
 }
 
@@ -39,7 +37,7 @@ export function openNextScanned(): boolean {
 const saveFirst = (code: string) => ({
   icon: '存',
   title: '先保存这件商品？',
-  message: `你改的内容还没有保存。刚扫的条码 ${code} 会在它后面打开。`,
+  message: `你改的内容还没有保存。扫到的 ${code} 随后打开。`,
   confirmText: '保存，再开下一件',
   cancelText: '继续填写',
 });
@@ -48,6 +46,8 @@ async function moveOnTo(code: string): Promise<void> {
   // Scanners like to read a code twice.
   if (code === barcodeOf(editorForm())) return;
   nextCode = code;
+  // It closes by itself.
+  if (state.posEditorSavePending) return;
   if (!isEditorOpen() || !services.hasTypedProductInput()) services.closePosProductEditor();
   else if (await services.showVarnoConfirm(saveFirst(code))) $('#savePosProductDesktop')?.click();
 }
@@ -80,7 +80,6 @@ export function startScans(): void {
   document.addEventListener('varno:scan', takeScan);
   document.addEventListener('keydown', followTyping);
   for (const box of document.querySelectorAll<HTMLElement>('#globalSearchInput, #windowsInquiryInput')) {
-    // Its Enter follows.
-    box.addEventListener('varno:scan', ({ detail }) => putIntoBox(detail));
+    box.addEventListener('varno:scan', takeScan);
   }
 }

@@ -2,7 +2,9 @@ import { isAndroidFullCatalogMode, isWindowsFullCatalogMode } from '../../core/h
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { updateInquirySortHeaders } from '../columns/table';
+import { hasFurtherPages, readInOrder } from '../lists/whole-order';
 import { renderSupplierSearchRows } from '../search/supplier-prices';
+import { showListFromTop } from '../search-box/box';
 import { showListStatus } from '../search-box/progress';
 import type { InquirySort } from '../services';
 
@@ -22,12 +24,14 @@ export function sortInquiryTable(header: HTMLElement): void {
   if (!table || !key || (table === 'market' && state.marketSearchMode === 'sales')) return;
   const previous = state[sorts[table]];
   const direction: InquirySort['direction'] = previous?.key === key && previous.direction === 'asc' ? 'desc' : 'asc';
-  state[sorts[table]] = { key, type, direction };
+  const sort = { key, type, direction };
+  state[sorts[table]] = sort;
   if (table === 'supplier') renderSupplierSearchRows();
-  else showSorted();
+  else showSorted(sort);
 }
 
-function showSorted(): void {
+function showSorted(sort: InquirySort): void {
+  showListFromTop();
   const workspace = window.VarnoBatchPriceWorkspace;
   const isSimilar = state.marketSearchMode === 'similar';
   if (workspace?.isActive()) workspace.refresh();
@@ -35,6 +39,9 @@ function showSorted(): void {
   else if (isWindowsFullCatalogMode() && !state.marketFullReady && !isSimilar) {
     updateInquirySortHeaders('market');
     showListStatus('商品还在读取，读完后按这一列排序');
+  } else if (hasFurtherPages()) {
+    updateInquirySortHeaders('market');
+    void readInOrder(sort);
   } else services.renderMarketSearchRows();
 }
 

@@ -64,8 +64,9 @@ export async function handleInquiryStoreSelectionChange(): Promise<void> {
       refuse('没有连上这家门店的商品数据库，请稍后再试或换一家门店。');
       return;
     }
-    if (state.databaseConnection?.mode === 'unavailable' && !services.usingChosenDatabaseBackup()) {
-      services.showInquiryMessage('failed', state.databaseConnection.reason || '这家门店的商品数据库没有连接。');
+    const { mode, label, reason } = state.databaseConnection ?? {};
+    if (mode === 'unavailable' && !services.usingChosenDatabaseBackup()) {
+      services.showInquiryMessage('failed', label || '这家门店的商品数据库没有连接。', reason);
       return;
     }
     await runInquirySearch();

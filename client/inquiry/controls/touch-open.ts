@@ -6,7 +6,7 @@ import { state } from '../../core/state';
 import { markSelectedRow, shouldOpenMarketProductOnTap } from '../rows/selection';
 import { chosenStoreId } from '../search-box/box';
 
-/** A finger on a product opens it, after the connection has been made fit for changes. */
+/** A finger on a product opens it, after the connection has been made fit for what the user may do. */
 
 const overlayAfterMs = 120;
 
@@ -33,7 +33,7 @@ export async function tryOpenMarketProductFromTouch(row: HTMLElement, event: Eve
     await openFromBackup(barcode);
     return true;
   }
-  if (!services.selectedDatabaseMayWrite()) return false;
+  if (!services.selectedDatabaseMayWrite() && !services.canUseSelectedDatabaseRead()) return false;
   keepFromOthers(event);
   const scope = scopeKey();
   if (opening?.scope === scope && opening.barcode === barcode) return true;
@@ -60,9 +60,10 @@ async function openFromBackup(barcode: string): Promise<void> {
 
 async function openWhenWritable(row: HTMLElement, barcode: string, isCurrent: () => boolean): Promise<void> {
   try {
-    if (state.databaseAccess && !services.canUseSelectedDatabaseWrite()) await reconnect(isCurrent);
+    const mayChange = services.selectedDatabaseMayWrite();
+    if (state.databaseAccess && mayChange && !services.canUseSelectedDatabaseWrite()) await reconnect(isCurrent);
     if (!isCurrent()) return;
-    if (!services.canUseSelectedDatabaseWrite()) {
+    if (!services.canUseSelectedDatabaseWrite() && !services.canUseSelectedDatabaseRead()) {
       services.notice(state.databaseConnection?.reason || '商品数据库没有连接，暂时不能打开商品。', true);
       return;
     }

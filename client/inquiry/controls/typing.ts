@@ -8,7 +8,8 @@ import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { applyWindowsFullMarketQuery, currentWindowsMarketLoadKey } from '../lists/full-catalogue';
 import { runInquirySearch } from '../search/search';
-import { typedQuery } from '../search-box/box';
+import { chosenStoreId, typedQuery } from '../search-box/box';
+import { rememberShownSearch } from '../search-box/current-search';
 import { inquirySearchMode } from '../search-box/modes';
 
 /** Lists that are held in memory follow the typing. */
@@ -67,8 +68,7 @@ export function filterDesktopListWhileTyping(): void {
     // Half a barcode finds nothing, and some questions only the database can answer.
     if (query && mode !== 'keyword' && mode !== 'internal') return;
     if (state.marketAllRows.length === 0 || state.marketFullLoadKey !== currentWindowsMarketLoadKey()) return;
-    state.marketSearchQuery = query;
-    state.marketSearchMode = mode;
+    rememberShownSearch({ query, mode, storeId: chosenStoreId() });
     state.marketRecentMode = query === '';
     applyWindowsFullMarketQuery();
   });

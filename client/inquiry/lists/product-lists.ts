@@ -1,12 +1,12 @@
 import type { InquiryRow } from '../../../contract/inquiry';
 import { connectionErrorText, isAbortError } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
-import { $ } from '../../core/dom';
+import { $, html, type Markup } from '../../core/dom';
 import { isAndroidFullCatalogMode, isSunmiHandheldMode, isWindowsFullCatalogMode } from '../../core/host/mode';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { count } from '../../ui/numbers/amounts';
-import { chosenStoreId, defaultInquirySort, hide } from '../search-box/box';
+import { chosenStoreId, defaultInquirySort, hide, showListFromTop } from '../search-box/box';
 import { hideSearchStatus, showListStatus, tableMessage, takeOverInquiry } from '../search-box/progress';
 import { currentWindowsMarketLoadKey, loadWindowsFullMarketProducts } from './full-catalogue';
 import { readRecentProducts, searchProducts } from './requests';
@@ -22,6 +22,7 @@ export function resetMarketTextSearchPaging(): void {
   state.marketSearchMode = undefined;
   state.marketSearchStoreId = '';
   state.marketSearchOffset = 0;
+  state.marketPageOrder = null;
 }
 
 /** Adds the products that aren't listed yet: a change meanwhile moves products from one page to the next. */
@@ -31,12 +32,12 @@ function withPage(rows: readonly InquiryRow[], page: readonly InquiryRow[]): Inq
 }
 
 /** A page is read with one product more than it shows, which tells whether another page follows. */
-function cutPage(rows: readonly InquiryRow[], size: number): { page: InquiryRow[]; hasMore: boolean } {
+export function cutPage(rows: readonly InquiryRow[], size: number): { page: InquiryRow[]; hasMore: boolean } {
   return { page: rows.slice(0, size), hasMore: rows.length > size };
 }
 
 /** One page is read at a time: a newer one takes its place. */
-function beginPageRead(): AbortController {
+export function beginPageRead(): AbortController {
   state.marketPageRead?.abort();
   const read = new AbortController();
   state.marketPageRead = read;
@@ -84,6 +85,7 @@ export async function loadRecentMarketProducts(reset = false): Promise<unknown> 
 function beginRecentList(): void {
   takeOverInquiry();
   hideSearchStatus();
+  showListFromTop();
   resetMarketTextSearchPaging();
   state.marketRecentOffset = 0;
   state.marketRecentHasMore = true;
@@ -119,7 +121,8 @@ async function readRecentPage(storeId: string, reset: boolean): Promise<void> {
   );
   const { marketRecentPageSize: size, marketRecentOffset: offset } = state;
   try {
-    const reply = await readRecentProducts({ store_id: storeId, limit: size + 1, offset }, { signal: read.signal });
+    const query = { store_id: storeId, limit: size + 1, offset, ...state.marketPageOrder };
+    const reply = await readRecentProducts(query, { signal: read.signal });
     if (isCurrent()) showRecentPage(cutPage(reply, size), reset);
   } catch (error) {
     const isListed = isWindows && state.marketFullReady;
@@ -148,8 +151,12 @@ function showRecentPage({ page, hasMore }: ReturnType<typeof cutPage>, reset: bo
     services.renderMarketSearchRows();
   }
   // There the whole list follows, and the line below it speaks of that.
-  if (isWindows) return;
-  showListStatus(hasMore ? `每次显示 ${state.marketRecentPageSize} 个商品，向下滚动继续` : '已显示全部商品');
+  if (!isWindows) showRecentEnd();
+}
+
+export function showRecentEnd(): void {
+  const { marketRecentHasMore: hasMore, marketRecentPageSize: size } = state;
+  showListStatus(hasMore ? `每次显示 ${size} 个商品，向下滚动继续` : '已显示全部商品');
   showEnd(hasMore);
 }
 
@@ -183,6 +190,7 @@ export async function loadMoreMarketSearchResults(): Promise<void> {
       store_id: marketSearchStoreId,
       limit: size + 1,
       offset: state.marketSearchOffset,
+      ...state.marketPageOrder,
     };
     const { page, hasMore } = cutPage(await searchProducts(query, { signal: read.signal }), size);
     if (!isCurrent()) return;
@@ -207,7 +215,7 @@ export async function loadMoreActiveMarketProducts(): Promise<void> {
 
 // --- Stores that can't be listed
 
-function showStorePrompt(title: string, explanation: string): void {
+function showStorePrompt(title: string, explanation: string, key?: Markup): void {
   takeOverInquiry();
   state.marketPageRead?.abort();
   resetMarketTextSearchPaging();
@@ -216,7 +224,7 @@ function showStorePrompt(title: string, explanation: string): void {
   state.marketSearchRows = [];
   state.marketSelectedBarcode = null;
   state.marketSort = undefined;
-  services.showInquiryMessage('blank', title, explanation);
+  services.showInquiryMessage('closed', title, explanation, key);
 }
 
 export function showSharedStoreInquiryPrompt(): void {
@@ -224,9 +232,16 @@ export function showSharedStoreInquiryPrompt(): void {
 }
 
 export function showUnpairedOwnStorePrompt(): void {
+  const { databaseAccess: access, databaseConnection: connection } = state;
+  if (access?.resources.length && connection && !services.selectedDatabaseResource()) {
+    // The owner of somebody else's shop hasn't let this device in yet, or has shut it out.
+    showStorePrompt(connection.label, connection.reason);
+    return;
+  }
   showStorePrompt(
-    '还没有可以查询的商品数据库',
-    '请先在“设置 · 数据库”里绑定存放商品资料的电脑，或者输入店主给的授权码。',
+    '还没有商品数据库',
+    '在店里的电脑上建立一个，或填写店主给的授权码。',
+    html`<button class="key" type="button" data-open-database-page>建立或连接商品数据库</button>`,
   );
   showListStatus('尚未绑定数据库主机');
 }

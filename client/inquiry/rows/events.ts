@@ -46,9 +46,19 @@ function selectRow(row: HTMLElement): void {
   markSelectedRow(row);
 }
 
+/** The mouse has just marked a text there, to copy it. */
+function hasMarkedText(row: HTMLElement): boolean {
+  const selection = getSelection();
+  return selection !== null && !selection.isCollapsed && row.contains(selection.anchorNode);
+}
+
 export async function handleInquiryRowClick(event: MouseEvent): Promise<void> {
   const row = rowAround(event);
   if (!row || window.VarnoBatchPriceWorkspace?.isActive()) return;
+  if (hasMarkedText(row)) {
+    take(event);
+    return;
+  }
   if (row.classList.contains('batch-retail-row')) {
     const barcode = chosenProduct(event);
     if (barcode === null) return;

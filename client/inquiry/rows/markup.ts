@@ -12,14 +12,14 @@ import type { RowSettings } from './contents';
 
 /** The markup of the product table's rows: products, and the room of those that aren't drawn. */
 
-/** For one redraw: whether rows can be opened or chosen is asked once. */
+/** For one redraw: whether rows can be opened or chosen is asked once. Who may not change a product opens it to read. */
 export function rowSettings(): RowSettings {
-  const canOpen = services.canUseSelectedDatabaseWrite();
+  const canChange = services.canUseSelectedDatabaseWrite();
   return {
     preferences: currentTablePreferences(),
     read: inquiryCellReader(),
-    canOpen,
-    isBatch: state.batchRetailEditMode && canOpen,
+    canOpen: canChange || services.canUseSelectedDatabaseRead(),
+    isBatch: state.batchRetailEditMode && canChange,
     isComplete: false,
     isPhone: isAndroidInquiryClient(),
   };

@@ -1,4 +1,5 @@
 import { html, type Markup } from '../../core/dom';
+import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { blank } from '../../ui/look/blank';
 import { isPhoneLayout } from '../../ui/phone-layout';
@@ -26,15 +27,22 @@ function hintForSearch(): string {
 /** An empty list speaks for itself. */
 function messageOfEmptyList(): InquiryMessage {
   if (isBarcodeLookedUp()) return { kind: 'reading', title: '正在查询这个条码…' };
-  if (state.marketFullLoadPromise && !state.marketFullReady) return { kind: 'reading', title: '正在读取商品…' };
+  const isStarting = state.overviewRead && !state.databaseConnection;
+  const isCatalogueRead = state.marketFullLoadPromise && !state.marketFullReady;
+  if (isStarting || isCatalogueRead) return { kind: 'reading', title: '正在读取商品…' };
   if (!state.marketRecentMode) return { kind: 'blank', title: '没有找到商品', explanation: hintForSearch() };
   if (state.marketPrimaryCategory) return { kind: 'blank', title: '这个分类里还没有商品' };
-  return { kind: 'blank', title: '还没有商品', explanation: '扫描或输入条码，就可以新建第一件商品。' };
+  const mayCreate = services.canCreateProductInSelectedDatabase();
+  const explanation = mayCreate ? '扫描或输入条码，就可以新建第一件商品。' : '店主录入商品后，会显示在这里。';
+  return { kind: 'blank', title: '还没有商品', explanation };
 }
 
 export function messageRows(preferences: InquiryTablePreferences): Markup[] {
-  const { kind, title, explanation } = tableMessage() ?? messageOfEmptyList();
-  if (kind !== 'reading') return [wideRow(blank(kind, title, explanation), { name: 'inquiry-message' })];
+  const { kind, title, explanation, key } = tableMessage() ?? messageOfEmptyList();
+  if (kind !== 'reading') {
+    const shelf = kind === 'failed' ? 'failed' : 'blank';
+    return [wideRow(blank(shelf, title, explanation, key), { name: 'inquiry-message' })];
+  }
   const ring = html`<span class="busy-ring" aria-hidden="true"></span>`;
   const bones = html`<tr class="market-bones" aria-hidden="true">${boneCells(preferences)}</tr>`;
   return [

@@ -140,6 +140,18 @@ it('a press on a row opens its product, once', async () => {
   expect([page.opened, selected()]).toEqual([['2'], ['2']]);
 });
 
+it('a code that is marked to be copied opens nothing', async () => {
+  show(...products(2));
+  const code = cell('barcode', renderedMarketRows()[1]);
+  getSelection()?.selectAllChildren(code);
+  code.click();
+  getSelection()?.removeAllRanges();
+  expect(page.opened).toEqual([]);
+  code.click();
+  await nextFrame();
+  expect(page.opened).toEqual(['2']);
+});
+
 it('while products are chosen for a common price, only their names can be pressed, and nothing opens', async () => {
   state.batchRetailEditMode = true;
   show(...products(2));

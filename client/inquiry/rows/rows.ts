@@ -1,5 +1,5 @@
 import type { InquiryRow } from '../../../contract/inquiry';
-import { $ } from '../../core/dom';
+import { $, type Markup } from '../../core/dom';
 import { isAndroidFullCatalogMode, isSunmiHandheldMode, isWindowsFullCatalogMode } from '../../core/host/mode';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
@@ -80,8 +80,13 @@ export function renderMarketSearchRows(): void {
   services.renderBatchRetailControls();
 }
 
-export function showInquiryMessage(kind: InquiryMessage['kind'], title: string, explanation?: string): void {
-  state.inquiryMessage = { kind, title, explanation, insteadOf: state.marketSearchRows };
+export function showInquiryMessage(
+  kind: InquiryMessage['kind'],
+  title: string,
+  explanation?: string,
+  key?: Markup,
+): void {
+  state.inquiryMessage = { kind, title, explanation, key, insteadOf: state.marketSearchRows };
   hideListLines();
   renderMarketSearchRows();
 }

@@ -52,6 +52,11 @@ export function finishTyping(input: HTMLInputElement): void {
   else input.blur();
 }
 
+/** Another list begins with its first product, however far the last one was scrolled. */
+export function showListFromTop(): void {
+  $('.market-table-wrap')?.scrollTo({ top: 0 });
+}
+
 export function hide(selector: string): void {
   $(selector)?.classList.add('hidden');
 }

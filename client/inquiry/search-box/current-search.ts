@@ -2,7 +2,7 @@ import { isSunmiHandheldMode } from '../../core/host/mode';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import type { InquirySearchMode } from '../services';
-import { chosenStoreId, typedQuery, withoutSpaces } from './box';
+import { chosenStoreId, showListFromTop, typedQuery, withoutSpaces } from './box';
 import { inquirySearchMode } from './modes';
 
 /** One search: what was asked, and whether anybody still waits for the answer. */
@@ -51,4 +51,5 @@ export function rememberShownSearch({ query, mode, storeId }: Pick<InquirySearch
   state.marketSearchQuery = query;
   state.marketSearchMode = mode;
   state.marketSearchStoreId = storeId;
+  showListFromTop();
 }

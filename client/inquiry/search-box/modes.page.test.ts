@@ -26,16 +26,18 @@ describe('the way to search', () => {
     }
   });
 
-  it('is remembered, but never by the desktop', () => {
+  it('is remembered; the desktop begins with barcodes and keeps what was chosen since', () => {
     services.setInquirySearchMode('sales');
     state.inquirySearchMode = 'barcode';
     services.restoreInquirySearchMode();
     expect(services.inquirySearchMode()).toBe('sales');
 
     openInquiry({ host: 'VarnoWindows/1.0' });
-    services.setInquirySearchMode('internal');
     services.restoreInquirySearchMode();
     expect(services.inquirySearchMode()).toBe('barcode');
+    services.setInquirySearchMode('internal');
+    element('#openInquiryTableSettings').click();
+    expect(services.inquirySearchMode()).toBe('internal');
   });
 
   it('chosen beside the box searches at once for what stands in it', async () => {

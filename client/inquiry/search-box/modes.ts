@@ -87,7 +87,8 @@ function amongChosenMethods(mode: string): string {
 }
 
 export function restoreInquirySearchMode(): HTMLInputElement | null {
-  let mode = isWindowsFullCatalogMode() ? 'barcode' : readText(modeKey) || 'barcode';
+  // The desktop remembers nothing: it begins with barcodes and stays with what was chosen since.
+  let mode = isWindowsFullCatalogMode() ? inquirySearchMode() : readText(modeKey) || 'barcode';
   if (isAndroidFullCatalogMode()) mode = amongChosenMethods(mode);
   return setInquirySearchMode(mode, { focus: false, persist: false });
 }

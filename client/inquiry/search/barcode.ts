@@ -74,8 +74,9 @@ async function offerNewProduct(search: InquirySearch): Promise<void> {
   const barcode = withoutLeadingZeros(code);
   services.showInquiryMessage('blank', notFound);
   if (isWindowsFullCatalogMode()) return createOnDesktop(search, barcode, notFound);
-  if (barcode) services.showNewProductPrompt(barcode);
-  else showSearchStatus(notFound);
+  if (!barcode) showSearchStatus(notFound);
+  else if (services.canCreateProductInSelectedDatabase(search.storeId)) services.showNewProductPrompt(barcode);
+  else services.showInquiryMessage('blank', notFound, '请核对条码。这台设备只能查看商品，新建请联系店主。');
 }
 
 async function createOnDesktop(search: InquirySearch, barcode: string, notFound: string): Promise<void> {

@@ -24,6 +24,7 @@ import {
   showListStatus,
   showSearchStatus,
   stopWaiting,
+  tableMessage,
   takeOverInquiry,
 } from '../search-box/progress';
 import type { InquirySearchMode } from '../services';
@@ -198,9 +199,9 @@ async function handleFailure(search: InquirySearch, error: unknown): Promise<voi
     services.notice(text, true);
     return;
   }
+  services.showInquiryMessage('failed', '没有查到结果', '请检查连接后再查一次。');
   if (state.barcodeLookupPendingRequestId === id && !isWindowsFullCatalogMode()) {
     forgetBarcodeLookup();
-    showFailure(message);
     enableSearchButton(true);
     finishInquirySearchProgress(id);
   }
@@ -216,13 +217,10 @@ async function handleFailure(search: InquirySearch, error: unknown): Promise<voi
   }
   resetMarketTextSearchPaging();
   hide('#marketRecentSentinel');
-  showFailure(message);
-  services.notice(message, true);
-}
-
-function showFailure(message: string): void {
-  services.showInquiryMessage('failed', '没有查到结果', '请检查连接后再查一次。');
+  // The question about a backup may have stood until the connection was back.
+  if (tableMessage()?.kind !== 'failed') return;
   showSearchStatus(`查询失败：${message}`);
+  services.notice(message, true);
 }
 
 function endSearch({ id, storeId }: InquirySearch): void {

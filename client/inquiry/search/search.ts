@@ -11,7 +11,7 @@ import {
 import { runSalesInquirySearch } from '../sales/search';
 import { chosenStoreId, defaultInquirySort, typedQuery } from '../search-box/box';
 import { inquirySearchMode } from '../search-box/modes';
-import { hideListLines, tableMessage } from '../search-box/progress';
+import { hideListLines, hideSearchStatus, tableMessage } from '../search-box/progress';
 import { globalSearch, type SearchOptions } from './run';
 import { runAndroidSupplierItemInquirySearch } from './supplier-item';
 
@@ -62,7 +62,8 @@ async function reachDatabase(): Promise<void> {
   try {
     await services.ensureInquiryDatabaseAccess();
   } catch (error) {
-    if (state.marketSearchRows.length === 0) services.showInquiryMessage('failed', connectionErrorText(error));
+    if (state.databaseAccess && !services.selectedDatabaseResource()) showUnpairedOwnStorePrompt();
+    else if (state.marketSearchRows.length === 0) services.showInquiryMessage('failed', connectionErrorText(error));
     throw error;
   } finally {
     isReachingDatabase = false;
@@ -94,12 +95,16 @@ function listNewest(): Promise<unknown> | undefined {
 
 /** Lists are asked for once more when the connection is back; a barcode would open its product out of the blue. */
 function repeatFailedSearch(): void {
-  if (isReachingDatabase || tableMessage()?.kind !== 'failed' || isEditorOpen()) return;
+  const isWaiting = ['failed', 'closed'].includes(tableMessage()?.kind ?? '');
+  if (isReachingDatabase || !isWaiting || isEditorOpen()) return;
   if (['keyword', 'internal', 'similar'].includes(inquirySearchMode()) || !typedQuery()) {
     runInquirySearch({ opensSingle: false }).catch(() => {
       // The table says that the products are still missing.
     });
-  } else services.showInquiryMessage('blank', '已经重新连接', '请再查一次。');
+  } else {
+    hideSearchStatus();
+    services.showInquiryMessage('blank', '已经重新连接', '请再查一次。');
+  }
 }
 
 export function startSearchRecovery(): void {

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it } from 'vitest';
 import { inquiryPaths } from '../../../contract/inquiry';
-import { services } from '../../core/services';
+import { provide, services } from '../../core/services';
 import { state } from '../../core/state';
 import { element } from '../../ui/page-under-test';
 import { later, type OpenInquiry, openInquiry, products, search, settled, shownBarcodes } from '../inquiry-under-test';
@@ -102,5 +102,16 @@ describe('once the connection is back', () => {
     await reconnect();
     expect(page.opened).toEqual([]);
     expect(said()).toContain('请再查一次');
+  });
+
+  it('the failure before is told no more, though the question about a backup stood until then', async () => {
+    const question = later();
+    provide({ promptDatabaseBackup: () => question.promise.then(() => false) });
+    page.catalogue.answer(lookup, new Error('没有响应'));
+    await search('77', 'barcode');
+    await reconnect();
+    await question.give(false);
+    expect(said()).toContain('请再查一次');
+    expect(page.said).toEqual([]);
   });
 });

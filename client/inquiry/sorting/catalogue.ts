@@ -3,6 +3,7 @@ import type { InquiryColumn, InquirySort } from '../services';
 import { searchTextsInSteps } from './filter';
 import {
   cellComparison,
+  decisiveValue,
   ownField,
   type RowReader,
   rowComparison,
@@ -57,7 +58,7 @@ class ColumnOrder {
     const descending = turnedRound(column, this.#sort.type);
     yield;
     this.#rows = rows;
-    this.#cells = rows.map((row) => read(row, this.#sort.key));
+    this.#cells = rows.map((row) => decisiveValue(row, this.#sort, read));
     this.#seats = new Uint32Array(rows.length);
     for (const [seat, { place }] of column.entries()) this.#seats[place] = seat;
     this.#descending = descending;
@@ -104,7 +105,8 @@ class ColumnOrder {
 
   /** Whether the record says what the one at its place said, perhaps in an earlier reading of the catalogue. */
   #knows(row: InquiryRow, place: number, read: RowReader): boolean {
-    const isSame = this.#rows[place]?.barcode === row.barcode && this.#cells[place] === read(row, this.#sort.key);
+    const isSame =
+      this.#rows[place]?.barcode === row.barcode && this.#cells[place] === decisiveValue(row, this.#sort, read);
     if (isSame) this.#rows[place] = row;
     return isSame;
   }

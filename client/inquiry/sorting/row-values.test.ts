@@ -68,6 +68,19 @@ describe('rows in order', () => {
     expect(ordered(key, type, [...values], direction)).toEqual(expected);
   });
 
+  it('quantities whose unit stands in another column go by weight', () => {
+    const rows = [
+      { barcode: '1', specification: '1', unit: 'kg' },
+      { barcode: '2', specification: '50', unit: 'g' },
+      { barcode: '3', specification: '1.5', unit: 'kg' },
+    ];
+    const sort: InquirySort = { key: 'specification', type: 'spec', direction: 'asc' };
+    expect(codes(sortedInquiryRows(rows, sort))).toEqual(['2', '1', '3']);
+    expect(codes(sortedCatalogueRows(rows, rows, sort))).toEqual(['2', '1', '3']);
+    const packedAnew = rows.map((row) => (row.barcode === '1' ? { ...row, unit: 'g' } : row));
+    expect(codes(sortedCatalogueRows(packedAnew, packedAnew, sort))).toEqual(['1', '2', '3']);
+  });
+
   it.each(['asc', 'desc'] as const)(
     'with equal cells go by their codes, sign by sign, and then by their place in the source: %s',
     (direction) => {

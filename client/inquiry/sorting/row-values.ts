@@ -44,11 +44,16 @@ function shownValue(row: SortedRow, key: string, read: RowReader): unknown {
 
 const thousandfold = new Set(['KG', 'L']);
 
-/** "1,5 KG" is 1500 grams, "250 CC" 250 millilitres; a text without a number stays one. */
-function quantityOf(value: unknown): number | string {
+const unitOf = (row: SortedRow): string => String(ownField(row, 'unit') ?? '').toUpperCase();
+
+/**
+ * "1,5 KG" is 1500 grams, "250 CC" 250 millilitres; a text without a number stays one. A number alone counts in the
+ * product's unit.
+ */
+function quantityOf(value: unknown, unit: string): number | string {
   const text = String(value).toUpperCase().replaceAll(',', '.');
   const found = /(\d+(?:\.\d+)?)\s*(KG|G|L|ML|CC)?/.exec(text);
-  return found ? Number(found[1]) * (thousandfold.has(found[2] ?? '') ? 1000 : 1) : text;
+  return found ? Number(found[1]) * (thousandfold.has(found[2] ?? unit) ? 1000 : 1) : text;
 }
 
 const finite = (value: number): number | null => (Number.isFinite(value) ? value : null);
@@ -59,7 +64,13 @@ export function inquiryRowValue(row: SortedRow, key: string, type: string, read:
   if (value === undefined || value === null || value === '') return null;
   if (type === 'number') return finite(Number(value));
   if (type === 'date') return finite(Date.parse(String(value)));
-  return type === 'spec' ? quantityOf(value) : String(value);
+  return type === 'spec' ? quantityOf(value, unitOf(row)) : String(value);
+}
+
+/** All of a row that decides about its place in a column. */
+export function decisiveValue(row: SortedRow, { key, type }: InquirySort, read: RowReader): unknown {
+  const value = read(row, key);
+  return type === 'spec' ? `${value ?? ''} ${unitOf(row)}` : value;
 }
 
 const numberOf = (row: SortedRow): number => Number(ownField(row, 'source_row') ?? 0);

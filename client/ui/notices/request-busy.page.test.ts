@@ -100,6 +100,19 @@ test('a dialog that closed is shown again with all its keys, whatever still runs
   expect(confirm.dataset.uiRequestBusy).toBeUndefined();
 });
 
+test('a page that waits for an answer is at rest', async () => {
+  save.click();
+  const handle = begin();
+  await nextFrame();
+  const changed = vi.fn();
+  const observer = new MutationObserver(changed);
+  observer.observe(document.body, { attributes: true, subtree: true });
+  await nextFrame();
+  expect(changed).not.toHaveBeenCalled();
+  observer.disconnect();
+  handle.end();
+});
+
 test('marks that were put back into the page without a request go away', async () => {
   save.click();
   const handle = begin();

@@ -112,8 +112,15 @@ export function startRequestBusy(): void {
     true,
   );
   document.addEventListener('close', ({ target }) => freeControlsIn(target), true);
-  // A screen that is put back as it stood brings marks of requests that have ended since.
-  followPage((changes) => changes.withAttribute([busyMark]).forEach(drawMarks), [busyMark]);
+  followPage(
+    (changes) => {
+      for (const element of changes.withAttribute([busyMark])) {
+        // A screen that was put back as it stood has brought marks of requests that have ended since.
+        if (element.hasAttribute(busyMark) !== isBusy(element)) drawMarks(element);
+      }
+    },
+    [busyMark],
+  );
   window.VarnoRequestState = { beginRequest };
   provide({ releasePressedControl: () => resume(null) });
 }

@@ -1,5 +1,6 @@
 import { whenParsed } from '../../core/dom';
 import { followPage } from '../page-observer';
+import { letterScale } from './letter-scale';
 
 const marked = '[data-auto-fit-number], [data-auto-fit-text], [data-rate-amount]';
 const step = 0.5;
@@ -13,7 +14,8 @@ let frame = 0;
 let running: AbortController | null = null;
 
 const positive = (text: string | undefined): number | null => (Number(text) > 0 ? Number(text) : null);
-const fontSizeOf = (element: Element): number => Number.parseFloat(getComputedStyle(element).fontSize) || 16;
+const fontSizeOf = (element: Element): number =>
+  (Number.parseFloat(getComputedStyle(element).fontSize) || 16) / letterScale();
 
 /** The largest size in half-pixel steps at which the text fits, else the smallest. */
 export function largestFitting(smallest: number, largest: number, fits: (size: number) => boolean): number {

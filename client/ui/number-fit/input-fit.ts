@@ -1,6 +1,7 @@
 import { whenParsed } from '../../core/dom';
 import { isEditorOpen } from '../../core/navigation/product-editor';
 import { followPage } from '../page-observer';
+import { letterScale } from './letter-scale';
 
 const smallest = 12;
 const fitted = [
@@ -29,11 +30,12 @@ function measureNumericInput(input: HTMLInputElement): Fit | null {
   const picture = canvas;
   if (!picture || !input.clientWidth) return null;
   const style = getComputedStyle(input);
-  const base = baseSizes.get(input) ?? Math.max(smallest, Number.parseFloat(style.fontSize) || 16);
+  const scale = letterScale();
+  const base = baseSizes.get(input) ?? Math.max(smallest, (Number.parseFloat(style.fontSize) || 16) / scale);
   baseSizes.set(input, base);
   const padding = Number.parseFloat(style.paddingLeft) + Number.parseFloat(style.paddingRight);
-  const spinButtons = input.type === 'number' ? 18 : 0;
-  const available = input.clientWidth - padding - spinButtons - 2;
+  const spinButtons = input.type === 'number' && style.appearance !== 'textfield' ? 18 : 0;
+  const available = (input.clientWidth - padding - spinButtons - 2) / scale;
   if (!(available > 0)) return null;
   const { value } = input;
   const { fontWeight, fontFamily, letterSpacing } = style;
@@ -45,8 +47,9 @@ function measureNumericInput(input: HTMLInputElement): Fit | null {
     picture.font = `${fontWeight} ${size}px ${fontFamily}`;
     return picture.measureText(value).width + spacing;
   };
+  const least = smallest / Math.max(1, scale);
   let fontSize = base;
-  while (fontSize > smallest && widthAt(fontSize) > available) fontSize = Math.max(smallest, fontSize - 0.5);
+  while (fontSize > least && widthAt(fontSize) > available) fontSize = Math.max(least, fontSize - 0.5);
   return { fontSize, overflows: widthAt(fontSize) > available };
 }
 

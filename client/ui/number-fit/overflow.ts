@@ -1,5 +1,5 @@
 import { html, setHtml } from '../../core/dom';
-import { isAndroidApp, isWindowsFullCatalogMode } from '../../core/host/mode';
+import { hasPhoneShell, isAndroidApp, isWindowsFullCatalogMode } from '../../core/host/mode';
 import { parseNumber, plainDecimal } from '../numbers/argentine-numbers';
 import { type Regrouped, readTyped, regroup } from '../numbers/decimal-text';
 import { decimalsOf, isNumberInput } from '../numbers/field-kinds';
@@ -34,7 +34,7 @@ let lastText = '';
 /** The focus that comes back to this field doesn't open the viewer again. */
 let returningTo: HTMLInputElement | null = null;
 
-const isActive = (): boolean => isAndroidApp() || isWindowsFullCatalogMode();
+const isActive = (): boolean => isAndroidApp() || hasPhoneShell() || isWindowsFullCatalogMode();
 
 function scopeOf({ form }: HTMLInputElement): string {
   return JSON.stringify([form?.dataset.mode, form?.dataset.barcode, window.LumatraAppBridge?.productEditorScope()]);

@@ -127,6 +127,8 @@ export function placeToasts(source: ResultSource): void {
 
 /** After dialogs may have opened or closed. */
 export function followDialogs(): void {
+  // Looking for dialogs goes through the whole page, and most changes find no toast on show.
+  if (!toasts.some(({ news }) => news)) return;
   const host = lastOpenDialog() ?? document.body;
   for (const toast of toasts) if (toast.news && toast.element.parentElement !== host) place(toast, null);
 }

@@ -1,11 +1,13 @@
 import { services } from '../../core/services';
-import { isScanned, nothingTyped, type TypedDigits, typeDigit } from './scanned-code';
 import { isTextEditable } from './text-edit-menu';
 
 /**
- * A scanner types wherever the cursor happens to be. Its code is told from a person's typing here and handed on as the
- * event `varno:scan`; it never becomes a number, and its Enter presses no key.
+ * Scanners type, wherever the cursor happens to be: the digits of a code faster than any person, and Enter. The code is
+ * handed on as the event `varno:scan`; it never becomes a number, and its Enter presses no key.
  */
+
+const shortestCode = 6;
+const longestPauseMs = 35;
 
 /** Amounts, quantities and choices, and the name that a new product begins with. */
 const takesNoCode = 'input:is([type="number"], [inputmode="decimal"]), select, #posProductEditForm [name="name"]';
@@ -15,33 +17,37 @@ type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
 const isField = (element: unknown): element is Field =>
   element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement || element instanceof HTMLSelectElement;
 
-let typed: TypedDigits = nothingTyped;
-/** The fields that the present digits went into, each with what puts its form back. */
-const typedInto = new Map<Field, () => void>();
+/** The digits typed in one go, when the last one was, and how to put back the forms that they went into. */
+const typed = { digits: '', at: 0, into: new Map<Field, () => void>() };
 
-/** What a field holds, in a form that can be written back: a grouped number reads "1.234" as a decimal otherwise. */
-function textOf(field: Field): string {
+/** Answers how to write back what the field holds now. */
+function holdText(field: Field): () => void {
+  const { value } = field;
   const numbers = window.VarnoArgentinaNumbers;
-  if (!(field instanceof HTMLInputElement) || !numbers?.groupsWhileEditing(field)) return field.value;
-  return numbers.editorDecimalText(field);
-}
-
-function write(field: Field, text: string): void {
-  if (textOf(field) === text) return;
-  field.value = text;
-  if (field instanceof HTMLInputElement) window.VarnoArgentinaNumbers?.normalizeInput(field);
+  if (!(field instanceof HTMLInputElement && numbers?.groupsWhileEditing(field))) {
+    return () => {
+      if (field.value !== value) field.value = value;
+    };
+  }
+  // Written by code, "1.234" would be a decimal.
+  const decimal = numbers.editorDecimalText(field);
+  return () => {
+    if (field.value === value) return;
+    field.value = decimal;
+    numbers.normalizeInput(field);
+  };
 }
 
 /** Other prices follow from the one that is typed: all of them must come back. */
 function holdForm(field: Field): () => void {
-  const fields = [...(field.form?.elements ?? [field])].filter(isField);
-  const texts = new Map(fields.map((each) => [each, textOf(each)]));
+  const putTextBack = holdText(field);
+  const putRestBack = [...(field.form?.elements ?? [])].filter(isField).map(holdText);
   const marks = { ...field.form?.dataset };
   const isChoice = field instanceof HTMLSelectElement;
   return () => {
-    write(field, texts.get(field) ?? '');
+    putTextBack();
     field.dispatchEvent(new Event(isChoice ? 'change' : 'input', { bubbles: true }));
-    for (const [each, text] of texts) write(each, text);
+    for (const putBack of putRestBack) putBack();
     if (field.form) Object.assign(field.form.dataset, marks);
     if (!isChoice && field === document.activeElement) field.select();
   };
@@ -57,40 +63,34 @@ function handOn(enter: KeyboardEvent, code: string): void {
   const isText = isTextEditable(target) && !(target instanceof Element && target.matches(takesNoCode));
   if (!isText) {
     stop(enter);
-    for (const putBack of typedInto.values()) putBack();
+    for (const putBack of typed.into.values()) putBack();
   }
   const isTaken = !target.dispatchEvent(
     new CustomEvent('varno:scan', { bubbles: !isText, cancelable: true, detail: code }),
   );
   if (isTaken) stop(enter);
-  else if (!isText && typedInto.size > 0) services.notice(`条码 ${code} 没有填进去：这里不填条码`, true);
+  else if (!isText && typed.into.size > 0) services.notice(`扫到的条码 ${code} 没有填进去，原来的内容还在`, true);
 }
 
 function followKey(event: KeyboardEvent): void {
   const { key, target, timeStamp, repeat, ctrlKey, altKey, metaKey } = event;
+  const { digits, at, into } = typed;
   // A key that is held down is as fast as a scanner.
-  if (/^\d$/.test(key) && !repeat && !ctrlKey && !altKey && !metaKey) {
-    typed = typeDigit(typed, key, timeStamp);
-    if (typed.digits.length === 1) typedInto.clear();
-    if (isField(target) && target.matches(takesNoCode) && !typedInto.has(target)) {
-      typedInto.set(target, holdForm(target));
-    }
+  if (!/^\d$/.test(key) || repeat || ctrlKey || altKey || metaKey) {
+    typed.digits = '';
+    if (key === 'Enter' && digits.length >= shortestCode) handOn(event, digits);
     return;
   }
-  const { digits } = typed;
-  const isScan = key === 'Enter' && isScanned(typed);
-  typed = nothingTyped;
-  if (isScan) handOn(event, digits);
+  const isFirst = digits === '' || timeStamp - at >= longestPauseMs;
+  if (isFirst) into.clear();
+  if (isField(target) && target.matches(takesNoCode) && !into.has(target)) into.set(target, holdForm(target));
+  Object.assign(typed, { digits: isFirst ? key : digits + key, at: timeStamp });
 }
 
-/** Before all who hear keys: while a product is on its way to the screen nobody else gets them. */
+/** Before all others who hear keys: while a product is on its way to the screen, some of them take every key. */
 export function startScanner(signal?: AbortSignal): void {
-  window.addEventListener('keydown', followKey, { capture: true, signal });
-  window.addEventListener(
-    'pointerdown',
-    () => {
-      typed = nothingTyped;
-    },
-    { capture: true, signal },
-  );
+  const early = { capture: true, signal };
+  window.addEventListener('keydown', followKey, early);
+  // Whoever goes elsewhere by hand means the digits.
+  window.addEventListener('pointerdown', () => Object.assign(typed, { digits: '' }), early);
 }

@@ -78,6 +78,7 @@ export function contextReply(path: string, shown: PosProduct): PosProductEditorC
     resource: '7',
     status: { state: 'ready' },
     save_ready: true,
+    permissions: ['view_products', 'edit_product'],
     purchase_context: { state: 'verified', purchase: null },
   } as unknown as PosProductEditorContext;
 }
@@ -153,6 +154,7 @@ export function openEditorPage(answers: Partial<Services> = {}): EditorUnderTest
     posProductMetadataCacheKey: () => shown.scope,
     loadPosProductMetadata: vi.fn(async () => JSON.parse(JSON.stringify({ ...metadata, category_snapshot: snapshot }))),
     selectedDatabaseResource: () => null,
+    selectedDatabaseMayWrite: () => true,
     usingChosenDatabaseBackup: () => false,
     databaseBackupReadOnly: () => false,
     canUseBackupFirstProduct: () => false,
@@ -162,6 +164,7 @@ export function openEditorPage(answers: Partial<Services> = {}): EditorUnderTest
     captureInquiryEditorReturn: nothing,
     restoreInquiryAfterProductEditor: vi.fn(async () => {}),
     finishAutoBarcodeCreation: nothing,
+    returnCursorToSearch: nothing,
     clearInquiryAfterProductSave: vi.fn(),
     renderMarketSearchRows: nothing,
     applyPendingAndroidLanRecovery: async () => {},

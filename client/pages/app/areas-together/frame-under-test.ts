@@ -39,6 +39,8 @@ const quietAreas: Partial<Services> = {
   openComputerBindingFromClient: async () => false,
   schedulePosStatusRefresh: nothing,
   stopBarcodeScanner: nothing,
+  returnCursorToSearch: nothing,
+  closeInquiryList: () => false,
   runInquirySearch: done,
   restoreInquirySearchMode: () => null,
   readInquiryTablePreferences: () => defaultTablePreferences(false),

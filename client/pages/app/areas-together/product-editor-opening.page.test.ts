@@ -63,6 +63,32 @@ test('a second product asked for meanwhile answers as the first one does', async
   expect(shownBarcode()).toBe(barcode);
 });
 
+test('who may only look reads the price, and gets the editor with the right to change it', async () => {
+  let mayChange = false;
+  const page = openEditorPage({
+    matrixProductReadDenied: () => false,
+    canUseSelectedDatabaseRead: () => true,
+    canUseSelectedDatabaseWrite: () => mayChange,
+  });
+  page.answer = (path) => ({ ...contextReply(path, product()), save_ready: mayChange });
+  const isEditable = (): boolean => !need<HTMLButtonElement>('#savePosProductDesktop').disabled;
+  await services.openPosProductEditor(barcode);
+  expect([dialog().open, isEditable(), need('.pos-read-price').textContent]).toEqual([true, false, '$3.190']);
+
+  mayChange = true;
+  await services.followProductRights();
+  expect([dialog().open, isEditable()]).toEqual([true, true]);
+  field('retail_price').value = '3.500';
+  field('retail_price').dispatchEvent(new InputEvent('input', { bubbles: true }));
+
+  mayChange = false;
+  await services.followProductRights();
+  expect([dialog().open, isEditable()]).toEqual([true, false]);
+  expect(page.said).toEqual([expect.stringContaining('没有保存')]);
+  // The browser tells of each closing later.
+  await vi.waitFor(() => expect(state.posEditorCloseSkipCount).toBe(0));
+});
+
 test.each([
   ['the user gives up', () => services.cancelPosProductLoading()],
   ['the database changes', (page: { scope: string }) => Object.assign(page, { scope: '8|lan|http://host|1' })],

@@ -1,0 +1,21 @@
+import { $ } from '../../core/dom';
+import { withMarkup } from '../../core/later-markup';
+import { provide, services } from '../../core/services';
+import { renderAndroidProductBackup } from './card';
+import { createTripleTap, renderAndroidBackupHistory, setupAndroidBackupHistory } from './history';
+import { formatBytes, formatDuration, render } from './history-list';
+import { createAttempt, createStore } from './records';
+
+/** The card of the settings that shows how the phone's copy of the products is doing. */
+export function start(): void {
+  window.VarnoBackupHistory = { createAttempt, createStore, createTripleTap, formatBytes, formatDuration, render };
+  provide({ renderAndroidProductBackup, renderAndroidBackupHistory });
+  withMarkup('settings', () => {
+    setupAndroidBackupHistory();
+    $('#androidProductBackupNow')?.addEventListener('click', () => {
+      // The key shows how it ended.
+      services.runAndroidProductBackup({ manual: true }).catch(() => {});
+    });
+    renderAndroidProductBackup();
+  });
+}

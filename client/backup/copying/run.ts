@@ -1,0 +1,180 @@
+import { backupPaths, type ProductFeedPage } from '../../../contract/backup';
+import type { Id } from '../../../contract/values';
+import { connectionErrorText } from '../../core/connection-errors';
+import { holdCurrent } from '../../core/current';
+import { isSunmiHandheldMode } from '../../core/host/mode';
+import { type CurrencyTest, services } from '../../core/services';
+import { presentPlace } from '../../core/sessions/product-place';
+import { state } from '../../core/state';
+import { androidBackupHistoryScope, androidProductBackupResource } from '../phone-copy/resource';
+import type { ProductBackupResult } from '../services';
+import { type OpenAttempt, openAttempt } from './attempt';
+import { waitForAndroidBackupIdle } from './idle';
+import { keepMetadata, readMetadata, removeStagedMetadata, stageMetadata } from './metadata';
+import { runProductBackup } from './page-loop';
+import type { ProductBackupReport } from './services';
+
+const pageSize = 500;
+const outcomeShownMs = 5000;
+
+/** Whoever wants the copy up to date, and what must not change until it is. */
+interface Call {
+  manual: boolean;
+  /** Nobody waits for it: it makes way for whatever the user does. */
+  publishedOnly: boolean;
+  resourceId: Id;
+  place: string;
+  isCurrent: CurrencyTest;
+  requireCurrent(): void;
+  attempt: OpenAttempt | null;
+}
+
+const changedText = '账号或商品数据库已经切换，这次备份已停止。';
+
+function beginCall({ manual = false, publishedOnly = false }): Call {
+  const resource = androidProductBackupResource();
+  const isCurrent = holdCurrent(presentPlace, androidBackupHistoryScope);
+  const isRunning = Boolean(state.productBackupPromise);
+  const scope = androidBackupHistoryScope();
+  return {
+    manual,
+    publishedOnly,
+    resourceId: String(resource?.id ?? ''),
+    place: presentPlace(),
+    isCurrent,
+    requireCurrent() {
+      if (!manual && isSunmiHandheldMode()) throw new Error('手持模式下不自动备份商品。');
+      if (!isCurrent()) throw new Error(changedText);
+    },
+    attempt: resource && !isRunning ? openAttempt(scope, resource, manual ? 'manual' : 'automatic') : null,
+  };
+}
+
+function report({ resourceId, place }: Call, status: ProductBackupReport): void {
+  state.productBackupRun = { ...status, resourceId, scope: place };
+  services.renderAndroidProductBackup();
+}
+
+/** Asks the server for what has changed since the cursor; fails once the page is hidden or shows another database. */
+async function requestPage(
+  { resourceId, publishedOnly, requireCurrent, attempt }: Call,
+  signal: AbortSignal,
+  cursor: number,
+  isFirst: boolean,
+): Promise<ProductFeedPage> {
+  const requireOpen = (): void => {
+    if (document.hidden || signal.aborted) throw new Error('备份已暂停，回到柏砚后会接着备份。');
+    requireCurrent();
+    if (String(androidProductBackupResource()?.id ?? '') !== resourceId) throw new Error(changedText);
+  };
+  requireOpen();
+  if (publishedOnly) await waitForAndroidBackupIdle(requireCurrent, signal);
+  const query = new URLSearchParams({
+    check: 'false',
+    refresh: String(isFirst && !publishedOnly),
+    limit: String(pageSize),
+    cursor: String(cursor),
+  });
+  const read = services.api<ProductFeedPage>(`${backupPaths.feed}?${query}`, {
+    backgroundRead: true,
+    cache: 'no-store',
+    preserveDatabaseSessionOnForbidden: true,
+    // The run tries again by itself, and says so.
+    transientRetry: false,
+    signal,
+    onBackupResponseBytes: attempt?.bytes,
+  });
+  // Why nobody wants the page any more says more than how its read ended.
+  return read.finally(requireOpen);
+}
+
+async function copyProducts(call: Call, signal: AbortSignal): Promise<ProductBackupResult> {
+  const { manual, publishedOnly, resourceId, requireCurrent, attempt } = call;
+  const startedAt = Date.now();
+  try {
+    if (publishedOnly) await waitForAndroidBackupIdle(requireCurrent, signal);
+    const metadata = await readMetadata(
+      resourceId,
+      (bytes) => attempt?.bytes(bytes),
+      (retry) => report(call, { state: 'running', phase: 'metadata', retry_attempt: retry }),
+    );
+    requireCurrent();
+    attempt?.metadata(metadata);
+    stageMetadata(resourceId, metadata);
+    const status = await runProductBackup({
+      resourceId,
+      native: window.VarnoAndroid ?? {},
+      requestPage: (cursor, isFirst) => requestPage(call, signal, cursor, isFirst),
+      onStatus: (status) => report(call, status),
+      onPage: (page) => attempt?.page(page),
+      onRebuild: () => attempt?.rebuild(),
+    });
+    const result = { ...status, complete: true };
+    // The lists beside the products may take their time.
+    if (manual) window.VarnoCatalogReference?.refreshAll().catch(() => {});
+    keepMetadata(resourceId, metadata);
+    requireCurrent();
+    if (manual) await services.refreshAndroidCashierBackups(result, requireCurrent);
+    services.reconcileSyncedProductDrafts(resourceId, startedAt);
+    attempt?.close(result);
+    return result;
+  } finally {
+    removeStagedMetadata(resourceId);
+  }
+}
+
+function startRun(call: Call): Promise<ProductBackupResult> {
+  const abort = new AbortController();
+  state.productBackupAbort = abort;
+  state.productBackupPlace = call.place;
+  report(call, { state: 'running' });
+  const run = copyProducts(call, abort.signal).finally(() => {
+    if (state.productBackupPromise === run) state.productBackupPromise = null;
+  });
+  state.productBackupPromise = run;
+  return run;
+}
+
+/** One run at a time; whoever wants the same copy shares it. */
+async function joinOrStart(call: Call): Promise<ProductBackupResult> {
+  const running = state.productBackupPromise;
+  if (!call.resourceId) throw new Error('现在使用的商品数据库没有手机备份。');
+  if (!services.androidCatalogOnline()) throw new Error('现在没有连接商品数据库，连接后再备份。');
+  if (!running) return startRun(call);
+  if (state.productBackupPlace !== call.place) throw new Error('手机正在备份另一个商品数据库，请稍后再试。');
+  return running;
+}
+
+let outcomeTimer: ReturnType<typeof setTimeout> | undefined;
+
+function showAndroidProductBackupResult(isSuccess: boolean): void {
+  clearTimeout(outcomeTimer);
+  state.androidProductBackupButtonResult = isSuccess ? 'success' : 'failed';
+  outcomeTimer = setTimeout(() => {
+    state.androidProductBackupButtonResult = '';
+    services.renderAndroidProductBackup();
+  }, outcomeShownMs);
+}
+
+export async function runAndroidProductBackup(
+  options: { manual?: boolean; publishedOnly?: boolean } = {},
+): Promise<ProductBackupResult | undefined> {
+  const { manual = false } = options;
+  if (!manual && isSunmiHandheldMode()) return { complete: false, paused: true };
+  if (manual && state.androidProductBackupButtonResult) return undefined;
+  const call = beginCall(options);
+  try {
+    const result = await joinOrStart(call);
+    call.requireCurrent();
+    if (manual) showAndroidProductBackupResult(true);
+    report(call, { ...state.productBackupRun, ...result, state: 'complete', progress: 100 });
+    return result;
+  } catch (error) {
+    call.attempt?.close({}, error);
+    if (call.isCurrent()) {
+      if (manual) showAndroidProductBackupResult(false);
+      report(call, { ...state.productBackupRun, state: 'failed', error: connectionErrorText(error) });
+    }
+    throw error;
+  }
+}

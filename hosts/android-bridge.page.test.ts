@@ -76,6 +76,21 @@ test('fifty thousand products, and what has changed since, outlive a reload', ()
   expect(copied(products[49_999]?.barcode)).toEqual(products[49_999]);
 });
 
+test('a copy for which the browser had no room is never half a copy later', () => {
+  localStorage.setItem('another page’s', 'x'.repeat(5_242_800));
+  app.applyProductBackupPage(database, page([product('1', 'A'), product('2', 'B')], 10, false));
+  expect(status().item_count).toBe(2);
+  openPage();
+  expect(status()).toMatchObject({ complete: false, request_cursor: 0 });
+
+  app.applyProductBackupPage(database, page([product('1', 'A'), product('2', 'B')], 10, false));
+  localStorage.removeItem('another page’s');
+  app.applyProductBackupPage(database, page([product('3', 'C')], 11, false));
+  openPage();
+  expect(status().item_count).toBe(3);
+  expect(readBridgeRecord(app.readProductBackupDetails(database, '1'))).toMatchObject({ name: 'A', found: 1 });
+});
+
 test('a draft written anew is not removed under its old request id', () => {
   app.applyProductBackupPage(database, page([product('1', 'A')], 10, false));
   const first = readBridgeRecord(app.saveProductDraft(database, 'u', 'd', '1', '{"name":"B"}'));

@@ -40,6 +40,7 @@ export class KeptProducts {
   #pages: ProductChanges[] | undefined;
   /** Barcodes that differ from the large pack. */
   readonly #changed = new Set<string>();
+  #isWholeKept = true;
   #isRunKept = true;
 
   constructor(resourceId: string) {
@@ -129,11 +130,11 @@ export class KeptProducts {
       changed: barcodes.flatMap((barcode) => products.get(barcode) ?? []),
       deleted: barcodes.filter((barcode) => !products.has(barcode)),
     };
-    if (barcodes.length <= mostLaterChanges && this.#keep('later', later)) return;
+    if (this.#isWholeKept && barcodes.length <= mostLaterChanges && this.#keep('later', later)) return;
     for (const part of ['whole', 'later']) removeRecord(`${this.#name}:${part}`);
     this.#changed.clear();
-    const isKept = this.#keep('whole', { changed: [...products.values()], deleted: [] });
-    if (!isKept) removeRecord(this.#name);
+    this.#isWholeKept = this.#keep('whole', { changed: [...products.values()], deleted: [] });
+    if (!this.#isWholeKept) removeRecord(this.#name);
   }
 
   #read(part: string): ProductChanges {

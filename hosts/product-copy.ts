@@ -43,10 +43,9 @@ export class ProductCopies {
   /** Every word of the query must stand in the product's names, codes or barcode; an empty query gives all. */
   search(resourceId: string, query: string, offset: number, limit: number): object {
     const words = plain(query).split(/\s+/).filter(Boolean);
-    const found = [...this.#copyOf(resourceId).products.values()].filter((product) => {
-      const text = words.length ? searchedText(product) : '';
-      return words.every((word) => text.includes(word));
-    });
+    const all = [...this.#copyOf(resourceId).products.values()];
+    const has = (product: PosProduct): boolean => words.every((word) => searchedText(product).includes(word));
+    const found = words.length > 0 ? all.filter(has) : all;
     const items = found.slice(offset, offset + limit).map(asRow);
     return { items, has_more: offset + items.length < found.length, next_offset: offset + items.length };
   }

@@ -41,7 +41,7 @@ const expectShop = (page: Page) => expect(page).toHaveURL(/\/app$/, { timeout: 3
 
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).click();
 
-test('an empty computer becomes a working shop', async ({ page, computer }) => {
+test('an empty computer becomes a working shop, which leads on to its first product', async ({ page, computer }) => {
   await page.setViewportSize(desktop);
   await openSetup(page, computer.shop);
   await press(page, /^新开店/);
@@ -49,6 +49,13 @@ test('an empty computer becomes a working shop', async ({ page, computer }) => {
   await expectShop(page);
   await expect(page.locator('#overviewStoreName')).toContainText('ana', { timeout: 30_000 });
   await expect(page.locator('#overviewDatabaseState')).toHaveText('在线');
+
+  await page.locator('[data-tab="priceSearch"]').click();
+  await expect(page.locator('#marketSearchBody')).toContainText('新建第一件商品');
+  await page.getByRole('combobox', { name: '查询商品' }).filter({ visible: true }).fill('7791234567898');
+  await page.keyboard.press('Enter');
+  await press(page, '新建商品');
+  await expect(page.locator('#posEditorName')).toBeFocused();
 });
 
 test('the computer that shares its database with another program changes products', async ({ page, computer }) => {

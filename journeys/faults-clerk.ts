@@ -1,5 +1,6 @@
-import { expect, type Page } from '@playwright/test';
+import { expect as anyExpect, type Page } from '@playwright/test';
 import { editorPaths, productParts } from '../contract/editor';
+import type { RequestsHit } from '../server/test-controls';
 import { type Chance, drawFault, type FaultName } from './faults';
 import { pressUnder, type StoreComputer } from './faults-at-work';
 import { type Ledger, reasonOf, type Save } from './faults-ledger';
@@ -21,10 +22,14 @@ export interface Workplace {
 
 /** A key that does nothing for longer than this is dead. */
 const patienceMs = 10_000;
-/** The page itself waits half a minute for the answer to a save, and as long for each thing that follows it. */
+/** The page waits half a minute for the answer to a save, and as long for each thing that follows it. */
 const longestSaveMs = 100_000;
 const longestBreakMs = 90_000;
-const shownNumber = (number: number): string => number.toLocaleString('es-AR');
+/** After so many nothing goes wrong with a save any more, and it must succeed soon. */
+const mostFaults = 4;
+const mostTries = mostFaults + 2;
+
+const expect = anyExpect.configure({ timeout: patienceMs });
 
 /** Works on products as people do: goes on while a save is on its way, and repeats what failed. */
 export class Clerk {
@@ -42,17 +47,12 @@ export class Clerk {
     }).toPass({ timeout: longestBreakMs });
   }
 
-  /** A few products one right after the other, then what is left of them. */
   async work(): Promise<void> {
-    const { name, page, ledger, chance, barcodes } = this.place;
-    const others = [...barcodes];
     try {
-      for (let count = chance.whole(1, 3); count > 0; count -= 1) {
-        const [barcode] = others.splice(chance.whole(0, others.length - 1), 1);
-        await (chance.whole(1, 6) === 1 ? this.#create() : this.#change(barcode));
-      }
+      await this.#saveSome();
       await this.#settle();
     } catch (error) {
+      const { name, page, ledger } = this.place;
       const picture = `test-results/faults/${ledger.complaints.length}.png`;
       await page.screenshot({ path: picture });
       ledger.complaints.push(`${name}, ${picture}: ${error}\n${JSON.stringify(this.#open)}`);
@@ -60,7 +60,17 @@ export class Clerk {
     }
   }
 
-  async #change(barcode = ''): Promise<void> {
+  /** One right after the other. */
+  async #saveSome(): Promise<void> {
+    const { chance, barcodes } = this.place;
+    const others = [...barcodes];
+    for (let count = chance.whole(1, 3); count > 0; count -= 1) {
+      const [barcode = ''] = others.splice(chance.whole(0, others.length - 1), 1);
+      await (chance.whole(1, 6) === 1 ? this.#create() : this.#change(barcode));
+    }
+  }
+
+  async #change(barcode: string): Promise<void> {
     const openedAt = Date.now();
     await this.#openProduct(barcode, 'edit');
     await this.#typeAndSave(this.#enter({ barcode, openedAt }));
@@ -74,6 +84,13 @@ export class Clerk {
     await field(page, 'unit_code').fill('kg');
     await field(page, 'category_code').selectOption({ index: 1 });
     await this.#typeAndSave(save);
+  }
+
+  #enter(save: { barcode?: string; openedAt: number }): Save {
+    const { name: by, chance, ledger } = this.place;
+    const entered = ledger.enter({ ...save, by, delta: chance.oneOf([0, chance.whole(1, 9)]) });
+    this.#open.push(entered);
+    return entered;
   }
 
   async #openProduct(barcode: string, mode: 'edit' | 'create'): Promise<void> {
@@ -92,11 +109,11 @@ export class Clerk {
     }).toPass({ timeout: longestBreakMs });
   }
 
-  #enter(save: { barcode?: string; openedAt: number }): Save {
-    const { name: by, chance, ledger } = this.place;
-    const entered = ledger.enter({ ...save, by, delta: chance.oneOf([0, chance.whole(1, 9)]) });
-    this.#open.push(entered);
-    return entered;
+  async #closeEditor(): Promise<void> {
+    const { page } = this.place;
+    if (!(await editor(page).isVisible())) return;
+    await page.locator('#cancelPosProductEditorDesktop').click();
+    await expect(editor(page)).toBeHidden();
   }
 
   async #typeAndSave(save: Save): Promise<void> {
@@ -116,56 +133,52 @@ export class Clerk {
 
   async #save(save: Save): Promise<void> {
     const { page, computer, chance, faults, somebodyElse } = this.place;
-    const { name, fault } = drawFault(chance, faults);
+    if (save.faults.length === mostTries) throw new Error(`${save.barcode} can't be saved: ${save.reasons.at(-1)}`);
+    const { name, fault } = drawFault(chance, save.faults.length < mostFaults ? faults : ['nothing']);
     save.faults.push(name);
-    const path = save.isNew
-      ? `^${editorPaths.products}$`
-      : `^${editorPaths.product}${save.barcode}${productParts.editorSave}$`;
     await pressUnder(fault, {
       device: page.context(),
       computer,
-      requests: { path, method: 'POST' },
+      requests: this.#requestsOf(save),
       press: (times) => this.#press(times),
       reload: () => this.openPage(),
       somebodyElse: () => somebodyElse(save.barcode),
     });
   }
 
-  /** The editor closes as soon as the save is on its way, whatever other saves are doing. */
-  async #press(times: number): Promise<void> {
-    const { page, computer } = this.place;
-    const confirm = page.locator('#varnoActionConfirm');
-    const { cuts } = computer;
-    await this.#connected();
-    try {
-      await saveKey(page).click({ clickCount: times, timeout: patienceMs });
-      await expect(async () => {
-        if (await confirm.isVisible()) await confirm.click({ timeout: 1000 });
-        expect(await editor(page).isVisible()).toBe(false);
-      }).toPass({ timeout: patienceMs, intervals: [50] });
-    } catch (error) {
-      const said = await status(page).innerText();
-      console.log('STAYS OPEN', this.place.name, said, cuts, computer.cuts, new Date().toISOString());
-      if (cuts === computer.cuts) throw new Error(`The save key does nothing: ${said}`, { cause: error });
-      await this.#press(1);
-    }
+  #requestsOf({ isNew, barcode }: Save): RequestsHit {
+    const product = `^${editorPaths.product}${barcode}`;
+    if (!isNew) return { path: `${product}${productParts.editorSave}$`, method: 'POST' };
+    // A new product's net content follows once the product exists.
+    return this.place.chance.oneOf([
+      { path: `^${editorPaths.products}$`, method: 'POST' },
+      { path: `${product}${productParts.editorDetails}$`, method: 'PATCH' },
+    ]);
   }
 
-  async #connected(): Promise<void> {
+  /** The editor closes as soon as the save is on its way, whatever other saves are doing. */
+  async #press(times: number): Promise<void> {
+    const { page } = this.place;
+    const confirm = page.locator('#varnoActionConfirm');
+    await this.#seeConnected();
+    await saveKey(page).click({ clickCount: times, timeout: patienceMs });
+    await expect(async () => {
+      if (await confirm.isVisible()) await confirm.click({ timeout: 1000 });
+      expect(await editor(page).isVisible(), `The save key does nothing: ${await status(page).innerText()}`).toBe(
+        false,
+      );
+    }).toPass({ timeout: patienceMs, intervals: [50] });
+  }
+
+  async #seeConnected(): Promise<void> {
     await expect(this.place.page.locator('#posSyncButton')).toContainText('已连接', { timeout: longestBreakMs });
   }
 
-  async #closeEditor(): Promise<void> {
-    const { page } = this.place;
-    if (!(await editor(page).isVisible())) return;
-    await page.locator('#cancelPosProductEditorDesktop').click();
-    await expect(editor(page)).toBeHidden();
-  }
-
+  /** Until nothing is on its way or unsaved any more. */
   async #settle(): Promise<void> {
     const { page } = this.place;
     for (;;) {
-      await this.#connected();
+      await this.#seeConnected();
       await expect(page.locator('#productSavesRunning')).toBeEmpty({ timeout: longestSaveMs });
       if (await restoreKey(page).isDisabled()) break;
       await this.#repeat();
@@ -175,18 +188,17 @@ export class Clerk {
 
   /** A save that failed is back in the editor as it was typed. */
   async #repeat(): Promise<void> {
-    const { page, ledger } = this.place;
+    const { page } = this.place;
     await restoreKey(page).click();
     await expect(editor(page)).toBeVisible();
     const barcode = await page.locator('#posProductEditForm').getAttribute('data-barcode');
     const save = this.#open.find((open) => open.barcode === barcode);
-    if (!save) throw new Error(`${barcode} came back, but he had not changed it.`);
-    const shown = [await field(page, 'name').inputValue(), await price(page).inputValue()];
-    const typed = [save.name, shownNumber(save.price)];
-    if (shown.join() !== typed.join()) ledger.complaints.push(`${shown} came back in place of ${typed}`);
+    if (!save) throw new Error(`${barcode} came back, but he had not saved it.`);
+    await expect(field(page, 'name')).toHaveValue(save.name);
+    await expect(price(page)).toHaveValue(save.price.toLocaleString('es-AR'));
     const reason = await status(page).innerText();
     save.reasons.push(reason);
-    if (/已在其他设备更新|库存刚刚有变化|条码已存在/.test(reason)) await this.#giveUp(save);
+    if (/可以看最新资料|已在其他设备更新|条码已存在/.test(reason)) await this.#giveUp(save);
     else await this.#save(save);
   }
 
@@ -196,7 +208,7 @@ export class Clerk {
     this.#hear(save, 'refused');
     await page.locator('#discardUnsavedProduct').click();
     await page.locator('#varnoActionConfirm').click();
-    // A product that exists opens as it is now.
+    // A product that was changed opens as it is now.
     if (!save.isNew) await expect(status(page)).toHaveText(/资料已就绪|没有打开/);
     await this.#closeEditor();
   }

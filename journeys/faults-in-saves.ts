@@ -1,70 +1,88 @@
 import { join } from 'node:path';
-import type { Browser } from '@playwright/test';
-import type { PosProduct } from '../contract/editor';
-import { editorPaths } from '../contract/editor';
+import type { Browser, Page } from '@playwright/test';
+import { editorPaths, type PosProduct } from '../contract/editor';
 import { Visitor } from '../server/test-shop';
 import { Chance, type FaultName } from './faults';
 import { StoreComputer } from './faults-at-work';
 import { Clerk } from './faults-clerk';
 import { Ledger, type Save } from './faults-ledger';
 import { desktop, signIn } from './shop';
-import { clientDir, freePort, launchShop, password } from './shop-process';
+import { clientDir, freePort, launchShop, password, type ShopProcess } from './shop-process';
 
-export interface SavesUnderFaults {
+export interface SavesOrder {
   seed: number;
   saves: number;
-  /** Half of them in the desktop shell. */
+  /** Half of them in a browser, half in the desktop shell. */
   pages: number;
   faults: readonly FaultName[];
 }
 
-/** Several people at several pages change the products of one shop, whatever goes wrong. */
-export async function saveUnderFaults(
-  browser: Browser,
-  { seed, saves, pages, faults }: SavesUnderFaults,
-): Promise<{ saves: Save[]; wrong: string[]; powerCuts: number }> {
+export interface SavesOutcome {
+  saves: readonly Save[];
+  powerCuts: number;
+  /** Everything that must never happen. */
+  wrong: string[];
+}
+
+const mostComplaints = 3;
+
+/** Several people change the products of one shop, each at a page of his own, whatever goes wrong. */
+export async function saveUnderFaults(browser: Browser, order: SavesOrder): Promise<SavesOutcome> {
   const shop = await launchShop({ env: { TEST_CONTROLS: '1', HOST_PORT: String(await freePort()) } });
-  const computer = new StoreComputer(shop);
-  const ledger = new Ledger(shop.dataDir);
-  const chance = new Chance(seed);
-  const barcodes = ledger.barcodes(pages * 4);
-  const manager = new Visitor(shop.url);
-  await manager.signIn('LINMEI', 'manager', password);
-
-  const somebodyElse = async (barcode: string): Promise<void> => {
-    const save = ledger.enter({ barcode, by: 'LINMEI', delta: 0, hasNet: false, openedAt: Date.now() });
-    const fields = { name: save.name, retail_price: save.price, request_id: `manager-${save.price}` };
-    const path = editorPaths.product + barcode;
-    const seen = await computer.whileOn(() => manager.get<PosProduct>(path));
-    const { status } = await computer.whileOn(() =>
-      save.isNew
-        ? manager.post(editorPaths.products, { ...fields, barcode, unit_code: 'u', specification: 1 })
-        : manager.send('PATCH', path, { ...fields, expected_updated_at: seen.body.updated_at }),
-    );
-    Object.assign(save, { told: status === 200 ? 'saved' : 'refused', toldAt: Date.now() });
-  };
-
   try {
+    const computer = new StoreComputer(shop);
+    const ledger = new Ledger(shop.dataDir);
+    const chance = new Chance(order.seed);
+    const shared = {
+      ...{ computer, ledger, faults: order.faults },
+      barcodes: ledger.barcodes(order.pages * 4),
+      somebodyElse: await manager(computer, ledger),
+    };
+    const clerks: Clerk[] = [];
+    for (let place = 0; place < order.pages; place += 1) {
+      const host = place % 2 ? 'windows' : undefined;
+      const page = await openDevice(browser, shop, host);
+      const clerk = new Clerk({ ...shared, page, name: `${host ?? 'browser'} ${place}`, chance: chance.branch() });
+      await clerk.openPage();
+      clerks.push(clerk);
+    }
+    const goesOn = (): boolean => ledger.saves.length < order.saves && ledger.complaints.length < mostComplaints;
     await Promise.all(
-      Array.from({ length: pages }, async (_, place) => {
-        const isShell = place % 2 === 1;
-        const device = await browser.newContext({ viewport: desktop, locale: 'zh-CN', serviceWorkers: 'block' });
-        if (isShell) await device.addInitScript({ path: join(clientDir(), 'hosts/windows.js') });
-        const page = await device.newPage();
-        page.on('dialog', (dialog) => void dialog.accept());
-        await signIn(page, shop);
-        const name = `${isShell ? 'shell' : 'browser'} ${place}`;
-        const clerk = new Clerk({
-          ...{ name, page, computer, ledger, barcodes, faults, somebodyElse },
-          chance: chance.branch(),
-        });
-        await clerk.openPage();
-        while (ledger.saves.length < saves) await clerk.work();
-        await device.close();
+      clerks.map(async (clerk) => {
+        while (goesOn()) await clerk.work();
       }),
     );
-    return { saves: ledger.saves, wrong: ledger.faults(), powerCuts: computer.cuts };
+    return { saves: ledger.saves, powerCuts: computer.cuts, wrong: ledger.faults() };
   } finally {
     await shop.stop();
   }
+}
+
+async function openDevice(browser: Browser, shop: ShopProcess, host?: 'windows'): Promise<Page> {
+  const device = await browser.newContext({ viewport: desktop, locale: 'zh-CN', serviceWorkers: 'block' });
+  if (host) await device.addInitScript({ path: join(clientDir(), 'hosts', `${host}.js`) });
+  const page = await device.newPage();
+  page.setDefaultTimeout(30_000);
+  // Whoever reloads a page with unsaved products is asked first.
+  page.on('dialog', (dialog) => void dialog.accept());
+  await signIn(page, shop);
+  return page;
+}
+
+/** Saves without a page, and sends a save again until it is answered. */
+async function manager(computer: StoreComputer, ledger: Ledger): Promise<(barcode: string) => Promise<void>> {
+  const visitor = new Visitor(computer.shop.url);
+  await visitor.signIn('LINMEI', 'manager', password);
+  return async (barcode) => {
+    const save = ledger.enter({ by: 'LINMEI', barcode, delta: 0, hasNet: false, openedAt: Date.now() });
+    const path = editorPaths.product + barcode;
+    const seen = await computer.whileOn(() => visitor.get<PosProduct>(path));
+    const fields = { name: save.name, retail_price: save.price, request_id: `manager-${save.price}` };
+    const { status } = await computer.whileOn(() =>
+      save.isNew
+        ? visitor.post(editorPaths.products, { ...fields, barcode, unit_code: 'u', specification: 1 })
+        : visitor.send('PATCH', path, { ...fields, expected_updated_at: seen.body.updated_at }),
+    );
+    Object.assign(save, { told: status === 200 ? 'saved' : 'refused', toldAt: Date.now() });
+  };
 }

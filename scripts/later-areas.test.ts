@@ -20,8 +20,10 @@ beforeEach(() => {
     'core/state.ts': 'export const state = { sold: 0 };',
     'sales/pending.ts': 'export const answers: string[] = [];',
     'sales/till.ts': 'export const price = 7;',
+    'sales-offers/half.ts': 'export const half = (price: number) => price / 2;',
     'sales/start.ts': `import { state } from '../core/state'; import { answers } from './pending'; import { price } from './till';
-      export const start = () => { state.sold += price; answers.push('sold'); };`,
+      import { half } from '../sales-offers/half';
+      export const start = () => { state.sold += half(price); answers.push('sold'); };`,
     'page/main.ts': `import { state } from '../core/state'; import { answers } from '../sales/pending';
       window.told = () => [state.sold, answers.length];`,
   });
@@ -49,11 +51,11 @@ test('an area that loads later works on the state of the page, not on a copy', a
   const window = createContext({ window: {} });
   runInContext(page, window);
   runInContext(`${area}; bundled.start(); bundled.start();`, window);
-  expect(runInContext('window.told().join()', window)).toBe('14,2');
+  expect(runInContext('window.told().join()', window)).toBe('7,2');
 });
 
-test('the page can’t take in what loads later', async () => {
-  files({ 'page/main.ts': `import { price } from '../sales/till'; window.told = price;` });
+test.each(['sales/till', 'sales-offers/half'])('the page can’t take in %s, which loads later', async (file) => {
+  files({ 'page/main.ts': `import * as later from '../${file}'; window.told = later;` });
   const building = bundle('page/main.ts', lend(root, 'page/main.ts', ['sales/start.ts'], new Set()));
-  await expect(building).rejects.toThrow('sales/till.ts loads later');
+  await expect(building).rejects.toThrow(`${file}.ts loads later`);
 });

@@ -3,8 +3,9 @@ import { basename, dirname, join, relative, sep } from 'node:path';
 import type { Plugin } from 'esbuild';
 
 /**
- * An area that loads later holds its own folder. All else that it imports is lent by the main page, which runs it
- * already: there is one state, one set of services, one copy of everything.
+ * An area that loads later holds its own folder, and those whose names go on from its name: sales/ and sales-charts/. All
+ * else that it imports is lent by the main page, which runs it already: there is one state, one set of services, one copy
+ * of everything.
  */
 const lent = 'window.VarnoPageModules';
 
@@ -13,14 +14,17 @@ const isOfThePage = (path: string): boolean => ['pending.ts', 'state.ts'].includ
 
 /** For the bundle of one area; `modules` takes what the page has to lend. */
 export function borrow(root: string, entry: string, modules: Set<string>): Plugin {
-  const own = `${dirname(join(root, entry))}${sep}`;
+  const own = dirname(join(root, entry));
   return {
     name: 'borrow',
     setup(build) {
       build.onResolve({ filter: /^\.\.?\// }, async ({ path, resolveDir, kind, pluginData }) => {
         if (kind === 'entry-point' || pluginData === borrow) return undefined;
         const found = await build.resolve(path, { resolveDir, kind, pluginData: borrow });
-        const isOwn = found.path.startsWith(own) && !isOfThePage(found.path);
+        const isOwn =
+          found.path.startsWith(own) &&
+          /^(-[\w-]+)?[\\/]/.test(found.path.slice(own.length)) &&
+          !isOfThePage(found.path);
         if (found.errors.length > 0 || isOwn) return found;
         return { path: relative(root, found.path).split(sep).join('/'), namespace: 'lent' };
       });
@@ -47,7 +51,7 @@ export function lend(root: string, entry: string, areas: readonly string[], modu
         contents: `${imports.join('')}${lent} = { ${members} };${await readFile(path, 'utf8')}`,
         loader: 'ts',
       }));
-      build.onLoad({ filter: endingIn(...areas.map((area) => `${dirname(area)}/.+\\.ts`)) }, ({ path }) => {
+      build.onLoad({ filter: endingIn(...areas.map((area) => `${dirname(area)}(-[\\w-]+)?/.+\\.ts`)) }, ({ path }) => {
         if (isOfThePage(path)) return undefined;
         return { errors: [{ text: `${relative(root, path)} loads later: the page can't import it.` }] };
       });

@@ -1,9 +1,11 @@
 import type { DatabaseBackupSnapshot } from '../../contract/backup';
+import type { CategoryRecord } from '../../contract/catalog';
 import type { DetailedProduct } from '../../contract/editor';
 import type { InquiryRow } from '../../contract/inquiry';
+import type { SupplierListReply } from '../../contract/purchase';
 import type { Id } from '../../contract/values';
 import type { ProductBackupStatus } from '../core/host/bridges';
-import type { CurrencyTest } from '../core/services';
+import type { CatalogBackupContext, CurrencyTest } from '../core/services';
 import type { ProjectedDatabaseResource } from '../database/services';
 import type { InquirySearchMode } from '../inquiry/services';
 
@@ -102,24 +104,93 @@ export interface DatabaseBackupChoiceModule {
   ): backup is DatabaseBackupSnapshot;
 }
 
+export type CatalogReferenceKind = 'categories' | 'units' | 'suppliers';
+
+/** Whose lists are read. Keep it from before a read, and compare `key`, `epoch` and `denied` after it. */
+export interface CatalogReferenceContext extends CatalogBackupContext {
+  /** Raised whenever the database is connected anew or refuses its lists. */
+  epoch: number;
+  denied: boolean;
+}
+
+export interface CatalogReferenceReadOptions {
+  signal?: AbortSignal;
+  /** In milliseconds, for all attempts together. */
+  timeout?: number;
+  retryDelay?: number;
+}
+
+export interface CatalogReferenceListOptions {
+  signal?: AbortSignal;
+  /** What the user waits for goes first. */
+  backgroundRead?: boolean;
+}
+
+/** The last whole lists that the device has read, to be shown while the database can't be asked. */
 export interface CatalogReferenceCache {
+  context(): CatalogReferenceContext;
+  /** The database refused its lists, and has not been connected since. */
   isDenied(scope: string): boolean;
-  cached(kind: 'categories' | 'units' | 'suppliers'): unknown;
-  remember(kind: 'categories' | 'units' | 'suppliers', value: unknown): boolean;
+  /** The list of the categories or units, or the reply with all suppliers; null when there is none to be shown. */
+  cached(kind: CatalogReferenceKind): unknown;
+  remember(kind: CatalogReferenceKind, value: unknown, context?: CatalogReferenceContext): boolean;
+  /** Reads anything for the present account and database, under the rules of these lists. */
+  read<T>(reader: (signal: AbortSignal) => Promise<T>, options?: CatalogReferenceReadOptions): Promise<T>;
+  categories(options?: CatalogReferenceListOptions): Promise<{ items: CategoryRecord[] }>;
+  /** All of them in one reply, also those that are stopped. */
+  suppliers(options?: CatalogReferenceListOptions): Promise<SupplierListReply>;
   /** Reads all three lists anew, behind whatever the user waits for. */
-  refreshAll(): Promise<unknown>;
+  refreshAll(): Promise<void>;
+  /** After a change made here: an answer that was asked for before no longer counts. */
+  applyMutation(kind: 'categories' | 'units', list: readonly unknown[]): boolean;
 }
 
 export type ReadLane = 'foreground' | 'normal' | 'background';
 
+export interface ReadPlaceOptions {
+  lane?: ReadLane;
+  signal?: AbortSignal | null;
+  /** A read that waits is refused once this answers false. */
+  isCurrent?: () => boolean;
+}
+
 /** Keeps the phone from sending too many reads at once. */
 export interface AndroidReadBudget {
   /** Settles with the function that gives the place back. */
-  acquire(options?: { lane?: ReadLane; signal?: AbortSignal | null; isCurrent?: () => boolean }): Promise<() => void>;
+  acquire(options?: ReadPlaceOptions): Promise<() => void>;
+  /** Settles when a read in the background could start. */
+  idle(options?: Omit<ReadPlaceOptions, 'lane'>): Promise<void>;
+  pump(): void;
+  /** The user edits a product: reads in the background wait. */
+  isEditing(): boolean;
+  snapshot(): { running: number; queued: number };
+}
+
+/** Lays what was saved on this phone over lists that may be older. */
+export interface AndroidCatalogWrites {
+  remember(scope: string, product: InquiryRow): void;
+  /** With `backup`, a list from the phone's copy. */
+  merge(scope: string, rows: InquiryRow[], options?: { backup?: boolean }): InquiryRow[];
+}
+
+/** A barcode that was not found, and what had been asked when it wasn't. */
+export interface MissingProduct {
+  barcode: string;
+  requestId: number;
+  scope: string;
+  storeId: string;
+  query: string;
+}
+
+/** A read of the whole catalogue that others may share. */
+export interface CatalogReading {
+  readonly key: string;
+  readonly promise: Promise<boolean>;
 }
 
 declare global {
   interface Window {
+    VarnoAndroidCatalogWrites?: AndroidCatalogWrites;
     VarnoAndroidReadBudget?: AndroidReadBudget;
     VarnoCatalogReference?: CatalogReferenceCache;
     VarnoDatabaseBackupChoice?: DatabaseBackupChoiceModule;
@@ -159,11 +230,13 @@ declare module '../core/services' {
     /** Shows a product of a backup, to be read only; false when it can't be shown. */
     showOfflineProductBackup(row: BackupProduct, options?: { title?: string; note?: string }): boolean;
 
-    /** Whose catalogue the phone holds. */
+    /** Whose catalogue the phone holds, and under what rights. A lease that grants the same changes nothing. */
     androidCatalogScope(): string;
     androidCatalogOnline(): boolean;
     /** The catalogue in memory belongs to the present scope. */
     androidCatalogAvailable(): boolean;
+    /** The database can't be reached, so that the phone's copy helps; neither a refusal nor a read that was given up. */
+    androidCatalogConnectionFailure(error: unknown): boolean;
     /** Reads the phone's whole copy; true when its products are on hand. */
     loadAndroidOfflineCatalog(options?: { force?: boolean; preview?: boolean }): Promise<boolean>;
     /** Reads the store's whole catalogue into the phone's memory. */
@@ -194,10 +267,15 @@ declare module '../core/services' {
     }): Promise<ProductBackupResult | undefined>;
     /** The state of the phone's copy, once the phone confirms that it is whole; else fails and says why. */
     verifiedAndroidBackupStatus(resource: { id: Id }): ProductBackupStatus;
+    /**
+     * Brings the phone's catalogue up to date; true when the present search can be answered from it. With
+     * `searchRequested` the search asks the database for the newest matches itself, unless `androidCatalogFullRead` says
+     * that all products have just been read.
+     */
     refreshAndroidCatalog(options?: { force?: boolean; searchRequested?: boolean }): Promise<boolean>;
     scheduleAndroidCatalogNavigationRefresh(): Promise<void>;
-    /** Fails with an AbortError when a newer read took its place. */
-    resumeAndroidCatalogRead(options?: { connectionSettled?: boolean }): Promise<void>;
+    /** Completes the reads that were broken off. */
+    resumeAndroidCatalogRead(options?: { connectionSettled?: boolean }): Promise<unknown>;
     maybeStartAndroidProductBackup(): void;
     renderAndroidProductBackup(): void;
     /** Gives the database's cards their layout in the phone app with the whole catalogue; elsewhere they stay as they are. */
@@ -206,14 +284,19 @@ declare module '../core/services' {
     androidCatalogIdentity(): string;
     /** Shows what the present search finds in the phone's catalogue. */
     applyAndroidCatalogQuery(): void;
-    /** Looks for the text of the search box in the phone's catalogue, opens the only product found, and ends the search. */
-    searchAndroidCatalog(search: { id: number; isCurrent(): boolean }): Promise<void>;
-    /** Answers a barcode or keyword search from the phone's product backup; false when it can't. */
+    /**
+     * Looks for the text of the search box in the phone's catalogue, and asks the database for what is newer. True when
+     * everything that there is to find is listed.
+     */
+    searchAndroidCatalog(search: { id: number; isCurrent(): boolean }): Promise<boolean>;
+    /** Answers a barcode or keyword search from the phone's product backup; false when it can't, which it says itself. */
     searchAndroidProductBackup(search: { mode: InquirySearchMode; query: string }): Promise<boolean>;
     /** Opens the phone's draft of the product, else shows its backup copy; false when there is neither. */
     openAndroidBackupProduct(barcode: string): Promise<boolean>;
     /** Offers the missing product again when the phone's list is drawn anew; an empty text forgets it. */
     rememberAndroidMissingProductPrompt(barcode: string): void;
+    /** That offer stands in the inquiry's status line, which must be left alone. */
+    hasActiveAndroidMissingProductPrompt(): boolean;
     /** Opens the product from the phone's backup first, where the phone works that way. */
     tryOpenBackupFirstProduct(barcode: string, options?: { isCurrent?: CurrencyTest }): Promise<boolean>;
     canUseBackupFirstProduct(): boolean;
@@ -251,9 +334,10 @@ declare module '../core/state' {
     databaseBackupMessage?: string;
 
     /** The product that a barcode search didn't find and offers to create. */
-    androidMissingProductPrompt?: { barcode: string } | null;
+    androidMissingProductPrompt?: MissingProduct | null;
     androidCatalogRows?: InquiryRow[];
-    androidCatalogPromise?: Promise<unknown> | null;
+    /** Any read of the whole catalogue that is under way. */
+    androidCatalogPromise?: Promise<boolean> | null;
     androidCatalogGeneration?: number;
     /** The catalogue in memory came from the phone's copy. */
     androidCatalogOffline?: boolean;
@@ -261,16 +345,21 @@ declare module '../core/state' {
     /** Where the catalogue in memory came from. */
     androidCatalogLoadKey?: string;
     androidCatalogLoadedScope?: string;
+    /** When the database's catalogue was last read. */
+    androidCatalogReadAt?: number;
     /** The phone's copy is shown until the online catalogue has been read. */
     androidCatalogPreview?: boolean;
     androidCatalogBackupTime?: string;
-    androidCatalogReadPromise?: Promise<unknown> | null;
-    androidOfflineCatalogPromise?: Promise<unknown> | null;
+    androidCatalogReadPromise?: (CatalogReading & { readonly scope: string }) | null;
+    androidOfflineCatalogPromise?: (CatalogReading & { readonly preview: boolean }) | null;
+    androidCatalogResumePromise?: { readonly scope: string; readonly promise: Promise<boolean> } | null;
+    /** The present search is answered by all products of the database: it needs no newer ones. */
+    androidCatalogFullRead?: boolean;
     androidCatalogPaused?: boolean;
     /** The connection for which the list was last refreshed. */
     androidCatalogRefreshKey?: string;
     /** The online read under way; the connection code ends it before a new check. */
-    androidCatalogRead?: AbortController | null;
+    androidCatalogAbort?: AbortController | null;
     androidCatalogDeniedScope?: string;
   }
 }

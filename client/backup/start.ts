@@ -3,6 +3,7 @@ import { presentDialog } from './choice/dialog';
 import { retryCurrentDatabaseBackup, verifyDatabaseBackupConnection } from './choice/retry';
 import { validBackup } from './choice/rules';
 import { createDatabaseBackupChoice } from './choice/runtime';
+import { startFreshMatches } from './fresh-matches/start';
 import { renderChosenDatabaseBackupStatus } from './in-use/marks';
 import {
   databaseBackupChoice,
@@ -17,6 +18,7 @@ import { showOfflineProductSearchMessage } from './in-use/offline-search-message
 import { currentDatabaseBackupScope, databaseBackupApiContext, databaseBackupApiContextCurrent } from './in-use/scope';
 import { clearChosenDatabaseBackupData, synchronizeDatabaseBackupScope } from './in-use/scope-change';
 import { applyChosenWindowsBackupQuery, showChosenWindowsBackupProduct } from './in-use/windows-backup';
+import { startPhoneCatalogue } from './phone-catalogue/start';
 import { startPhoneCopy } from './phone-copy/start';
 import { startProductView } from './product-view/product-view';
 
@@ -44,5 +46,7 @@ export function startDatabaseBackup(): void {
     showOfflineProductSearchMessage,
   });
   startPhoneCopy();
+  startPhoneCatalogue();
+  startFreshMatches();
   startProductView();
 }

@@ -1,14 +1,19 @@
 /**
  * Areas that the first screen does without, in the order in which they load once the page stands; whoever needs one
  * sooner gets it first. Each begins with the `start` of its file, and everything in that file's folder loads with it,
- * but for `pending.ts` and `state.ts`.
+ * but for `pending.ts` and `state.ts`; so do folders whose names go on from its name: `camera/` and `camera-start/`.
  */
 export const laterAreas = {
   'batch-prices': 'client/inquiry/batch-retail/start.ts',
   team: 'client/team/start.ts',
   'barcode-reading': 'client/inquiry/barcode-reading/start.ts',
+  camera: 'client/inquiry/camera/start.ts',
+  'phone-inquiry-settings': 'client/inquiry/phone-settings/start.ts',
+  'phone-help': 'client/inquiry/phone-help/start.ts',
+  'hardware-scans': 'client/inquiry/hardware-scans/start.ts',
   'phone-copy-card': 'client/backup/copy-card/start.ts',
   'phone-copying': 'client/backup/copying/start.ts',
+  'compatible-copy': 'client/backup/compatible-copy/start.ts',
 } as const;
 
 export type LaterArea = keyof typeof laterAreas;

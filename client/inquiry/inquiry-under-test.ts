@@ -143,6 +143,7 @@ export function openInquiry({ host = '', ...answers }: Partial<Services> & { hos
     },
     openNewPosProduct: vi.fn(async () => {}),
     showNewProductPrompt: vi.fn(),
+    stopBarcodeScanner: () => {},
     ...answers,
   });
   startInquiryTable();

@@ -3,28 +3,13 @@ import type { CatalogOrder, InquiryRow } from '../../contract/inquiry';
 import type { PurchaseResultRow } from '../../contract/purchase';
 import type { Id } from '../../contract/values';
 import type { Markup } from '../core/dom';
-import type { OpenScanFrame } from './barcode-reading/services';
+
+/** The camera's scanner has a file of its own, and so has the terminal's. */
+export type { ScanOptions, ScanTarget } from './camera/services';
+export type { HardwareScan } from './handheld/services';
 
 /** How the text in the search box is meant. */
 export type InquirySearchMode = 'barcode' | 'keyword' | 'internal' | 'similar' | 'supplier-item' | 'sales';
-
-/** Whose screen a camera scan belongs to. */
-export type ScanTarget = 'inquiry' | 'sales-details' | 'label' | 'batch-price' | 'promotion' | 'outage';
-
-export interface ScanOptions {
-  button?: HTMLElement | null;
-  status?: HTMLElement | null;
-  /** False ends the scanner after the first code. */
-  continuous?: boolean;
-  /** How long the scanner takes no code after it has opened. */
-  safetyDelayMs?: number;
-  onClose?: () => void;
-  /** Names as the platform's own reader has them: "ean_13". */
-  formats?: readonly string[];
-  /** Only codes that pass reach `onCodes`. */
-  validate?: (code: string) => boolean;
-  onCodes?: (codes: readonly string[], frame: OpenScanFrame) => unknown;
-}
 
 /** Fields of a product that the table has a column for. */
 export type InquiryColumnKey = keyof Pick<
@@ -74,10 +59,22 @@ export interface AndroidMarketViewport {
   /** The list that the heights belong to, and what else decides about them. */
   readonly rows: readonly InquiryRow[];
   readonly signature: string;
+  /** What the list answers. */
+  readonly question: string;
   /** Each card with the gap below it. */
   readonly heights: Float64Array;
   /** Where each card begins, and at the end the height of the whole list. */
   readonly offsets: Float64Array;
+}
+
+/** What the phone has read of single products because its lists lack it. */
+export interface AndroidInquiryFieldCache {
+  /** What the values belong to. */
+  readonly scope: string;
+  /** By barcode and time of the last change. */
+  readonly rows: Map<string, Partial<InquiryRow>>;
+  /** What is being read. */
+  readonly pending: Set<string>;
 }
 
 export type ColumnSortType = 'text' | 'spec' | 'number' | 'barcode' | 'date';
@@ -178,19 +175,8 @@ export interface BatchRetailChange {
   expectedUpdatedAt: string;
 }
 
-export interface SunmiHandheld {
-  enabled(): boolean;
-  setEnabled(on: unknown): boolean;
-  methods(methods: string[]): string[];
-  globalEnabled(): boolean;
-  receiveHardwareScan(scan: { value: string; type: string }): Promise<boolean>;
-  querySales(): boolean;
-  setQuerySales(on: unknown): boolean;
-}
-
 declare global {
   interface Window {
-    VarnoSunmiHandheld?: SunmiHandheld;
     /** How many products were found, beside the search box. */
     VarnoInquiryMatchCount?: {
       update(found: { count: number; query: string; partial: boolean }): void;
@@ -256,6 +242,8 @@ declare module '../core/services' {
      * its place.
      */
     showInquiryMessage(kind: InquiryMessage['kind'], title: string, explanation?: string, key?: Markup): void;
+    /** Says in place of the products that the account has no database, or why it may not use one, and leads on. */
+    showUnpairedOwnStorePrompt(): void;
     applyProductCategoryParams(query: URLSearchParams): URLSearchParams;
     /** For lists that are held in memory: the server narrows the others. */
     isInChosenCategories(row: InquiryRow): boolean;
@@ -280,11 +268,14 @@ declare module '../core/services' {
     renderBatchRetailControls(): void;
     /** Reads what the phone's cards show but its lists lack. */
     enrichAndroidInquiryFields(): Promise<void>;
-    /** Whether the rows of the handheld terminal answer what it last asked. */
-    sunmiHandheldQueryIsCurrent(): boolean;
     /** Redraws the phone's cards with the next frame. */
     scheduleAndroidMarketViewport(): void;
     sortAndroidCatalogRows(rows: readonly InquiryRow[], sort?: InquirySort | null): InquiryRow[];
+    /**
+     * Makes a catalogue ready to be searched and put in order, step by step, so that the page stays awake. Whoever then
+     * shows it takes no longer than a frame.
+     */
+    prepareInquiryCatalogue(rows: readonly InquiryRow[]): Promise<void>;
     /** Empties the choice of products whose prices are to be changed together. */
     resetBatchRetailSelection(options?: { exitMode?: boolean }): void;
     /** Before every change of a price: false, with a message of its own, while prices can't be changed. */
@@ -294,23 +285,6 @@ declare module '../core/services' {
 
     /** On the phone with the whole catalogue: true when a chosen category was dropped. */
     resetAndroidInquirySearchCategory(): boolean;
-    // The handheld terminal's own inquiry
-    runSunmiHandheldCategoryQuery(options?: { query?: string }): Promise<unknown>;
-    clearSunmiHandheldInquiry(): void;
-    renderSunmiHandheldIdle(): void;
-    /** Ends its category query and ties what follows to the present catalogue. */
-    cancelSunmiHandheldQuery(): void;
-    loadMoreSunmiHandheldResults(): Promise<void>;
-
-    openBarcodeScanner(target: ScanTarget, options?: ScanOptions): Promise<boolean>;
-    stopBarcodeScanner(options?: { historyBack?: boolean }): void;
-    openSunmiHardwareBarcode(code: string): Promise<boolean>;
-    prepareBatchScanFeedback(): void;
-    showBatchScanRecognized(code: string): void;
-    showBatchScanError(code: string): void;
-    showBatchScanProduct(product: unknown): void;
-    hideBarcodeScannerProduct(): void;
-    showBarcodeScannerMissingProduct(): void;
   }
 }
 
@@ -365,6 +339,7 @@ declare module '../core/state' {
     /** Where the phone's cards lie. */
     androidMarketViewport?: AndroidMarketViewport | null;
     androidMarketViewportFrame?: number;
+    androidInquiryFieldCache?: AndroidInquiryFieldCache;
     /** Null until they are first read. */
     inquiryTablePreferences: InquiryTablePreferences | null;
 
@@ -393,10 +368,5 @@ declare module '../core/state' {
     inquiryEditorReturn?: InquiryEditorReturn | null;
     supplierSearchRows?: PurchaseResultRow[];
     supplierSort?: InquirySort;
-    barcodeCameraOpening?: Promise<boolean> | null;
-    barcodeCameraIdleUntil?: number;
-    barcodeScanTimingHistory?: unknown[];
-    /** On the page's monotonic clock: until then the keys come from the terminal's own scanner. */
-    sunmiHardwareInputUntil?: number;
   }
 }

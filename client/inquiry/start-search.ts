@@ -5,6 +5,7 @@ import {
   clearProductCategorySelectionForInquirySearch,
   isInChosenCategories,
 } from './categories/filter';
+import { resetAndroidInquirySearchCategory } from './categories/reset';
 import {
   captureInquiryEditorReturn,
   finishAutoBarcodeCreation,
@@ -23,6 +24,7 @@ import {
 } from './lists/full-catalogue';
 import { startListPaging } from './lists/list-end';
 import { startMatchCount } from './lists/match-count';
+import { showUnpairedOwnStorePrompt } from './lists/product-lists';
 import { clearInquiryAfterProductSave } from './lists/saved-products';
 import { startSalesInquiryProgress } from './sales/progress';
 import { globalSearch } from './search/run';
@@ -57,10 +59,12 @@ export function startInquirySearch(): void {
     currentWindowsMarketLoadKey,
     loadWindowsFullMarketProducts,
     applyWindowsFullMarketQuery,
+    showUnpairedOwnStorePrompt,
     applyInquirySimilarQuery,
     applyProductCategoryParams,
     isInChosenCategories,
     clearProductCategorySelectionForInquirySearch,
+    resetAndroidInquirySearchCategory,
     closeInquiryList,
     captureInquiryEditorReturn,
     restoreInquiryAfterProductEditor,

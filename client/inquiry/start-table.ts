@@ -3,9 +3,15 @@ import { startTableSettings } from './column-settings/settings';
 import { readInquiryTablePreferences } from './columns/preferences-store';
 import { inquiryCellReader } from './columns/supplier-columns';
 import { applyInquiryTablePreferences } from './columns/table';
+import { enrichAndroidInquiryFields } from './phone/missing-fields';
 import { followRowEvents } from './rows/events';
 import { marketRowHtml } from './rows/markup';
-import { renderMarketSearchRows, showInquiryMessage, sortAndroidCatalogRows } from './rows/rows';
+import {
+  prepareInquiryCatalogue,
+  renderMarketSearchRows,
+  showInquiryMessage,
+  sortAndroidCatalogRows,
+} from './rows/rows';
 import { scheduleAndroidMarketViewport } from './rows/viewport-phone';
 import { filterWindowsMarketRows } from './sorting/filter';
 import { sortedInquiryRows } from './sorting/row-values';
@@ -20,6 +26,8 @@ export function startInquiryTable(): void {
     showInquiryMessage,
     scheduleAndroidMarketViewport,
     sortAndroidCatalogRows,
+    prepareInquiryCatalogue,
+    enrichAndroidInquiryFields,
     sortedInquiryRows: (rows, sort) => sortedInquiryRows(rows, sort, inquiryCellReader()),
     filterWindowsMarketRows,
   });

@@ -35,4 +35,8 @@ export const inquiryState = {
   batchRetailModeGeneration: 0,
   batchRetailEditorGeneration: 0,
   inquiryTablePreferences: null,
+  barcodeCameraGeneration: 0,
+  barcodeCameraCancelHooks: new Set(),
+  barcodeCameraDevices: [],
+  barcodeScanTimingHistory: [],
 } satisfies Partial<AppState>;

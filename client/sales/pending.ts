@@ -5,6 +5,7 @@ export function provideSalesPending(): void {
   provide({
     loadSalesTarget: async () => {},
     loadSalesDetails: async () => {},
+    rememberSalesDetailsSearch: () => {},
     openSalesDocumentDetails: async () => {},
     resetAndroidSalesDocuments: () => {},
     clearSelectedSalesDocument: () => {},

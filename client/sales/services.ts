@@ -24,6 +24,10 @@ export interface SalesDocumentSource {
 
 declare global {
   interface Window {
+    VarnoDetailSearch?: {
+      /** What the search of the details is meant for. */
+      choose(mode: string): void;
+    };
     VarnoSalesDetailCards?: {
       /** The details are shown after another page. */
       enter(): void;
@@ -36,6 +40,8 @@ declare module '../core/services' {
     loadSalesTarget(target: SalesTarget): Promise<void>;
     /** Loads the lines of the chosen document, or those that the search finds. */
     loadSalesDetails(page?: number): Promise<void>;
+    /** Puts what was looked for into the account's search history. */
+    rememberSalesDetailsSearch(query: string): void;
     /** Shows the lines of one document; fails when their page can't be opened. */
     openSalesDocumentDetails(source: SalesDocumentSource): Promise<void>;
     resetAndroidSalesDocuments(): void;

@@ -176,7 +176,8 @@ function showAgain({ draft, error }: UnsavedProduct): void {
   form.scrollTop = draft.scroll;
   const isCurrent = (): boolean => isEditorOpen() && isOfPresentScope({ draft }) && editingKeyOf(form) === draft.key;
   for (const restore of draft.restorers) restore(isCurrent);
-  if (error !== undefined) setEditorStatus(restoredText(error, failedSave() ?? draft.mode));
+  // What stands there was said of another product.
+  setEditorStatus(error === undefined ? '' : restoredText(error, failedSave() ?? draft.mode));
   const { focus } = draft;
   if (focus instanceof HTMLElement && focus.isConnected && !focus.matches(':disabled')) {
     focus.focus({ preventScroll: true });
@@ -185,8 +186,8 @@ function showAgain({ draft, error }: UnsavedProduct): void {
 
 /** An editor that made room for another one comes back by itself; a failed save only when the user asks for it. */
 async function restoreNext(): Promise<void> {
-  // Whoever opens a product meanwhile goes first.
-  if (isRestoring || isEditorOpen() || state.posProductOpenPromise) return;
+  // Whoever opens a product meanwhile, or looks one up, goes first.
+  if (isRestoring || isEditorOpen() || state.posProductOpenPromise || state.barcodeLookupPendingRequestId) return;
   const next = unsaved.find((entry) => !('error' in entry) && !entry.manual && isOfPresentScope(entry));
   if (!next) return;
   unsaved = unsaved.filter((entry) => entry !== next);
@@ -224,6 +225,8 @@ function suspendForNavigation(): boolean {
   if (!isEditorOpen()) return false;
   if (isRestoring || isClosing()) throw new Error('商品编辑页正在恢复或关闭，请稍后扫码。');
   if (isBlocked()) throw new Error('这件商品正在保存，请等它保存完再扫下一件。');
+  // Whoever only looked at the price would find every product of the day among the unsaved ones.
+  if (!current && !services.hasTypedProductInput()) return true;
   const draft = capture();
   if (parked) {
     parked.draft = draft;

@@ -20,6 +20,7 @@ export function provideSavingPending(): void {
     openQueuedProductCreate: async () => {},
     submitQueuedProductCreate: async () => {},
     saveOfflinePosProductDraft: async () => false,
+    tryOpenOfflinePosProductDraft: async () => false,
     preserveFailedOnlineProductDraft: () => false,
     confirmFailedOnlineProductDraft: () => false,
     confirmBackupFirstProduct: async () => true,

@@ -204,6 +204,8 @@ declare module '../core/services' {
     submitQueuedProductCreate(button: Element | null): Promise<unknown>;
     /** Keeps the changes of the open product on the phone; true when they are kept. */
     saveOfflinePosProductDraft(): Promise<boolean>;
+    /** Opens what the phone has kept of changes to this product; false when that is nothing. */
+    tryOpenOfflinePosProductDraft(barcode: string): Promise<boolean>;
     /** Keeps a failed edit on the phone as well; true when it is kept. */
     preserveFailedOnlineProductDraft(barcode: string, body: object, base: OnlineProductBase | null): boolean;
     /** The same save succeeded after all: what the phone kept of it is done. */

@@ -53,7 +53,7 @@ function deviceLine(grant: DeviceGrantRecord): Markup {
   const id = deviceIdPattern.test(grant.device_id) ? grant.device_id : '';
   return html`<p class="database-grant-device">${rawHtml(icon('phone', 'small'))}
     <span><span class="two-lines" title="${name} · ${model}"><b>${name}</b> · ${model}</span>
-      <small class="one-line" title="${id}">设备标识：${id || '未登记'}</small></span></p>`;
+      <small class="one-line" title="${id}">设备编号：${id || '未登记'}</small></span></p>`;
 }
 
 const revokeButton = (grant: DeviceGrantRecord, isSaving = false): Markup =>

@@ -8,6 +8,7 @@ import { measureLoad } from './load.ts';
 import { measureMainPage } from './main-page.ts';
 import { measureProductEditor } from './product-editor.ts';
 import { measureProgram } from './program.ts';
+import { measureSaves } from './saves.ts';
 import { measureStartUp } from './start-up.ts';
 
 // What the product promises in figures. These are measurements for people to read, not tests: machines differ.
@@ -19,7 +20,10 @@ const benches: Record<string, Bench> = {
   'product-editor': measureProductEditor,
   inquiry: measureInquiry,
   load: measureLoad,
+  saves: measureSaves,
 };
+/** Takes a quarter of an hour. */
+const onlyWhenAsked = ['saves'];
 
 const asked = process.argv.slice(2);
 const unknown = asked.filter((name) => !(name in benches));
@@ -32,7 +36,7 @@ const removeShops = await prepareShops();
 const browser = await chromium.launch({ executablePath: chromiumPath(), args: chromiumArguments });
 try {
   for (const [name, measure] of Object.entries(benches)) {
-    if (asked.length && !asked.includes(name)) continue;
+    if (asked.length ? !asked.includes(name) : onlyWhenAsked.includes(name)) continue;
     console.log(`\n${name}`);
     for (const figure of await measure(browser)) print(figure);
   }

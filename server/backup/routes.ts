@@ -2,7 +2,7 @@ import type { FastifyInstance } from 'fastify';
 import { backupPaths, type CompatibleBackupStatus } from '../../contract/backup';
 import { fieldsOf } from '../requests/input';
 import { sendJson } from '../requests/json-reply';
-import { requireStoreAccess, type StoreAccess } from '../rights/store-access';
+import { requireStoreAccess, type StoreAccess, storeOf } from '../rights/store-access';
 import { storeSummary } from '../store/content';
 import { probeFeed } from './product-feed';
 
@@ -16,7 +16,8 @@ export function backupRoutes(app: FastifyInstance): void {
     return sendJson(reply, await ask('productFeed', { cursor, limit }));
   });
 
-  app.get(backupPaths.compatibleStatus, (request) => compatibleStatus(requireStoreAccess(request, 'view_products')));
+  // Every page asks, whatever its user may do.
+  app.get(backupPaths.compatibleStatus, (request) => compatibleStatus(storeOf(request)));
   app.post(backupPaths.compatibleRetry, (request) => compatibleStatus(requireStoreAccess(request, 'backup_products')));
 }
 

@@ -14,6 +14,7 @@ const kept = 50;
 interface KeptPreview {
   preview: BatchPreview;
   accountId: string;
+  resourceId: string;
   /** What each changed product's save says, its seen version included. */
   saves: Map<string, Record<string, unknown>>;
   validateBelowCost: boolean;
@@ -55,14 +56,16 @@ export class BatchPrices {
       requires_negative_confirmation: false,
       import_permissions: [],
     };
-    this.keep({ preview, accountId, saves, validateBelowCost: fields.flag('validate_below_cost') });
+    const validateBelowCost = fields.flag('validate_below_cost');
+    this.keep({ preview, accountId, resourceId: writer.resourceId, saves, validateBelowCost });
     return preview;
   }
 
   /** Refused as a whole when one of the products has been saved since. */
   save(writer: ProductWriter, accountId: string, fields: Fields): BatchSaveReply {
     const shown = this.previews.get(fields.text('preview_id'));
-    if (!shown || shown.accountId !== accountId) throw conflict('预览已失效，请返回重新预览。', 'PREVIEW_EXPIRED');
+    if (shown?.accountId !== accountId || shown.resourceId !== writer.resourceId)
+      throw conflict('预览已失效，请返回重新预览。', 'PREVIEW_EXPIRED');
     if (!shown.preview.save_available) throw invalidInput('预览中还有需要处理的商品，暂时不能保存。');
     const belowCost = shown.preview.items.some(({ retail_below_cost }) => retail_below_cost);
     if (belowCost && shown.validateBelowCost && !fields.flag('confirm_below_cost'))

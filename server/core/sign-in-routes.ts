@@ -6,6 +6,7 @@ import type { Shop } from '../shop';
 import { type Account, addAccount, findAccountByName, hasAccounts } from './accounts';
 import { checkCaptcha } from './captcha';
 import { demoCaptchaPath } from './demo-captcha';
+import { isKnownDevice, rememberDevice } from './known-devices';
 import { hashPassword, isPassword } from './passwords';
 import { readNewPassword } from './registration';
 import { beginSignIn, endSignIn, endSignIns, type SignInDevice } from './sign-ins';
@@ -44,7 +45,8 @@ export function signInRoutes(app: FastifyInstance, shop: Shop): void {
     await checkCaptcha(shop.settings, fields.values.turnstile_token, request.ip);
 
     const account = findAccountByName(shop.db, identifier);
-    const right = shop.strangers.password(request.ip, account?.id ?? identifier);
+    const knownDevice = account && isKnownDevice(shop.db, account.id, device) ? device.device_key : undefined;
+    const right = shop.strangers.password(request.ip, account?.id ?? identifier, knownDevice);
     const correct = await isPassword(password, account?.password_hash ?? (await nobody));
     if (!account || !correct)
       throw new Refusal(400, { detail: '用户名或密码不正确。', code: 'WRONG_CREDENTIALS', field: 'password' });
@@ -87,6 +89,7 @@ export function signInRoutes(app: FastifyInstance, shop: Shop): void {
     if (request.signIn) endSignIns(shop.db, [request.signIn.id]);
     request.signIn = beginSignIn(reply, account, device);
     request.account = account;
+    rememberDevice(shop.db, account.id, device);
     return { user: userOf(request), next: home() };
   }
 

@@ -147,3 +147,13 @@ test('the first visitor of an empty server sets it up, and no one after him', as
   expect((await empty.stranger().post(corePaths.setup, { ...request, username: 'segunda' })).status).toBe(403);
   await empty.close();
 });
+
+// The last one: nobody else signs in from here for ten minutes.
+test("who guesses in the shop's own network locks nobody out at his own till", async () => {
+  const till = await shop.signedIn('LINMEI', 'till');
+  await till.post(corePaths.logout);
+  const guesser = shop.stranger();
+  await Promise.all(Array.from({ length: 40 }, (_, name) => guesser.signIn(`nadie-${name}`, 'x')));
+  expect((await guesser.signIn('LINMEI', 'new-phone')).status).toBe(429);
+  expect((await till.signIn('LINMEI', 'till')).status).toBe(200);
+});

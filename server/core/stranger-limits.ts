@@ -20,8 +20,13 @@ export class StrangerLimits {
 
   constructor(private readonly now: () => number) {}
 
-  /** `account` is its id, or what was typed where there is none: a person's name and number count together. */
-  password(address: string, account: Id): Right {
+  /**
+   * `account` is its id, or what was typed where there is none: a person's name and number count together. A device where
+   * he has signed in before has attempts of its own, or whoever sits in the shop's network could lock all its tills out.
+   */
+  password(address: string, account: Id, knownDevice?: string): Right {
+    const own = `${account} ${knownDevice}`;
+    if (knownDevice !== undefined && this.passwords.begin(own, this.now())) return () => this.passwords.forget(own);
     return this.begin(this.passwords, address, account, '登录失败次数过多，请十分钟后再试。');
   }
 

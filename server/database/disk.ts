@@ -18,8 +18,9 @@ export function writeWithoutWaiting(db: Database): void {
 
 export function answerWhenStored(app: FastifyInstance): void {
   const { db, stores } = app.shop;
-  app.addHook('onSend', async ({ method }) => {
-    if (method !== 'GET' && method !== 'HEAD') await Promise.all([db, ...stores.opened()].map(untilStored));
+  app.addHook('onSend', async ({ method }, { statusCode }) => {
+    const mayHaveWritten = method !== 'GET' && method !== 'HEAD' && statusCode < 400;
+    if (mayHaveWritten) await Promise.all([db, ...stores.opened()].map(untilStored));
   });
 }
 
@@ -33,6 +34,10 @@ function beginPass(db: Database): Promise<void> {
   const changes = changesIn(db);
   const pass = writeOut(`${db.name}-wal`)
     .then(() => void stored.set(db, changes))
+    .catch((error: unknown) => {
+      // Else the database was removed meanwhile, and there is nothing to keep.
+      if (db.open) throw error;
+    })
     .finally(() => passes.delete(db));
   passes.set(db, pass);
   return pass;

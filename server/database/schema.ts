@@ -125,6 +125,14 @@ const migrations = [
   );
   CREATE INDEX audit_events_by_resource ON audit_events (resource_id, id);
   `,
+  `
+  CREATE TABLE known_devices (
+    account_id TEXT NOT NULL REFERENCES accounts (id),
+    device_key TEXT NOT NULL,
+    PRIMARY KEY (account_id, device_key)
+  ) WITHOUT ROWID;
+  INSERT INTO known_devices SELECT DISTINCT account_id, device_key FROM sign_ins;
+  `,
 ];
 
 /** Another program may be writing. */

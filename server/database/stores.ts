@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { Database } from 'better-sqlite3';
 import type { Id } from '../../contract/values';
 import type { StoreSummary } from '../store/content';
+import { openWithoutCosts } from '../store/without-costs';
 import { prepareChanges } from './changes';
 import { writeWithoutWaiting } from './disk';
 import { openDatabase } from './schema';
@@ -16,6 +17,7 @@ export interface StoreContent {
 /** The stores' databases: opened at the first request and kept open. */
 export class StoreDatabases {
   private readonly open = new Map<Id, Database>();
+  private readonly openWithoutCosts = new Map<Id, Database>();
 
   constructor(
     private readonly folder: string,
@@ -33,6 +35,15 @@ export class StoreDatabases {
     return db;
   }
 
+  /** For those who may not know what the products cost; to be read only. */
+  withoutCosts(resourceId: Id): Database {
+    const known = this.openWithoutCosts.get(resourceId);
+    if (known) return known;
+    const db = openWithoutCosts(this.of(resourceId));
+    this.openWithoutCosts.set(resourceId, db);
+    return db;
+  }
+
   opened(): Database[] {
     return [...this.open.values()];
   }
@@ -44,14 +55,18 @@ export class StoreDatabases {
   /** Of a database that no one has begun to use. */
   remove(resourceId: Id): void {
     const path = this.pathOf(resourceId);
-    this.open.get(resourceId)?.close();
-    this.open.delete(resourceId);
+    for (const databases of [this.openWithoutCosts, this.open]) {
+      databases.get(resourceId)?.close();
+      databases.delete(resourceId);
+    }
     for (const suffix of ['', '-wal', '-shm']) rmSync(path + suffix, { force: true });
   }
 
   close(): void {
-    for (const db of this.open.values()) db.close();
-    this.open.clear();
+    for (const databases of [this.openWithoutCosts, this.open]) {
+      for (const db of databases.values()) db.close();
+      databases.clear();
+    }
   }
 
   private pathOf(resourceId: Id): string {

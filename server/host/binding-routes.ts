@@ -19,13 +19,13 @@ export function bindingRoutes(app: FastifyInstance, shop: Shop): void {
     const account = accountOf(request);
     const code = fieldsOf(request.body).text('pairing_code', {
       pattern: /^\d{8}$/,
-      message: '请输入 8 位数归属连接码。',
+      message: '请输入门店主机显示的 8 位数字。',
     });
     if (account.role !== 'owner') throw notAllowed('只有店主账号可以连接门店主机。');
     if (!attempts.begin(account.id, shop.now())) throw tooOften('连接码错误次数过多，请十分钟后再试。');
     const resource = hostedResource(shop);
     if (!resource || !shop.host.pairing.claim(code, account.id, shop.now()))
-      throw invalidInput('归属连接码不正确或已过期，请在门店主机上重新生成。', 'pairing_code');
+      throw invalidInput('这组数字不正确或已过期，请在门店主机上重新生成。', 'pairing_code');
     attempts.forget(account.id);
     if (resource.owner_id !== account.id) giveHostedDatabase(shop, resource, account.id);
     return { message: `门店主机 ${resource.computer_name} 已连接到您的账号。` };

@@ -55,6 +55,8 @@ test('a restored shop gives way as a whole file, and names that were kept as byt
 test.each([
   { damage: 'a word for a price', sql: `UPDATE products SET retail_price = 'gratis' WHERE gid = 3` },
   { damage: 'bytes for a price', sql: `UPDATE products SET cost_price = x'00ff' WHERE gid = 3` },
+  { damage: 'an endless number for a price', sql: 'UPDATE products SET retail_price = 9e999 WHERE gid = 3' },
+  { damage: 'a time of change that is none', sql: `UPDATE products SET updated_at = 'now' WHERE gid = 3` },
   { damage: 'no time of change', sql: `UPDATE products SET updated_at = 'ayer' WHERE gid = 3` },
   { damage: 'unreadable purchase terms', sql: `UPDATE products SET purchase = '{' WHERE gid = 3` },
   { damage: 'a product without a category that exists', sql: 'PRAGMA foreign_keys = OFF; DELETE FROM categories' },

@@ -140,15 +140,17 @@ function copyTables(source: Database, target: Database, tell: (at: CopyProgress)
 /** So some programs keep their names. */
 const isTextInBytes = (value: unknown, column?: Column): boolean => Buffer.isBuffer(value) && column?.type !== 'BLOB';
 
-/** SQLite keeps any value in any column; a word for a price would fail every list that shows it. */
+/** SQLite keeps any value in any column; a word or an endless number for a price would fail every list that shows it. */
 function refuseMisfits(store: Database): void {
   const misfits = tableNames(store).flatMap((table) =>
     columnsOf(store, table)
       .filter(({ type }) => type === 'NUMERIC' || type === 'INTEGER')
-      .map(({ name }) => `SELECT 1 FROM ${quoted(table)} WHERE typeof(${quoted(name)}) = 'text'`),
+      // For SQLite every text is larger than every number.
+      .map(({ name }) => `SELECT 1 FROM ${quoted(table)} WHERE ${quoted(name)} NOT BETWEEN -1e18 AND 1e18`),
   );
   const unreadable = [
-    'SELECT 1 FROM products WHERE julianday(updated_at) IS NULL OR NOT json_valid(purchase)',
+    // "now" is a time for SQLite and for nobody else.
+    `SELECT 1 FROM products WHERE julianday(updated_at) IS NULL OR updated_at NOT GLOB '[0-9]*-*-*' OR NOT json_valid(purchase)`,
     'SELECT 1 FROM promotion_rules WHERE NOT json_valid(terms)',
   ];
   for (const misfit of [...misfits, ...unreadable]) if (store.prepare(misfit).get()) throw new DamagedStore();

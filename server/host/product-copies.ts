@@ -72,7 +72,8 @@ export class ProductCopies {
     rmSync(unfinished, { force: true });
     const { stores, readers, now } = this.shop;
     const takenAt = new Date(now()).toISOString();
-    await readers.ask(stores.of(resourceId).name, 'copyProducts', { path: unfinished, takenAt });
+    const store = { path: stores.of(resourceId).name, asker: resourceId };
+    await readers.ask(store, 'copyProducts', { path: unfinished, takenAt });
     renameSync(unfinished, path);
   }
 

@@ -18,11 +18,17 @@ import { supplierOffers } from './supplier-offers';
 const searchRows = (db: Database, search: CatalogueSearch, page: Page): InquiryRow[] =>
   JSON.parse(rowsJson(db, findProducts(db, search, page)));
 
+function searchPage(db: Database, { search, page }: { search: CatalogueSearch; page: Page }): Uint8Array {
+  return Buffer.from(rowsJson(db, findProducts(db, search, page)));
+}
+
 /** Answered in a reader thread. */
 export const inquiryQuestions = {
   /** The rows of one page of a search. */
-  productSearch: (db: Database, { search, page }: { search: CatalogueSearch; page: Page }): Uint8Array =>
-    Buffer.from(rowsJson(db, findProducts(db, search, page))),
+  productSearch: searchPage,
+
+  /** The same in the order of a column, for which all that is found must be weighed: a hundred times the work. */
+  productSearchInOrder: searchPage,
 
   /** The numbers of all that a search finds, for reading it page by page. */
   productsFound: (db: Database, search: CatalogueSearch): number[] => findProducts(db, search, everything),

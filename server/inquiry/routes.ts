@@ -52,7 +52,7 @@ export function inquiryRoutes(app: FastifyInstance): void {
   app.get(inquiryPaths.search, async (request, reply) => {
     const { ask } = requireStoreAccess(request, 'view_products');
     const query = fieldsOf(request.query);
-    return sendJson(reply, await ask('productSearch', { search: searchOf(query), page: pageOf(query) }));
+    return sendJson(reply, await searchPage(ask, searchOf(query), pageOf(query)));
   });
 
   app.get(inquiryPaths.list, async (request, reply) => {
@@ -66,7 +66,7 @@ export function inquiryRoutes(app: FastifyInstance): void {
     const { ask } = requireStoreAccess(request, 'view_products');
     const query = fieldsOf(request.query);
     const search = { ...categoriesOf(query), order: orderOf(query) };
-    return sendJson(reply, await ask('productSearch', { search, page: pageOf(query) }));
+    return sendJson(reply, await searchPage(ask, search, pageOf(query)));
   });
 
   app.get(inquiryPaths.product, (request): PosProduct => {
@@ -169,6 +169,9 @@ const orderOf = (query: Fields): CatalogOrder | undefined =>
         language: query.optionalText('language', { pattern: /^[a-z]{2,3}$/ }),
       }
     : undefined;
+
+const searchPage = (ask: StoreAccess['ask'], search: CatalogueSearch, page: Page): Promise<Uint8Array> =>
+  ask(search.order ? 'productSearchInOrder' : 'productSearch', { search, page });
 
 /** Others have their turn between the pieces. */
 const pieceSize = 1000;

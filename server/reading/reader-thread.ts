@@ -2,22 +2,26 @@ import { parentPort } from 'node:worker_threads';
 import BetterSqlite3, { type Database } from 'better-sqlite3';
 import { keepStatements } from '../database/kept-statements';
 import { Refusal } from '../requests/errors';
+import { openWithoutCosts } from '../store/without-costs';
 import { questions } from './questions';
-import type { AskedQuestion, ThreadMessage } from './readers';
+import type { AskedQuestion, AskedStore, ThreadMessage } from './readers';
 
 const stores = new Map<string, Database>();
 
-function storeAt(path: string): Database {
-  const known = stores.get(path);
+function storeOf({ path, withoutCosts = false }: AskedStore): Database {
+  const key = `${withoutCosts} ${path}`;
+  const known = stores.get(key);
   if (known) return known;
-  const store = keepStatements(new BetterSqlite3(path, { readonly: true, fileMustExist: true }));
-  stores.set(path, store);
+  const store = withoutCosts
+    ? openWithoutCosts(storeOf({ path }))
+    : keepStatements(new BetterSqlite3(path, { readonly: true, fileMustExist: true }));
+  stores.set(key, store);
   return store;
 }
 
-function answerTo({ path, name, input }: AskedQuestion): ThreadMessage {
+function answerTo({ name, input, ...asked }: AskedQuestion): ThreadMessage {
   try {
-    const store = storeAt(path);
+    const store = storeOf(asked);
     const question: (db: Database, ...given: never) => unknown = questions[name];
     // One transaction: the sums of a report agree with its lines although the tills go on selling.
     return { answer: store.transaction(() => question(store, ...(input as never)))() };

@@ -1,12 +1,18 @@
 import { availableParallelism } from 'node:os';
 import type { Worker } from 'node:worker_threads';
+import type { Id } from '../../contract/values';
 import { Refusal } from '../requests/errors';
 import type { Answer, Input, QuestionName } from './questions';
 import { startThread } from './start-thread';
 
-export interface AskedQuestion {
-  /** The store's database. */
+export interface AskedStore {
+  /** Its database. */
   path: string;
+  /** The asker may not know what the products cost. */
+  withoutCosts?: boolean;
+}
+
+export interface AskedQuestion extends AskedStore {
   name: QuestionName;
   input: readonly unknown[];
 }
@@ -16,6 +22,7 @@ export type ThreadMessage =
   'ready' | { answer: unknown } | { refusal: Pick<Refusal, 'status' | 'reply'> } | { failure: string };
 
 interface Question extends AskedQuestion {
+  asker: Id;
   resolve(answer: unknown): void;
   reject(error: unknown): void;
 }
@@ -28,7 +35,7 @@ const mostThreads = Math.min(4, Math.max(2, availableParallelism() - 1));
 /** Threads that read the stores' databases, so that nobody waits for somebody else's question. */
 export class Readers {
   private readonly waiting: Question[] = [];
-  private readonly idle: Worker[] = [];
+  private readonly idle = new Set<Worker>();
   private readonly working = new Map<Worker, Question>();
   private starting: Worker | undefined;
 
@@ -36,9 +43,14 @@ export class Readers {
     this.addThread();
   }
 
-  ask<Name extends QuestionName>(path: string, name: Name, ...input: Input<Name>): Promise<Answer<Name>> {
+  /** `asker` is the account, or whatever else has its questions answered in turn with those of others. */
+  ask<Name extends QuestionName>(
+    { asker, ...store }: AskedStore & { asker: Id },
+    name: Name,
+    ...input: Input<Name>
+  ): Promise<Answer<Name>> {
     return new Promise((resolve, reject) => {
-      this.waiting.push({ path, name, input, resolve: (answer) => resolve(answer as Answer<Name>), reject });
+      this.waiting.push({ ...store, asker, name, input, resolve: (answer) => resolve(answer as Answer<Name>), reject });
       this.handOut();
     });
   }
@@ -50,33 +62,46 @@ export class Readers {
 
   private handOut(): void {
     while (this.waiting.length > 0) {
-      const place = this.waiting.findIndex((question) => this.mayBegin(question));
-      const thread = place < 0 ? undefined : this.idle.pop();
-      const [question] = thread ? this.waiting.splice(place, 1) : [];
+      const question = this.next();
+      // The one that has just worked: a thread's first search reads all products.
+      const thread = [...this.idle].at(-1);
       if (!thread || !question) {
         this.addThread();
         return;
       }
+      this.waiting.splice(this.waiting.indexOf(question), 1);
+      this.idle.delete(thread);
       this.working.set(thread, question);
-      const { path, name, input } = question;
-      thread.postMessage({ path, name, input } satisfies AskedQuestion);
+      const { path, withoutCosts, name, input } = question;
+      thread.postMessage({ path, withoutCosts, name, input } satisfies AskedQuestion);
     }
   }
 
-  private mayBegin({ name }: Question): boolean {
-    const slow = [...this.working.values()].filter((question) => !quick.has(question.name)).length;
-    return quick.has(name) || slow + 1 < this.idle.length + this.working.size;
+  /** The oldest that may begin. Who asks a hundred at once waits for himself: whoever has none at work comes first. */
+  private next(): Question | undefined {
+    const atWork = [...this.working.values()];
+    const slow = atWork.filter(({ name }) => !quick.has(name)).length;
+    const slowMayBegin = slow + 1 < this.idle.size + atWork.length;
+    const ready = this.waiting.filter(({ name }) => slowMayBegin || quick.has(name));
+    return ready.find(({ asker }) => atWork.every((question) => question.asker !== asker)) ?? ready[0];
   }
 
   /** One at a time, and only when those that are there don't suffice: each takes memory, and a moment to start. */
   private addThread(): void {
-    if (this.starting || this.idle.length + this.working.size === mostThreads) return;
+    if (this.starting || this.idle.size + this.working.size === mostThreads) return;
+    try {
+      this.starting = this.startReader();
+    } catch (error) {
+      this.giveUpWaiting(error);
+    }
+  }
+
+  private startReader(): Worker {
     const thread = startThread(new URL('./reader-thread.ts', import.meta.url));
-    this.starting = thread;
     thread.on('message', (message: ThreadMessage) => {
       const question = this.working.get(thread);
       this.working.delete(thread);
-      this.idle.push(thread);
+      this.idle.add(thread);
       if (message === 'ready') this.starting = undefined;
       else if ('answer' in message) question?.resolve(message.answer);
       else if ('refusal' in message) question?.reject(new Refusal(message.refusal.status, message.refusal.reply));
@@ -85,10 +110,20 @@ export class Readers {
     });
     // Out of memory, for instance: its question fails, and the next one gets another thread.
     thread.on('error', (error) => {
-      if (this.starting === thread) this.starting = undefined;
       this.working.get(thread)?.reject(error);
       this.working.delete(thread);
+      this.idle.delete(thread);
+      if (this.starting === thread) {
+        this.starting = undefined;
+        this.giveUpWaiting(error);
+      }
       this.handOut();
     });
+    return thread;
+  }
+
+  /** No thread can start. To try again at once would keep the computer busy for nothing; the next question does it. */
+  private giveUpWaiting(error: unknown): void {
+    for (const question of this.waiting.splice(0)) question.reject(error);
   }
 }

@@ -1,5 +1,7 @@
+import { rmSync } from 'node:fs';
 import BetterSqlite3 from 'better-sqlite3';
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
+import { teamPaths } from '../../contract/team';
 import { startTestShop, type TestShop } from '../test-shop';
 import { refusalFor } from './errors';
 
@@ -37,4 +39,13 @@ test('reading goes on where nothing can be written', async () => {
   accounts.close();
   const { status, body } = await owner.get<{ barcode: string }[]>('/api/catalog/products/recent?limit=5');
   expect([status, body.length]).toEqual([200, 5]);
+});
+
+test('what the disk did not take is answered as a failure, in words', async () => {
+  vi.spyOn(console, 'error').mockReturnValueOnce();
+  shop = await startTestShop({ demoProducts: 0 });
+  const owner = await shop.signedIn();
+  rmSync(`${shop.dataDir}/accounts.db-wal`);
+  const reply = await owner.post(teamPaths.currentTerminal, { device_name: 'Caja 1', device_info: '' });
+  expect(reply).toMatchObject({ status: 500, body: { detail: expect.any(String) } });
 });

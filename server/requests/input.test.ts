@@ -19,6 +19,12 @@ test.each<[unknown, number | undefined]>([
   else expect(read()).toBe(expected);
 });
 
+test('a text as long as a body may be is refused as a number at once', () => {
+  const digits = '1'.repeat(1_000_000);
+  for (const text of [`${digits}x`, `${digits}.${digits}x`, `1e${digits}x`])
+    expect(() => fieldsOf({ price: text }).number('price')).toThrow('price');
+});
+
 test('a text ends where its last letter is, and not at a sign that nobody sees', () => {
   expect(fieldsOf({ name: ' YERBA\0 SUAVE\0 ' }).text('name')).toBe('YERBA SUAVE');
   expect(() => fieldsOf({ name: '\0' }).text('name')).toThrow('name');

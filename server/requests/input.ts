@@ -14,8 +14,8 @@ interface NumberLimits {
   message?: string;
 }
 
-/** Else "0x10" would be a price of 16. */
-const decimal = /^\s*[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?\s*$/i;
+/** Else "0x10" would be a price of 16. Each digit has one place only: were there two, a long text would take hours. */
+const decimal = /^\s*[+-]?(\d+(\.\d*)?|\.\d+)(e[+-]?\d+)?\s*$/i;
 
 /**
  * What a request says, read field by field: `fieldsOf(request.body).text('name')`. A missing or unfit field refuses

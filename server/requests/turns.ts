@@ -3,8 +3,10 @@ import type { FastifyInstance } from 'fastify';
 const waiting: (() => void)[] = [];
 
 function next(): void {
-  waiting.shift()?.();
+  const takeUp = waiting.shift();
+  // Whatever becomes of this one, those behind it have their turn.
   if (waiting.length > 0) setImmediate(next);
+  takeUp?.();
 }
 
 /**

@@ -20,7 +20,10 @@ import { invalidInput, notAllowed, notFound, notReady } from '../requests/errors
 /** A store's database as one account may use it in this request. */
 export interface StoreAccess {
   readonly resourceId: Id;
-  /** The store's own database, for writes and for what takes a few milliseconds at most. */
+  /**
+   * The store's own database, for writes and for what takes a few milliseconds at most. Without `view_cost` its products have
+   * no costs, here and in what is asked.
+   */
   readonly db: Database;
   readonly accountId: Id;
   readonly deviceName: string;
@@ -50,15 +53,24 @@ export function storeOf(request: FastifyRequest): StoreAccess {
   const { stores, readers, changes } = request.server.shop;
   const resourceId = rights.resource.id;
   const db = stores.of(resourceId);
+  const withoutCosts = !rights.permissions.includes('view_cost');
   return {
     resourceId,
-    db,
+    db: withoutCosts ? stores.withoutCosts(resourceId) : db,
     accountId,
     deviceName,
     isOwner: rights.isOwner,
     permissions: rights.permissions,
     may: (code) => rights.permissions.includes(code),
-    ask: (question, ...input) => readers.ask(db.name, question, ...input),
+    ask(question, ...input) {
+      // A phone keeps a copy of the whole shop and shows of it what its rights of the day permit.
+      const isCopied = question === 'productFeed';
+      return readers.ask(
+        { path: db.name, withoutCosts: withoutCosts && !isCopied, asker: accountId },
+        question,
+        ...input,
+      );
+    },
     publishChange(kind, barcode) {
       const request_id = (header(request, headers.requestId) ?? '').slice(0, longestRequestId);
       writeChange(db, { kind, barcode, mutation: { request_id } });

@@ -91,9 +91,19 @@ function newestFirst(one: SearchedProduct, other: SearchedProduct): number {
 
 const stores = new WeakMap<Database, SearchTexts>();
 
-export function searchedProducts(db: Database): readonly SearchedProduct[] {
+function textsOf(db: Database): SearchTexts {
   const texts = stores.get(db) ?? new SearchTexts(db);
   stores.set(db, texts);
+  return texts;
+}
+
+export function searchedProducts(db: Database): readonly SearchedProduct[] {
+  const texts = textsOf(db);
   texts.takeOverChanges();
   return texts.products;
+}
+
+/** For a second connection to the same store. */
+export function shareSearchTexts(store: Database, other: Database): void {
+  stores.set(other, textsOf(store));
 }

@@ -1,6 +1,6 @@
 import { databasePaths, type HostConnectionReply } from '../../../contract/database';
 import { connectionErrorText, isAbortError } from '../../core/connection-errors';
-import { isWindowsFullCatalogMode } from '../../core/host/mode';
+import { isSunmiHandheldMode, isWindowsFullCatalogMode } from '../../core/host/mode';
 import { ApiError } from '../../core/requests/error';
 import { type CatalogRead, services } from '../../core/services';
 import { state } from '../../core/state';
@@ -51,7 +51,8 @@ async function loadLiveCatalogue({ android }: DatabaseBackupScope): Promise<bool
 async function reconnect(scope: DatabaseBackupScope): Promise<boolean> {
   await services.loadDatabaseAccess({ force: true, trigger: 'manual-retry' });
   if (!isSameDatabase(scope) || !(await verifyDatabaseBackupConnection())) return false;
-  if (scope.android && state.databaseConnection?.mode === 'remote') {
+  if (isSunmiHandheldMode()) services.leaveSunmiHandheldCopy();
+  else if (scope.android && state.databaseConnection?.mode === 'remote') {
     // Over the internet the list takes its time: the phone shows its copy until then, but as one of a live database.
     services.markDatabaseBackupRecovered();
     await services.refreshAndroidCatalog({ force: true });

@@ -37,7 +37,7 @@ export function renderAndroidBackupHistory(): void {
   if (state.androidBackupHistoryExpandedScope !== scope) state.androidBackupHistoryExpandedScope = '';
   const visible = scope !== '' && state.androidBackupHistoryExpandedScope === scope;
   title()?.setAttribute('aria-expanded', String(visible));
-  history.render(section, keptRecords(scope), {
+  history.render(section, visible ? keptRecords(scope) : [], {
     visible,
     storageFailed: scope !== '' && state.androidBackupHistoryFailedScope === scope,
   });

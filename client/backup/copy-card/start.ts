@@ -1,6 +1,8 @@
+import { connectionErrorText } from '../../core/connection-errors';
 import { $ } from '../../core/dom';
 import { withMarkup } from '../../core/later-markup';
 import { provide, services } from '../../core/services';
+import { state } from '../../core/state';
 import { renderAndroidProductBackup } from './card';
 import { createTripleTap, renderAndroidBackupHistory, setupAndroidBackupHistory } from './history';
 import { formatBytes, formatDuration, render } from './history-list';
@@ -13,8 +15,10 @@ export function start(): void {
   withMarkup('settings', () => {
     setupAndroidBackupHistory();
     $('#androidProductBackupNow')?.addEventListener('click', () => {
-      // The key shows how it ended.
-      services.runAndroidProductBackup({ manual: true }).catch(() => {});
+      services.runAndroidProductBackup({ manual: true }).catch((error: unknown) => {
+        // A run that failed shows it here; one that never began, or was for another database, doesn't.
+        if (!state.androidProductBackupButtonResult) services.notice(connectionErrorText(error), true);
+      });
     });
     renderAndroidProductBackup();
   });

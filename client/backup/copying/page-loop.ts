@@ -1,6 +1,7 @@
 import { type ProductFeedPage, staleCursorText } from '../../../contract/backup';
 import { type AndroidBridge, type ProductBackupStatus, readBridgeRecord } from '../../core/host/bridges';
 import { isRecord } from '../../core/json-record';
+import { nextTurn } from '../../core/next-turn';
 import { readBackupWithRetry } from './retry';
 import type { ProductBackupReport, ProductBackupRun } from './services';
 
@@ -10,7 +11,6 @@ type Status = Partial<ProductBackupStatus>;
 type NativeStore = AndroidBridge & Required<Pick<AndroidBridge, 'getProductBackupStatus' | 'applyProductBackupPage'>>;
 
 const readStatus = (text: unknown): Status => readBridgeRecord<ProductBackupStatus>(text);
-const nextTurn = (): Promise<unknown> => new Promise((resolve) => setTimeout(resolve));
 
 function hasStore(native: AndroidBridge): native is NativeStore {
   return Boolean(native.getProductBackupStatus && native.applyProductBackupPage);

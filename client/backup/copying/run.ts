@@ -4,6 +4,7 @@ import { connectionErrorText } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
 import { isSunmiHandheldMode } from '../../core/host/mode';
 import { type CurrencyTest, services } from '../../core/services';
+import { connectedResourceId } from '../../core/sessions/connection-scope';
 import { presentPlace } from '../../core/sessions/product-place';
 import { state } from '../../core/state';
 import { androidBackupHistoryScope, androidProductBackupResource } from '../phone-copy/resource';
@@ -65,7 +66,9 @@ async function requestPage(
   const requireOpen = (): void => {
     if (document.hidden || signal.aborted) throw new Error('备份已暂停，回到柏砚后会接着备份。');
     requireCurrent();
-    if (String(androidProductBackupResource()?.id ?? '') !== resourceId) throw new Error(changedText);
+    // The page may be on its way to another database: that one's products would end up in this one's copy.
+    const isConnected = connectedResourceId() === resourceId;
+    if (!isConnected || String(androidProductBackupResource()?.id ?? '') !== resourceId) throw new Error(changedText);
   };
   requireOpen();
   if (publishedOnly) await waitForAndroidBackupIdle(requireCurrent, signal);
@@ -174,6 +177,10 @@ export async function runAndroidProductBackup(
     if (call.isCurrent()) {
       if (manual) showAndroidProductBackupResult(false);
       report(call, { ...state.productBackupRun, state: 'failed', error: connectionErrorText(error) });
+    } else if (state.productBackupRun?.scope === call.place) {
+      // Whoever comes back to this database would find a run that never ends.
+      state.productBackupRun = null;
+      services.renderAndroidProductBackup();
     }
     throw error;
   }

@@ -131,6 +131,15 @@ describe('with the backup in use', () => {
     expect(isMarked()).toBe(false);
   });
 
+  test('a handheld terminal returns without a list of its own', async () => {
+    vi.stubGlobal('VarnoSunmiHandheld', { enabled: () => true });
+    provide({ leaveSunmiHandheldCopy: services.markDatabaseBackupRecovered });
+    server.answer(connection, json({ resource_id: '7', connected: true }));
+    expect(await services.retryCurrentDatabaseBackup()).toBe(true);
+    expect(services.databaseBackupReadOnly()).toBe(false);
+    expect(services.loadWindowsFullMarketProducts).not.toHaveBeenCalled();
+  });
+
   test.each([
     ['does not answer', { resource_id: '7', connected: false }],
     ['answers for another shop', { resource_id: '8', connected: true }],

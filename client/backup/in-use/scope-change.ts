@@ -23,7 +23,7 @@ function clearWindowsCatalogue(): void {
 }
 
 function clearPhoneCatalogue(): void {
-  state.androidCatalogRead?.abort();
+  state.androidCatalogAbort?.abort();
   state.androidCatalogGeneration = (state.androidCatalogGeneration ?? 0) + 1;
   state.androidCatalogLoaded = false;
   state.androidCatalogRows = [];

@@ -5,6 +5,7 @@ import { services } from '../../core/services';
 import { connectionGeneration } from '../../core/sessions/connection-scope';
 import { state } from '../../core/state';
 import type { ProjectedDatabaseResource } from '../../database/services';
+import { grantedRights } from '../phone-copy/granted-rights';
 import type { DatabaseBackupApiContext, DatabaseBackupScope } from '../services';
 
 export const withoutLease = 'none';
@@ -41,7 +42,7 @@ export function currentDatabaseBackupScope(): DatabaseBackupScope {
   const accountId = String(user?.id ?? '');
   const resource = services.selectedDatabaseResource(state.databaseAccess);
   const android = isAndroidFullCatalogMode();
-  const lease = android ? services.activeOfflineAuthorizationLease(user, resource) : null;
+  const lease = android ? grantedRights(resource) : null;
   const mayRead = android
     ? lease?.permissions?.includes('view_products') === true &&
       state.androidCatalogDeniedScope !== services.androidCatalogScope()

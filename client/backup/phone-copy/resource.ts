@@ -14,6 +14,13 @@ export function androidProductBackupResource(): ProjectedDatabaseResource | null
   return resource?.id && isOpen ? resource : null;
 }
 
+/** The products of the connected database can be read now. */
+export function androidCatalogOnline(): boolean {
+  const mode = state.databaseConnection?.mode;
+  const isConnected = mode === 'lan' || mode === 'remote' || mode === 'local';
+  return isConnected && navigator.onLine !== false && !window.LumatraOffline?.isOffline;
+}
+
 /** What this device may see of the copy; null when that is nothing. */
 export function phoneCopyLease(resource: { id: Id } | null): OfflineAuthorizationLease | null {
   const lease = services.activeOfflineAuthorizationLease(currentUser(), resource);

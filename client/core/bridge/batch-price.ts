@@ -75,7 +75,7 @@ export const batchPriceWorkspace = {
   prepareScanFeedback: () => services.prepareBatchScanFeedback(),
   showScanRecognized: (code: string) => services.showBatchScanRecognized(code),
   showScanError: (code: string) => services.showBatchScanError(code),
-  showScanProduct: (product: unknown) => services.showBatchScanProduct(product),
+  showScanProduct: (product: InquiryRow) => services.showBatchScanProduct(product),
   showScanMissing: () => {
     services.hideBarcodeScannerProduct();
     services.showBarcodeScannerMissingProduct();

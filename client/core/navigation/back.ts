@@ -19,6 +19,7 @@ function consumeNativeBackNavigation(): boolean {
     services.cancelPosProductLoading();
     return true;
   }
+  if (window.VarnoBarcodeScanner?.handleBack()) return true;
   const popover = frontmost<HTMLDetailsElement>('details.help-popover[open]');
   if (popover) {
     if (window.VarnoHelpAutoClose) window.VarnoHelpAutoClose.closePopover(popover);

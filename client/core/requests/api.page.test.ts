@@ -204,10 +204,10 @@ describe('the access session', () => {
   });
 
   test('is replaced before it runs out, once for all who need it', async () => {
-    const inMinutes = (minutes: number) => new Date(Date.now() + minutes * 60_000).toISOString();
-    const ending = { remote: true, expires_at: inMinutes(0.9) };
+    const inSeconds = (seconds: number) => new Date(Date.now() + seconds * 1000).toISOString();
+    const ending = { remote: true, expires_at: inSeconds(50) };
     state.databaseAccessSession = accessSession(ending);
-    server.answer(sessions, json(accessSession({ remote: true, access_token: 'fresh', expires_at: inMinutes(480) })));
+    server.answer(sessions, json(accessSession({ remote: true, access_token: 'fresh', expires_at: inSeconds(3600) })));
     const paths = ['/api/pos-products/1', '/api/pos-products/2', '/api/account'];
     for (const path of paths) server.answer(path, json(1));
     await Promise.all(paths.map((path) => services.api(path)));

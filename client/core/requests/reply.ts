@@ -6,6 +6,7 @@ import { capabilityPresentation } from '../rights/capabilities';
 import { services } from '../services';
 import { identityReply } from '../sessions/request-paths';
 import { type AuthorizedCall, recordCatalogRead } from './call';
+import { readList } from './long-list';
 import { refusals } from './refusals';
 
 /** The reply's JSON; with a callback also its size in bytes. */
@@ -32,7 +33,9 @@ function unreadable(error: unknown): unknown {
 
 async function readJson(call: AuthorizedCall, reply: Response): Promise<unknown> {
   try {
-    const body = await readBackupJsonResponse(reply, call.options.onBackupResponseBytes);
+    const body = call.kind.isCatalogRead
+      ? await readList(reply)
+      : await readBackupJsonResponse(reply, call.options.onBackupResponseBytes);
     reportServerTiming(call, body);
     recordCatalogRead(call, null);
     return body;

@@ -122,10 +122,12 @@ describe('on the phone', () => {
     const { accept } = verifier();
     expect(await services.rememberDatabaseAccessSession(session())).not.toHaveProperty('offline_lease');
     expect(state.pendingLeaseVerification?.isCurrent()).toBe(true);
+    state.androidCatalogDeniedScope = 'refused under the last lease';
     accept();
     await state.pendingLeaseVerification?.promise;
     expect(present()).toEqual(lease);
     expect(services.resumeAndroidCatalogRead).toHaveBeenCalled();
+    expect(state.androidCatalogDeniedScope).toBe('');
   });
 
   test('the verdict is dropped when somebody else has signed in', async () => {

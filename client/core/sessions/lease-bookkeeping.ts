@@ -82,8 +82,10 @@ function logVerification(startedAt: number): void {
 
 /** The phone's product copy and catalogue were waiting for the right to be read. */
 function resumePhoneCatalog(): void {
+  // A refusal holds until there is a new lease.
+  state.androidCatalogDeniedScope = '';
   services.synchronizeDatabaseBackupScope();
-  state.androidCatalogRead?.abort();
+  state.androidCatalogAbort?.abort();
   services.resumeAndroidCatalogRead({ connectionSettled: true }).catch(() => {});
 }
 

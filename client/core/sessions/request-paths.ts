@@ -91,7 +91,7 @@ export function requestKind(address: string, method: string): RequestKind {
     namedDatabase: isCatalogRead ? databaseOfStore(query.get('store_id') ?? '') : '',
     isNamedProductRead: path === '/api/catalog/product' && query.has('resource_id'),
     isStoreCatalog: storeCatalog.test(path),
-    isStoreResource: isBelow(path, '/api/scale-labels'),
+    isStoreResource: isBelow(path, '/api/scale-labels') || isBelow(path, '/api/compatible-backup'),
     isCheckoutPosting:
       path.startsWith('/api/pos-shifts/') ||
       path === '/api/outage-checkout/entry' ||

@@ -20,7 +20,7 @@ function pending(): void {
   state.databaseConnectionError = null;
   state.connectionGeneration = connectionGeneration() + 1;
   state.databaseDetectionPending = true;
-  state.androidCatalogRead?.abort();
+  state.androidCatalogAbort?.abort();
   services.renderClientSurface();
 }
 

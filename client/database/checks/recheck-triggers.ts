@@ -24,7 +24,7 @@ let listening: AbortController | null = null;
 
 function pageHidden(isReady: boolean): void {
   cancelAndroidLanRecovery();
-  state.androidCatalogRead?.abort();
+  state.androidCatalogAbort?.abort();
   background = { identity: services.databaseConnectionRepeatGuard.networkIdentity(), online: isOnline() };
   if (!isReady) requireRefreshOnResume();
   services.schedulePosStatusRefresh(false);

@@ -31,7 +31,7 @@ export function matrixProductReadDenied(): boolean {
 
 /** Empties the lists of products, here and on their way, and says why; always answers false. */
 export function showMatrixProductRestriction(): false {
-  state.androidCatalogRead?.abort();
+  state.androidCatalogAbort?.abort();
   state.androidCatalogGeneration = (state.androidCatalogGeneration ?? 0) + 1;
   state.androidCatalogLoaded = false;
   state.androidCatalogRows = [];

@@ -203,7 +203,7 @@ function switchToLan(own: Recovery, host: LanProbeResult, prepared: PreparedSess
   renderConnection();
   announceDatabaseChange();
   refreshDatabaseCapabilitiesInBackground(resource);
-  state.androidCatalogRead?.abort();
+  state.androidCatalogAbort?.abort();
   services.resumeAndroidCatalogRead({ connectionSettled: true }).catch(() => {
     // The next look at the catalogue reads it again.
   });

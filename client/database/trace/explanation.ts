@@ -116,7 +116,8 @@ export function failureSummary(record: DatabaseConnectionRecord): { reason: stri
   if (error.code === detectionCodes.timeout || error.name === 'TimeoutError') {
     return { reason: '连接超时', action: '请检查网络信号，稍后重试。' };
   }
-  // Only the choice of a way for an account without any database ends with reasons but no database: no computer is to blame.
+  // Only for an account without any database does the choice of a way end with reasons but no database: no computer is
+  // to blame.
   if (failedStep(record, ['connection-mode']) && route.label && !route.resource_id) {
     return { reason: route.label, action: route.reason ?? explainNoDatabase().reason };
   }

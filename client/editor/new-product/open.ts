@@ -136,5 +136,10 @@ export function startNewProducts(): void {
   provide({ openNewPosProduct, showNewProductPrompt });
   const barcode = editorField('barcode');
   barcode?.addEventListener('input', () => followBarcode(barcode));
+  // What stood there before is still in front of what the scanner has typed.
+  barcode?.addEventListener('varno:scan', ({ detail: code }) => {
+    barcode.value = code;
+    followBarcode(barcode);
+  });
   document.addEventListener('click', answerPrompt);
 }

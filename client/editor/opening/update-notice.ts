@@ -35,7 +35,7 @@ async function noticeRemoteProductUpdate(barcode: string, known: KnownProduct = 
   const name = String(product.name || ('product_name' in product && product.product_name) || '商品').trim();
   const specification = String(product.specification ?? '').trim();
   const subject = specification ? `${name}  规格 ${specification}` : name;
-  services.notice([subject, barcode, '该商品已在其他设备更新'].join('\n'));
+  services.notice([subject, barcode, '该商品已在其他设备更新'].join('\n'), false, { tone: 'warning' });
 }
 
 /** Only the product that is open matters: what is typed into it belongs to an older version now. */

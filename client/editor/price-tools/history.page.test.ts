@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { page as viewport } from 'vitest/browser';
 import { services } from '../../core/services';
 import { element } from '../../ui/page-under-test';
 import { barcode, openPanels, type PanelsUnderTest } from '../panels-under-test';
@@ -20,10 +21,12 @@ const lines = (): string[] =>
     .filter((line) => line.checkVisibility())
     .map((line) => line.textContent);
 
-beforeEach(() => {
+function openPage(): void {
   page = openPanels();
   Object.assign(window, { LumatraAppBridge: { api: services.api }, VarnoStoredDecimal: undefined });
-});
+}
+
+beforeEach(openPage);
 
 test('earlier prices are read when somebody first looks, and folded to the last one', async () => {
   open();
@@ -48,6 +51,15 @@ test('an open panel reads for each new product, and an older reply is dropped', 
   expect(lines()).toEqual(['正在读取以往售价…']);
   await page.requests[1]?.answer({ history: [], history_supported: true });
   expect(lines()).toEqual(['当前数据库未返回可核实的改价记录']);
+});
+
+test('a very wide screen has a place for them, and shows them without being asked', async () => {
+  const { innerWidth: width, innerHeight: height } = window;
+  await viewport.viewport(1920, 1080);
+  openPage();
+  open();
+  await viewport.viewport(width, height);
+  expect(page.requests).toHaveLength(1);
 });
 
 test('after a failure the heading tries again', async () => {

@@ -56,7 +56,10 @@ function redrawInquiry(scope: string): void {
   if (!isPresentPlace(scope)) return;
   try {
     if (isWindowsFullCatalogMode()) services.applyWindowsFullMarketQuery();
-    else if (isAndroidFullCatalogMode() && services.androidCatalogAvailable()) services.applyAndroidCatalogQuery();
+    else if (isAndroidFullCatalogMode() && services.androidCatalogAvailable()) {
+      services.applyAndroidCatalogQuery();
+      void services.startAndroidFreshQuery();
+    }
     // A list without rows is being read: what comes has the product in it.
     else if (state.marketSearchRows.length > 0) services.renderMarketSearchRows();
   } catch (error) {

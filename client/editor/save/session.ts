@@ -2,6 +2,7 @@ import type { Id } from '../../../contract/values';
 import { holdCurrent } from '../../core/current';
 import { barcodeOf, isEditorOpen, modeOf, setEditorStatus } from '../../core/navigation/product-editor';
 import { type CurrencyTest, services } from '../../core/services';
+import { presentPlace } from '../../core/sessions/product-place';
 import { state } from '../../core/state';
 import type { BackgroundSaveDraft, EditorAction } from '../../saving/services';
 import type { EditorMode, NetContentInput, PreparedEditorSave } from '../services';
@@ -50,7 +51,7 @@ export function beginSaving(form: HTMLFormElement, button: Element | null): Savi
     () => state.posProductLoadToken,
     () => form.dataset.mode,
     () => barcodeOf(form),
-    () => services.posProductMetadataCacheKey(),
+    presentPlace,
   );
   const action = window.VarnoAndroidProductActions?.resolve(button) ?? null;
   const goesOn = button instanceof HTMLElement && button.dataset.continueScan === 'true';

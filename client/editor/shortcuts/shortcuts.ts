@@ -49,7 +49,7 @@ export function focusPosEditorShortcut(name: string): void {
 
 function togglePrinting(): void {
   const toggle = $<HTMLInputElement>('#posPrintAfterSaveDesktop');
-  if (!toggle || toggle.disabled) return;
+  if (!toggle?.checkVisibility() || toggle.disabled) return;
   toggle.click();
   const [message, tone] = toggle.checked
     ? (['保存时加入待打印列表', 'success'] as const)
@@ -64,9 +64,15 @@ function run({ key, field }: PosShortcutDefinition): void {
   else $<HTMLButtonElement>('#savePosProductDesktop')?.click();
 }
 
-/** A dialog that lies over the editor has the keys to itself. Without a focused field they come from the page's body. */
+/**
+ * A dialog that lies over the editor has the keys to itself, and so has the camera's scanner, which lies in it. Without a
+ * focused field they come from the page's body.
+ */
 function isForEditor({ target }: Event): boolean {
-  const dialog = target === document.body ? lastOpenDialog() : target instanceof Element && target.closest('dialog');
+  const dialog =
+    target === document.body
+      ? lastOpenDialog()
+      : target instanceof Element && target.closest('dialog, [role="dialog"]');
   return dialog === editorDialog();
 }
 

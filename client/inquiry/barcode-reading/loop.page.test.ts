@@ -150,12 +150,14 @@ test('what an earlier camera saw is dropped', async () => {
   expect(accepted).not.toHaveBeenCalled();
 });
 
-test('a picture that can’t be used is said, and the next one is read', async () => {
+test('a picture that can’t be used is said until the next one has been read', async () => {
   const onCodes = vi.fn().mockRejectedValueOnce(new Error('no answer'));
   await aimAt(yerba);
   await prepareBarcodeReading(formats);
   await scan({ onCodes });
-  expect(document.querySelector('#barcodeScannerStatus')?.textContent).toContain('正在继续扫描');
+  const status = document.querySelector('#barcodeScannerStatus');
+  expect(status?.textContent).toContain('正在继续扫描');
   await scan({ onCodes });
   expect(onCodes).toHaveBeenCalledTimes(2);
+  expect(status?.textContent).toBe('');
 });

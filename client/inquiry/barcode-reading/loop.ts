@@ -2,19 +2,32 @@ import { isAbortError } from '../../core/connection-errors';
 import { $ } from '../../core/dom';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
-import { validatedBarcodeFrameCodes } from './one-code';
+import { validatedBarcodeFrameCodes } from '../scanned-code';
 import { decodeBarcodeFrame } from './reading';
 import type { ScanFrame } from './services';
 
 const pauseCheckMs = 120;
 const readFailed = '这一帧没有读成，正在继续扫描…';
 
-/** Each reader gets the time that it needs to breathe. */
+/** Why the phone's own reader can't read; it tries again with each picture. */
+const decoderError = (): string | undefined => window.VarnoLocalBarcodeDecoder?.diagnostics().error;
+
+/** As fast as the reader is; a request needs its time. */
 function nextFrameMs(): number {
   if (state.barcodeDetector) return 180;
   const decoder = window.VarnoLocalBarcodeDecoder;
-  if (!decoder) return 650;
+  if (!decoder || decoderError()) return 650;
   return decoder.engine === 'compiled' ? 64 : 180;
+}
+
+/** Stays until a picture has been read. */
+let shownFailure = '';
+
+function showFailure(message: string): void {
+  const status = $('#barcodeScannerStatus');
+  // Others write there too.
+  if (status && (message || status.textContent === shownFailure)) status.textContent = message;
+  shownFailure = message;
 }
 
 function readLater(generation: number, waitMs: number): void {
@@ -34,9 +47,9 @@ export async function scanBarcodeVideoFrame(generation: number): Promise<void> {
   try {
     const frame = await decodeBarcodeFrame(generation);
     if (frame && isRunning()) await handOver(frame, generation);
+    if (shownFailure && isRunning()) showFailure('');
   } catch (error) {
-    const status = $('#barcodeScannerStatus');
-    if (status && isRunning() && !isAbortError(error)) status.textContent = readFailed;
+    if (isRunning() && !isAbortError(error)) showFailure(decoderError() ?? readFailed);
   }
   // Whoever has closed the scanner or changed the camera has cleared the marks, and perhaps set them anew.
   if (!isRunning()) return;

@@ -102,6 +102,10 @@ declare global {
   }
 }
 
+/**
+ * Read is what `#barcodeScannerVideo` shows under the element `.barcode-scan-guide`, which gets its size from here; in the
+ * desktop shell the whole picture.
+ */
 declare module '../../core/services' {
   interface Services {
     /** Makes a reader for these formats ready; the scanner calls it as it opens, while the camera is still starting. */

@@ -9,6 +9,7 @@ import { setInquirySearchMode } from '../search-box/modes';
 import { takeOverInquiry } from '../search-box/progress';
 import type { ChosenCategory } from '../services';
 import { saveProductCategorySelection } from './filter';
+import { inlineExpander } from './inline-levels';
 import { categoryByCode, productCategoryChildren } from './options';
 import {
   categoryLists,
@@ -22,20 +23,29 @@ import {
 
 /** Choosing a category, with the mouse, a finger or the keyboard. */
 
+interface ChoiceOptions {
+  /** On the phone: goes on showing what lies below the category. */
+  keepPickerOpen?: boolean;
+}
+
 /** Null shows the whole shop again. */
 export async function applyProductCategoryFilter(
   primary: ChosenCategory | null,
   secondary: ChosenCategory | null = null,
+  { keepPickerOpen = false }: ChoiceOptions = {},
 ): Promise<void> {
   const hasWorkspace = window.VarnoBatchPriceWorkspace?.isActive() === true;
+  const staysOpen = keepPickerOpen && isAndroidFullCatalogMode();
   if (!hasWorkspace) state.marketSort = defaultInquirySort;
-  closeProductCategoryFilter();
+  if (staysOpen) closeProductSecondaryCategory();
+  else closeProductCategoryFilter();
   returnCursorToSearch();
   state.marketPrimaryCategory = primary;
   state.marketSecondaryCategory = primary && secondary;
   if (isAndroidFullCatalogMode()) leaveTextSearch(hasWorkspace);
   saveProductCategorySelection();
   renderProductCategoryFilter(categoryLists());
+  if (staysOpen && primary) openProductSecondaryCategory(primary, null);
   if (!hasWorkspace && isSunmiHandheldMode()) await services.runSunmiHandheldCategoryQuery();
   else if (!hasWorkspace && isAndroidFullCatalogMode() && services.androidCatalogAvailable()) {
     services.applyAndroidCatalogQuery();
@@ -56,35 +66,61 @@ function leaveTextSearch(hasWorkspace: boolean): void {
   if (input) input.value = '';
 }
 
-function apply(primary: ChosenCategory | null, secondary: ChosenCategory | null = null): void {
-  applyProductCategoryFilter(primary, secondary).catch((error: unknown) => {
+function apply(...choice: Parameters<typeof applyProductCategoryFilter>): void {
+  applyProductCategoryFilter(...choice).catch((error: unknown) => {
     services.notice(connectionErrorText(error), true);
   });
 }
 
-const clickedOption = ({ target }: Event): HTMLElement | null =>
-  target instanceof Element ? target.closest<HTMLElement>('.product-category-option') : null;
+const clicked = ({ target }: Event, selector: string): HTMLElement | null =>
+  target instanceof Element ? target.closest<HTMLElement>(selector) : null;
+const clickedOption = (event: Event): HTMLElement | null => clicked(event, '.product-category-option');
 
 export function handleInquiryCategoryPickerClick(event: Event): void {
+  const lists = categoryLists();
+  const expander = clicked(event, '[data-product-primary-expand]');
+  if (expander) {
+    expandInline(categoryByCode(lists.categories, expander.dataset.productPrimaryExpand ?? null), expander);
+    return;
+  }
   const option = clickedOption(event);
   if (!option) return;
   if (option.id === 'clearProductCategoryFilter') {
     apply(null);
     return;
   }
-  const lists = categoryLists();
+  if (option.dataset.categoryLevel === 'secondary') {
+    applySecondary(option);
+    return;
+  }
   const category = categoryByCode(lists.categories, option.dataset.categoryCode ?? null);
   if (!category) return;
-  if (productCategoryChildren(lists, category).length === 0) apply(category);
+  if (isAndroidFullCatalogMode() || productCategoryChildren(lists, category).length === 0) apply(category);
   else openProductSecondaryCategory(category, option);
+}
+
+/** Behind the phone's list the products follow what is opened in it. */
+function expandInline(category: ChosenCategory | null, expander: HTMLElement): void {
+  if (!category) return;
+  if (String(state.marketPrimaryCategory?.code) === String(category.code)) {
+    openProductSecondaryCategory(category, expander);
+    return;
+  }
+  const hadFocus = document.activeElement === expander;
+  apply(category, null, { keepPickerOpen: true });
+  if (hadFocus) inlineExpander(category)?.focus({ preventScroll: true });
+}
+
+function applySecondary(option: HTMLElement): void {
+  const parent = state.openedProductCategory;
+  if (!parent) return;
+  const children = productCategoryChildren(categoryLists(), parent);
+  apply(parent, categoryByCode(children, option.dataset.categoryCode ?? null));
 }
 
 function handleSecondaryClick(event: Event): void {
   const option = clickedOption(event);
-  const parent = state.openedProductCategory;
-  if (!option || !parent) return;
-  const children = productCategoryChildren(categoryLists(), parent);
-  apply(parent, categoryByCode(children, option.dataset.categoryCode ?? null));
+  if (option) applySecondary(option);
 }
 
 function goBack(): void {

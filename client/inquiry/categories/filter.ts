@@ -5,6 +5,7 @@ import { isRecord } from '../../core/json-record';
 import { state } from '../../core/state';
 import { readJson, removeStored, writeJson } from '../../core/storage';
 import { chosenStoreId } from '../search-box/box';
+import { hasCategoryKey } from '../search-box/methods';
 import type { ChosenCategory } from '../services';
 
 /** The category that narrows the inquiry's lists. Each store remembers its own. */
@@ -24,7 +25,7 @@ export function ensureProductCategorySelection(storeId = chosenStoreId()): void 
   const store = nameOf(storeId);
   if (state.marketCategoryStoreId === store) return;
   state.marketCategoryStoreId = store;
-  const stored = readJson(storagePrefix + store);
+  const stored = hasCategoryKey() ? readJson(storagePrefix + store) : null;
   const choice = isRecord(stored) ? stored : {};
   state.marketPrimaryCategory = readCategory(choice.primary);
   state.marketSecondaryCategory = state.marketPrimaryCategory && readCategory(choice.secondary);

@@ -1,5 +1,6 @@
 import type { PosProductMetadata } from '../../../contract/editor';
 import { html, type Markup, rawHtml } from '../../core/dom';
+import { isAndroidFullCatalogMode } from '../../core/host/mode';
 import { icon } from '../../ui/look/icons';
 import type { ChosenCategory } from '../services';
 
@@ -8,6 +9,11 @@ import type { ChosenCategory } from '../services';
 export type CategoryLists = Pick<PosProductMetadata, 'categories' | 'subcategories'>;
 
 export type CategoryLevel = 'primary' | 'secondary';
+
+export interface ChosenCategories {
+  readonly marketPrimaryCategory: ChosenCategory | null;
+  readonly marketSecondaryCategory: ChosenCategory | null;
+}
 
 const isSameCode = (one: unknown, other: unknown): boolean => String(one ?? '') === String(other ?? '');
 
@@ -22,6 +28,10 @@ export function productCategoryChildren(
   return (subcategories ?? []).filter(({ category_code }) => isSameCode(category_code, category.code));
 }
 
+/** Between the phone's entries stand other keys: there they are no options of a list. */
+const choiceState = (isActive: boolean): Markup =>
+  rawHtml(isAndroidFullCatalogMode() ? `aria-pressed="${isActive}"` : `role="option" aria-selected="${isActive}"`);
+
 /** Without a code the entry stands for everything of its level. */
 export function productCategoryButton(
   { code, name }: ChosenCategory,
@@ -31,12 +41,26 @@ export function productCategoryButton(
 ): Markup {
   const popup = hasChildren && rawHtml('aria-haspopup="listbox" data-has-subcategories');
   const sign = hasChildren ? icon('right', 'small') : isActive && level === 'secondary' ? icon('check', 'small') : '';
-  return html`<button class="product-category-option ${isActive && 'is-active'}" type="button" role="option"
-    aria-selected="${String(isActive)}" data-category-level="${level}" data-category-code="${code}" ${popup}
+  return html`<button class="product-category-option ${isActive && 'is-active'}" type="button"
+    ${choiceState(isActive)} data-category-level="${level}" data-category-code="${code}" ${popup}
   ><span class="one-line">${name || code}</span>${rawHtml(sign)}</button>`;
 }
 
 export function allCategoriesButton(isActive: boolean): Markup {
-  return html`<button class="product-category-option ${isActive && 'is-active'}" type="button" role="option"
-    id="clearProductCategoryFilter" aria-selected="${String(isActive)}">全部商品</button>`;
+  return html`<button class="product-category-option ${isActive && 'is-active'}" type="button"
+    id="clearProductCategoryFilter" ${choiceState(isActive)}>全部商品</button>`;
+}
+
+/** What lies below a category, and before it the whole of the category. */
+export function subcategoryButtons(
+  category: ChosenCategory,
+  children: readonly ChosenCategory[],
+  { marketPrimaryCategory: primary, marketSecondaryCategory: secondary }: ChosenCategories,
+): Markup {
+  const chosenCode = isSameCode(primary?.code, category.code) ? String(secondary?.code ?? '') : '';
+  const all = { code: '', name: `全部${category.name}` };
+  const buttons = children.map((child) =>
+    productCategoryButton(child, 'secondary', isSameCode(child.code, chosenCode)),
+  );
+  return html`${productCategoryButton(all, 'secondary', chosenCode === '')}${buttons}`;
 }

@@ -1,10 +1,19 @@
+import type { PosProductMetadata } from '../../../contract/editor';
 import { connectionErrorText } from '../../core/connection-errors';
 import { $, html, setHtml } from '../../core/dom';
+import { isAndroidFullCatalogMode, isAndroidOfflineProductLookup } from '../../core/host/mode';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import type { ChosenCategory } from '../services';
 import { ensureProductCategorySelection } from './filter';
-import { allCategoriesButton, type CategoryLists, productCategoryButton, productCategoryChildren } from './options';
+import { closeInlineLevels, inlineCategoryRow, openInlineLevel } from './inline-levels';
+import {
+  allCategoriesButton,
+  type CategoryLists,
+  productCategoryButton,
+  productCategoryChildren,
+  subcategoryButtons,
+} from './options';
 
 /** The category list: the store's categories, and beside them those below the one that is open. */
 
@@ -33,15 +42,25 @@ export function isPickerOpen(): boolean {
 
 export function renderProductCategoryFilter(lists: CategoryLists): void {
   const highlighted = state.openedProductCategory ?? state.marketPrimaryCategory;
-  const buttons = lists.categories.map((category) =>
-    productCategoryButton(
-      category,
-      'primary',
-      String(category.code) === String(highlighted?.code ?? ''),
-      productCategoryChildren(lists, category).length > 0,
-    ),
-  );
-  setHtml($('#productPrimaryCategoryList'), html`${allCategoriesButton(!highlighted)}${buttons}`);
+  const isPhone = isAndroidFullCatalogMode();
+  const buttons = lists.categories.map((category) => {
+    const isActive = String(category.code) === String(highlighted?.code ?? '');
+    const hasChildren = productCategoryChildren(lists, category).length > 0;
+    return isPhone
+      ? inlineCategoryRow(category, isActive, hasChildren)
+      : productCategoryButton(category, 'primary', isActive, hasChildren);
+  });
+  const list = $('#productPrimaryCategoryList');
+  if (list) list.role = isPhone ? 'group' : 'listbox';
+  setHtml(list, html`${allCategoriesButton(!highlighted)}${buttons}`);
+}
+
+/** Without the database the phone's copy has them. */
+function copiedCategories(): PosProductMetadata {
+  const lists = window.LumatraAppBridge?.offlineProductMetadata();
+  if (!lists) throw new Error('手机里没有可以查看的分类，请联网后再试。');
+  state.posProductMetadata = lists;
+  return lists;
 }
 
 /** Opens the list, or closes it when it is open. */
@@ -53,10 +72,11 @@ export async function openProductCategoryFilter(): Promise<void> {
   }
   closeProductSecondaryCategory();
   show(panel(), true);
+  document.documentElement.classList.toggle('android-category-filter-open', isAndroidFullCatalogMode());
   $('#openProductCategoryFilter')?.setAttribute('aria-expanded', 'true');
   say('正在读取分类…');
   try {
-    const lists = await services.loadPosProductMetadata();
+    const lists = isAndroidOfflineProductLookup() ? copiedCategories() : await services.loadPosProductMetadata();
     if (!isPickerOpen()) return;
     renderProductCategoryFilter(lists);
     say('');
@@ -78,23 +98,21 @@ export function openProductSecondaryCategory(category: ChosenCategory, clicked: 
   const lists = categoryLists();
   const children = productCategoryChildren(lists, category);
   if (children.length === 0) return;
+  const isOpen = String(state.openedProductCategory?.code) === String(category.code);
+  if (isAndroidFullCatalogMode()) {
+    closeProductSecondaryCategory();
+    if (!isOpen) openInlineLevel(category, lists);
+    return;
+  }
   const section = $('#productSecondaryCategorySection');
-  const isOpen = section?.classList.contains('hidden') === false;
-  if (isOpen && String(state.openedProductCategory?.code) === String(category.code)) {
+  if (isOpen) {
     closeProductSecondaryCategory();
     renderProductCategoryFilter(lists);
     focusChosen('#productPrimaryCategoryList');
     return;
   }
   state.openedProductCategory = category;
-  const isChosen = String(state.marketPrimaryCategory?.code) === String(category.code);
-  const chosenCode = isChosen ? String(state.marketSecondaryCategory?.code ?? '') : '';
-  const all = { code: '', name: `全部${category.name}` };
-  const buttons = children.map((child) => productCategoryButton(child, 'secondary', String(child.code) === chosenCode));
-  setHtml(
-    $('#productSecondaryCategoryList'),
-    html`${productCategoryButton(all, 'secondary', chosenCode === '')}${buttons}`,
-  );
+  setHtml($('#productSecondaryCategoryList'), subcategoryButtons(category, children, state));
   const opened = clicked?.closest('.product-category-option');
   for (const option of options('#productPrimaryCategoryList')) {
     const isOpened = option === opened;
@@ -113,10 +131,12 @@ export function closeProductSecondaryCategory(): void {
   $('#backProductPrimaryCategory')?.classList.add('hidden');
   panel()?.classList.remove('has-second-level');
   $('#productSecondaryCategoryList')?.replaceChildren();
+  closeInlineLevels();
 }
 
 export function closeProductCategoryFilter(): void {
   show(panel(), false);
+  document.documentElement.classList.remove('android-category-filter-open');
   $('#openProductCategoryFilter')?.setAttribute('aria-expanded', 'false');
   closeProductSecondaryCategory();
 }

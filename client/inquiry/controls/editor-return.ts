@@ -1,6 +1,6 @@
 import { connectionErrorText } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
-import { isAndroidFullCatalogMode, isWindowsFullCatalogMode } from '../../core/host/mode';
+import { isAndroidFullCatalogMode, isSunmiHandheldMode, isWindowsFullCatalogMode } from '../../core/host/mode';
 import { isEditorOpen } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
@@ -52,12 +52,14 @@ export async function restoreInquiryAfterProductEditor(): Promise<void> {
 
 function putBack({ storeId, mode, query: shownQuery, primary, secondary, barcodeLookup }: InquiryEditorReturn): void {
   const query = barcodeLookup ? '' : shownQuery;
+  // A handheld terminal doesn't read its list again, and never lists the newest changes.
+  const isHandheld = isSunmiHandheldMode();
   Object.assign(state, {
-    marketSort: defaultInquirySort,
+    marketSort: isHandheld ? state.marketSort : defaultInquirySort,
     marketSearchQuery: query,
     marketSearchMode: mode,
     marketSearchStoreId: storeId,
-    marketRecentMode: query === '',
+    marketRecentMode: query === '' && !isHandheld,
     marketPrimaryCategory: barcodeLookup ? null : primary,
     marketSecondaryCategory: barcodeLookup ? null : secondary,
     marketSelectedBarcode: null,

@@ -16,6 +16,8 @@ import { searchTyped } from './inputs';
 let nextCode = '';
 
 async function lookUp(code: string): Promise<void> {
+  // Its page would lie over the product.
+  services.stopBarcodeScanner();
   if (!isPanelShown('priceSearch')) await services.switchTab('priceSearch', { load: false });
   // No product has its barcode among its words.
   if (['keyword', 'sales'].includes(inquirySearchMode())) setInquirySearchMode('barcode', { focus: false });

@@ -1,4 +1,9 @@
-import { isAndroidFullCatalogMode, isWindowsFullCatalogMode } from '../../core/host/mode';
+import {
+  isAndroidFullCatalogMode,
+  isAndroidOfflineProductLookup,
+  isSunmiHandheldMode,
+  isWindowsFullCatalogMode,
+} from '../../core/host/mode';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { updateInquirySortHeaders } from '../columns/table';
@@ -30,16 +35,19 @@ export function sortInquiryTable(header: HTMLElement): void {
   else showSorted(sort);
 }
 
+const isPhoneCatalogueMissing = (): boolean =>
+  isAndroidFullCatalogMode() && !isSunmiHandheldMode() && !state.androidCatalogLoaded;
+
 function showSorted(sort: InquirySort): void {
   showListFromTop();
   const workspace = window.VarnoBatchPriceWorkspace;
   const isSimilar = state.marketSearchMode === 'similar';
   if (workspace?.isActive()) workspace.refresh();
-  else if (isAndroidFullCatalogMode() && !state.androidCatalogLoaded && !isSimilar) updateInquirySortHeaders('market');
+  else if (isPhoneCatalogueMissing() && !isSimilar) updateInquirySortHeaders('market');
   else if (isWindowsFullCatalogMode() && !state.marketFullReady && !isSimilar) {
     updateInquirySortHeaders('market');
     showListStatus('商品还在读取，读完后按这一列排序');
-  } else if (hasFurtherPages()) {
+  } else if (hasFurtherPages() && !isAndroidOfflineProductLookup()) {
     updateInquirySortHeaders('market');
     void readInOrder(sort);
   } else services.renderMarketSearchRows();

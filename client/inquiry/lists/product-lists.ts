@@ -170,7 +170,7 @@ export function showTextSearchCount(hasMore = state.marketSearchHasMore): void {
 }
 
 export async function loadMoreMarketSearchResults(): Promise<void> {
-  if (isSunmiHandheldMode()) return services.loadMoreSunmiHandheldResults();
+  if (isSunmiHandheldMode() && !services.sunmiHandheldQueryIsCurrent()) return;
   if (!state.marketTextSearchMode || state.marketSearchLoading || !state.marketSearchHasMore) return;
   const { marketSearchQuery, marketSearchMode, marketSearchStoreId, marketSearchPageSize: size } = state;
   const read = beginPageRead();
@@ -179,6 +179,7 @@ export async function loadMoreMarketSearchResults(): Promise<void> {
     () => state.globalSearchRequestId,
     () => state.marketSearchQuery,
     () => state.marketSearchStoreId,
+    () => isSunmiHandheldMode() && services.sunmiHandheldQueryIsCurrent(),
   );
   state.marketSearchLoading = true;
   showListStatus(`正在读取后面 ${size} 件商品…`);
@@ -192,7 +193,8 @@ export async function loadMoreMarketSearchResults(): Promise<void> {
       offset: state.marketSearchOffset,
       ...state.marketPageOrder,
     };
-    const { page, hasMore } = cutPage(await searchProducts(query, { signal: read.signal }), size);
+    const ownPage = isSunmiHandheldMode() ? services.readSunmiHandheldPage(state.marketSearchOffset, size + 1) : null;
+    const { page, hasMore } = cutPage(await (ownPage ?? searchProducts(query, { signal: read.signal })), size);
     if (!isCurrent()) return;
     state.marketSearchRows = withPage(state.marketSearchRows, page);
     state.marketSearchOffset += page.length;

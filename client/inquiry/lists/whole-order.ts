@@ -1,5 +1,6 @@
 import { connectionErrorText, isAbortError } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
+import { isSunmiHandheldMode } from '../../core/host/mode';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { chosenStoreId } from '../search-box/box';
@@ -17,6 +18,8 @@ export const hasFurtherPages = (): boolean =>
 function readFirstPage(size: number, signal: AbortSignal) {
   const page = { limit: size + 1, offset: 0, ...state.marketPageOrder };
   if (state.marketRecentMode) return readRecentProducts({ store_id: chosenStoreId(), ...page }, { signal });
+  const ownPage = isSunmiHandheldMode() ? services.readSunmiHandheldPage(0, size + 1) : null;
+  if (ownPage) return ownPage;
   const { marketSearchQuery: q, marketSearchMode: mode = 'keyword', marketSearchStoreId: store_id } = state;
   return searchProducts({ q, mode, store_id, ...page }, { signal });
 }

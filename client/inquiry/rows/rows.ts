@@ -7,10 +7,10 @@ import { currentTablePreferences } from '../columns/preferences-store';
 import { ensureInquirySupplierColumns, inquiryCellReader } from '../columns/supplier-columns';
 import { applyInquiryTablePreferences, showsSales } from '../columns/table';
 import { salesInquiryRows } from '../sales/rows';
-import { defaultInquirySort } from '../search-box/box';
+import { defaultInquirySort, orderAsRead } from '../search-box/box';
 import { hideListLines, tableMessage } from '../search-box/progress';
 import type { InquiryMessage, InquirySort } from '../services';
-import { prepareCatalogue, sortedCatalogueRows } from '../sorting/catalogue';
+import { prepareCatalogue, readyCatalogue, sortedCatalogueRows } from '../sorting/catalogue';
 import { sortedInquiryRows } from '../sorting/row-values';
 import { drawRows } from './drawing';
 import { productRows, rowSettings } from './markup';
@@ -33,11 +33,17 @@ export function sortAndroidCatalogRows(rows: readonly InquiryRow[], sort?: Inqui
   return sortedCatalogueRows(state.androidCatalogRows ?? [], rows, order, inquiryCellReader());
 }
 
+/** Before a new catalogue of the phone is shown: its first search and its order then take no time. */
+export function prepareInquiryCatalogue(rows: readonly InquiryRow[]): Promise<void> {
+  return readyCatalogue(rows, state.marketSort || defaultInquirySort, inquiryCellReader());
+}
+
 function rowsInOrder(): InquiryRow[] {
   const { marketSearchRows: rows, marketAllRows, marketSort } = state;
   if (showsSales()) return salesInquiryRows(rows);
   if (holdsPhoneCatalogue()) return sortAndroidCatalogRows(rows);
   const sort = marketSort ?? defaultInquirySort;
+  if (sort === orderAsRead) return rows;
   const read = inquiryCellReader();
   if (!isWindowsFullCatalogMode() || !state.marketFullReady) return sortedInquiryRows(rows, sort, read);
   prepareCatalogue(marketAllRows, currentTablePreferences().columns, read);
@@ -65,7 +71,7 @@ export function renderMarketSearchRows(): void {
     workspace.refresh();
     return;
   }
-  if (isSunmiHandheldMode() && !services.sunmiHandheldQueryIsCurrent()) {
+  if (isSunmiHandheldMode() && !tableMessage() && !services.sunmiHandheldQueryIsCurrent()) {
     services.renderSunmiHandheldIdle();
     return;
   }

@@ -43,12 +43,42 @@ function layoutOf(body: HTMLElement, preferences: InquiryTablePreferences, gap: 
   const { androidMarketViewport: known, marketDisplayRows: rows } = state;
   if (known?.rows === rows && known.signature === signature) return known;
   const estimate = estimatedCardHeight(visibleColumnCount(preferences)) + gap;
-  return { rows, signature, ...estimatedLayout(rows.length, estimate) };
+  return { rows, signature, question: shownQuestion(), ...estimatedLayout(rows.length, estimate) };
+}
+
+function shownQuestion(): string {
+  const { marketSearchQuery, marketSearchMode, marketSort, marketPrimaryCategory, marketSecondaryCategory } = state;
+  const categories = [marketPrimaryCategory?.code, marketSecondaryCategory?.code];
+  return JSON.stringify([marketSearchQuery, marketSearchMode, marketSort, categories]);
+}
+
+/** How far down the list the screen begins: the same question answered anew leaves the same product there. */
+function scrolledDown(
+  scrolled: number,
+  known: AndroidMarketViewport | null | undefined,
+  layout: AndroidMarketViewport,
+): number {
+  if (scrolled === 0 || !known || known === layout || known.question !== layout.question) return scrolled;
+  const before = cardAt(known, scrolled);
+  const now = layout.rows.findIndex(({ barcode }) => barcode === known.rows[before]?.barcode);
+  return now < 0 ? scrolled : (layout.offsets[now] ?? 0) + scrolled - (known.offsets[before] ?? 0);
+}
+
+let drawnQuestion = '';
+
+/** Another answer begins with its first product, below the search box that stays on the screen. */
+function showListHead(): void {
+  const head = $('.market-table-wrap')?.getBoundingClientRect().top ?? 0;
+  const covered = ($('.inquiry-bar')?.getBoundingClientRect().bottom ?? 0) - head;
+  if (scrollY > 0 && covered > 0) scrollBy({ top: -covered, behavior: 'instant' });
 }
 
 export function renderAndroidMarketViewport(): void {
   const body = $('#marketSearchBody');
   if (!body || isEditorOpen() || window.VarnoBatchPriceWorkspace?.isActive()) return;
+  const question = shownQuestion();
+  if (question !== drawnQuestion) showListHead();
+  drawnQuestion = question;
   if (state.marketDisplayRows.length > 0) drawCards(body);
   else drawNoCards(body);
 }
@@ -65,8 +95,9 @@ function drawCards(body: HTMLElement): void {
   const settings = { ...rowSettings(), canOpen: false };
   const gap = Number.parseFloat(getComputedStyle(body).rowGap || String(usualGap)) || 0;
   const top = body.getBoundingClientRect().top + scrollY;
-  const scrolled = Math.max(0, scrollY - top);
   const layout = layoutOf(body, settings.preferences, gap);
+  const scrolledBefore = Math.max(0, scrollY - top);
+  const scrolled = scrolledDown(scrolledBefore, state.androidMarketViewport, layout);
   state.androidMarketViewport = layout;
   const first = cardAt(layout, scrolled);
   const anchor = layout.offsets[first] ?? 0;
@@ -92,14 +123,15 @@ function drawCards(body: HTMLElement): void {
 
   const cards = drawn.slice(hasAbove ? 1 : 0, hasBelow ? -1 : undefined);
   const heights = cards.map((card) => card.getBoundingClientRect().height + gap);
-  if (!measureCards(layout, start, heights, gap)) return;
-  const spaces = space();
-  resizeSpacer(hasAbove ? drawn.at(0) : undefined, spaces[0]);
-  resizeSpacer(hasBelow ? drawn.at(-1) : undefined, spaces[1]);
+  if (measureCards(layout, start, heights, gap)) {
+    const spaces = space();
+    resizeSpacer(hasAbove ? drawn.at(0) : undefined, spaces[0]);
+    resizeSpacer(hasBelow ? drawn.at(-1) : undefined, spaces[1]);
+  }
   // The card below the top of the screen stays where it is.
-  const moved = (layout.offsets[first] ?? 0) - anchor;
+  const moved = scrolled - scrolledBefore + (layout.offsets[first] ?? 0) - anchor;
   if (scrolled > 0 && Math.abs(moved) > noticeable) {
-    window.scrollTo({ left: scrollX, top: top + scrolled + moved, behavior: 'instant' });
+    window.scrollTo({ left: scrollX, top: top + scrolledBefore + moved, behavior: 'instant' });
   }
 }
 

@@ -103,6 +103,14 @@ it('the phone keeps the card under the thumb where it is, however high the cards
   await nextFrame();
   expect(first?.getBoundingClientRect().top).toBeCloseTo(top ?? Number.NaN, 0);
 
+  // The catalogue was read anew, and has a new product at its beginning.
+  const read = [product('000'), ...rows.map((row) => ({ ...row }))];
+  Object.assign(state, { androidCatalogRows: read, marketSearchRows: read });
+  services.renderMarketSearchRows();
+  await nextFrame();
+  const again = element(`#marketSearchBody [data-barcode="${first?.dataset.barcode}"]`);
+  expect(again.getBoundingClientRect().top).toBeCloseTo(top ?? Number.NaN, 0);
+
   scrollTo(0, document.documentElement.scrollHeight);
   await vi.waitFor(() => expect(drawn().at(-1)).toBe('500'));
 });

@@ -24,6 +24,8 @@ export function chosenStoreId(): string {
 
 /** Newest change first. */
 export const defaultInquirySort: Readonly<InquirySort> = { key: 'source_updated_at', type: 'date', direction: 'desc' };
+/** For pages that follow no column: in any order of ours the next one would push in above what the user has read. */
+export const orderAsRead: Readonly<InquirySort> = { key: '', type: 'text', direction: 'asc' };
 
 export function dismissInquirySearchKeyboard(): void {
   inquirySearchInput()?.blur();
@@ -54,7 +56,8 @@ export function finishTyping(input: HTMLInputElement): void {
 
 /** Another list begins with its first product, however far the last one was scrolled. */
 export function showListFromTop(): void {
-  $('.market-table-wrap')?.scrollTo({ top: 0 });
+  // In the phone app the page itself scrolls, and the list looks after that.
+  if (!isAndroidInquiryClient()) $('.market-table-wrap')?.scrollTo({ top: 0 });
 }
 
 export function hide(selector: string): void {

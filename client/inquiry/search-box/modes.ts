@@ -1,14 +1,14 @@
 import { isAndroidFullCatalogMode, isWindowsFullCatalogMode } from '../../core/host/mode';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
-import { readJson, readText, writeText } from '../../core/storage';
+import { readText, writeText } from '../../core/storage';
 import type { InquirySearchMode } from '../services';
 import { hide, inquirySearchInput } from './box';
+import { readAndroidInquirySearchMethods } from './methods';
 
 /** How the text in the search box is meant. */
 
 const modeKey = 'varno-inquiry-search-mode-v1';
-const methodsKey = 'lumatraAndroidInquirySearchMethodsV1';
 
 const prompts: Readonly<Record<InquirySearchMode, string>> = {
   barcode: '输入完整商品条码',
@@ -78,11 +78,10 @@ export function setInquirySearchMode(
   return input;
 }
 
-/** The phone's user chooses the ways to search; the stored one must still be among them. */
+/** The phone's user chooses the ways to search: one without a key of its own isn't brought back. */
 function amongChosenMethods(mode: string): string {
-  const stored = readJson(methodsKey);
-  const selected: unknown = typeof stored === 'object' && stored !== null ? Reflect.get(stored, 'selected') : null;
-  if (!Array.isArray(selected) || selected.includes(mode)) return mode;
+  const { selected } = readAndroidInquirySearchMethods();
+  if (selected.some((method) => method === mode)) return mode;
   return selected.find((method) => ['keyword', 'barcode', 'internal'].includes(method)) ?? 'barcode';
 }
 

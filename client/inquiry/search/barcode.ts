@@ -42,6 +42,8 @@ export async function lookUpBarcode(search: InquirySearch): Promise<void> {
     services.api<BarcodeResolution | null>(inquiryPaths.barcodeResolution + encodeURIComponent(code), { signal }),
   );
   if (!search.isCurrent() || inquirySearchMode() !== mode || withoutSpaces(typedQuery()) !== code) return;
+  // Whoever has opened another product meanwhile types there.
+  if (isEditorOpen()) return;
   if (resolution?.found === true) await openFound(search, resolution.product);
   else if (resolution?.found === false) await offerNewProduct(search);
   else throw new Error('商品数据库的答复不完整，请重新查询');
@@ -80,7 +82,6 @@ async function offerNewProduct(search: InquirySearch): Promise<void> {
 }
 
 async function createOnDesktop(search: InquirySearch, barcode: string, notFound: string): Promise<void> {
-  if (isEditorOpen()) return;
   if (!barcode) {
     showSearchStatus(notFound);
     return;

@@ -55,7 +55,7 @@ export async function globalSearch({ opensSingle = true }: SearchOptions = {}): 
     services.notice(questions[mode] ?? '请输入要查询的商品。', true);
     return;
   }
-  if (await isAnsweredFromCopy(mode, query)) return;
+  if (await isAnsweredFromCopy(mode, query, opensSingle)) return;
   const storeId = chosenStoreId();
   if (unreadableStore(storeId) === 'unpaired') {
     showUnpairedOwnStorePrompt();
@@ -71,7 +71,7 @@ export async function globalSearch({ opensSingle = true }: SearchOptions = {}): 
 }
 
 /** Without the live database a copy answers, as far as it can. */
-async function isAnsweredFromCopy(mode: InquirySearchMode, query: string): Promise<boolean> {
+async function isAnsweredFromCopy(mode: InquirySearchMode, query: string, opensSingle: boolean): Promise<boolean> {
   const isPhoneCopy = isAndroidOfflineProductLookup();
   if (!isPhoneCopy && !services.usingChosenDatabaseBackup()) return false;
   if (mode === 'similar') {
@@ -86,9 +86,20 @@ async function isAnsweredFromCopy(mode: InquirySearchMode, query: string): Promi
       return true;
     }
   }
-  return (
-    isPhoneCopy && (mode === 'barcode' || mode === 'keyword') && services.searchAndroidProductBackup({ mode, query })
-  );
+  if (!isPhoneCopy || (mode !== 'barcode' && mode !== 'keyword')) return false;
+  await searchPhoneCopy(mode, query, opensSingle);
+  return true;
+}
+
+async function searchPhoneCopy(mode: InquirySearchMode, query: string, opensSingle: boolean): Promise<void> {
+  const context = inquirySingleResultContext();
+  const id = takeOverInquiry();
+  state.androidMissingProductPrompt = null;
+  if (isSunmiHandheldMode()) services.cancelSunmiHandheldQuery();
+  rememberShownSearch({ query: mode === 'barcode' ? withoutSpaces(query) : query, mode, storeId: chosenStoreId() });
+  const isAnswered = await services.searchAndroidProductBackup({ mode, query });
+  if (!isAnswered || !opensSingle || mode !== 'keyword') return;
+  await openUniqueInquiryResult(id, context, { complete: !state.marketSearchHasMore });
 }
 
 function refuseSimilarSearch(query: string): void {
@@ -110,13 +121,21 @@ async function runSearch(opensSingle: boolean): Promise<void> {
   }
 }
 
+/** The phone has the answer before the screen is drawn again: what is listed stays until then. */
+const isAnsweredAtOnce = ({ mode }: InquirySearch): boolean =>
+  isAndroidFullCatalogMode() &&
+  !isSunmiHandheldMode() &&
+  (mode === 'keyword' || mode === 'internal') &&
+  services.androidCatalogAvailable();
+
 function prepareScreen(search: InquirySearch): void {
   const { id, mode, query } = search;
+  const hasAnswer = isAnsweredAtOnce(search);
   state.marketPageRead?.abort();
   state.androidMissingProductPrompt = null;
   state.marketRecentMode = false;
   // The desktop's list stays until the query has been applied to it.
-  if (!isWindowsFullCatalogMode() || mode === 'similar') state.marketSearchRows = [];
+  if (!(isWindowsFullCatalogMode() || hasAnswer) || mode === 'similar') state.marketSearchRows = [];
   state.marketDisplayRows = [];
   resetMarketTextSearchPaging();
   if (isAndroidFullCatalogMode() && mode === 'barcode') rememberShownSearch({ ...search, query: search.code });
@@ -129,7 +148,7 @@ function prepareScreen(search: InquirySearch): void {
     services.cancelSunmiHandheldQuery();
     rememberShownSearch(search);
   }
-  services.showInquiryMessage('reading', '正在查找本店商品…');
+  if (!hasAnswer) services.showInquiryMessage('reading', '正在查找本店商品…');
 }
 
 async function answer(search: InquirySearch, context: string): Promise<void> {
@@ -148,8 +167,7 @@ async function answer(search: InquirySearch, context: string): Promise<void> {
     if (isBarcode(code) && mayAsk) return lookUpBarcode(search);
   }
   if (isAndroidFullCatalogMode() && !isSunmiHandheldMode()) {
-    rememberShownSearch(search);
-    return services.searchAndroidCatalog(search);
+    return searchOnPhone(search, context);
   }
   if (isWindowsFullCatalogMode()) return searchInMemory(search, context);
   return searchOnServer(search, context);
@@ -163,6 +181,13 @@ async function findSimilar(search: InquirySearch): Promise<void> {
   const context = inquirySingleResultContext();
   await loadInquirySimilarProducts(query, storeId, id);
   if (search.opensSingle) await openUniqueInquiryResult(id, context, { complete: true });
+}
+
+async function searchOnPhone(search: InquirySearch, context: string): Promise<void> {
+  rememberShownSearch(search);
+  const complete = await services.searchAndroidCatalog(search);
+  if (!search.opensSingle || !search.isCurrent()) return;
+  await openUniqueInquiryResult(search.id, context, { complete, verifyOnline: !isAndroidOfflineProductLookup() });
 }
 
 /** The desktop answers from its list at once, and once more when it has read the list anew. */

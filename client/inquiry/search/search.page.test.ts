@@ -57,7 +57,7 @@ describe('a barcode', () => {
     else expect(services.showNewProductPrompt).not.toHaveBeenCalled();
   });
 
-  it('opens nothing when the box, the mode or the store has changed meanwhile', async () => {
+  it('opens nothing when the box, the mode or the store has changed meanwhile, or another product is open', async () => {
     const changes = [
       () => {
         element<HTMLInputElement>('#globalSearchInput').value = '78';
@@ -66,6 +66,7 @@ describe('a barcode', () => {
       () => {
         element<HTMLSelectElement>('#priceStoreSelect').value = '2';
       },
+      () => element<HTMLDialogElement>('#posProductEditor').showModal(),
     ];
     for (const change of changes) {
       page = openInquiry();

@@ -11,7 +11,7 @@ import {
   type Weighed,
   weigh,
 } from './row-values';
-import { finish, mappedInSteps, type Steps, sortedInSteps, workWhenIdle } from './steps';
+import { finish, mappedInSteps, type Steps, sortedInSteps, workInTurns, workWhenIdle } from './steps';
 
 /**
  * The order of a whole catalogue, worked out once for each column: what a search finds among tens of thousands of products
@@ -198,6 +198,17 @@ export function prepareCatalogue(
       read,
     ),
   );
+}
+
+/** Makes ready, before a new catalogue is shown, what its first search and its order need. */
+export async function readyCatalogue(
+  catalogue: readonly InquiryRow[],
+  sort: InquirySort,
+  read: RowReader,
+): Promise<void> {
+  const order = orderOf(sort);
+  if (order.isOutdated(catalogue, read)) await workInTurns(order.learning(catalogue, read));
+  await workInTurns(searchTextsInSteps(catalogue));
 }
 
 function* preparation(catalogue: readonly InquiryRow[], columns: readonly InquiryColumn[], read: RowReader): Steps {

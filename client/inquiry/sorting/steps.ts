@@ -1,3 +1,5 @@
+import { nextTurn } from '../../core/next-turn';
+
 /** Long work in steps of a few milliseconds, to be done at once or while the page has nothing else to do. */
 
 export type Steps<Result = void> = Generator<void, Result>;
@@ -59,6 +61,11 @@ function* mergedRuns<Item>(
     if (merged.length % stepSize === 0) yield;
   }
   return merged.concat(second.slice(next));
+}
+
+/** For whoever waits for it, while the page goes on drawing and answering. */
+export async function workInTurns(steps: Steps<unknown>): Promise<void> {
+  while (!steps.next().done) await nextTurn();
 }
 
 const idleReserveMs = 2;

@@ -10,7 +10,7 @@ import { provideSavingPending } from '../../saving/pending';
 import { provideTeamPending } from '../../team/pending';
 import { provideToolsPending } from '../../tools/pending';
 
-/** Neutral answers for areas that aren't built yet. Runs first, so that whatever exists takes its place. */
+/** Answers for areas that load later or aren't built yet. Runs first, so that whatever exists takes its place. */
 export function provideAreasToCome(): void {
   provideBackupPending();
   provideCatalogPending();

@@ -24,7 +24,7 @@ function backupTime(lastSuccess: string): string {
 }
 
 function lineOf({ isUsingBackup, mayRead, backup, shop, failure }: OfflineFacts): string {
-  if (!mayRead) return '这台手机没有使用商品备份的权限，请联系店主。';
+  if (!mayRead) return '这台手机现在不能用商品备份，请联网后再试。';
   if (failure) return failure;
   if (!backup) return '商品数据库没有连接，手机里也没有能用的备份。';
   if (!isUsingBackup) return '商品数据库没有连接，可以先用手机备份。';

@@ -66,7 +66,7 @@ export function placeFloatingHelp(): void {
   for (const [help, record] of floating) place(help, record);
 }
 
-function viewport(): Viewport {
+export function viewport(): Viewport {
   const seen = window.visualViewport;
   return seen
     ? { left: seen.offsetLeft, top: seen.offsetTop, width: seen.width, height: seen.height }

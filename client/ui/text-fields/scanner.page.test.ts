@@ -22,14 +22,14 @@ beforeEach(() => {
   });
 });
 
-let now = 0;
+let now = 1000;
 
 /** Keys with their times, as the browser tells them; answers whether Enter came through. */
-function type(keys: string, pauseMs: number, repeat = false): boolean {
+function type(keys: string, pauseMs: number, repeat = false, heldUp = -1): boolean {
   let isHeard = true;
-  for (const key of [...keys, 'Enter']) {
+  for (const [place, key] of [...keys, 'Enter'].entries()) {
     const event = new KeyboardEvent('keydown', { key, repeat, bubbles: true, cancelable: true });
-    now += pauseMs;
+    now += place === heldUp ? 120 : pauseMs;
     Object.defineProperty(event, 'timeStamp', { value: now });
     isHeard = (document.activeElement ?? document.body).dispatchEvent(event);
     if (key !== 'Enter' && isHeard) document.execCommand('insertText', false, key);
@@ -46,6 +46,13 @@ describe('a code from a scanner', () => {
     expect(scanned.mock.calls).toEqual([['77901230']]);
   });
 
+  test('is whole although the computer held up one of its digits', () => {
+    field('cost').select();
+    expect(type('77901230', 8, false, 3)).toBe(false);
+    expect(values()).toEqual(['2,50', '29,99', '']);
+    expect(scanned.mock.calls).toEqual([['77901230']]);
+  });
+
   test('presses no key', () => {
     element('button').focus();
     expect(type('7790123456789', 30)).toBe(false);
@@ -58,6 +65,18 @@ describe('a code from a scanner', () => {
     expect(type('123456', 8)).toBe(true);
     expect(values()).toEqual(['2,50', '29,99', '123456']);
     expect(scanned.mock.calls).toEqual([['note 123456']]);
+  });
+
+  test.each([
+    ['whose first digits came slowly is whole', '779', '7790123456789'],
+    ['behind another one is told apart from it', '7790123456780', '0123456789'],
+  ])('in a text field %s', (_, before, told) => {
+    field('note').addEventListener('varno:scan', ({ detail }) => scanned(detail));
+    field('note').value = before;
+    field('note').focus();
+    field('note').setSelectionRange(before.length, before.length);
+    type('0123456789', 8);
+    expect(scanned.mock.lastCall).toEqual([told]);
   });
 });
 

@@ -7,18 +7,30 @@ import { isTextEditable } from './text-edit-menu';
  */
 
 const shortestCode = 6;
-const longestPauseMs = 35;
+const longestCode = 14;
+/** People need longer from key to key. */
+const scannerPauseMs = 35;
+/** A busy computer holds up a key now and then: the code goes on all the same. */
+const longestPauseMs = 150;
+const mostHeldUp = 0.25;
 
-/** Amounts, quantities and choices, and the name that a new product begins with. */
-const takesNoCode = 'input:is([type="number"], [inputmode="decimal"]), select, #posProductEditForm [name="name"]';
+/** Amounts, quantities and choices, and what a product is called. */
+const takesNoCode = [
+  'input:is([type="number"], [inputmode="decimal"])',
+  'select',
+  '#posProductEditForm :is([name$="name"], [name="unit_code"], #posInventoryReason)',
+].join();
 
 type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
 
 const isField = (element: unknown): element is Field =>
   element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement || element instanceof HTMLSelectElement;
 
-/** The digits typed in one go, when the last one was, and how to put back the forms that they went into. */
-const typed = { digits: '', at: 0, into: new Map<Field, () => void>() };
+/** The digits typed in one go, how many of them came late, when the last one was, and how to put back what they went into. */
+const typed = { digits: '', late: 0, at: 0, into: new Map<Field, () => void>() };
+
+const isFromScanner = (): boolean =>
+  typed.digits.length >= shortestCode && typed.late <= typed.digits.length * mostHeldUp;
 
 /** Answers how to write back what the field holds now. */
 function holdText(field: Field): () => void {
@@ -58,6 +70,12 @@ function stop(event: Event): void {
   event.stopImmediatePropagation();
 }
 
+/** In a text field stands the whole code, also where its first digits came so slowly that they were taken for typed ones. */
+function codeIn(field: EventTarget, digits: string): string {
+  const text = isField(field) ? field.value.trim() : '';
+  return /^\d+$/.test(text) && text.endsWith(digits) && text.length <= longestCode ? text : digits;
+}
+
 function handOn(enter: KeyboardEvent, code: string): void {
   const target = enter.target ?? document;
   const isText = isTextEditable(target) && !(target instanceof Element && target.matches(takesNoCode));
@@ -66,7 +84,11 @@ function handOn(enter: KeyboardEvent, code: string): void {
     for (const putBack of typed.into.values()) putBack();
   }
   const isTaken = !target.dispatchEvent(
-    new CustomEvent('varno:scan', { bubbles: !isText, cancelable: true, detail: code }),
+    new CustomEvent('varno:scan', {
+      bubbles: !isText,
+      cancelable: true,
+      detail: isText ? codeIn(target, code) : code,
+    }),
   );
   if (isTaken) stop(enter);
   else if (!isText && typed.into.size > 0) services.notice(`扫到的条码 ${code} 没有填进去，原来的内容还在`, true);
@@ -74,17 +96,21 @@ function handOn(enter: KeyboardEvent, code: string): void {
 
 function followKey(event: KeyboardEvent): void {
   const { key, target, timeStamp, repeat, ctrlKey, altKey, metaKey } = event;
-  const { digits, at, into } = typed;
+  const { digits, late, at, into } = typed;
   // A key that is held down is as fast as a scanner.
   if (!/^\d$/.test(key) || repeat || ctrlKey || altKey || metaKey) {
+    const isCode = key === 'Enter' && isFromScanner();
     typed.digits = '';
-    if (key === 'Enter' && digits.length >= shortestCode) handOn(event, digits);
+    if (isCode) handOn(event, digits);
     return;
   }
-  const isFirst = digits === '' || timeStamp - at >= longestPauseMs;
+  const pauseMs = timeStamp - at;
+  const isFirst = digits === '' || pauseMs >= longestPauseMs;
   if (isFirst) into.clear();
   if (isField(target) && target.matches(takesNoCode) && !into.has(target)) into.set(target, holdForm(target));
-  Object.assign(typed, { digits: isFirst ? key : digits + key, at: timeStamp });
+  const isLate = pauseMs >= scannerPauseMs;
+  Object.assign(typed, isFirst ? { digits: key, late: 0 } : { digits: digits + key, late: late + Number(isLate) });
+  typed.at = timeStamp;
 }
 
 /** Before all others who hear keys: while a product is on its way to the screen, some of them take every key. */

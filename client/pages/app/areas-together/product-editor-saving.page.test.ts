@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { services } from '../../../core/services';
+import { state } from '../../../core/state';
 import { metadata } from '../../../editor/form-under-test';
 import {
   barcode,
@@ -126,6 +127,7 @@ test('a failed save that is closed again stays at hand, and the product in front
   services.closePosProductEditor();
   expect(page.said.at(-1)).toContain('未保存内容已保留');
   await vi.waitFor(() => expect([dialog().open, field('name').value]).toEqual([true, 'OTHER']));
+  expect(status()).toBe('');
   services.closePosProductEditor();
   await vi.waitFor(() => expect(unsavedKey().disabled).toBe(false));
   // Another database has none of it; the same one on another way has.
@@ -136,6 +138,25 @@ test('a failed save that is closed again stays at hand, and the product in front
   page.scope = `7|remote||${account}`;
   document.dispatchEvent(new CustomEvent('lumatra-database-change'));
   expect(unsavedKey().disabled).toBe(false);
+});
+
+test('the product in front waits while the next one is looked up', async () => {
+  const page = openEditorPage();
+  await openAndSave(page, offline());
+  await services.openPosProductEditor('123');
+  type('name', 'OTHER');
+  need('#restoreUnsavedProductInEditor').click();
+  await vi.waitFor(() => expect([dialog().open, field('retail_price').value]).toEqual([true, '4150']));
+  state.barcodeLookupPendingRequestId = 1;
+  services.closePosProductEditor();
+  await window.VarnoProductBackgroundSave?.waitForClose();
+  // It would come back within two turns.
+  for (let turn = 0; turn < 2; turn += 1) await new Promise((next) => setTimeout(next));
+  expect(dialog().open).toBe(false);
+  state.barcodeLookupPendingRequestId = null;
+  await services.openPosProductEditor(barcode);
+  services.closePosProductEditor();
+  await vi.waitFor(() => expect([dialog().open, field('name').value]).toEqual([true, 'OTHER']));
 });
 
 /** Answers how to let the writes go on. */
@@ -192,6 +213,15 @@ test('scanning on twice keeps one copy of the open editor, with its latest input
   unsavedKey().click();
   await vi.waitFor(() => expect([dialog().open, field('name').value]).toEqual([true, 'TWO']));
   expect([unsavedKey().disabled, page.writes.length]).toEqual([true, 0]);
+});
+
+test('scanning on leaves nothing behind of a product that was only looked at', async () => {
+  openEditorPage();
+  await services.openPosProductEditor(barcode);
+  expect(window.VarnoProductBackgroundSave?.suspendForNavigation()).toBe(true);
+  services.closePosProductEditor();
+  await window.VarnoProductBackgroundSave?.waitForClose();
+  expect([dialog().open, unsavedKey().disabled]).toEqual([false, true]);
 });
 
 async function fillNewProduct(): Promise<void> {

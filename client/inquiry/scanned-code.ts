@@ -1,5 +1,5 @@
-import type { ScanTarget } from '../services';
-import type { ScanFrame } from './services';
+import type { ScanFrame } from './barcode-reading/services';
+import type { ScanTarget } from './services';
 
 /** The till also takes the short codes of goods that are weighed. */
 const codeRules: Partial<Record<ScanTarget, RegExp>> = { outage: /^\d{1,15}$/ };

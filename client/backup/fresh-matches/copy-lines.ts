@@ -1,0 +1,36 @@
+import { $ } from '../../core/dom';
+import { isAndroidOfflineProductLookup } from '../../core/host/mode';
+import { services } from '../../core/services';
+import { state } from '../../core/state';
+import { deviceTime } from '../../ui/dates/values';
+import { count } from '../../ui/numbers/amounts';
+
+/** The lines above the phone's list: how old it is, or how much was found. */
+
+/** An empty text hides the line. */
+export function showLine(selector: string, text: string): void {
+  const line = $(selector);
+  line?.replaceChildren(text);
+  line?.classList.toggle('hidden', text === '');
+}
+
+function shortTime(instant: string | undefined): string {
+  const time = new Date(instant ?? '');
+  return Number.isNaN(time.getTime()) ? '未知' : deviceTime(time).slice(5, 16).replace('T', ' ');
+}
+
+/** The copy is shown until the connected database has sent its products. */
+function isPreviewShown(): boolean {
+  const mode = state.databaseConnection?.mode;
+  return state.androidCatalogPreview === true && (mode === 'lan' || mode === 'remote');
+}
+
+export function showCopyLines(): void {
+  // It says which product was not found, and offers to create it.
+  if (services.hasActiveAndroidMissingProductPrompt()) return;
+  showLine('#inquiryBackupTime', isPreviewShown() ? `手机备份 ${shortTime(state.androidCatalogBackupTime)}` : '');
+  const isNarrowed = state.marketSearchQuery !== '' || state.marketPrimaryCategory !== null;
+  const found = state.marketSearchRows.length;
+  const isCounted = isAndroidOfflineProductLookup() && isNarrowed && found > 0;
+  showLine('#globalSearchStatus', isCounted ? `找到 ${count(found)} 件商品` : '');
+}

@@ -1,0 +1,47 @@
+import type { Page } from '@playwright/test';
+import { backupPaths } from '../contract/backup';
+import { expect, openSignedIn, phone, test } from './shop';
+
+test.use({ viewport: phone });
+
+const openDatabasePage = async (page: Page): Promise<void> => {
+  await page.getByRole('button', { name: '设置', exact: true }).click();
+  await page.getByRole('button', { name: '数据库', exact: true }).click();
+};
+
+test('the phone fetches its copy of the products, and half of one never counts', async ({ page, phoneShop }) => {
+  const cursors: string[] = [];
+  let isCut = true;
+  await page.route(`**${backupPaths.feed}?check=false*`, async (route) => {
+    cursors.push(new URL(route.request().url()).searchParams.get('cursor') ?? '');
+    if (isCut && cursors.length > 3) await route.abort('connectionreset');
+    else await route.continue();
+  });
+  const card = page.locator('#androidProductBackupCard');
+  const bar = page.locator('#androidOfflineDraftShortcut');
+  const question = page.locator('.lumatra-backup-choice');
+
+  await openSignedIn(page, phoneShop);
+  await openDatabasePage(page);
+  await expect(card).toContainText('这次没有备份完');
+  const stoppedAt = cursors.at(-1);
+  await page.context().setOffline(true);
+  await question.getByRole('button', { name: '关闭' }).click();
+  await page.getByRole('button', { name: '商品', exact: true }).click();
+  await expect(bar).toContainText('没有能用的备份');
+
+  // The app was closed, and finds its way back to the shop.
+  await page.context().setOffline(false);
+  isCut = false;
+  cursors.length = 0;
+  await page.reload();
+  await openDatabasePage(page);
+  await expect(card).toContainText(/\d 种商品\s*核对一致/);
+  expect(cursors[0]).toBe(stoppedAt);
+
+  await page.context().setOffline(true);
+  await expect(question).toContainText('使用备份');
+  await page.keyboard.press('Escape');
+  await page.getByRole('button', { name: '商品', exact: true }).click();
+  await expect(bar).toContainText(/备份时间 \d{4}-\d\d-\d\d \d\d:\d\d/);
+});

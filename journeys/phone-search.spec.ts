@@ -1,0 +1,56 @@
+import type { Page } from '@playwright/test';
+import { csrfCookie, headers } from '../contract/core';
+import { editorPaths } from '../contract/editor';
+import { expect, openSignedIn, phone, test } from './shop';
+import type { ShopProcess } from './shop-process';
+
+test.use({ viewport: phone, hasTouch: true, host: 'android' });
+
+/** As another device does. */
+async function changePrice(page: Page, shop: ShopProcess, barcode: string, price: number): Promise<void> {
+  const address = `${shop.url}${editorPaths.products}/${barcode}`;
+  const { updated_at } = await (await page.request.get(address)).json();
+  const cookies = await page.context().cookies();
+  const csrf = cookies.find(({ name }) => name === csrfCookie)?.value ?? '';
+  const reply = await page.request.patch(address, {
+    headers: { [headers.csrf]: decodeURIComponent(csrf) },
+    data: { retail_price: price, expected_updated_at: updated_at, request_id: 'journey' },
+  });
+  expect(reply.ok(), await reply.text()).toBe(true);
+}
+
+test('the phone finds products by their words, also where no signal reaches', async ({ page, ownShop }) => {
+  const box = page.getByRole('combobox', { name: '查询商品' });
+  const products = page.locator('#marketSearchBody [data-market-row]');
+  const view = page.getByRole('dialog', { name: '备份中的商品' });
+  const look = async (text: string): Promise<void> => {
+    await box.fill(text);
+    await box.press('Enter');
+  };
+  await openSignedIn(page, ownShop);
+  await page.getByRole('button', { name: '关键词' }).click();
+  await look('yerba mate');
+  await expect(products.first()).toContainText('YERBA MATE');
+  const barcode = (await products.first().getAttribute('data-barcode')) ?? '';
+
+  await changePrice(page, ownShop, barcode, 7770);
+  await look('mate yerba');
+  await expect(products.filter({ hasText: barcode })).toContainText('$ 7.770');
+
+  await expect
+    .poll(() => page.evaluate(() => document.querySelector('#androidProductBackupStatus')?.textContent))
+    .toContain('种商品');
+  await page.context().setOffline(true);
+  await page.getByRole('button', { name: '使用备份' }).click();
+  await look('yerba');
+  await products.nth(1).tap();
+  await expect(view).toContainText('零售价');
+  await view.getByRole('button', { name: '关闭' }).click();
+
+  await page.getByRole('button', { name: '条码', exact: true }).click();
+  await look(`0${barcode}`);
+  await expect(view).toContainText(barcode);
+  await view.getByRole('button', { name: '关闭' }).click();
+  await look('7790000000001');
+  await expect(page.getByText('手机备份里没有条码 7790000000001')).toBeVisible();
+});

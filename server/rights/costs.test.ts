@@ -1,0 +1,45 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { editorPaths } from '../../contract/editor';
+import { type InquiryRow, inquiryPaths } from '../../contract/inquiry';
+import { startTestShop, type TestShop, type Visitor } from '../test-shop';
+
+let shop: TestShop;
+/** May change prices. */
+let manager: Visitor;
+/** May look at products. */
+let employee: Visitor;
+let barcode: string;
+beforeAll(async () => {
+  shop = await startTestShop();
+  [manager, employee] = await Promise.all([shop.signedIn('LINMEI'), shop.signedIn('CARLOS')]);
+  barcode = (await manager.get<InquiryRow[]>(`${inquiryPaths.recent}?limit=1`)).body[0]?.barcode ?? '';
+});
+afterAll(() => shop.close());
+
+const costs = /"(cost_price|carton_price|after_tax_price|total_fee_percent|profit_percent|suggested_retail_price)":\d/;
+const retail = /"retail_price":\d/;
+
+test.each<[string, (visitor: Visitor) => Promise<{ body: unknown }>]>([
+  ['a search', (visitor) => visitor.get(`${inquiryPaths.search}?q=&limit=20`)],
+  ['the latest changes', (visitor) => visitor.get(`${inquiryPaths.recent}?limit=20`)],
+  ['the whole list', (visitor) => visitor.get(`${inquiryPaths.list}?limit=50000`)],
+  ['a scan', (visitor) => visitor.get(inquiryPaths.barcodeResolution + barcode)],
+  ['several products', (visitor) => visitor.post(inquiryPaths.batchRead, { barcodes: [barcode] })],
+  ['the editor', (visitor) => visitor.get(`${editorPaths.product}${barcode}/editor-context`)],
+])('%s tells costs only to those who may know them', async (_title, ask) => {
+  const [known, hidden] = await Promise.all(
+    [manager, employee].map(async (who) => JSON.stringify((await ask(who)).body)),
+  );
+  expect(known).toMatch(costs);
+  expect(hidden).toMatch(retail);
+  expect(hidden).not.toMatch(costs);
+});
+
+test('nor does the order of a list', async () => {
+  const order = async (visitor: Visitor, direction: string) => {
+    const path = `${inquiryPaths.recent}?sort=cost_price&direction=${direction}`;
+    return (await visitor.get<InquiryRow[]>(path)).body.map((row) => row.barcode);
+  };
+  expect(await order(manager, 'asc')).not.toEqual(await order(manager, 'desc'));
+  expect(await order(employee, 'asc')).toEqual(await order(employee, 'desc'));
+});

@@ -6,6 +6,7 @@ import { openAndroidBridge, showTextZoom } from './android-bridge';
 import { androidUserAgent, isSunmi, pretendUserAgent } from './device';
 import { openIdentityPort } from './identity';
 import { keepPages } from './kept-pages';
+import { openOutsideAddresses } from './outside-addresses';
 import { openPrinterPort } from './printers';
 import { openReceiptPort } from './receipt-printer';
 import { scanner } from './scanner';
@@ -20,4 +21,5 @@ if (isSunmi) {
 }
 showTextZoom();
 void keepPages();
+openOutsideAddresses();
 window.addEventListener('load', () => window.dispatchEvent(new Event('varno-native-ready')));

@@ -5,6 +5,7 @@
 import { pretendUserAgent } from './device';
 import { openIdentityPort } from './identity';
 import { keepPages } from './kept-pages';
+import { openOutsideAddresses } from './outside-addresses';
 
 declare const __RELEASE_VERSION__: string;
 
@@ -14,3 +15,4 @@ const port = document.currentScript?.dataset.port ?? '3001';
 pretendUserAgent(`${navigator.userAgent} VarnoWindows/${__RELEASE_VERSION__} VarnoLocalPort/${port}`);
 window.VarnoNative = openIdentityPort();
 void keepPages();
+openOutsideAddresses();

@@ -63,8 +63,8 @@ async function openDevice(browser: Browser, shop: ShopProcess, host?: 'windows')
   if (host) await device.addInitScript({ path: join(clientDir(), 'hosts', `${host}.js`) });
   const page = await device.newPage();
   page.setDefaultTimeout(30_000);
-  // Whoever reloads a page with unsaved products is asked first.
-  page.on('dialog', (dialog) => void dialog.accept());
+  // Whoever reloads a page with unsaved products is asked first; the question may go with the page.
+  page.on('dialog', (dialog) => dialog.accept().catch(() => {}));
   await signIn(page, shop);
   return page;
 }

@@ -34,7 +34,7 @@ const draws = {
   'answer lost': { weight: 12, fault: () => request({ kind: 'abort', hits: 'answer' }) },
   'answer late': {
     weight: 12,
-    fault: (chance) => request({ kind: 'delay', hits: 'answer', ms: chance.whole(500, 9000) }),
+    fault: (chance) => request({ kind: 'delay', hits: 'answer', ms: chance.whole(500, 12_000) }),
   },
   'no answer': { weight: 4, fault: () => request({ kind: 'silent' }) },
   'server error': { weight: 8, fault: (chance) => request({ kind: 'status', status: anyError(chance) }) },

@@ -56,8 +56,10 @@ async function meetEverybody(page: Page, shop: ShopProcess): Promise<void> {
       await openSignedIn(page, shop, '/app', user);
       await page.locator('[data-tab="priceSearch"]').click();
       await finds(page);
-      await page.context().clearCookies();
       await page.evaluate(() => localStorage.clear());
+      // An open page that finds itself signed out would lead to the login, whatever is opened next.
+      await page.goto('about:blank');
+      await page.context().clearCookies();
     });
   }
 }

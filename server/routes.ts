@@ -12,6 +12,7 @@ import { dashboardRoutes } from './database/dashboard-routes';
 import { eventRoutes } from './database/event-routes';
 import { grantRoutes } from './database/grant-routes';
 import { pairingRoutes } from './database/pairing-routes';
+import { photoEnhancementRoutes } from './editor/photo-enhancement';
 import { editorRoutes } from './editor/routes';
 import { bindingRoutes } from './host/binding-routes';
 import { localBackupRoutes } from './host/local-backup-routes';
@@ -42,6 +43,7 @@ export const routes: ((app: FastifyInstance, shop: Shop) => void)[] = [
   releaseRoutes,
   inquiryRoutes,
   editorRoutes,
+  photoEnhancementRoutes,
   savingRoutes,
   catalogRoutes,
   purchaseRoutes,

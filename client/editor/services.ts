@@ -2,6 +2,7 @@ import type { MetadataUnit, PosProduct, PosProductEditorDetails, PosProductMetad
 import type { PosProductEditorSaveReply, PosProductEditorSaveRequest, PosProductFields } from '../../contract/saving';
 import type { Decimal, Id } from '../../contract/values';
 import type { CurrencyTest } from '../core/services';
+import type { OfflineProductImage } from '../editor-layout/services';
 import type { DraftRestorer } from '../saving/services';
 
 export type EditorMode = 'create' | 'edit';
@@ -71,10 +72,13 @@ export interface ProductEditorDetailsModule {
   validateInventoryReason(): boolean;
   enableNewProductControls(): void;
   enableNewProductNetContent(): void;
+  /** Gives a new product its photo; throws, with a message for the user, what can't be one. */
+  chooseNewProductImage?(picture: Blob): void;
+  restoreNewProductImage?(photo: OfflineProductImage | null, isCurrent?: CurrencyTest): Promise<void>;
   /** For a new product: saves its photo once the product exists. */
-  captureCreatedImageSave?(): ((barcode: string, scopeKey: string) => Promise<unknown>) | null;
+  captureCreatedImageSave?(): ((barcode: string, scopeKey: string) => Promise<true>) | null;
   /** The same photo for the phone's queue; throws when it is too large to be kept. */
-  newProductImageRecord?(): unknown;
+  newProductImageRecord?(): Promise<OfflineProductImage | null>;
   /** Told of a new photo. */
   photoSaved?(reply: unknown): void;
 }

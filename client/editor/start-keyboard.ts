@@ -18,6 +18,7 @@ import {
 } from './numbers/overwrite';
 import { revealPosEditorStep } from './scrolling/follow-row';
 import { cancelPosEditorStepScroll } from './scrolling/guard';
+import { keepCursorInView } from './scrolling/keep-in-view';
 import { cancelPosEditorMobileAlignment } from './scrolling/keyboard';
 import { applyPosEditorCellVisibility } from './shortcuts/hidden-cells';
 import { applyPosShortcutSettings } from './shortcuts/hints';
@@ -78,6 +79,7 @@ export function startEditorKeyboard(): void {
   const dialog = editorDialog();
   if (form) bindFields(form);
   if (dialog) bindKeys(dialog);
+  keepCursorInView();
   bindProductNameField();
   bindShortcutSettings();
   $('#directRetailEditMode')?.addEventListener('change', saveDirectRetailEditMode);

@@ -28,6 +28,5 @@ export function provideSavingPending(): void {
     confirmQueuedProductDraft: () => {},
     reviewQueuedProductSave: async () => null,
     completeQueuedProductSave: () => {},
-    reopenScannerAfterDeferredSave: () => {},
   });
 }

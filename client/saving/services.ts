@@ -4,6 +4,7 @@ import type { Id } from '../../contract/values';
 import type { DatabaseBackupScope } from '../backup/services';
 import type { CurrencyTest, ProductDraftContext } from '../core/services';
 import type { EditorMode, NetContentInput, OnlineProductBase } from '../editor/services';
+import type { EditorPrintOptions } from '../label-print/services';
 
 /** Whose saves the phone's queue holds. */
 export interface SaveQueueContext {
@@ -138,21 +139,19 @@ export interface ProductSaveQueueUI {
 }
 
 export interface AndroidProductActions {
-  /** Draws the phone's save keys anew. */
-  sync(): void;
+  /** Draws the phone's save keys anew. Whoever knows better says whether the save is kept for later, allowed, under way. */
+  sync(known?: { staging?: boolean; allowed?: boolean; busy?: boolean }): void;
   /** Null for other keys. */
   resolve(button: Element | null): EditorAction | null;
-  complete(
-    action: EditorAction,
-    barcode: string,
-    isCurrent: CurrencyTest,
-    saved: { saveRequestId: Id; expectedGid: number; savedProductVersion: string },
-  ): Promise<void>;
+  complete(action: EditorAction, barcode: string, isCurrent?: CurrencyTest, saved?: EditorPrintOptions): Promise<void>;
+  /** Looks whether the label printer is there, and prepares the open product's label. */
+  refreshConnection(): Promise<void>;
 }
 
 /** Changes that the phone keeps and sends later. */
 export interface AndroidDeferredSave {
   shouldStage(): boolean;
+  canStage?(): boolean;
   save(button: Element | null): Promise<unknown>;
   sync(): void;
 }

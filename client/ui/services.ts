@@ -334,7 +334,8 @@ declare global {
 
 declare module '../core/services' {
   interface Services {
-    hideNotice(options?: { animate?: boolean }): void;
+    /** With a `message`, an error, only when that is what it says. */
+    hideNotice(options?: { animate?: boolean; message?: string }): void;
     /**
      * Before work that goes on in the background: its requests don't keep the control busy that was pressed for it,
      * which is free for the next thing.

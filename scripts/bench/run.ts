@@ -6,6 +6,7 @@ import type { Bench, Figure } from './figures.ts';
 import { measureInquiry } from './inquiry.ts';
 import { measureLoad } from './load.ts';
 import { measureMainPage } from './main-page.ts';
+import { measurePhoneSearch } from './phone-search.ts';
 import { measureProductEditor } from './product-editor.ts';
 import { measureProgram } from './program.ts';
 import { measureSaves } from './saves.ts';
@@ -19,6 +20,7 @@ const benches: Record<string, Bench> = {
   decorators: measureDecorators,
   'product-editor': measureProductEditor,
   inquiry: measureInquiry,
+  'phone-search': measurePhoneSearch,
   load: measureLoad,
   saves: measureSaves,
 };

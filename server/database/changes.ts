@@ -94,8 +94,8 @@ export class ChangeStreams {
     this.audiences.set(resourceId, audience);
     audience.listeners.add(listener);
     return () => {
-      audience.listeners.delete(listener);
-      if (audience.listeners.size === 0) this.audiences.delete(resourceId);
+      // The second time, others may have come in the place of this audience.
+      if (audience.listeners.delete(listener) && audience.listeners.size === 0) this.audiences.delete(resourceId);
     };
   }
 
@@ -106,7 +106,13 @@ export class ChangeStreams {
     setTimeout(() => {
       this.announced.delete(resourceId);
       const audience = this.audiences.get(resourceId);
-      if (audience && store.open) this.tellNew(audience, store);
+      if (!audience || !store.open) return;
+      try {
+        this.tellNew(audience, store);
+      } catch (error) {
+        // No request waits for this, so it would end the server. The next change tells of these too.
+        console.error('Telling of changes:', error);
+      }
     }, gatheredMs).unref();
   }
 

@@ -59,15 +59,20 @@ export function eventRoutes(app: FastifyInstance, shop: Shop): void {
         if (present !== access) stream.write('event: access-changed\ndata: {}\n\n');
         access = present;
       };
+      // It closes only when its last bytes are read. To write to it until then would end the whole server.
+      const end = (last = ''): void => {
+        stopListening();
+        stream.end(last);
+      };
       const stopListening = shop.changes.listen(id, store, {
         signInId: signInOf(request).id,
         tell,
         checkAccess() {
-          if (!hasAccess(shop.db, id, caller)) stream.end(accessRevoked);
-          else if (!isConnected()) stream.end();
+          if (!hasAccess(shop.db, id, caller)) end(accessRevoked);
+          else if (!isConnected()) end();
           else tellOfAccess();
         },
-        end: () => stream.end(),
+        end,
       });
       const stopBeating = beatWhileRead(stream);
       stream.on('close', () => {
@@ -82,7 +87,7 @@ export function eventRoutes(app: FastifyInstance, shop: Shop): void {
 function beatWhileRead(stream: ServerResponse): () => void {
   let wasFull = false;
   const heartbeat = setInterval(() => {
-    if (wasFull && stream.writableNeedDrain) stream.destroy();
+    if (stream.writableEnded || (wasFull && stream.writableNeedDrain)) stream.destroy();
     else stream.write(':\n\n');
     wasFull = stream.writableNeedDrain;
   }, heartbeatMs);

@@ -1,3 +1,5 @@
+import { once } from 'node:events';
+import { request } from 'node:http';
 import { afterEach, expect, test } from 'vitest';
 import { corePaths } from '../../contract/core';
 import { type DatabaseAccessData, databasePaths } from '../../contract/database';
@@ -104,4 +106,37 @@ test('a device hears at once that its rights were changed or withdrawn, and its 
   expect(await next(stream)).toBe('closed');
   expect(await next(events(manager, 'after=0')), 'a page that comes later').toMatch(/^event: access-revoked/);
   void ownStream.return(undefined);
+});
+
+test('a device that reads nothing more and loses its rights holds nobody up', async () => {
+  shop = await startTestShop();
+  const [owner, manager] = [await shop.signedIn(), await shop.signedIn('LINMEI')];
+  const cookie = [...manager.cookies].map((pair) => pair.join('=')).join('; ');
+  const asleep = request(`${shop.url}${corePaths.resources}${demoResource}/events?live=1`, {
+    headers: { cookie },
+  }).end();
+  const [reply] = await once(asleep, 'response');
+  reply.pause();
+  // More than fits between server and device.
+  const db = openDatabase(`${shop.dataDir}/stores/${demoResource}.db`);
+  for (let part = 0; part < 30; part += 1)
+    writeChange(db, { kind: 'product', mutation: { request_id: 'x'.repeat(1_000_000) } });
+  db.close();
+
+  const stream = events(owner, 'live=1');
+  expect(await next(stream)).toMatch(/event: database-ready/);
+  const save = async (barcode: string) => {
+    await owner.post('/api/pos-products', { barcode, name: 'NUEVO', retail_price: 1, request_id: barcode });
+    expect(await next(stream)).toContain(`"barcode":"${barcode}"`);
+  };
+  await save('501');
+  const { body } = await owner.get<DatabaseAccessData>(databasePaths.access);
+  await owner.send(
+    'DELETE',
+    `${databasePaths.grants}/${body.grants.find(({ username }) => username === 'LINMEI')?.id}`,
+  );
+  expect(await next(stream)).toMatch(/^event: access-changed/);
+  for (const barcode of ['502', '503', '504']) await save(barcode);
+  void stream.return(undefined);
+  asleep.destroy();
 });

@@ -5,7 +5,10 @@ import { conflict, invalidInput } from '../requests/errors';
 import type { Fields } from '../requests/input';
 
 const noPhoto = 'none';
-const mostCharacters = 3_145_728;
+/** As Base64 text. */
+export const mostPhotoCharacters = 3_145_728;
+
+export const isJpeg = (file: Buffer): boolean => file.subarray(0, 3).equals(Buffer.from([0xff, 0xd8, 0xff]));
 
 export function readPhoto(db: Database, { gid, resource, version }: PosProductEditorDetails): ProductPhoto {
   const photo = db
@@ -14,7 +17,7 @@ export function readPhoto(db: Database, { gid, resource, version }: PosProductEd
   return {
     photo_protocol: 1,
     available: true,
-    ai_available: false,
+    ai_available: true,
     gid,
     resource,
     version,
@@ -29,10 +32,9 @@ export function savePhoto(db: Database, details: PosProductEditorDetails, fields
     throw conflict('提交的商品与数据库中的商品不一致，请重新打开商品。');
   if (fields.text('image_revision') !== readPhoto(db, details).image_revision)
     throw conflict('商品图片已在其他设备更新，请重新打开商品核对。');
-  const encoded = fields.text('image_base64', { max: mostCharacters, message: '图片过大，请压缩后重试。' });
+  const encoded = fields.text('image_base64', { max: mostPhotoCharacters, message: '图片过大，请压缩后重试。' });
   const image = Buffer.from(encoded, 'base64');
-  if (!image.subarray(0, 3).equals(Buffer.from([0xff, 0xd8, 0xff])))
-    throw invalidInput('请上传JPEG格式的图片。', 'image_base64');
+  if (!isJpeg(image)) throw invalidInput('请上传JPEG格式的图片。', 'image_base64');
   const revision = createHash('sha256').update(image).digest('hex').slice(0, 32);
   db.prepare('INSERT OR REPLACE INTO product_photos (gid, revision, image) VALUES (?, ?, ?)').run(
     details.gid,

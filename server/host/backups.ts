@@ -2,19 +2,27 @@ import { existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path';
 import BetterSqlite3 from 'better-sqlite3';
 import { type BackupStatus, backupFileExtension } from '../../contract/store-host';
-import type { Id } from '../../contract/values';
+import type { Id, Instant } from '../../contract/values';
 import { busyTimeoutMs } from '../database/schema';
-import { conflict, notFound } from '../requests/errors';
+import { conflict, notFound, Refusal } from '../requests/errors';
 import type { Shop } from '../shop';
-import { DamagedStore } from './copy-store';
+import { type CopyOrder, DamagedStore } from './copy-store';
 import { copyInThread } from './copying';
 
 const keptFiles = 14;
 const everyMs = 24 * 3_600_000;
+
+interface Restored {
+  /** When the copy was made that is now the shop. */
+  time: Instant;
+  /** The data until then were copied too. */
+  isReversible: boolean;
+}
+
 /** Copies of the computer's store database, one a day and whenever someone asks. */
 export class StoreBackups {
   private running: Promise<string> | undefined;
-  private restoring: Promise<string> | undefined;
+  private restoring: Promise<Restored> | undefined;
   private readonly errors = new Map<Id, string>();
   private readonly timer: NodeJS.Timeout;
 
@@ -47,7 +55,7 @@ export class StoreBackups {
    * Puts the latest copy in the place of the present data, all of it or nothing. These are copied first: whoever restored
    * by mistake restores once more and has them back. Who presses twice at once restores once.
    */
-  restore(resourceId: Id): Promise<string> {
+  restore(resourceId: Id): Promise<Restored> {
     this.restoring ??= this.replace(resourceId).finally(() => {
       this.restoring = undefined;
     });
@@ -59,37 +67,43 @@ export class StoreBackups {
     await Promise.allSettled([this.running, this.restoring]);
   }
 
-  private async replace(resourceId: Id): Promise<string> {
+  private async replace(resourceId: Id): Promise<Restored> {
     const last = this.files(resourceId).at(-1);
     if (!last) throw notFound('还没有可以恢复的备份。');
-    const source = join(this.folder, last.name);
     const store = this.shop.stores.of(resourceId);
+    const order = { source: join(this.folder, last.name), target: store.name };
+    const isSound = await this.isSound(resourceId);
     // A thread holds the store for some seconds. Who saves meanwhile hears so at once: waiting would hold up everybody.
     store.pragma('busy_timeout = 0');
     try {
-      await this.addFile(resourceId, async (present) => {
-        for await (const _ of copyInThread({ source, target: store.name, present })) {
-          // There is nobody to tell how far it is.
-        }
-      });
+      // A copy of damaged data would be the next to be restored.
+      if (isSound) await this.addFile(resourceId, (present) => copyUntold({ ...order, present }));
+      else await copyUntold({ ...order, isDamaged: true });
     } catch (error) {
       throw error instanceof DamagedStore ? conflict('备份文件已损坏，商品数据没有改变。', 'BACKUP_DAMAGED') : error;
     } finally {
       store.pragma(`busy_timeout = ${busyTimeoutMs}`);
     }
     this.shop.changes.announce(resourceId, store);
-    return new Date(last.time).toISOString();
+    return { time: new Date(last.time).toISOString(), isReversible: isSound };
   }
 
   private async write(resourceId: Id): Promise<string> {
     try {
+      // Else the good copies would give way to damaged ones, one a day.
+      if (!(await this.isSound(resourceId))) throw conflict('商品数据库已损坏，请恢复最近的备份。', 'DATABASE_DAMAGED');
       const path = await this.addFile(resourceId, (copy) => this.shop.stores.of(resourceId).backup(copy));
       this.errors.delete(resourceId);
       return path;
     } catch (error) {
-      this.errors.set(resourceId, '备份没有完成，请检查磁盘空间后重试。');
+      this.errors.set(resourceId, error instanceof Refusal ? error.message : '备份没有完成，请检查磁盘空间后重试。');
       throw error;
     }
+  }
+
+  private isSound(resourceId: Id): Promise<boolean> {
+    const { stores, readers } = this.shop;
+    return readers.ask({ path: stores.of(resourceId).name, asker: resourceId }, 'isSound');
   }
 
   /** Keeps the newest ones only, this one included. */
@@ -111,9 +125,12 @@ export class StoreBackups {
   private async runWhenDue(): Promise<void> {
     const { resourceId } = this.shop.host;
     if (resourceId === null) return;
-    const last = this.files(resourceId).at(-1);
-    // The failure is kept for the page that shows the backups.
-    if (!last || this.shop.now() - last.time >= everyMs) await this.run(resourceId).catch(() => undefined);
+    try {
+      const last = this.files(resourceId).at(-1);
+      if (!last || this.shop.now() - last.time >= everyMs) await this.run(resourceId);
+    } catch {
+      // The page that shows the backups tells of it.
+    }
   }
 
   /** Oldest first. */
@@ -124,6 +141,12 @@ export class StoreBackups {
       .map((name) => ({ name, time: Number(name.slice(resourceId.length + 1, -backupFileExtension.length)) }))
       .filter(({ time }) => Number.isSafeInteger(time))
       .sort((a, b) => a.time - b.time);
+  }
+}
+
+async function copyUntold(order: CopyOrder): Promise<void> {
+  for await (const _ of copyInThread(order)) {
+    // There is nobody to tell how far it is.
   }
 }
 

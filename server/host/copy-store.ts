@@ -4,7 +4,7 @@ import { writeChange } from '../database/changes';
 import { openDatabase } from '../database/schema';
 
 /** What belongs to a database itself and not to the shop in it. */
-const ownTables = new Set(['first_replies', 'database_changes', 'product_feed']);
+const ownTables = new Set(['first_replies', 'database_changes', 'product_feed', 'product_feed_birth']);
 const toldEvery = 5000;
 const everythingChanged: DatabaseChange['kind'][] = [
   'categories',
@@ -22,6 +22,8 @@ export interface CopyOrder {
   target: string;
   /** A new file for the shop that gives way. */
   present?: string;
+  /** The target can't be read to its end. */
+  isDamaged?: boolean;
 }
 
 export interface CopyProgress {

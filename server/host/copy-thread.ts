@@ -1,12 +1,15 @@
 import { parentPort, workerData } from 'node:worker_threads';
-import { type CopyProgress, DamagedStore, replaceStore } from './copy-store';
+import { type CopyOrder, type CopyProgress, DamagedStore, replaceStore } from './copy-store';
+import { rebuildStore } from './rebuild-store';
 
 export type CopyMessage = CopyProgress | 'done' | 'damaged';
 
 const tell = (message: CopyMessage): void => parentPort?.postMessage(message);
 
+const order: CopyOrder = workerData.data;
 try {
-  replaceStore(workerData.data, tell);
+  if (order.isDamaged) await rebuildStore(order, tell);
+  else replaceStore(order, tell);
   tell('done');
 } catch (error) {
   if (!(error instanceof DamagedStore)) throw error;

@@ -77,14 +77,19 @@ export class ProductCopies {
     renameSync(unfinished, path);
   }
 
+  /** A damaged copy is as good as none: the next one takes its place. */
   private read<Result>(resourceId: Id, read: (copy: Database) => Result | undefined): Result | undefined {
     const path = this.pathOf(resourceId);
     if (!existsSync(path)) return undefined;
-    const copy = new BetterSqlite3(path, { readonly: true });
+    let copy: Database | undefined;
     try {
+      copy = new BetterSqlite3(path, { readonly: true });
       return read(copy);
+    } catch (error) {
+      if (error instanceof BetterSqlite3.SqliteError) return undefined;
+      throw error;
     } finally {
-      copy.close();
+      copy?.close();
     }
   }
 

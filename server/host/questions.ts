@@ -5,6 +5,15 @@ import { fromProducts, inquiryRowJson } from '../store/product-records';
 
 /** Answered in a reader thread. */
 export const hostQuestions = {
+  /** Whether the whole database can be read. */
+  isSound(db: Database): boolean {
+    try {
+      return db.pragma('quick_check(1)', { simple: true }) === 'ok';
+    } catch {
+      return false;
+    }
+  },
+
   /** Writes all products, as the inquiry lists them, into a new file. */
   copyProducts(db: Database, { path, takenAt }: { path: string; takenAt: Instant }): void {
     const copy = new BetterSqlite3(path);

@@ -127,12 +127,16 @@ export class SetupJobs {
   }
 
   private run(id: Id): void {
-    this.running = this.build(this.row(id)).catch((error: unknown) => {
-      console.error('Setting up a store database:', error);
-      const job = this.row(id);
-      this.update(id, { state: 'failed', error: '建立商品数据库时出错，原有数据没有改变。' });
-      this.discard(job);
-    });
+    const report = (error: unknown): void => console.error('Setting up a store database:', error);
+    this.running = this.build(this.row(id))
+      .catch((error: unknown) => {
+        report(error);
+        // First, for on a full disk there is room for the next line only then.
+        this.discard(this.row(id));
+        this.update(id, { state: 'failed', error: '建立商品数据库时出错，原有数据没有改变。' });
+      })
+      // Then the job is begun anew at the next start.
+      .catch(report);
   }
 
   private async build(job: JobRow): Promise<void> {

@@ -19,7 +19,7 @@ import { type Account, accountOf } from '../core/sign-ins';
 import { findResource, type Resource } from '../database/grants';
 import { addResource } from '../database/new-resource';
 import { legacyResource } from '../demo';
-import { conflict, invalidInput, notAllowed, notFound, type Refusal } from '../requests/errors';
+import { conflict, invalidInput, notAllowed, notFound, Refusal } from '../requests/errors';
 import { fieldsOf } from '../requests/input';
 import { routeOf } from '../rights/guard';
 import { header } from '../rights/store-access';
@@ -130,9 +130,10 @@ export function setupRoutes(app: FastifyInstance, shop: Shop): void {
   });
 
   app.post(`${setup}backup/restore`, async (request) => {
-    const time = await backups.restore(ownDatabase(request).id);
+    const { time, isReversible } = await backups.restore(ownDatabase(request).id);
     const shown = new Date(time).toLocaleString('es-AR', { timeZone: 'America/Argentina/Buenos_Aires' });
-    return { message: `已恢复到 ${shown} 的备份。恢复前的资料也已备份，再按一次“恢复”可以换回。` };
+    const before = isReversible ? '恢复前的资料也已备份，再按一次“恢复”可以换回。' : '恢复前的资料已损坏，没有保留。';
+    return { message: `已恢复到 ${shown} 的备份。${before}` };
   });
 
   app.post(`${setup}backup/download`, async (request, reply) => {
@@ -161,7 +162,9 @@ export function setupRoutes(app: FastifyInstance, shop: Shop): void {
   async function keepPresentShop(): Promise<void> {
     const resource = hostedResource(shop);
     if (!resource || resource.legacy === 1) return;
-    await backups.run(resource.id).catch(() => {
+    await backups.run(resource.id).catch((error: unknown) => {
+      // Damaged data can't be copied. Their file stays, and who begins anew needn't repair it first.
+      if (error instanceof Refusal) return;
       throw conflict('现有的商品资料没有备份成功，请检查磁盘空间后重试。', 'BACKUP_FAILED');
     });
   }

@@ -63,13 +63,9 @@ export function storeOf(request: FastifyRequest): StoreAccess {
     permissions: rights.permissions,
     may: (code) => rights.permissions.includes(code),
     ask(question, ...input) {
-      // A phone keeps a copy of the whole shop and shows of it what its rights of the day permit.
-      const isCopied = question === 'productFeed';
-      return readers.ask(
-        { path: db.name, withoutCosts: withoutCosts && !isCopied, asker: accountId },
-        question,
-        ...input,
-      );
+      // A phone keeps a copy of the whole shop, and shows of it what its rights of the day permit.
+      const asked = { path: db.name, withoutCosts: withoutCosts && question !== 'productFeed', asker: accountId };
+      return readers.ask(asked, question, ...input);
     },
     publishChange(kind, barcode) {
       const request_id = (header(request, headers.requestId) ?? '').slice(0, longestRequestId);

@@ -1,24 +1,8 @@
 import { describe, expect, test } from 'vitest';
 import type { DatabaseBackupSnapshot } from '../../../contract/backup';
 import type { DatabaseBackupScope } from '../services';
+import { backupSnapshot as backup, backupScope as scope } from '../snapshot-under-test';
 import { backupChoiceKey, isAuthorizationFailure, isOfferableFailure, validBackup } from './rules';
-
-const scope: DatabaseBackupScope = {
-  accountId: '1',
-  resourceId: '7',
-  deviceId: 'none',
-  permissionKey: 'none|3',
-  authorized: true,
-  android: false,
-};
-const backup: DatabaseBackupSnapshot = {
-  accountId: '1',
-  resourceId: '7',
-  complete: true,
-  lastSuccess: '2026-09-07T12:00:00Z',
-  itemCount: 3,
-  snapshotId: 'a',
-};
 
 test('a scope without an account or a database allows no backup', () => {
   expect(backupChoiceKey({ ...scope, accountId: '' })).toBe('');

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { DatabaseBackupSnapshot } from '../../../contract/backup';
 import type { BackupChoiceDialogOptions, DatabaseBackupChoiceRuntime, DatabaseBackupScope } from '../services';
+import { backupScope, backupSnapshot } from '../snapshot-under-test';
 import { createDatabaseBackupChoice } from './runtime';
 
 type Answer = 'backup' | 'retry' | 'close';
@@ -15,22 +16,8 @@ const retry = vi.fn(async () => false);
 const readBackup = vi.fn(async () => backup);
 
 beforeEach(() => {
-  scope = {
-    accountId: '1',
-    resourceId: '7',
-    deviceId: 'none',
-    permissionKey: 'none|3',
-    authorized: true,
-    android: false,
-  };
-  backup = {
-    accountId: '1',
-    resourceId: '7',
-    complete: true,
-    lastSuccess: '2026-09-07T12:00:00Z',
-    itemCount: 3,
-    snapshotId: 'a',
-  };
+  scope = { ...backupScope };
+  backup = { ...backupSnapshot };
   dialogs = [];
   switchBackup.mockReset();
   retry.mockReset().mockResolvedValue(false);

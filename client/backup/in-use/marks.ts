@@ -27,7 +27,7 @@ function hideWarnings(): void {
     line.replaceChildren();
     line.classList.add('hidden');
   }
-  if ($('#noticeMessage')?.textContent === databaseLostText) services.hideNotice();
+  services.hideNotice({ message: databaseLostText });
   window.VarnoSaveResultNotices?.dismiss(databaseLostText);
 }
 

@@ -1,15 +1,8 @@
 import { expect, test } from 'vitest';
-import type { DatabaseBackupPage, DatabaseBackupSnapshot } from '../../../contract/backup';
+import type { DatabaseBackupPage } from '../../../contract/backup';
+import { backupSnapshot as backup } from '../snapshot-under-test';
 import { readWholeBackup } from './whole-backup';
 
-const backup: DatabaseBackupSnapshot = {
-  accountId: '1',
-  resourceId: '7',
-  complete: true,
-  lastSuccess: '2026-09-07T12:00:00Z',
-  itemCount: 3,
-  snapshotId: 'a',
-};
 const page = (barcodes: string[], change: Partial<DatabaseBackupPage> = {}): DatabaseBackupPage => ({
   snapshotId: 'a',
   item_count: 3,

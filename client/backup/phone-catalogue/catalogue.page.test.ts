@@ -33,7 +33,9 @@ beforeEach(() => {
   startPhoneCatalogue();
   provide({
     activeOfflineAuthorizationLease: (user, resource) =>
-      resource && { ...JSON.parse(`{"device_id":"d","user_id":"${user?.id}","resource_id":"7"}`), ...lease },
+      resource && lease.lease_id
+        ? { ...JSON.parse(`{"device_id":"d","user_id":"${user?.id}","resource_id":"7"}`), ...lease }
+        : null,
     usingChosenDatabaseBackup: () => usesCopy,
     databaseBackupChoice: () => null,
     databaseBackupReconnectPending: () => false,
@@ -140,7 +142,12 @@ describe('the connected phone', () => {
 describe('whose products they are', () => {
   test('a renewed lease leaves the list where it is; other rights, another account or store do not', async () => {
     await services.refreshAndroidCatalog({ searchRequested: true });
-    lease = { ...lease, lease_id: 'b' };
+    const { lease_id } = lease;
+    lease.lease_id = '';
+    state.pendingLeaseVerification = { isCurrent: () => true, promise: Promise.resolve() };
+    expect(shown()).toBe('250 copied');
+    lease.lease_id = `${lease_id}, renewed`;
+    state.pendingLeaseVerification = null;
     expect(shown()).toBe('250 copied');
     for (const change of [
       () => Object.assign(lease, { permission_version: '2' }),
@@ -210,6 +217,7 @@ describe('without the database', () => {
     phone.products.delete('3');
     await expect(read).rejects.toThrow('不完整');
     expect(shown()).toBeNull();
+    expect(said.at(-1)).toContain('不完整');
   });
 });
 

@@ -8,7 +8,7 @@ import { type CurrencyTest, services } from '../../core/services';
 import { state } from '../../core/state';
 import type { ProjectedDatabaseResource } from '../../database/services';
 import { androidProductBackupResource, phoneCopyLease } from '../phone-copy/resource';
-import { announceRead, CollectedRows, emptyCatalog, nextCatalogGeneration, showCatalog, showWaiting } from './memory';
+import { CollectedRows, emptyCatalog, nextCatalogGeneration, shareRead, showCatalog, showWaiting } from './memory';
 import { androidCatalogAvailable, androidCatalogScope, canPreviewAndroidCatalogBackup, isCatalogDenied } from './scope';
 
 /** Reads the phone's own copy of the catalogue into memory. */
@@ -71,19 +71,17 @@ function beginRead(copy: Copy): Promise<boolean> {
   });
   showWaiting('正在打开手机里的商品…');
   const isSame = holdCurrent(() => state.androidCatalogGeneration, androidCatalogScope);
-  const read = readAndShow(copy, () => isSame() && mayRead(preview));
-  const running = { key, preview, promise: read };
-  state.androidOfflineCatalogPromise = running;
-  const clear = (): void => {
-    if (state.androidOfflineCatalogPromise === running) state.androidOfflineCatalogPromise = null;
-  };
-  read.then(clear, clear);
-  announceRead(read);
-  return read;
+  const promise = readAndShow(copy, () => isSame() && mayRead(preview));
+  return shareRead('androidOfflineCatalogPromise', { key, preview, promise });
 }
 
 async function readAndShow(copy: Copy, isCurrent: CurrencyTest): Promise<boolean> {
-  const rows = await readWholeCopy(copy, isCurrent);
+  const rows = await readWholeCopy(copy, isCurrent).catch((error: unknown) => {
+    // Instead of the preview the database is read.
+    const isAwaited = !copy.preview && isCurrent() && !androidCatalogAvailable();
+    if (isAwaited) services.showInquiryMessage('failed', connectionErrorText(error));
+    throw error;
+  });
   if (!rows) return false;
   const { key, preview } = copy;
   const writes = window.VarnoAndroidCatalogWrites;

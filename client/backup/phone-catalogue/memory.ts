@@ -1,6 +1,6 @@
 import type { InquiryRow } from '../../../contract/inquiry';
 import { services } from '../../core/services';
-import { state } from '../../core/state';
+import { type AppState, state } from '../../core/state';
 import { androidCatalogAvailable, androidCatalogScope } from './scope';
 
 /** The catalogue in the phone's memory, and what the inquiry shows of it. */
@@ -27,9 +27,8 @@ export class CollectedRows {
 }
 
 /** Every read raises it, so that an earlier one drops its result. */
-export function nextCatalogGeneration(): number {
+export function nextCatalogGeneration(): void {
   state.androidCatalogGeneration = (state.androidCatalogGeneration ?? 0) + 1;
-  return state.androidCatalogGeneration;
 }
 
 export function emptyCatalog(): void {
@@ -39,13 +38,19 @@ export function emptyCatalog(): void {
   state.marketDisplayRows = [];
 }
 
-/** Copying the products waits for a read, and the next read of the same takes part in it. */
-export function announceRead(read: Promise<boolean>): void {
-  state.androidCatalogPromise = read;
+/** Until the read ends, whoever wants the same takes part in it, and copying the products waits for it. */
+export function shareRead<Field extends 'androidCatalogReadPromise' | 'androidOfflineCatalogPromise'>(
+  field: Field,
+  read: NonNullable<AppState[Field]>,
+): Promise<boolean> {
+  const { promise } = read;
+  Object.assign(state, { [field]: read, androidCatalogPromise: promise });
   const clear = (): void => {
-    if (state.androidCatalogPromise === read) state.androidCatalogPromise = null;
+    if (state[field] === read) Object.assign(state, { [field]: null });
+    if (state.androidCatalogPromise === promise) state.androidCatalogPromise = null;
   };
-  read.then(clear, clear);
+  promise.then(clear, clear);
+  return promise;
 }
 
 /** A whole catalogue takes the place of the last one. */

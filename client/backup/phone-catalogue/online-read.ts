@@ -6,8 +6,8 @@ import { nextTurn } from '../../core/next-turn';
 import { type CurrencyTest, services } from '../../core/services';
 import { state } from '../../core/state';
 import { androidCatalogConnectionFailure, isAccessDenial } from './failures';
-import { announceRead, CollectedRows, emptyCatalog, nextCatalogGeneration, showCatalog, showWaiting } from './memory';
-import { androidCatalogAvailable, androidCatalogScope, chosenStoreId } from './scope';
+import { CollectedRows, emptyCatalog, nextCatalogGeneration, shareRead, showCatalog, showWaiting } from './memory';
+import { androidCatalogAvailable, androidCatalogScope, chosenStoreId, isConnectionPending } from './scope';
 import { requestAndroidCatalogStep } from './within-time';
 
 /** Reads the whole catalogue of the connected database into the phone's memory. */
@@ -73,14 +73,7 @@ function beginRead(wanted: Pick<OnlineRead, 'storeId' | 'key' | 'scope' | 'backg
   const isSame = holdCurrent(() => state.androidCatalogGeneration, androidCatalogScope, chosenStoreId);
   const { signal } = abort;
   const promise = readAndShow({ ...wanted, signal, hadCatalog, isCurrent: () => isSame() && !signal.aborted });
-  const running = { key, scope, promise };
-  state.androidCatalogReadPromise = running;
-  const clear = (): void => {
-    if (state.androidCatalogReadPromise === running) state.androidCatalogReadPromise = null;
-  };
-  promise.then(clear, clear);
-  announceRead(promise);
-  return promise;
+  return shareRead('androidCatalogReadPromise', { key, scope, promise });
 }
 
 async function readAndShow(read: OnlineRead): Promise<boolean> {
@@ -100,7 +93,7 @@ async function readAndShow(read: OnlineRead): Promise<boolean> {
   }
 }
 
-const isConnected = (): boolean => state.databaseDetectionPending !== true && services.androidCatalogOnline();
+const isConnected = (): boolean => !isConnectionPending() && services.androidCatalogOnline();
 const isWanted = ({ isCurrent }: OnlineRead): boolean => !document.hidden && isConnected() && isCurrent();
 
 /** Null once nobody wants it any more. */
@@ -108,7 +101,7 @@ async function readWholeCatalog(read: OnlineRead): Promise<InquiryRow[] | null> 
   const { signal, storeId, background, hadCatalog } = read;
   const collected = new CollectedRows();
   for (let offset = 0; ; ) {
-    if (state.databaseDetectionPending === true) return null;
+    if (isConnectionPending()) return null;
     const startedAt = performance.now();
     const query = new URLSearchParams({ store_id: storeId, limit: String(pageSize), offset: String(offset) });
     const page = await requestAndroidCatalogStep(signal, pageLimitMs, (step) => {

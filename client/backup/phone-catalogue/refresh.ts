@@ -7,7 +7,13 @@ import { loadAndroidOfflineCatalog } from './copy-read';
 import { isAccessDenial } from './failures';
 import { emptyCatalog, nextCatalogGeneration, showWaiting } from './memory';
 import { loadAndroidOnlineCatalog } from './online-read';
-import { androidCatalogAvailable, androidCatalogScope, canPreviewAndroidCatalogBackup, isCatalogDenied } from './scope';
+import {
+  androidCatalogAvailable,
+  androidCatalogScope,
+  canPreviewAndroidCatalogBackup,
+  isCatalogDenied,
+  isConnectionPending,
+} from './scope';
 
 /** Keeps the phone's catalogue in step with the connection, the store and the rights of its user. */
 
@@ -32,7 +38,7 @@ export async function refreshAndroidCatalog(options: CatalogRefresh = {}): Promi
   services.renderOfflineProductDraftCard();
   const { force = false, searchRequested = false } = options;
   if (isAndroidOfflineProductLookup()) return loadAndroidOfflineCatalog({ force });
-  if (state.databaseDetectionPending === true) {
+  if (isConnectionPending()) {
     // Whoever was refused has been told so, and waits for nothing.
     if (!isCatalogDenied() && !androidCatalogAvailable()) showWaiting('正在连接商品数据库…');
     return false;
@@ -56,7 +62,7 @@ function refreshHandheld(): boolean {
 
 /** So no list comes that would end the use of its copy. */
 async function returnHandheldToDatabase(): Promise<boolean> {
-  const isBack = state.databaseDetectionPending !== true && services.androidCatalogOnline();
+  const isBack = !isConnectionPending() && services.androidCatalogOnline();
   if (!isBack || !isAndroidOfflineProductLookup() || !(await services.verifyDatabaseBackupConnection())) return false;
   services.leaveSunmiHandheldCopy();
   return true;
@@ -91,7 +97,7 @@ async function showPreview({ force, searchRequested, navigation }: CatalogRefres
     state.androidCatalogOffline = false;
     state.androidCatalogPreview = false;
   }
-  if (!isSameScope() || !canPreviewAndroidCatalogBackup()) return false;
+  if (document.hidden || !isSameScope() || !canPreviewAndroidCatalogBackup()) return false;
   if (!androidCatalogAvailable()) return null;
   if (!navigation || force || searchRequested) services.applyAndroidCatalogQuery();
   if (!searchRequested) {
@@ -134,9 +140,8 @@ async function completeReads(scope: string, connectionSettled: boolean): Promise
   if (document.hidden || androidCatalogScope() !== scope || isCatalogDenied()) return false;
   const isComplete = androidCatalogAvailable() && !state.androidCatalogPreview;
   if (isComplete && !connectionSettled) return false;
-  const isPending = state.databaseDetectionPending === true;
-  if (!isAndroidOfflineProductLookup()) return !isPending && refreshAndroidCatalog();
-  const isBack = connectionSettled && !isPending && services.androidCatalogOnline();
+  if (!isAndroidOfflineProductLookup()) return !isConnectionPending() && refreshAndroidCatalog();
+  const isBack = connectionSettled && !isConnectionPending() && services.androidCatalogOnline();
   // The copy answers until the products of the database have come, which end its use.
   return isBack ? loadAndroidOnlineCatalog({ force: true, background: true }) : loadAndroidOfflineCatalog();
 }

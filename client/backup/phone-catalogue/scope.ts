@@ -29,6 +29,11 @@ export function androidCatalogAvailable(): boolean {
   return state.androidCatalogLoaded === true && state.androidCatalogLoadedScope === androidCatalogScope();
 }
 
+/** Nobody knows yet how the database can be reached. */
+export function isConnectionPending(): boolean {
+  return state.databaseDetectionPending === true || !state.databaseConnection;
+}
+
 /** The database refused its products to this scope: the copy of them stays shut too. */
 export function isCatalogDenied(): boolean {
   return Boolean(state.androidCatalogDeniedScope) && state.androidCatalogDeniedScope === androidCatalogScope();

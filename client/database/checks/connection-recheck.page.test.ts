@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { leavePage, openPageAt, ScriptedStore, startUp } from '../connection-under-test';
-import { overview } from '../records-under-test';
+import { overview, storeDatabase } from '../records-under-test';
 
 let store: ScriptedStore;
 let visibility: DocumentVisibilityState = 'visible';
@@ -167,6 +167,17 @@ it('ends a check that is overtaken by the background, and makes sure of the host
   await vi.advanceTimersByTimeAsync(30_000);
   expect([accessReads(), hostQuestions()]).toEqual([3, 1]);
   expect(state.databaseConnection?.mode).toBe('remote');
+});
+
+it('goes over to the database that another window has chosen, and refuses nothing on the way', async () => {
+  const other = storeDatabase({ id: '8', lan_url: '', is_owner: false, access_status: 'active' });
+  store.access.resources.push({ ...other, network_permissions: { lan: [], remote: ['view_products'] } });
+  await startUp();
+  localStorage.setItem('lumatraSelectedDatabaseResource', '8');
+  expect(services.matrixProductReadDenied()).toBe(false);
+  window.dispatchEvent(new StorageEvent('storage', { key: 'lumatraSelectedDatabaseResource', newValue: '8' }));
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(state.databaseConnection?.resource_id).toBe('8');
 });
 
 it('watches on after the browser brought the page back', async () => {

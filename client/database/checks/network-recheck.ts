@@ -14,7 +14,13 @@ export const networkChangeEvent = 'varno-network-change';
 /** These only say that something changed; often it is nothing that matters. */
 const mereChanges: readonly ConnectionTrigger[] = ['change', networkChangeEvent];
 /** These are checked even while the connection looks well. */
-const alwaysChecked: readonly ConnectionTrigger[] = ['online', 'offline', 'database-realtime', 'pos-node-health'];
+const alwaysChecked: readonly ConnectionTrigger[] = [
+  'online',
+  'offline',
+  'database-realtime',
+  'pos-node-health',
+  'resource-selected',
+];
 const triggers: readonly ConnectionTrigger[] = [...mereChanges, ...alwaysChecked, 'visibility-resume'];
 
 let databaseNetworkRefreshTimer: ReturnType<typeof setTimeout> | undefined;

@@ -3,9 +3,9 @@ import { accountMarker } from '../../core/offline/markers';
 import { currentUser } from '../../core/rights/scoped-identity';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
-import { databaseConnectionReadyForReuse } from '../chosen/resource';
+import { databaseConnectionReadyForReuse, selectedKey } from '../chosen/resource';
 import { cancelAndroidLanRecovery } from '../connecting/lan-recovery';
-import { isOnline, isPageVisible } from '../page-facts';
+import { isOnline, isPageVisible, isPresentConnection } from '../page-facts';
 import {
   cancelDatabaseNetworkRefresh,
   networkChangeEvent,
@@ -90,6 +90,12 @@ function accountChangedElsewhere({ key }: StorageEvent): void {
   if (key === accountMarker && isOtherSignIn()) services.schedulePosStatusRefresh();
 }
 
+/** Two windows side by side: what this one still lists has the prices of the other shop. */
+function databaseChosenElsewhere({ key, newValue }: StorageEvent): void {
+  if (key !== selectedKey || !newValue || isPresentConnection(newValue) || isOtherSignIn()) return;
+  refreshDatabaseConnectionAfterNetworkChange({ type: 'resource-selected' });
+}
+
 /** The browser kept the page as it was left, perhaps hours ago. */
 function pageRestored(event: PageTransitionEvent): void {
   if (!event.persisted) return;
@@ -106,4 +112,5 @@ export function watchDatabaseConnection(): void {
   window.addEventListener('pagehide', disposeDatabaseDetection);
   window.addEventListener('pageshow', pageRestored);
   window.addEventListener('storage', accountChangedElsewhere);
+  window.addEventListener('storage', databaseChosenElsewhere);
 }

@@ -26,7 +26,7 @@ function deniesProducts(resource: ProjectedDatabaseResource, mode: ConnectionMod
 
 export function matrixProductReadDenied(): boolean {
   const resource = selectedDatabaseResource();
-  return resource !== null && deniesProducts(resource, state.databaseConnection?.mode ?? 'unavailable');
+  return resource !== null && deniesProducts(resource, modeOf(resource));
 }
 
 /** Empties the lists of products, here and on their way, and says why; always answers false. */

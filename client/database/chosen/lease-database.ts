@@ -2,12 +2,16 @@ import { type DatabaseResource, permissionCodes } from '../../../contract/databa
 import { state } from '../../core/state';
 import { accountId } from '../page-facts';
 
+/** When the network is back, the page goes on with it until the databases have been listed. */
+let hasBegunOffline = false;
+
 /**
  * Without a network nobody lists the account's databases. The signed lease still names the one on which this device may
  * go on working, and the overview that the device kept knows its shop.
  */
 export function databaseUnderLease(): DatabaseResource | null {
-  const lease = window.LumatraOffline?.isOffline ? window.lumatraOfflineAuthorizationLease : null;
+  hasBegunOffline ||= window.LumatraOffline?.isOffline === true;
+  const lease = hasBegunOffline ? window.lumatraOfflineAuthorizationLease : null;
   if (!lease || String(lease.user_id) !== accountId()) return null;
   const id = String(lease.resource_id);
   const store = state.dashboard?.stores.find(({ database_resource_id }) => String(database_resource_id) === id);

@@ -12,7 +12,8 @@ import { isActiveResource, isSessionReusable, selectPreferredResource } from './
 
 type Access = Partial<DatabaseAccessData> | null;
 
-const selectedKey = 'lumatraSelectedDatabaseResource';
+/** All pages of this device work with the same database: each follows when another one chooses. */
+export const selectedKey = 'lumatraSelectedDatabaseResource';
 
 export function savedResourceId(): string {
   return readText(selectedKey);

@@ -63,6 +63,8 @@ function renderPosUnitPickerOptions(query = ''): void {
 
 /** Under the field, but never beyond the edge of the screen. */
 function positionPosUnitPicker(): void {
+  // The phone's editor places its menus itself.
+  if (window.VarnoAndroidEditorDropdowns) return;
   const menu = pickerMenu();
   const anchor = unitInput()?.parentElement?.getBoundingClientRect();
   if (!menu || !anchor || menu.offsetWidth === 0) return;

@@ -1,9 +1,9 @@
 import { $ } from '../../core/dom';
+import { showNativeKeyboard } from '../../core/host/keyboard';
 import { isAndroidApp } from '../../core/host/mode';
 import { editorForm, isEditorOpen } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
-import { showNativeKeyboard } from './first-focus';
 
 /** A new product begins with its name, in the phone app with its category. */
 

@@ -1,3 +1,4 @@
+import { showNativeKeyboard } from '../../core/host/keyboard';
 import { isSunmiHandheldMode } from '../../core/host/mode';
 import { editorDialog, editorForm, isEditorOpen } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
@@ -5,6 +6,7 @@ import { state } from '../../core/state';
 import { isPhoneLayout } from '../../ui/phone-layout';
 import { selectForOverwriting } from '../numbers/overwrite';
 import { deferSunmiInitialPriceFocus } from '../opening/after-scan';
+import { ensurePosEditorFieldVisible } from '../scrolling/keep-in-view';
 import { schedulePosEditorMobileAlignment } from '../scrolling/keyboard';
 import { directRetailEditModeEnabled, syncDirectRetailEditMode } from './direct-retail';
 
@@ -18,14 +20,6 @@ function firstPriceField(form: HTMLFormElement): Element | null {
   if (isSunmiHandheldMode()) return price('cost_price');
   const preferred = window.VarnoAndroidFocusPreference?.resolve();
   return preferred ?? price(directRetailEditModeEnabled() ? 'retail_price' : 'cost_price');
-}
-
-export function showNativeKeyboard(field: string): void {
-  try {
-    window.VarnoAndroid?.showProductPriceKeyboard?.(field);
-  } catch {
-    // then a tap opens it
-  }
 }
 
 function mayPlaceCursor(form: HTMLFormElement, force: boolean): boolean {
@@ -61,8 +55,11 @@ function showWhenLaidOut(form: HTMLFormElement, field: HTMLElement): void {
   requestAnimationFrame(() => {
     const isCurrent = isEditorOpen() && form.dataset.mode === 'edit' && token === state.posProductLoadToken;
     if (!isCurrent || document.activeElement !== field) return;
-    if (isPhoneLayout()) schedulePosEditorMobileAlignment(field);
-    else services.resetPosEditorStartPosition();
+    if (isPhoneLayout()) {
+      // On a small screen what the product costs would stand below the edge.
+      ensurePosEditorFieldVisible(field);
+      schedulePosEditorMobileAlignment(field);
+    } else services.resetPosEditorStartPosition();
     showNativeKeyboard(field.getAttribute('name') || field.id);
   });
 }

@@ -19,6 +19,12 @@ import { applyAndroidCreateStepDefault } from './stepping-defaults';
 /** On the phone what comes after the price is the stock that the goods on hand make. */
 const afterRetailPrice = '#posInventoryDelta';
 
+/** The phone app has a choice of its own for where the cursor begins. */
+function beginsAtRetailPrice(field: HTMLElement): boolean {
+  const preference = window.VarnoAndroidFocusPreference;
+  return preference ? preference.resolve() === field : directRetailEditModeEnabled();
+}
+
 const nameOf = (field: HTMLElement): string => field.getAttribute('name') ?? '';
 
 /** False when the field's own text has to be put right first. */
@@ -37,7 +43,7 @@ function mayLeave(form: HTMLFormElement, field: HTMLElement, fromEnter: boolean)
 function nextStep(fields: readonly HTMLElement[], field: HTMLElement): HTMLElement | undefined {
   const isPhonePrice = nameOf(field) === 'retail_price' && isPhoneLayout();
   // Who opens products for their price alone is done: without the keyboard the save keys can be seen.
-  if (isPhonePrice && directRetailEditModeEnabled()) return undefined;
+  if (isPhonePrice && beginsAtRetailPrice(field)) return undefined;
   const later = fields.slice(fields.indexOf(field) + 1);
   const candidates = later.filter((candidate) => !window.VarnoAndroidEditorSkip?.isSkipped(candidate));
   const jumps = isPhonePrice && !posEditorUsesVisualOrder();

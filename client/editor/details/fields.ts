@@ -123,7 +123,7 @@ export function writeChineseName(name: string): void {
 }
 
 export function clearInventoryFields(): void {
-  const further = ['posInventoryCartonCount', 'posInventoryUnitsPerCarton', 'posInventoryLooseQuantity'];
+  const further = ['posInventoryCartonCount', 'posInventoryLooseQuantity'];
   for (const field of [changeField(), reasonField(), ...further.map((id) => $<HTMLInputElement>(`#${id}`))]) {
     if (field) field.value = '';
   }

@@ -93,6 +93,7 @@ function flashOutline(control: HTMLElement): void {
 function reportPosEditorValidity(form: HTMLFormElement, field?: Element | null, prefix = '还不能保存：'): boolean {
   const target = field instanceof HTMLElement && isControl(field) ? field : firstWrong(form);
   if (!target) return true;
+  window.VarnoAndroidEditorLayout?.reveal(target);
   const fold = target.closest('details');
   if (fold) fold.open = true;
   const control = controlToFocus(target);

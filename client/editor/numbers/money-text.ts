@@ -16,7 +16,8 @@ function withoutGrouping(text: string): string {
 
 /** Reads "1.234,56", "1,234.56" and "$ 1.234"; null when it is no number. */
 export function parseMoneyText(typed: string): number | null {
-  const text = typed.replace(/[^\d,.-]/g, '');
+  // A mark whose key was pressed twice is still one: "12,,50" isn't a thousand.
+  const text = typed.replace(/[^\d,.-]/g, '').replace(/([,.])\1+/g, '$1');
   const number = text ? Number(withoutGrouping(text)) : Number.NaN;
   return Number.isFinite(number) ? number : null;
 }

@@ -6,8 +6,8 @@ import { decimalTextOf } from '../stock/reasons';
 /** What the user has typed and chosen for the product on screen: it would be lost with the editor. */
 
 type Control = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
-/** These belong to the user's way of working and not to the product. */
-const beside = '[type="checkbox"], #posSalesPanel *';
+/** These belong to the user's way of working and not to the product, or only show what another control holds. */
+const beside = '[type="checkbox"], [role="combobox"]:not([name]), #posSalesPanel *';
 
 /** What stood in the fields when the user came to them, and which of them have been touched since. */
 let shown = new Map<Control, unknown>();

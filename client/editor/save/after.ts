@@ -10,9 +10,6 @@ import { messageOf, type PreparedSave, type Saving } from './session';
 
 /** What follows once the database has answered. By then the editor may show another product. */
 
-const scannerDelayMs = 120;
-const scannerSafetyMs = 2000;
-
 /** Whether this save closed the editor, and what stood there afterwards. */
 export interface ClosedEditor {
   byThisSave: boolean;
@@ -24,12 +21,7 @@ const isFree = ({ byThisSave, token }: ClosedEditor, scope: string): boolean =>
 
 /** The next code can be scanned at once. */
 export function scanNext(closed: ClosedEditor, scope: string): void {
-  setTimeout(() => {
-    if (!isFree(closed, scope)) return;
-    services.openBarcodeScanner('inquiry', { safetyDelayMs: scannerSafetyMs }).catch((error: unknown) => {
-      services.notice(`扫码未打开：${messageOf(error)}`, true);
-    });
-  }, scannerDelayMs);
+  if (isFree(closed, scope)) services.reopenScannerAfterDeferredSave();
 }
 
 function showInInquiry(saving: Saving, reply: PosProductSaveReply, { draft, body }: PreparedSave): void {

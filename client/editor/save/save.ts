@@ -48,7 +48,7 @@ async function performSavePosProduct(form: HTMLFormElement, button: Element | nu
 async function completeCreatedProduct(saving: Saving, barcode: string): Promise<void> {
   const { form, scope } = saving;
   state.posEditorSavePending = true;
-  setEditorStatus('商品已新建，正在补存净含量和图片…');
+  setEditorStatus('正在保存净含量和图片…');
   try {
     const followUps = followUpsOf(saving);
     if (followUps) await sendFollowUps(barcode, followUps, scope);
@@ -60,6 +60,7 @@ async function completeCreatedProduct(saving: Saving, barcode: string): Promise<
     refuseSave(`商品已新建，但净含量或图片还没存上：${messageOf(error)}。请再按一次保存；不需要时可以直接关闭`);
   } finally {
     state.posEditorSavePending = false;
+    window.VarnoAndroidProductActions?.sync();
   }
 }
 
@@ -70,12 +71,13 @@ async function sendAndClose(saving: Saving, save: PreparedSave): Promise<void> {
   let completion: ReturnType<NonNullable<typeof background>['run']> | undefined;
   state.posEditorSavePending = true;
   try {
+    const item = await queueItemOf(saving, save);
     completion = background?.run(
       save.draft,
       () => sendProduct(saving, save),
       (reply) => afterSuccess(saving, save, reply, closed),
       (error) => afterFailure(saving, save, error),
-      queueItemOf(saving, save),
+      item,
     );
     await completion?.accepted;
   } catch (error) {
@@ -86,6 +88,7 @@ async function sendAndClose(saving: Saving, save: PreparedSave): Promise<void> {
     return;
   } finally {
     state.posEditorSavePending = false;
+    window.VarnoAndroidProductActions?.sync();
   }
   if (saving.isCurrent()) {
     background?.settle();

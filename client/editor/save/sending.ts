@@ -67,7 +67,7 @@ function markCaptured({ nodes }: BackgroundSaveDraft, createdBarcode: string, ve
 }
 
 /** Null where saves don't outlive the page. Throws when the photo can't be kept. */
-export function queueItemOf(saving: Saving, save: PreparedSave): EditorSaveQueueItem | null {
+export async function queueItemOf(saving: Saving, save: PreparedSave): Promise<EditorSaveQueueItem | null> {
   if (!window.VarnoProductSaveQueueUI?.available()) return null;
   const { action, isCreate } = saving;
   const { combined, draft, followUps, body } = save;
@@ -79,7 +79,7 @@ export function queueItemOf(saving: Saving, save: PreparedSave): EditorSaveQueue
       ...(isCreate && followUps
         ? {
             netContent: followUps.netContent,
-            image: window.VarnoProductEditorDetails?.newProductImageRecord?.() ?? null,
+            image: (await window.VarnoProductEditorDetails?.newProductImageRecord?.()) ?? null,
           }
         : {}),
       ...(action

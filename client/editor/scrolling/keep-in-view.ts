@@ -1,26 +1,15 @@
 import { editorDialog, editorForm } from '../../core/navigation/product-editor';
 import { isPhoneLayout } from '../../ui/phone-layout';
-import { editorCursor } from '../form/focus-order';
+import { editorCursor, isStepField } from '../form/focus-order';
 import { followAndroidEditorRow, isAndroidEditorStepMotion } from './follow-row';
 import { capturePosEditorStepScroll, type ScrollPosition, type StepScrollGuard, stepScroll } from './guard';
-import { cancelPosEditorMobileAlignment } from './keyboard';
-import { distanceToShow, type Span, visibleSpan } from './rules';
+import { cancelPosEditorMobileAlignment, waitsForKeyboard } from './keyboard';
+import { sumAround } from './price-sum';
+import { distanceToShow, visibleSpan } from './rules';
 import { betweenBars, scrollPosEditorStep, shownScreen, whenUserScrolls } from './screen';
 
 const marginPx = 12;
-/** The fields of one sum, from the cost to the price: whoever changes one wants to see the others. */
-const sumNames = new Set(['cost_price', 'total_fee_percent', 'profit_percent', 'retail_price']);
 const scrollKeys = new Set(['ArrowUp', 'ArrowDown', 'PageUp', 'PageDown', 'Home']);
-
-function sumAround(field: HTMLElement, visible: Span): Span | null {
-  if (!sumNames.has(field.getAttribute('name') ?? '')) return null;
-  const costRow = document.querySelector('#posEditorTaxRow');
-  const rows = [costRow, costRow?.nextElementSibling].map((row) => row?.getBoundingClientRect());
-  const [cost, price] = rows;
-  if (!cost?.height || !price?.height) return null;
-  const sum = { top: Math.min(cost.top, price.top), bottom: Math.max(cost.bottom, price.bottom) };
-  return sum.bottom - sum.top <= visible.bottom - visible.top ? sum : null;
-}
 
 /** Scrolls the form by the least that shows the field, with its caption and what is worked out from it. */
 export function ensurePosEditorFieldVisible(field: HTMLElement): void {
@@ -95,4 +84,12 @@ export function preservePosEditorStepScroll(field: HTMLElement, positions = capt
   stepScroll.guard?.cancel();
   cancelPosEditorMobileAlignment();
   if (dialog) stepScroll.guard = holdStepScroll(dialog, field, positions);
+}
+
+/** The phone's keyboard also opens late, and again after it was put away. */
+export function keepCursorInView(): void {
+  visualViewport?.addEventListener('resize', () => {
+    const { activeElement: field } = document;
+    if (!stepScroll.guard && !waitsForKeyboard() && isStepField(field)) ensurePosEditorFieldVisible(field);
+  });
 }

@@ -1,5 +1,7 @@
 import { editorForm, isEditorOpen } from '../../core/navigation/product-editor';
 import { isPhoneLayout } from '../../ui/phone-layout';
+import { sumAround } from './price-sum';
+import { visibleSpan } from './rules';
 import { betweenBars, scrollPosEditorStep, shownScreen } from './screen';
 
 /** Brings the first price above the phone's keyboard, once that has come to rest. */
@@ -11,6 +13,8 @@ const marginPx = 20;
 
 let pending: AbortController | null = null;
 
+export const waitsForKeyboard = (): boolean => pending !== null;
+
 export function cancelPosEditorMobileAlignment(): void {
   pending?.abort();
   pending = null;
@@ -19,8 +23,10 @@ export function cancelPosEditorMobileAlignment(): void {
 function alignPosEditorForMobilePriceKeyboard(field: HTMLElement): void {
   const form = editorForm();
   if (!form || !isEditorOpen() || document.activeElement !== field || !isPhoneLayout()) return;
-  const limit = Math.min(shownScreen().bottom, betweenBars(form).bottom ?? Number.POSITIVE_INFINITY) - marginPx;
-  scrollPosEditorStep(form, Math.max(0, field.getBoundingClientRect().bottom - limit));
+  const visible = visibleSpan([shownScreen(), betweenBars(form)], marginPx);
+  if (!visible) return;
+  const { bottom } = sumAround(field, visible) ?? field.getBoundingClientRect();
+  scrollPosEditorStep(form, Math.max(0, bottom - visible.bottom));
 }
 
 export function schedulePosEditorMobileAlignment(field: HTMLElement): void {

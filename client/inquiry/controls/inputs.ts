@@ -8,7 +8,7 @@ import { marketTable } from '../columns/table';
 import { openSelectedMarketProduct, selectMarketRowByStep } from '../rows/selection';
 import { runInquirySearch } from '../search/search';
 import { dismissInquirySearchKeyboard, finishTyping, returnCursorToSearch, typedQuery } from '../search-box/box';
-import { inquirySearchHistoryParts, rememberSearch, setSearchHistoryOpen } from '../search-box/history';
+import { enterSearchHistory, rememberSearch, setSearchHistoryOpen } from '../search-box/history';
 import { inquirySearchMode, setInquirySearchMode } from '../search-box/modes';
 import type { InquirySearchMode } from '../services';
 import {
@@ -94,13 +94,7 @@ export function searchTyped(): void {
 /** Down from the box: into its open history, else into the list. */
 function leaveDownwards(event: KeyboardEvent): void {
   event.preventDefault();
-  const { menu } = inquirySearchHistoryParts();
-  const entry = menu?.classList.contains('hidden') === false ? menu.querySelector<HTMLElement>('button') : null;
-  if (entry) {
-    entry.focus();
-    return;
-  }
-  if (state.marketDisplayRows.length === 0) return;
+  if (enterSearchHistory() || state.marketDisplayRows.length === 0) return;
   marketTable()?.focus({ preventScroll: true });
   selectMarketRowByStep(1);
 }

@@ -64,6 +64,12 @@ it.each([
   expect(terminal().methods(chosen)).toEqual(chosen);
 });
 
+it('a code is not lost in silence when its program can not be loaded', async () => {
+  services.receiveHardwareScan = () => Promise.reject(new Error('没有加载成功'));
+  expect(await terminal().receiveHardwareScan({ value: '77', type: 'EAN-13' })).toBe(false);
+  expect(page.said).toEqual(['没有加载成功']);
+});
+
 it('a browser is no terminal, and reads the sales by itself', () => {
   terminal().setQuerySales(false);
   expect(terminal().querySales()).toBe(false);

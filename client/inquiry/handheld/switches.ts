@@ -1,7 +1,9 @@
+import { connectionErrorText } from '../../core/connection-errors';
 import { isAndroidApp } from '../../core/host/mode';
 import { services } from '../../core/services';
 import { readText, writeText } from '../../core/storage';
 import { qrSettingKey, readsQrCodes } from '../qr-setting';
+import type { HardwareScan } from './services';
 
 /** How the terminal is to work. The device remembers it, whoever signs in. */
 
@@ -61,6 +63,16 @@ function methods(given: readonly string[]): string[] {
   return others.length > 0 ? others : ['keyword', 'barcode'];
 }
 
+/** What opens the products loads later, which may fail. */
+async function receiveHardwareScan(scan: HardwareScan): Promise<boolean> {
+  try {
+    return await services.receiveHardwareScan(scan);
+  } catch (error) {
+    services.notice(connectionErrorText(error), true);
+    return false;
+  }
+}
+
 /** Another page of the app may have changed them. */
 function followOtherPages({ key }: StorageEvent): void {
   const name = names.find((each) => switches[each].key === key);
@@ -75,7 +87,7 @@ export function startHandheldSwitches(): void {
     setEnabled: (isOn) => storeSunmiHandheldFlag('handheld', Boolean(isOn)),
     methods,
     globalEnabled,
-    receiveHardwareScan: (scan) => services.receiveHardwareScan(scan),
+    receiveHardwareScan,
     querySales: () => !isAndroidApp() || isSwitchedOn('querySales'),
     setQuerySales: (isOn) => storeSunmiHandheldFlag('querySales', Boolean(isOn)),
   };

@@ -31,6 +31,8 @@ const isSaving = (): boolean =>
   state.posEditorSavePending === true ||
   window.VarnoProductBackgroundSave?.isClosing() === true;
 
+export const mustWait = (): boolean => isConnecting() || isSaving();
+
 export const untilNothingIsSaved = (requireWanted: () => void): Promise<void> =>
   waitWhile(isSaving, '上一步还没有保存完，请等它完成后再扫。', requireWanted);
 

@@ -4,9 +4,11 @@ import { services } from '../../core/services';
 import { presentPlace } from '../../core/sessions/product-place';
 import { state } from '../../core/state';
 import { chosenStoreId, inquirySearchInput } from '../search-box/box';
+import { showInquiryScanRecognized } from '../search-box/scan-notice';
 import {
   closeWhatIsOpen,
   isInEditor,
+  mustWait,
   putCheckoutAside,
   putProductAside,
   untilNothingIsSaved,
@@ -38,6 +40,7 @@ function leaveField(): void {
 
 export async function openSunmiHardwareBarcode(code: string): Promise<boolean> {
   if (!isProductCode(code)) throw new Error('这不是商品条码。');
+  if (mustWait()) showInquiryScanRecognized(code);
   await untilShopIsKnown();
   const requireWanted = holdScan();
   requireWanted();

@@ -67,10 +67,13 @@ it('a code that comes while another one opens, or that was read twice, opens not
   expect([await scan(), open.mock.calls.length]).toEqual([true, 2]);
 });
 
-it('says why a product did not open, and takes the next one', async () => {
+it('says why a product did not open, until the next one does', async () => {
+  const hideNotice = vi.fn();
+  provide({ hideNotice });
   open.mockRejectedValueOnce(new Error('正在收款'));
   expect([await scan(), page.said]).toEqual([false, ['没有打开扫到的商品：正在收款']]);
   expect(await scan('7793017017552')).toBe(true);
+  expect(hideNotice).toHaveBeenLastCalledWith({ message: '没有打开扫到的商品：正在收款' });
 });
 
 it('a code that belongs to the administrator’s password goes there, whatever the switches say', async () => {

@@ -28,7 +28,11 @@ export function followShop(): boolean {
   return true;
 }
 
+/** What was wrong with the last code. */
+let complaint = '';
+
 function refuse(message: string): false {
+  complaint = message;
   services.notice(message, true);
   return false;
 }
@@ -50,6 +54,8 @@ export async function receiveHardwareScan(scan: HardwareScan): Promise<boolean> 
 }
 
 async function open(code: string): Promise<boolean> {
+  // It would stand over the next product.
+  services.hideNotice({ message: complaint });
   isOpening = true;
   try {
     return (await services.openSunmiHardwareBarcode(code)) !== false;

@@ -54,6 +54,14 @@ export function setSearchHistoryOpen(open: boolean): void {
   for (const control of [toggle, input]) control.setAttribute('aria-expanded', String(open));
 }
 
+/** Down from the box or its sign: to the first entry of the open history; false when there is none. */
+export function enterSearchHistory(): boolean {
+  const { menu } = inquirySearchHistoryParts();
+  const entry = menu?.classList.contains('hidden') ? null : menu?.querySelector('button');
+  entry?.focus();
+  return Boolean(entry);
+}
+
 function bindBox(box: Box): void {
   const { menu, toggle, input } = inquirySearchHistoryParts(box);
   if (!menu || !toggle || !input) return;
@@ -62,6 +70,10 @@ function bindBox(box: Box): void {
     setInquirySearchMode('keyword', { focus: false });
     renderSearchHistory();
     setSearchHistoryOpen(menu.classList.contains('hidden'));
+  });
+  toggle.addEventListener('keydown', (event) => {
+    if (event.key === 'Escape') setSearchHistoryOpen(false);
+    else if (event.key === 'ArrowDown' && enterSearchHistory()) event.preventDefault();
   });
   menu.addEventListener('click', (event) => {
     const option = event.target instanceof Element ? event.target.closest('[data-history-query]') : null;

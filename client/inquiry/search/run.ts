@@ -126,7 +126,8 @@ const isAnsweredAtOnce = ({ mode }: InquirySearch): boolean =>
   isAndroidFullCatalogMode() &&
   !isSunmiHandheldMode() &&
   (mode === 'keyword' || mode === 'internal') &&
-  services.androidCatalogAvailable();
+  services.androidCatalogAvailable() &&
+  services.canPreviewAndroidCatalogBackup();
 
 function prepareScreen(search: InquirySearch): void {
   const { id, mode, query } = search;
@@ -140,6 +141,7 @@ function prepareScreen(search: InquirySearch): void {
   resetMarketTextSearchPaging();
   if (isAndroidFullCatalogMode() && mode === 'barcode') rememberShownSearch({ ...search, query: search.code });
   resetSupplierPrices();
+  if (hasAnswer) return;
   const message = `正在查找“${query}”…`;
   noteSearchStep(message);
   showInquirySearchProgress(message, id);
@@ -148,7 +150,7 @@ function prepareScreen(search: InquirySearch): void {
     services.cancelSunmiHandheldQuery();
     rememberShownSearch(search);
   }
-  if (!hasAnswer) services.showInquiryMessage('reading', '正在查找本店商品…');
+  services.showInquiryMessage('reading', '正在查找本店商品…');
 }
 
 async function answer(search: InquirySearch, context: string): Promise<void> {

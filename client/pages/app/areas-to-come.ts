@@ -2,6 +2,7 @@ import { provideBackupPending } from '../../backup/pending';
 import { provideCatalogPending } from '../../catalog/pending';
 import { publishCheckoutPending } from '../../checkout/pending';
 import { provideInquiryPending } from '../../inquiry/pending';
+import { publishLabelPrintPending } from '../../label-print/pending';
 import { providePayrollPending } from '../../payroll/pending';
 import { providePurchasePending } from '../../purchase/pending';
 import { provideReleasePending } from '../../release/pending';
@@ -16,6 +17,7 @@ export function provideAreasToCome(): void {
   provideCatalogPending();
   publishCheckoutPending();
   provideInquiryPending();
+  publishLabelPrintPending();
   providePayrollPending();
   providePurchasePending();
   provideReleasePending();

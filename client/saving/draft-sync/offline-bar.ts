@@ -29,7 +29,9 @@ function isDatabaseLost(): boolean | null {
 function mayReadCopy(resource: ProjectedDatabaseResource | null): boolean {
   const lease = services.activeOfflineAuthorizationLease(currentUser(), resource);
   const isDenied = state.androidCatalogDeniedScope === services.androidCatalogScope();
-  return lease?.permissions?.includes('view_products') === true && !isDenied;
+  // With each connection comes a new lease, which the phone is just verifying.
+  const isBeingRenewed = Boolean(state.pendingLeaseVerification);
+  return (isBeingRenewed || lease?.permissions?.includes('view_products') === true) && !isDenied;
 }
 
 function isVerified(resource: ProjectedDatabaseResource): boolean {

@@ -126,7 +126,8 @@ function updateNoticeCountdown(): void {
   state.noticeTimer = setTimeout(updateNoticeCountdown, Math.min(1000, remaining));
 }
 
-function hideNotice({ animate = false }: { animate?: boolean } = {}): void {
+function hideNotice({ animate = false, message }: { animate?: boolean; message?: string } = {}): void {
+  if (message !== undefined && $('#noticeMessage')?.textContent !== connectionErrorText(message)) return;
   stopTimers();
   state.noticeDeadline = 0;
   state.noticeRing?.cancel();

@@ -109,6 +109,7 @@ test('the same toast said again has its whole time again', async () => {
 test('a status line is news when it tells of a save, or right after an attempt to save', async () => {
   await say('请先填写名称');
   await say('正在保存…');
+  await say('上次没有保存成功：连接请求失败');
   element('#unseen').textContent = '保存失败';
   await nextFrame();
   expect(said).toEqual([]);

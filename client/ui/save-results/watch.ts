@@ -3,7 +3,7 @@ import { placeOf } from '../pressed-control';
 import { textWithout } from '../text-without';
 import { awaitsOutcome, beginSaveAction, currentSaveAction, dialogClosed } from './attempts';
 import { dismissComplaints, followDialogs, isInResultToast, pageToasts, placeToasts, showResult } from './toast';
-import { classifyOutcome, isInProgress, namesSaving, oneLine, shortSuccess, tellsOfSave, tidyLines } from './words';
+import { classifyOutcome, isNoNews, namesSaving, oneLine, shortSuccess, tellsOfSave, tidyLines } from './words';
 
 /** What stands beside a field is about what was typed there, not about the outcome of anything. */
 const statusLines = ':is([role="status"], [role="alert"]):not([data-about-field])';
@@ -51,7 +51,7 @@ function isShown(line: Element): boolean {
 function readStatusLine(line: Element, promotionPending: boolean): void {
   if (isInResultToast(line) || line.closest(pageToasts)) return;
   const text = oneLine(textWithout(line, notTheMessage));
-  if (!text || isInProgress(text)) return;
+  if (!text || isNoNews(text)) return;
   const kind = classifyOutcome(text, line.matches('.error, [role="alert"]') ? 'error' : '');
   if (!kind || !(tellsOfSave(text) || awaitsOutcome(line))) return;
   const ofPromotion = line.closest(promotionArea) !== null || text.includes('活动');

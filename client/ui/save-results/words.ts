@@ -10,7 +10,8 @@ const caveat = /(?:但|但是|不过|然而).*(?:失败|错误|异常|无法|未
 const needsAttention =
   /失败|错误|异常|无法|未能|权限不足|没有.*权限|拒绝|超时|不能为空|不支持|未完成|未连接|连接中断|未找到|不存在|不可用|需要核对|请先|请填写|请检查|请选择|不能|尚未|没有变化|无变化|无效|已取消/;
 const saved = /保存成功|已保存|保存完成|成功保存/;
-const inProgress = /^(?:正在保存|保存中|提交中)/;
+/** What is still under way, and what was told when it happened. */
+const noNews = /^(?:正在保存|保存中|提交中|上次没有保存成功)/;
 const saveWord = /保存|提交|\bsave\b|guardar/i;
 const successStatement = /^(.{0,100}?(?:保存成功|已保存|保存完成|成功保存))(?:[。.!！]|[，,]?共\s*\d|$)/;
 
@@ -51,7 +52,7 @@ export function weightOf(text: string, kind: string): Weight {
 /** Texts that tell how a save went, as opposed to any other outcome. */
 export const tellsOfSave = (text: string): boolean => saved.test(text) || saveFailed.test(text);
 
-export const isInProgress = (text: string): boolean => inProgress.test(text);
+export const isNoNews = (text: string): boolean => noNews.test(text);
 
 export const namesSaving = (text: string): boolean => saveWord.test(text);
 

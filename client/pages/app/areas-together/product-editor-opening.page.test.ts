@@ -153,6 +153,10 @@ test('an unknown code is offered as a new product, as plain text', async () => {
   field('barcode').value = '12-3 4';
   field('barcode').dispatchEvent(new InputEvent('input', { bubbles: true }));
   expect([field('barcode').value, shownBarcode()]).toEqual(['1234', '1234']);
+  // A scanner types its code behind that.
+  field('barcode').value = '12347790123456789';
+  field('barcode').dispatchEvent(new CustomEvent('varno:scan', { detail: '7790123456789' }));
+  expect([field('barcode').value, shownBarcode()]).toEqual(['7790123456789', '7790123456789']);
 });
 
 test('a change made elsewhere is told to whoever has that product open', async () => {

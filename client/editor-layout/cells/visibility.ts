@@ -1,4 +1,4 @@
-import { cellDefinitions } from './cell-visibility-table';
+import { cellDefinitions } from './table';
 
 /** Takes cells off the product editor and closes the gaps. What they hold stays in the form. */
 

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
-import { element } from '../ui/page-under-test';
-import { publishCellVisibility } from './cell-visibility';
-import type { ProductEditorVisibility } from './services';
+import { element } from '../../ui/page-under-test';
+import type { ProductEditorVisibility } from '../services';
+import { publishCellVisibility } from './visibility';
 
 function visibility(): ProductEditorVisibility {
   publishCellVisibility();

@@ -1,4 +1,4 @@
-import type { EditorCellDefinition } from './services';
+import type { EditorCellDefinition } from '../services';
 
 /** The cells that a user may take off the editor, as its settings list them. Stored lists hold the keys. */
 

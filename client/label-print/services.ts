@@ -1,0 +1,51 @@
+import type { Id } from '../../contract/values';
+import type { CurrencyTest } from '../core/services';
+
+/** The phone's label printer, as the product editor sees it. */
+export interface PrinterConnectionState {
+  connected: boolean;
+  phase?: string;
+  /** The way to the printer is open, but its settings aren't checked yet. */
+  transportWarm?: boolean;
+  /** The phone can still print by itself what it has prepared. */
+  immediateReady?: boolean;
+}
+
+/** Which state of a product a label shows, and which save asked for it. */
+export interface EditorPrintOptions {
+  saveRequestId?: Id;
+  expectedGid?: number;
+  savedProductVersion?: string;
+}
+
+export interface LabelPrinting {
+  editorConnection(): Promise<PrinterConnectionState>;
+  /** Gets the open product's label ready on the computer; fails with a message for the user. */
+  prepareEditorPrint(): Promise<unknown>;
+  /** Once for each save; fails with a message for the user. */
+  printEditorProduct(
+    barcode: string,
+    target: 'bluetooth' | 'computer',
+    isCurrent: CurrencyTest,
+    options: EditorPrintOptions,
+  ): Promise<boolean>;
+}
+
+/** Labels that the phone draws itself, and prints while the product is still being saved. */
+export interface ImmediateProductPrint {
+  available(): boolean;
+  warmFonts(): Promise<unknown>;
+  prepare(barcode: string): Promise<boolean>;
+  mode(barcode: string): LabelMode;
+  invalidate(): void;
+}
+
+/** Whether the phone draws the open product's label, the computer does, or that isn't known yet. */
+export type LabelMode = 'local' | 'legacy' | 'preparing';
+
+declare global {
+  interface Window {
+    VarnoLabelPrinting?: LabelPrinting;
+    VarnoImmediateProductPrint?: ImmediateProductPrint;
+  }
+}

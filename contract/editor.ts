@@ -195,6 +195,7 @@ export interface PriceHistory {
 }
 
 export interface InventoryChange {
+  /** In the store's time, with its offset. */
   changed_at: Instant;
   delta: number;
   reason: string;
@@ -232,9 +233,10 @@ export interface ReferencePrice {
 }
 
 export interface UnitPriceRequest {
-  price: number;
+  price: Decimal;
   net_quantity: Decimal;
-  net_unit: NetUnit;
+  /** Empty while none is chosen. */
+  net_unit: string;
 }
 
 export interface UnitPricePreview {

@@ -1,6 +1,7 @@
 import type { AndroidBridge } from '../client/core/host/bridges';
 import { deviceInfo, isSunmi, networkInfo, versionInfo } from './device';
 import { verifyLease } from './lease';
+import { openPriceKeyboard } from './price-keyboard';
 import { ProductCopies } from './product-copy';
 import { deleteDraft, keepFailedSave, listDrafts, markDraft, readDraft, saveDraft } from './product-drafts';
 import { answering, readRecord, writeRecord } from './records';
@@ -10,7 +11,6 @@ import { checkForUpdates, downloadLatestUpdate, requestLatestRelease } from './u
 /** What the app puts on the page. */
 export function openAndroidBridge(): AndroidBridge {
   const copies = new ProductCopies();
-  let isKeyboardOpen = false;
   return {
     getVersionInfo: answering(versionInfo),
     getDeviceInfo: answering(deviceInfo),
@@ -35,13 +35,7 @@ export function openAndroidBridge(): AndroidBridge {
     },
     // The page has the same sounds.
     playTapSound: () => false,
-    showProductPriceKeyboard() {
-      isKeyboardOpen = true;
-    },
-    isProductKeyboardVisible: () => isKeyboardOpen,
-    hideKeyboard() {
-      isKeyboardOpen = false;
-    },
+    ...openPriceKeyboard(),
     setTextEditFocus: () => {},
     ...(isSunmi ? { setSunmiScanOptions: answering(() => ({ ok: true })) } : {}),
 

@@ -72,7 +72,10 @@ for (const host of ['browser', 'desktop shell', 'phone app']) {
     await expectNoBarrier(page, '#priceSearch');
     await openNewestProduct(page, place);
     await expectNoBarrier(page, '#posProductEditor');
-    await page.locator('#posSalesRange').selectOption('custom');
+    if (place === phoneShop) {
+      await page.getByRole('button', { name: '选择范围' }).click();
+      await page.getByRole('option', { name: '自定义' }).click();
+    } else await page.locator('#posSalesRange').selectOption('custom');
     await expectNoBarrier(page, '#posSalesPanel');
     await page.getByRole('button', { name: /^开始日期/ }).click();
     await expectNoBarrier(page, '#varnoDatePicker');
@@ -95,6 +98,19 @@ test('dialogs and notices', async ({ page, shop }) => {
     Reflect.get(window, 'lumatraNotice')('保存失败：网络超时', true);
   });
   await expectNoBarrier(page, '#varnoActionDialog');
+});
+
+test('a photo that is chosen and cropped', async ({ page, shop }) => {
+  await openApp(page, shop);
+  await page.locator('[data-tab="priceSearch"]').first().click();
+  await openNewestProduct(page, shop);
+  const picker = page.waitForEvent('filechooser');
+  await page.locator('#choosePosProductImage').click();
+  await (await picker).setFiles('docs/inquiry.png');
+  await page.getByRole('button', { name: '裁剪' }).click();
+  await expectNoBarrier(page, '.product-photo-crop');
+  await page.getByRole('button', { name: '取消裁剪' }).click();
+  await expectNoBarrier(page, '.product-photo-dialog');
 });
 
 test("the phone app's own settings", async ({ page, phoneShop }) => {

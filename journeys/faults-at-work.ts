@@ -51,17 +51,17 @@ export class StoreComputer {
     }
   }
 
-  async spoilNext(requests: RequestsHit, failure: RequestFailure): Promise<void> {
-    const order = { method: 'POST', body: JSON.stringify({ ...requests, times: 1, ...failure }) };
+  async order(fault: RequestsHit & RequestFailure): Promise<void> {
     const headers = { 'content-type': 'application/json' };
-    await this.whileOn(() => fetch(this.shop.url + testPaths.faults, { ...order, headers }));
+    const order = { method: 'POST', headers, body: JSON.stringify(fault) };
+    await this.whileOn(() => fetch(this.shop.url + testPaths.faults, order));
   }
 }
 
 /** Settles once the fault is over, whatever came of the press. */
 export async function pressUnder(fault: Fault, sufferer: Sufferer): Promise<void> {
   const { device, computer, requests } = sufferer;
-  if (fault.kind === 'request') await computer.spoilNext(requests, fault.failure);
+  if (fault.kind === 'request') await computer.order({ ...requests, ...fault.failure, times: fault.times });
   await Promise.all([
     sufferer.press(fault.kind === 'second press' ? 2 : 1),
     fault.kind === 'somebody else' && sufferer.somebodyElse(),

@@ -25,9 +25,9 @@ const patienceMs = 10_000;
 /** The page waits half a minute for the answer to a save, and as long for each thing that follows it. */
 const longestSaveMs = 100_000;
 const longestBreakMs = 90_000;
-/** After so many nothing goes wrong with a save any more, and it must succeed soon. */
+/** After so many nothing goes wrong with a save any more. Others may still cut the power. */
 const mostFaults = 4;
-const mostTries = mostFaults + 2;
+const mostTries = 15;
 
 const expect = anyExpect.configure({ timeout: patienceMs });
 
@@ -198,7 +198,7 @@ export class Clerk {
     await expect(price(page)).toHaveValue(save.price.toLocaleString('es-AR'));
     const reason = await status(page).innerText();
     save.reasons.push(reason);
-    if (/可以看最新资料|已在其他设备更新|条码已存在/.test(reason)) await this.#giveUp(save);
+    if (/可以看最新资料|条码已存在/.test(reason)) await this.#giveUp(save);
     else await this.#save(save);
   }
 

@@ -8,7 +8,7 @@ import type { RequestFailure } from '../server/test-controls';
 export type Fault =
   | { kind: 'nothing' }
   /** To the request that carries what the user does, or to its answer. */
-  | { kind: 'request'; failure: RequestFailure }
+  | { kind: 'request'; failure: RequestFailure; times: number }
   /** The store's computer goes out like a light, and is started again. */
   | { kind: 'power cut'; afterMs: number }
   | { kind: 'page reloaded'; afterMs: number }
@@ -24,14 +24,16 @@ interface Draw {
   fault(chance: Chance): Fault;
 }
 
-const request = (failure: RequestFailure): Fault => ({ kind: 'request', failure });
+const request = (failure: RequestFailure, times = 1): Fault => ({ kind: 'request', failure, times });
+/** The first time the browser mostly sends the request again by itself; of the second its user hears. */
+const brokenLine = (chance: Chance, hits?: 'answer'): Fault => request({ kind: 'abort', hits }, chance.whole(1, 2));
 const anyError = (chance: Chance): number => chance.oneOf([500, 502, 503, 504]);
 const soon = (chance: Chance): number => chance.whole(0, 400);
 
 const draws = {
   nothing: { weight: 20, fault: () => ({ kind: 'nothing' }) },
-  'request lost': { weight: 10, fault: () => request({ kind: 'abort' }) },
-  'answer lost': { weight: 12, fault: () => request({ kind: 'abort', hits: 'answer' }) },
+  'request lost': { weight: 10, fault: (chance) => brokenLine(chance) },
+  'answer lost': { weight: 12, fault: (chance) => brokenLine(chance, 'answer') },
   'answer late': {
     weight: 12,
     fault: (chance) => request({ kind: 'delay', hits: 'answer', ms: chance.whole(500, 12_000) }),

@@ -1,10 +1,10 @@
 import type { Page } from '@playwright/test';
 import type {} from '../hosts/scanner';
-import { editor, price, readProduct, saveKey, someProducts } from './product-editor';
-import { expect, openSignedIn, phone, test } from './shop';
+import { editor, price, readProduct, someProducts } from './product-editor';
+import { expect, openSignedIn, test } from './shop';
 import type { ShopProcess } from './shop-process';
 
-test.use({ host: 'android', viewport: phone });
+test.use({ host: 'android', viewport: { width: 360, height: 640 } });
 
 const open = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 const list = (page: Page) => page.locator('#marketSearchBody');
@@ -17,6 +17,15 @@ const isOpen = async (page: Page, { barcode }: { barcode: string }): Promise<voi
   await expect(page.locator('#posEditorBarcode')).toHaveText(barcode);
   await expect(editor(page)).toBeVisible();
 };
+
+/** How far the price stands above the editor's keys, which cover what lies under them. */
+async function roomBelowPrice(page: Page): Promise<number> {
+  const [priceBox, keys] = await Promise.all([
+    price(page).boundingBox(),
+    editor(page).locator('.pos-editor-actions').boundingBox(),
+  ]);
+  return priceBox && keys ? keys.y - priceBox.y - priceBox.height : Number.NaN;
+}
 
 /** A terminal whose user has switched on that it works as one. */
 async function openTerminal(page: Page, shop: ShopProcess): Promise<void> {
@@ -36,6 +45,7 @@ test('shelf after shelf is scanned, and nothing that was typed gets lost', async
     expect(await scan(page, product.barcode)).toBe(true);
     await isOpen(page, product);
   }
+  await expect.poll(() => roomBelowPrice(page)).toBeGreaterThan(0);
   const restoreKey = editor(page).getByRole('button', { name: '恢复未保存商品' });
   await expect(restoreKey).toBeHidden();
 
@@ -44,7 +54,7 @@ test('shelf after shelf is scanned, and nothing that was typed gets lost', async
   if (!first || !second || !third) throw new Error('The shop has too few products.');
   await scan(page, first.barcode);
   await price(page).fill('65430');
-  await saveKey(page).click();
+  await editor(page).getByRole('button', { name: '不打印并保存' }).click();
   await scan(page, second.barcode);
   await isOpen(page, second);
   await expect.poll(async () => (await readProduct(page, ownShop, first.barcode)).retail_price).toBe(65430);

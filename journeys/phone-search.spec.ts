@@ -52,5 +52,5 @@ test('the phone finds products by their words, also where no signal reaches', as
   await expect(view).toContainText(barcode);
   await view.getByRole('button', { name: '关闭' }).click();
   await look('7790000000001');
-  await expect(page.getByText('手机备份里没有条码 7790000000001')).toBeVisible();
+  await expect(page.locator('#globalSearchStatus')).toHaveText('手机备份里没有条码 7790000000001');
 });

@@ -129,7 +129,7 @@ test('what is no photo is refused in words, and the product is saved all the sam
   await openInquiry(page, ownShop);
   const { barcode } = await someProduct(page, ownShop);
   await openProduct(page, { barcode });
-  await price(page).fill('5430');
+  await field(page, 'additional_info').fill('frágil');
   const files = [
     ['grande.jpg', Buffer.alloc(20_971_521), '请选择不超过 20MB 的商品图片'],
     ['texto.jpg', Buffer.from('hola'), '这张图片打不开'],
@@ -142,7 +142,7 @@ test('what is no photo is refused in words, and the product is saved all the sam
     await action(page, 'cancel').click();
   }
   await saveKey(page).click();
-  await expect.poll(async () => (await readProduct(page, ownShop, barcode)).retail_price).toBe(5430);
+  await expect.poll(async () => (await readProduct(page, ownShop, barcode)).additional_info).toBe('frágil');
   expect(await readPhoto(page, ownShop, barcode)).toMatchObject({ image: '' });
 });
 
@@ -153,7 +153,7 @@ test('a photo whose answer is lost asks to be looked at, and leaves the other ch
   await openInquiry(page, ownShop);
   const { barcode } = await someProduct(page, ownShop);
   await openProduct(page, { barcode });
-  await price(page).fill('5430');
+  await field(page, 'additional_info').fill('frágil');
   await orderFault(page, ownShop, { path: photoPath, method: 'POST', kind: 'abort', hits: 'answer' });
   await pick(page, await pictureFile(page, 640, 480));
   await action(page, 'use').click();
@@ -161,7 +161,7 @@ test('a photo whose answer is lost asks to be looked at, and leaves the other ch
   await action(page, 'cancel').click();
   await expect(page.locator('#choosePosProductImage')).toBeDisabled();
   await saveKey(page).click();
-  await expect.poll(async () => (await readProduct(page, ownShop, barcode)).retail_price).toBe(5430);
+  await expect.poll(async () => (await readProduct(page, ownShop, barcode)).additional_info).toBe('frágil');
   await openProduct(page, { barcode });
   await expect(shownPhoto(page)).toBeVisible();
   await expect(page.locator('#choosePosProductImage')).toBeEnabled();

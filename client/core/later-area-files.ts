@@ -14,12 +14,14 @@ export const laterAreas = {
   'phone-copy-card': 'client/backup/copy-card/start.ts',
   'phone-copying': 'client/backup/copying/start.ts',
   'compatible-copy': 'client/backup/compatible-copy/start.ts',
+  'fee-calculator': 'client/editor/fees/start.ts',
   'product-photos': 'client/editor-layout/photos/start.ts',
   'photo-view': 'client/editor-layout/photo-view/start.ts',
   'photo-retouch': 'client/editor-layout/retouch/start.ts',
   'cursor-choice': 'client/editor-layout/cursor-choice/start.ts',
   'editor-layout-settings': 'client/editor-layout/layout-settings/start.ts',
   'colour-palette': 'client/editor-layout/palette/start.ts',
+  'read-times': 'client/editor-layout/read-times/start.ts',
 } as const;
 
 export type LaterArea = keyof typeof laterAreas;

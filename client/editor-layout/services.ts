@@ -1,5 +1,6 @@
 import type { EditorMode } from '../editor/services';
 import type { DraftRestorer } from '../saving/services';
+import type { ReadTimingSnapshot } from './read-times-trace/records';
 
 /** One sending of a traced read. */
 export interface ReadTimingAttempt {
@@ -34,6 +35,9 @@ export interface ProductReadTrace {
   markSaveReady(): void;
   /** With the name of the copy that was shown in place of the database's product. */
   finish(source?: string): void;
+  /** Counts a step that takes no request; its answer and its failure pass on. */
+  measure<Result>(label: string, step: () => Promise<Result>): Promise<Result>;
+  snapshot(): ReadTimingSnapshot;
 }
 
 export interface ProductReadTiming {
@@ -213,6 +217,14 @@ declare global {
     VarnoAndroidEditorSkip?: AndroidEditorSkip;
     VarnoAndroidFocusPreference?: AndroidFocusPreference;
     VarnoProductReadTiming?: ProductReadTiming;
+    /** Fills an element with the reading times in readable form. */
+    VarnoReadableProductTiming?: {
+      render(
+        panel: HTMLElement,
+        snapshot: ReadTimingSnapshot,
+        versions?: { diagnosticVersion?: string; appVersion?: string },
+      ): void;
+    };
     VarnoProductPhoto?: ProductPhotoPanel;
     VarnoPhotoRetouch?: PhotoRetouch;
   }

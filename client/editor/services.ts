@@ -4,6 +4,7 @@ import type { Decimal, Id } from '../../contract/values';
 import type { CurrencyTest } from '../core/services';
 import type { OfflineProductImage } from '../editor-layout/services';
 import type { DraftRestorer } from '../saving/services';
+import type { LogisticsInput, LogisticsTotals } from './details/logistics-rules';
 
 export type EditorMode = 'create' | 'edit';
 
@@ -89,8 +90,17 @@ export interface UnitOption {
   rawName: string;
 }
 
+/** How much room the packaging takes and what it weighs. */
+export interface ProductLogistics {
+  calculate(input: LogisticsInput): LogisticsTotals;
+  /** Binds the estimate of this page's editor. */
+  mount(page: Document): void;
+  refresh(): void;
+}
+
 declare global {
   interface Window {
+    VarnoProductLogistics?: ProductLogistics;
     VarnoProductEditorDetails?: ProductEditorDetailsModule;
     /** Writes what was typed into a money field as an amount: "1234,5" becomes "1.234,50". */
     formatPosMoneyField?: (field: HTMLInputElement) => void;

@@ -1,6 +1,8 @@
 import { startCategoryBinding } from './choices/category-binding';
 import { startCategoryChoice } from './choices/category-choice';
 import { startProductDetails } from './details/details';
+import { startLogistics } from './details/logistics';
+import { startUnitPrices } from './details/unit-prices';
 import { startNewProducts } from './new-product/open';
 import { startClosingEditor } from './opening/close';
 import { startEditorContext } from './opening/context-scope';
@@ -12,6 +14,7 @@ import { startRemoteUpdateNotice } from './opening/update-notice';
 import { startSavingProducts } from './save/save';
 import { startShownProduct } from './save/shown-product';
 import { startStatusNotice } from './status-line/notice';
+import { startInventoryHistory } from './stock/history';
 
 /** The life of the product editor: a product is opened, changed, saved and left. */
 export function startProductEditor(): void {
@@ -20,6 +23,9 @@ export function startProductEditor(): void {
   startCategoryBinding();
   startCategoryChoice();
   startProductDetails();
+  startLogistics();
+  startUnitPrices();
+  startInventoryHistory();
   startOpeningProducts();
   startReadView();
   startTypedInput();

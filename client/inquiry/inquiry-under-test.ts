@@ -135,7 +135,6 @@ export function openInquiry({ host = '', ...answers }: Partial<Services> & { hos
     requireOnlinePriceChange,
     api: catalogue.api,
     notice: (message) => said.push(message),
-    hideNotice: () => {},
     showOfflineProductSearchMessage: (message) => said.push(message),
     openPosProductEditor: async (barcode) => {
       services.captureInquiryEditorReturn();

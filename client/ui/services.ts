@@ -334,8 +334,7 @@ declare global {
 
 declare module '../core/services' {
   interface Services {
-    /** With a `message`, an error, only when that is what it says. */
-    hideNotice(options?: { animate?: boolean; message?: string }): void;
+    hideNotice(options?: { animate?: boolean }): void;
     /**
      * Before work that goes on in the background: its requests don't keep the control busy that was pressed for it,
      * which is free for the next thing.

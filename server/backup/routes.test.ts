@@ -47,6 +47,13 @@ test('a phone reads every product once, and later only what has changed', async 
   });
 });
 
+test('a phone on the move pays for a tenth of what it copies', async () => {
+  const path = `${backupPaths.feed}?check=false&refresh=false&limit=500&cursor=0`;
+  const reply = await owner.request('GET', path, undefined, { 'accept-encoding': 'gzip' });
+  expect(reply.headers.get('content-encoding')).toBe('gzip');
+  expect(((await reply.json()) as ProductFeedPage).events).toHaveLength(50);
+});
+
 test.each([1, 10 ** 12])('a cursor of another database (%i) makes the phone begin again', async (cursor) => {
   expect(await feed(cursor)).toMatchObject({ status: 409, body: { detail: expect.stringContaining('游标已失效') } });
 });

@@ -13,8 +13,8 @@ type Asked = FastifyRequest<{ Params: { barcode: string; id: string } }>;
 const path = `${editorPaths.product}:barcode${productParts.photoEnhance}`;
 const requestId = /^[\w-]{8,128}$/;
 const processing: PhotoEnhancement = { state: 'processing', image: '', message: '' };
-/** Photos that nobody has fetched; the oldest go first. */
-const mostWaiting = 20;
+/** They are kept in memory only; the oldest go first. */
+const mostPhotos = 20;
 
 /**
  * A stand-in for the service that improves photos: it makes their contrast and colours stronger. As there, the page
@@ -37,7 +37,7 @@ export function photoEnhancementRoutes(app: FastifyInstance): void {
       const id = fieldsOf(request.query).text('request_id', { pattern: requestId });
       photos.set(keyOf(request, accountId, id), photo);
       const [oldest] = photos.keys();
-      if (photos.size > mostWaiting && oldest !== undefined) photos.delete(oldest);
+      if (photos.size > mostPhotos && oldest !== undefined) photos.delete(oldest);
       return processing;
     });
   });

@@ -1,5 +1,11 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { editorPaths, type ProductSales, productParts, type RecentSales } from '../../contract/editor';
+import {
+  editorPaths,
+  type InventoryChanges,
+  type ProductSales,
+  productParts,
+  type RecentSales,
+} from '../../contract/editor';
 import { type PromotionDirectory, promotionPaths } from '../../contract/promotions';
 import { addDays } from '../store/store-time';
 import { startTestShop, type TestShop, type Visitor } from '../test-shop';
@@ -42,4 +48,15 @@ test('the sales of a product come to the same in its figures and in its list', a
     const sold = list.items.filter(({ sold_at }) => sold_at.slice(0, 10) > addDays(list.end_date, -30));
     expect(sums.last_30_days.quantity).toBe(sold.reduce((sum, { quantity }) => sum + quantity, 0));
   }
+});
+
+test('a change of the stock is told in the time of the store', async () => {
+  const replies = await Promise.all(
+    offers.items.map(({ barcode }) =>
+      owner.get<InventoryChanges>(`${editorPaths.product}${barcode}${productParts.inventoryChanges}`),
+    ),
+  );
+  const times = replies.flatMap(({ body }) => body.items.map(({ changed_at }) => changed_at));
+  expect(times.length).toBeGreaterThan(0);
+  expect(times.filter((time) => !/T\d\d:\d\d:\d\d-03:00$/.test(time))).toEqual([]);
 });

@@ -97,7 +97,8 @@ const wholeUnits: Readonly<Record<string, { unit: string; parts: number; small?:
   'm³': { unit: 'm³', parts: 1 },
 };
 
-export function unitPrices(price: number, quantity: number, netUnit: string): UnitPricePreview {
+export function unitPrices(region: string | null, price: number, quantity: number, netUnit: string): UnitPricePreview {
+  if (!region) return { status: 'missing_region', items: [] };
   const whole = wholeUnits[netUnit];
   if (!whole || !(quantity > 0) || !(price >= 0)) return { status: 'invalid_net_quantity', items: [] };
   const shown = (amount: number): string =>

@@ -122,8 +122,9 @@ export function editorRoutes(app: FastifyInstance): void {
 
   app.post(`${editorPaths.stores}:storeId/unit-price-preview`, (request): UnitPricePreview => {
     requireStoreAccess(request, 'view_products');
-    const fields = fieldsOf(request.body);
-    return unitPrices(fields.number('price'), fields.number('net_quantity'), fields.text('net_unit'));
+    const { price, net_quantity, net_unit } = fieldsOf(request.body).values;
+    // The region is chosen with the labels, which aren't open yet.
+    return unitPrices(null, Number(price || Number.NaN), Number(net_quantity), String(net_unit));
   });
 
   app.get(productPath + productParts.photo, (request: ProductRequest): ProductPhoto => {

@@ -17,6 +17,8 @@ export function admitProductPages(app: FastifyInstance, shop: Shop): void {
     if (origin && isProductPage(shop, origin)) {
       reply.header('access-control-allow-origin', origin);
       reply.header('access-control-expose-headers', readableHeaders);
+      // So that the page may tell what a slow request waited for.
+      reply.header('timing-allow-origin', origin);
       reply.header('vary', 'Origin');
       if (request.method === 'OPTIONS') return answerPreflight(request, reply);
     }

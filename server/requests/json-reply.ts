@@ -7,16 +7,21 @@ export const jsonBytes = (value: unknown): Uint8Array => Buffer.from(JSON.string
 
 const json = 'application/json; charset=utf-8';
 
-export const sendJson = (reply: FastifyReply, { buffer, byteOffset, byteLength }: Uint8Array): FastifyReply =>
-  reply.type(json).send(Buffer.from(buffer, byteOffset, byteLength));
+/** Shorter answers take as long to compress as to send. */
+const leastCompressed = 10_000;
 
-/**
- * Sends JSON lists as one, each as soon as it is there, and compressed: a tenth of the bytes. Browsers take brotli only
- * over TLS and from their own computer.
- */
-export async function sendLists(reply: FastifyReply, lists: AsyncIterable<Uint8Array>): Promise<FastifyReply> {
+export function sendJson(reply: FastifyReply, { buffer, byteOffset, byteLength }: Uint8Array): FastifyReply {
+  const text = Buffer.from(buffer, byteOffset, byteLength);
+  return byteLength < leastCompressed ? reply.type(json).send(text) : sendCompressed(reply, Readable.from([text]));
+}
+
+/** Sends JSON lists as one, each as soon as it is there. */
+export const sendLists = (reply: FastifyReply, lists: AsyncIterable<Uint8Array>): FastifyReply =>
+  sendCompressed(reply, Readable.from(joined(lists), { objectMode: false }));
+
+/** A tenth of the bytes. Browsers take brotli only over TLS and from their own computer. */
+function sendCompressed(reply: FastifyReply, text: Readable): FastifyReply {
   const compressor = compressorFor(reply.request.headers['accept-encoding']);
-  const text = Readable.from(joined(lists), { objectMode: false });
   reply.type(json);
   if (!compressor) return reply.send(text);
   reply.header('content-encoding', compressor.name);

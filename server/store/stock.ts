@@ -2,6 +2,7 @@ import type { Database } from 'better-sqlite3';
 import type { InventoryChange } from '../../contract/editor';
 import { conflict, invalidInput } from '../requests/errors';
 import type { Fields } from '../requests/input';
+import { storeInstant } from './store-time';
 
 /** Who is at work, for the stock's own record. */
 export interface Operator {
@@ -46,5 +47,6 @@ export function inventoryChanges(db: Database, barcode: string, from: number, to
        FROM products p JOIN inventory_changes i ON i.gid = p.gid
        WHERE p.barcode = ? AND i.changed_at BETWEEN ? AND ? ORDER BY i.changed_at DESC LIMIT 60`,
     )
-    .all(barcode, new Date(from).toISOString(), new Date(to).toISOString());
+    .all(barcode, new Date(from).toISOString(), new Date(to).toISOString())
+    .map((change) => ({ ...change, changed_at: storeInstant(Date.parse(change.changed_at)) }));
 }

@@ -8,6 +8,9 @@ const offsetMs = -3 * 3_600_000;
 /** "YYYY-MM-DD HH:MM:SS" as the clock in the shop shows it. */
 export const storeTime = (at: number): string => new Date(at + offsetMs).toISOString().slice(0, 19).replace('T', ' ');
 
+/** The same as an instant that names its offset: "2026-03-05T10:11:12-03:00". */
+export const storeInstant = (at: number): string => `${storeTime(at).replace(' ', 'T')}-03:00`;
+
 export const storeDay = (at: number): Day => storeTime(at).slice(0, 10);
 
 export const addDays = (day: Day, days: number): Day =>

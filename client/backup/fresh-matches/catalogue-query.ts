@@ -41,24 +41,33 @@ export function applyAndroidCatalogQuery(): void {
   state.androidCatalogRows = catalogue;
   const found = inChosenCategories(answers(catalogue));
   state.marketRecentMode = state.marketSearchQuery === '';
-  // The offer to create a product stays below the words that it wasn't found.
-  if (found.length > 0 || !services.hasActiveAndroidMissingProductPrompt()) showFound(found);
+  if (found.length > 0 || !isToldMissing()) showFound(found);
   showCopyLines();
+}
+
+/** The table says which barcode was not found, and perhaps offers to create it: no list of the phone knows better. */
+function isToldMissing(): boolean {
+  const { inquiryMessage: message, marketSearchMode, marketSearchQuery, marketSearchRows } = state;
+  const isTold = message?.kind === 'blank' && message.insteadOf === marketSearchRows;
+  return isTold && marketSearchMode === 'barcode' && marketSearchQuery !== '';
 }
 
 function answers(catalogue: InquiryRow[]): InquiryRow[] {
   const { marketSearchQuery: query, marketSearchMode: mode = 'keyword' } = state;
   if (mode === 'supplier-item') return supplierItems(catalogue, query);
   const found = services.filterWindowsMarketRows(catalogue, query, mode);
-  const fresh = freshBarcodes();
-  return fresh ? found.filter(({ barcode }) => fresh.has(String(barcode))) : found;
+  const fresh = freshAnswer();
+  if (!fresh) return found;
+  // The catalogue has the same products; its own records are quicker to sort.
+  const barcodes = new Set(withSavedProducts(fresh).map(({ barcode }) => String(barcode)));
+  return found.filter(({ barcode }) => barcodes.has(String(barcode)));
 }
 
-/** The database has just said which products there are. Their rows are the catalogue's own, which are quicker to sort. */
-function freshBarcodes(): Set<string> | null {
+/** What the database has just said to the present search; null when that is too long ago. */
+function freshAnswer(): InquiryRow[] | null {
   const answer = state.androidFreshResult;
-  if (!answer || Date.now() - answer.at >= freshForMs || answer.key !== androidFreshQueryKey()) return null;
-  return new Set(withSavedProducts(answer.rows).map(({ barcode }) => String(barcode)));
+  const isFresh = answer && Date.now() - answer.at < freshForMs && answer.key === androidFreshQueryKey();
+  return isFresh ? answer.rows : null;
 }
 
 /** What the supplier's own list found stays, as the catalogue has it now. */
@@ -75,9 +84,10 @@ const inChosenCategories = (rows: InquiryRow[]): InquiryRow[] =>
 
 function showFound(rows: InquiryRow[]): void {
   state.marketSearchRows = rows;
-  if (rows.length > 0 || state.marketSearchQuery === '') services.renderMarketSearchRows();
+  const isLookedUp = Boolean(state.barcodeLookupPendingRequestId);
+  if (rows.length > 0 || state.marketSearchQuery === '' || isLookedUp) services.renderMarketSearchRows();
   else if (isAnswerAwaited()) services.showInquiryMessage('reading', '手机里没有，正在查商品数据库…');
-  else if (!state.androidCatalogOffline) services.renderMarketSearchRows();
+  else if (!state.androidCatalogOffline || freshAnswer()) services.renderMarketSearchRows();
   else {
     const advice = isAndroidOfflineProductLookup()
       ? '换一个关键词，或者连接商品数据库后再查。'

@@ -30,7 +30,6 @@ export function showCopyLines(): void {
   if (services.hasActiveAndroidMissingProductPrompt()) return;
   showLine('#inquiryBackupTime', isPreviewShown() ? `手机备份 ${shortTime(state.androidCatalogBackupTime)}` : '');
   const isNarrowed = state.marketSearchQuery !== '' || state.marketPrimaryCategory !== null;
-  const found = state.marketSearchRows.length;
-  const isCounted = isAndroidOfflineProductLookup() && isNarrowed && found > 0;
-  showLine('#globalSearchStatus', isCounted ? `找到 ${count(found)} 件商品` : '');
+  const isCounted = isAndroidOfflineProductLookup() && isNarrowed;
+  showLine('#globalSearchStatus', isCounted ? `找到 ${count(state.marketSearchRows.length)} 件商品` : '');
 }

@@ -6,6 +6,7 @@ import { isAndroidFullCatalogMode, isAndroidOfflineProductLookup, isSunmiHandhel
 import { type CurrencyTest, services } from '../../core/services';
 import { state } from '../../core/state';
 import type { InquirySearchMode } from '../../inquiry/services';
+import { isAccessDenial } from '../phone-catalogue/failures';
 import { androidFreshQueryKey, applyAndroidCatalogQuery, isAnswerAwaited } from './catalogue-query';
 import { showLine } from './copy-lines';
 import { withRows } from './rows-in-list';
@@ -23,6 +24,12 @@ function mayAsk(): boolean {
     !isAndroidOfflineProductLookup() &&
     (mode === 'lan' || mode === 'remote')
   );
+}
+
+function readWholeShop(): void {
+  services.loadAndroidOnlineCatalog({ force: true, background: true }).catch(() => {
+    // The copy stays on screen, and says how old it is.
+  });
 }
 
 interface Question {
@@ -52,10 +59,17 @@ function beginQuestion(query: string, mode: InquirySearchMode): Question {
   return { query, mode, key, signal, requestId: state.globalSearchRequestId ?? 0, isCurrent };
 }
 
+/** More than these take longer to read page by page than the whole shop at once. */
+const mostMatches = 2000;
+
 export function startAndroidFreshQuery(): Promise<boolean> | undefined {
   const { marketSearchQuery, marketSearchMode: mode = 'keyword' } = state;
   const query = marketSearchQuery.trim();
   if (!mayAsk() || !query || (mode !== 'keyword' && mode !== 'internal')) return undefined;
+  if (state.marketSearchRows.length > mostMatches) {
+    if (state.androidCatalogPreview) readWholeShop();
+    return undefined;
+  }
   const question = beginQuestion(query, mode);
   if (!services.hasActiveAndroidMissingProductPrompt()) showLine('#globalSearchStatus', '');
   // Until the database has answered nobody knows that there is no such product.
@@ -74,8 +88,11 @@ async function ask(question: Question): Promise<boolean> {
   };
   try {
     return await freshMatches({ request, current: isCurrent, onResult: (rows) => takeOver(rows, question) });
-  } catch {
-    if (isCurrent()) showFailure();
+  } catch (error) {
+    if (!isCurrent()) return false;
+    showFailure();
+    // Who may not see the products any more must not go on with the copy of them either.
+    if (isAccessDenial(error)) readWholeShop();
     return false;
   }
 }

@@ -5,6 +5,7 @@ import { state } from '../../core/state';
 import type { InquirySearchMode } from '../../inquiry/services';
 import { androidProductBackupResource, phoneCopyLease } from '../phone-copy/resource';
 import { applyAndroidCatalogQuery } from './catalogue-query';
+import { showLine } from './copy-lines';
 import { startAndroidFreshQuery } from './fresh-query';
 import { lookupAndroidSupplierCode } from './supplier-codes';
 
@@ -12,8 +13,8 @@ import { lookupAndroidSupplierCode } from './supplier-codes';
 
 /** The list answers at once, then the database; true when that is all there is to find. */
 export async function searchAndroidCatalog({ id, isCurrent }: { id: number; isCurrent(): boolean }): Promise<boolean> {
-  // Where all products have to be read first, those at hand answer meanwhile.
-  if (!services.canPreviewAndroidCatalogBackup()) applyAndroidCatalogQuery();
+  // Where the connection or all products must come first, what is at hand answers meanwhile.
+  if (state.databaseDetectionPending || !services.canPreviewAndroidCatalogBackup()) applyAndroidCatalogQuery();
   // Whatever way the list was brought up to date, it has been searched by then.
   if (!(await services.refreshAndroidCatalog({ searchRequested: true })) || !isCurrent()) return false;
   const isNothingFound = (): boolean => state.marketSearchRows.length === 0;
@@ -75,7 +76,10 @@ async function openCode(code: string): Promise<void> {
   state.marketSearchRows = [];
   const isCode = /^\d+$/.test(code);
   const advice = isCode ? '连接商品数据库后可以再查一次。' : '这里只查条码，按名称查请点“关键词”。';
-  services.showInquiryMessage('blank', `手机备份里没有条码 ${code}`, advice);
+  const title = `手机备份里没有条码 ${code}`;
+  services.showInquiryMessage('blank', title, advice);
+  // On a handheld terminal the table's words stand below the screen.
+  showLine('#globalSearchStatus', title);
   services.showOfflineNewProductPrompt(code);
 }
 

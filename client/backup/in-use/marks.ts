@@ -27,7 +27,7 @@ function hideWarnings(): void {
     line.replaceChildren();
     line.classList.add('hidden');
   }
-  services.hideNotice({ message: databaseLostText });
+  if ($('#noticeMessage')?.textContent === databaseLostText) services.hideNotice();
   window.VarnoSaveResultNotices?.dismiss(databaseLostText);
 }
 

@@ -3,6 +3,7 @@ import { isAndroidFullCatalogMode } from '../../core/host/mode';
 import { currentCatalogFailure } from '../../core/requests/catalog-read-failure';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
+import { currentDatabaseBackupScope } from './scope';
 
 const offlineHint = '商品数据库没有连接。可以使用本机备份查询，或者点右上角的连接状态重新连接。';
 
@@ -10,7 +11,8 @@ const offlineHint = '商品数据库没有连接。可以使用本机备份查�
 function isPhoneOffline(): boolean {
   if (!isAndroidFullCatalogMode() || state.androidCatalogOffline) return false;
   const isLost = state.databaseConnection?.mode === 'unavailable' || state.databaseConnectionFailed === true;
-  return isLost || currentCatalogFailure() !== null;
+  // Whose copy is shut is told why.
+  return (isLost || currentCatalogFailure() !== null) && currentDatabaseBackupScope().authorized;
 }
 
 function clearResults(): void {

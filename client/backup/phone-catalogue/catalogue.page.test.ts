@@ -198,6 +198,20 @@ describe('without the database', () => {
     expect(said.at(-1)).toContain('电脑关了');
   });
 
+  test('a terminal no longer asks whether to use the copy once the database answers', async () => {
+    vi.stubGlobal('VarnoSunmiHandheld', { enabled: () => true });
+    document.body.insertAdjacentHTML('beforeend', '<dialog class="lumatra-backup-choice" open></dialog>');
+    const recovered = vi.fn();
+    provide({ markDatabaseBackupRecovered: recovered });
+    disconnect();
+    usesCopy = false;
+    await services.resumeAndroidCatalogRead({ connectionSettled: true });
+    expect(recovered).not.toHaveBeenCalled();
+    connect();
+    await services.resumeAndroidCatalogRead({ connectionSettled: true });
+    expect(recovered).toHaveBeenCalledOnce();
+  });
+
   test('the chosen copy stays until the database has answered with all its products', async () => {
     disconnect();
     expect(await services.loadAndroidOfflineCatalog({ force: true })).toBe(true);

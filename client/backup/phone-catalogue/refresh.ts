@@ -1,5 +1,6 @@
 import { connectionErrorText } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
+import { $ } from '../../core/dom';
 import { isAndroidFullCatalogMode, isAndroidOfflineProductLookup, isSunmiHandheldMode } from '../../core/host/mode';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
@@ -60,11 +61,14 @@ function refreshHandheld(): boolean {
   return isCurrent;
 }
 
-/** So no list comes that would end the use of its copy. */
+/** So no list comes that would end the use of its copy, or the question whether to use it. */
 async function returnHandheldToDatabase(): Promise<boolean> {
   const isBack = !isConnectionPending() && services.androidCatalogOnline();
-  if (!isBack || !isAndroidOfflineProductLookup() || !(await services.verifyDatabaseBackupConnection())) return false;
-  services.leaveSunmiHandheldCopy();
+  const isAsked = $('.lumatra-backup-choice[open]') !== null;
+  if (!isBack || !(isAndroidOfflineProductLookup() || isAsked)) return false;
+  if (!(await services.verifyDatabaseBackupConnection())) return false;
+  if (isAndroidOfflineProductLookup()) services.leaveSunmiHandheldCopy();
+  else services.markDatabaseBackupRecovered();
   return true;
 }
 

@@ -39,7 +39,7 @@ function offer(copy: HTMLElement, source: Element | undefined): void {
   if (copy instanceof HTMLSelectElement) copy.replaceChildren();
   copy.tabIndex = -1;
   copy.removeAttribute('required');
-  if (!isUsableField(source ?? null) || !(source instanceof HTMLElement) || copy.matches('.replaced-on-phone')) return;
+  if (!isUsableField(source ?? null) || !(source instanceof HTMLElement) || copy.matches('select[hidden]')) return;
   copy.removeAttribute('disabled');
   copy.dataset.focusTarget = nameOf(source);
 }

@@ -94,7 +94,7 @@ function save(settings: Settings, current: Draft): void {
 }
 
 function showCard(settings: Settings): void {
-  if (draft) cardOf(settings, draft.selected)?.scrollIntoView({ block: 'nearest' });
+  if (draft) cardOf(settings, draft.selected)?.scrollIntoView({ block: 'center' });
 }
 
 function remove(settings: Settings, current: Draft): void {
@@ -191,7 +191,8 @@ export function bindLayoutSettings(settings: Settings, entry: HTMLElement): void
   followDivider(settings);
   followDragging(settings);
   settings.dialog.addEventListener('close', ({ target }) => {
-    if (target !== settings.dialog) return;
+    // Told late: by then it may be open again.
+    if (target !== settings.dialog || settings.dialog.open) return;
     draft = null;
     settings.preview.replaceChildren();
     entry.focus({ preventScroll: true });

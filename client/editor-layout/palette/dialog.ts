@@ -47,7 +47,8 @@ export class ColourPalette {
     document.body.append(this.#dialog);
     this.#dialog.addEventListener('click', (event) => this.#press(event));
     this.#dialog.addEventListener('cancel', (event) => this.#leave(event));
-    this.#dialog.addEventListener('close', () => this.#closed());
+    // Told late: by then it may serve the next field.
+    this.#dialog.addEventListener('close', () => !this.#dialog.open && this.#returnToField());
     for (const slider of this.#sliders()) {
       for (const type of ['input', 'change']) slider.addEventListener(type, () => this.#readSliders());
     }
@@ -161,7 +162,7 @@ export class ColourPalette {
   #leave(event: Event): void {
     event.preventDefault();
     if (this.#isMixing) this.#backToSwatches();
-    else this.#dialog.close();
+    else this.#close();
   }
 
   #apply(): void {
@@ -170,10 +171,15 @@ export class ColourPalette {
       field.value = this.#colour;
       for (const type of ['input', 'change']) field.dispatchEvent(new Event(type, { bubbles: true }));
     }
-    this.#dialog.close();
+    this.#close();
   }
 
-  #closed(): void {
+  #close(): void {
+    this.#dialog.close();
+    this.#returnToField();
+  }
+
+  #returnToField(): void {
     const field = this.#field;
     this.#field = null;
     if (field?.isConnected) field.focus({ preventScroll: true });

@@ -35,7 +35,7 @@ export function allowPhotos(isAllowed: boolean): void {
   }
 }
 
-/** Throws nothing: null while a photo can't be taken for the product on screen. */
+/** Null while no photo can be taken for the product on screen. */
 export function productForPhoto(): PhotoProduct | null {
   const { product, isSaving } = bound;
   return product?.isCurrent() && !product.isBlocked && !isSaving ? product : null;

@@ -67,5 +67,5 @@ export function closeCapture(): void {
 
 /** A phone takes the camera from a page that nobody sees; a photo that is there already stays. */
 export function closeHiddenCamera(): void {
-  if (open && !open.isFromGallery && !bound.isSaving) closeCapture();
+  if (open && !open.isFromGallery && !open.photo) closeCapture();
 }

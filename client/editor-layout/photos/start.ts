@@ -7,14 +7,15 @@ import { startPhotoPanel } from './panel';
 /** The product that is open already gets its photo now. */
 function followOpenProduct(): void {
   const form = editorForm();
-  if (!isEditorOpen() || !form) return;
+  if (!form) return;
   const draft = modeOf(form) === 'create';
-  if (!draft && form.dataset.productLoaded !== 'true' && !('readOnly' in form.dataset)) return;
+  const isRead = form.dataset.productLoaded === 'true' || 'readOnly' in form.dataset;
+  if (draft ? !isEditorOpen() : !isRead) return;
   const isSame = holdCurrent(
     () => state.posProductLoadToken,
     () => form.dataset.mode,
   );
-  window.VarnoProductPhoto?.open({ barcode: barcodeOf(form) }, () => isSame() && isEditorOpen(), { draft });
+  window.VarnoProductPhoto?.open({ barcode: barcodeOf(form) }, isSame, { draft });
 }
 
 /** One photo for each product: taken, chosen, shown and saved in the editor. */

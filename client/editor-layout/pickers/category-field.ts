@@ -57,6 +57,7 @@ export function buildCategoryField(name: keyof typeof kinds): CategoryField | nu
   control.append(input, toggle);
   select.after(control);
   select.tabIndex = -1;
+  select.hidden = true;
   select.classList.add('replaced-on-phone');
   const isPrimary = name === 'category_code';
   const state = { typed: null, isComposing: false, isFocusing: false };

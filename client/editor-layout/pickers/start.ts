@@ -2,13 +2,9 @@ import { $ } from '../../core/dom';
 import { isAndroidApp } from '../../core/host/mode';
 import { editorDialog } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
-import { startCartonCalculator } from './carton-calculator';
 import { startCategoryPicker } from './category-picker';
 import { startDropdowns } from './dropdowns';
 import { matchesTyped } from './match';
-import { startPhoneRows } from './phone-rows';
-import { startSalesRange } from './sales-range';
-import { installPosProductStatusPicker } from './status-picker';
 
 /** The list of units belongs to the editor; on the phone it opens like the others. */
 function attachUnitMenu(): void {
@@ -29,12 +25,8 @@ function attachUnitMenu(): void {
 
 export function startPickers(): void {
   window.VarnoAndroidEditorMatch = matchesTyped;
-  installPosProductStatusPicker();
   if (!isAndroidApp()) return;
   startDropdowns();
   attachUnitMenu();
-  startPhoneRows();
-  startCartonCalculator();
   startCategoryPicker();
-  startSalesRange();
 }

@@ -1,4 +1,5 @@
 import { editorPaths, type PosProductNetDetails, productParts } from '../../../contract/editor';
+import { errorStatus } from '../../core/requests/error';
 import { services } from '../../core/services';
 import type { NetContentInput } from '../services';
 import { checkNetContent } from './combined-save-rules';
@@ -24,16 +25,25 @@ export async function saveCreatedNetContent(
   if (!input) return null;
   const path = `${editorPaths.product}${encodeURIComponent(barcode)}${productParts.editorDetails}?scope=net`;
   const options = { productSaveScopeKey: scope, preserveDatabaseSessionOnForbidden: true };
-  const stored = await services.api<PosProductNetDetails>(path, options);
-  const isSame = Object.entries(input).every(
-    ([name, value]) => String(Reflect.get(stored, name) ?? '') === String(value ?? ''),
-  );
-  if (isSame) return stored;
+  const read = (): Promise<PosProductNetDetails> => services.api(path, options);
+  const stored = await read();
+  if (holds(stored, input)) return stored;
   const { gid, resource, version } = stored;
-  return services.api(path, {
-    ...options,
-    method: 'PATCH',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify({ gid, resource, version, ...input }),
-  });
+  try {
+    return await services.api(path, {
+      ...options,
+      method: 'PATCH',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify({ gid, resource, version, ...input }),
+    });
+  } catch (error) {
+    // Browsers send a write again by themselves when its line breaks: the first one may have changed the version.
+    if (errorStatus(error) !== 409) throw error;
+    const newest = await read();
+    if (holds(newest, input)) return newest;
+    throw error;
+  }
 }
+
+const holds = (stored: PosProductNetDetails, input: NetContentInput): boolean =>
+  Object.entries(input).every(([name, value]) => String(Reflect.get(stored, name) ?? '') === String(value ?? ''));

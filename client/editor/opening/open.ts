@@ -38,6 +38,13 @@ interface Opening {
   accountId: string;
   isCurrent: CurrencyTest;
   wantsDollarsFirst: boolean;
+  earlySales?: EarlySales;
+}
+
+/** Sales that set out together with the product, and on whose behalf. */
+interface EarlySales {
+  scope: string;
+  reading: Promise<boolean>;
 }
 
 const accountId = (): string => String(currentUser()?.id ?? '');
@@ -150,6 +157,7 @@ async function readAndShow(opening: Opening, signal: AbortSignal, hideOverlay: (
   await window.VarnoProductBackgroundSave?.whenSaved(barcode);
   if (!isCurrent()) return false;
   const others = settle(readBesideProduct(barcode, isPhone));
+  if (isPhone && state.databaseConnection?.mode === 'remote') opening.earlySales = readSalesEarly(opening);
   const read = await readProduct(barcode, { signal, resourceId, isCurrent });
   if (!isCurrent()) return false;
   const { product } = read;
@@ -182,6 +190,13 @@ function openForChanges(isPhone: boolean): void {
   services.updateSecondRetailPermission();
   services.updatePosRetailPriceWarning();
   setEditorStatus(isPhone ? '' : '资料已就绪');
+}
+
+/** Far from the shop's computer every read takes long: the figures don't wait for the product. */
+function readSalesEarly({ barcode, isCurrent }: Opening): EarlySales {
+  const metadataOverlap = services.cachedPosProductMetadata() !== null;
+  const reading = services.loadPosSales(barcode, { isCurrent, metadataOverlap });
+  return { scope: services.posRecentSalesOrderScope(), reading: reading.catch(() => false) };
 }
 
 /** On the phone the figures follow once the product is shown. */
@@ -220,10 +235,10 @@ function showEditor({ dialog, isCurrent }: Opening, isPhone: boolean): void {
 }
 
 function readForOpenPhoneEditor(
-  { barcode, dialog, isCurrent }: Opening,
+  { barcode, dialog, isCurrent, earlySales }: Opening,
   details: Promise<{ value: boolean } | { error: unknown }>,
 ): void {
-  void services.loadPosSales(barcode, { isCurrent });
+  if (earlySales?.scope !== services.posRecentSalesOrderScope()) void services.loadPosSales(barcode, { isCurrent });
   window.VarnoProductPriceHistory?.open(barcode, isCurrent);
   void details.then((outcome) => {
     const isMissing = 'error' in outcome || !outcome.value;
@@ -233,7 +248,8 @@ function readForOpenPhoneEditor(
 }
 
 /** The database can't be read: a copy may still show the product. */
-async function openOtherwise({ barcode, isCurrent }: Opening, error: unknown): Promise<boolean> {
+async function openOtherwise({ barcode, isCurrent, earlySales }: Opening, error: unknown): Promise<boolean> {
+  if (earlySales && isCurrent()) services.resetPosSales();
   if (isCurrent()) await services.promptDatabaseBackup(error);
   if (isCurrent() && isAndroidOfflineProductLookup()) {
     const isShown = await services.openAndroidBackupProduct(barcode).catch(() => false);

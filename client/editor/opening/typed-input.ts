@@ -7,7 +7,13 @@ import { decimalTextOf } from '../stock/reasons';
 
 type Control = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
 /** These belong to the user's way of working and not to the product, or only show what another control holds. */
-const beside = '[type="checkbox"], [role="combobox"]:not([name]), #posSalesPanel *';
+const beside = [
+  '[type="checkbox"]',
+  '[role="combobox"]:not([name])',
+  '#posSalesPanel *',
+  '#posLogisticsCartonQuantity',
+  '#posLogisticsTotals *',
+].join();
 
 /** What stood in the fields when the user came to them, and which of them have been touched since. */
 let shown = new Map<Control, unknown>();

@@ -57,7 +57,7 @@ async function completeCreatedProduct(saving: Saving, barcode: string): Promise<
     services.notice('商品已全部保存');
     services.closePosProductEditor();
   } catch (error) {
-    refuseSave(`商品已新建，但净含量或图片还没存上：${messageOf(error)}。请再按一次保存；不需要时可以直接关闭`);
+    refuseSave(`商品已新建，但净含量或图片还没存上：${messageOf(error)}。可以再按一次保存，也可以直接关闭`);
   } finally {
     state.posEditorSavePending = false;
     window.VarnoAndroidProductActions?.sync();

@@ -60,16 +60,20 @@ export async function putProductAside(requireWanted: () => void): Promise<void> 
   requireWanted();
 }
 
+export const answerFirst = '请先关闭或完成当前窗口，再重新扫码';
+
 /** It is asked once: whoever is past it without an answer scans in vain until the database is back. */
 const offersBackup = (dialog: HTMLDialogElement): boolean =>
   dialog.matches('.lumatra-backup-choice') && !services.usingChosenDatabaseBackup();
+
+export const isOfferedBackup = (): boolean => openDialogs().some(offersBackup);
 
 /** The last one opened first, as the user would close them. */
 export function closeWhatIsOpen(keepsEditor: boolean, requireWanted: () => void): void {
   for (const dialog of openDialogs().reverse()) {
     if (keepsEditor && dialog === editorDialog()) continue;
     const mayClose = !offersBackup(dialog) && dialog.dispatchEvent(new Event('cancel', { cancelable: true }));
-    if (!mayClose && dialog.open) throw new Error('请先关闭或完成当前窗口，再重新扫码');
+    if (!mayClose && dialog.open) throw new Error(answerFirst);
     if (dialog.open) dialog.close();
     requireWanted();
   }

@@ -67,13 +67,28 @@ it('a code that comes while another one opens, or that was read twice, opens not
   expect([await scan(), open.mock.calls.length]).toEqual([true, 2]);
 });
 
+it('who scans on while the page asks whether to use the copy is told to answer first', async () => {
+  const asked = later();
+  open.mockImplementationOnce(async () => Boolean(await asked.promise));
+  const first = scan();
+  document.body.insertAdjacentHTML('beforeend', '<dialog class="lumatra-backup-choice"></dialog>');
+  element<HTMLDialogElement>('.lumatra-backup-choice').showModal();
+  expect([await scan('7793017017552'), page.said]).toEqual([false, [expect.stringContaining('请先关闭')]]);
+  element('.lumatra-backup-choice').remove();
+  await asked.give(true);
+  expect([await first, await scan('7793017017552')]).toEqual([true, true]);
+});
+
 it('says why a product did not open, until the next one does', async () => {
-  const hideNotice = vi.fn();
-  provide({ hideNotice });
+  const dismiss = vi.fn();
+  vi.stubGlobal('VarnoSaveResultNotices', { dismiss });
   open.mockRejectedValueOnce(new Error('正在收款'));
   expect([await scan(), page.said]).toEqual([false, ['没有打开扫到的商品：正在收款']]);
   expect(await scan('7793017017552')).toBe(true);
-  expect(hideNotice).toHaveBeenLastCalledWith({ message: '没有打开扫到的商品：正在收款' });
+  clock += 1200;
+  await scan();
+  expect(dismiss.mock.calls).toEqual([['没有打开扫到的商品：正在收款']]);
+  vi.unstubAllGlobals();
 });
 
 it('a code that belongs to the administrator’s password goes there, whatever the switches say', async () => {

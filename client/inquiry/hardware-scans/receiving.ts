@@ -4,6 +4,7 @@ import { presentPlace } from '../../core/sessions/product-place';
 import type { HardwareScan } from '../handheld/services';
 import { readsQrCodes } from '../qr-setting';
 import { chosenStoreId } from '../search-box/box';
+import { answerFirst, isOfferedBackup } from './making-room';
 import { isProductCode } from './opening';
 import { applySunmiScanOptions, scannerIsReady, scannerStatus } from './scanner';
 import { symbologyOf } from './symbologies';
@@ -28,7 +29,7 @@ export function followShop(): boolean {
   return true;
 }
 
-/** What was wrong with the last code. */
+/** What was wrong with the last code; empty once another was taken. */
 let complaint = '';
 
 function refuse(message: string): false {
@@ -49,13 +50,16 @@ export async function receiveHardwareScan(scan: HardwareScan): Promise<boolean> 
   if (symbology === 'qr' && !readsQrCodes()) return false;
   if (!symbology) return refuse('未识别的扫码类型，请使用商品条形码。');
   if (!isProductCode(scan.value)) return refuse('扫到的不是商品条码，请扫包装上的条码。');
+  // The product before waits for the answer.
+  if (isOpening && isOfferedBackup()) return refuse(answerFirst);
   if (isOpening || isRepeated(scan.value)) return false;
   return open(scan.value);
 }
 
 async function open(code: string): Promise<boolean> {
   // It would stand over the next product.
-  services.hideNotice({ message: complaint });
+  if (complaint) window.VarnoSaveResultNotices?.dismiss(complaint);
+  complaint = '';
   isOpening = true;
   try {
     return (await services.openSunmiHardwareBarcode(code)) !== false;

@@ -125,6 +125,13 @@ describe('on the phone', () => {
     expect(window.VarnoAndroidQuestionHelp?.consumeBack()).toBe(false);
   });
 
+  it('under a dialog it does not wait for the back key', async () => {
+    tap('#first summary');
+    element<HTMLDialogElement>('#editor').showModal();
+    await nextFrame();
+    expect([isShown(), window.VarnoNativeBack?.consume()]).toEqual([false, false]);
+  });
+
   it('a help that opens as a dialog becomes a card too', async () => {
     tap('#ask');
     await nextFrame();

@@ -43,9 +43,14 @@ function takeOverHelp({ target }: Event): void {
   if (trigger) openQuestionHelp(target, trigger);
 }
 
-function takeOverDialog(dialog: HTMLElement): void {
-  if (!(dialog instanceof HTMLDialogElement) || !dialog.open || !/help/i.test(`${dialog.id} ${dialog.className}`))
-    return;
+/** Under a dialog nobody sees the card, and the back key would seem dead. */
+function followDialog(dialog: HTMLElement): void {
+  if (!(dialog instanceof HTMLDialogElement) || !dialog.open) return;
+  if (!dialog.contains(openTrigger())) closeQuestionHelp();
+  if (/help/i.test(`${dialog.id} ${dialog.className}`)) takeOverDialog(dialog);
+}
+
+function takeOverDialog(dialog: HTMLDialogElement): void {
   if (!asked?.mark.isConnected || Date.now() - asked.at > answersWithinMs) return;
   if (!openQuestionHelp(dialog, asked.mark)) return;
   window.VarnoHelpAutoClose?.cancel(dialog);
@@ -60,7 +65,7 @@ export function followQuestionMarks(): void {
   document.addEventListener('click', followTap, true);
   document.addEventListener('toggle', takeOverHelp, true);
   document.addEventListener('keydown', closeByEscape, true);
-  followPage((changes) => changes.withAttribute(['open']).forEach(takeOverDialog), ['open']);
+  followPage((changes) => changes.withAttribute(['open']).forEach(followDialog), ['open']);
 
   document.addEventListener('scroll', positionQuestionHelp, { capture: true, passive: true });
   for (const type of ['resize', 'scroll']) window.visualViewport?.addEventListener(type, positionQuestionHelp);

@@ -101,7 +101,9 @@ function drawCards(body: HTMLElement): void {
   state.androidMarketViewport = layout;
   const first = cardAt(layout, scrolled);
   const anchor = layout.offsets[first] ?? 0;
-  const [start, end] = cardWindow(layout, scrolled, innerHeight);
+  // Above the list stand the tabs and the search box.
+  const visible = innerHeight - Math.max(0, top - scrollY);
+  const [start, end] = cardWindow(layout, scrolled, visible);
   const space = (): readonly [above: number, below: number] => {
     const { offsets, rows } = layout;
     const below = (offsets[rows.length] ?? 0) - (offsets[end] ?? 0);

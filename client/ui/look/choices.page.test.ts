@@ -1,17 +1,19 @@
 import { expect, test } from 'vitest';
-import { centreOf, element, mouse } from '../page-under-test';
+import { element } from '../page-under-test';
 import './components.css';
 import './tokens.css';
 
-test.each(['tick', 'switch'])('in a list that was scrolled a press on a %s changes that one', async (kind) => {
-  const options = Array.from({ length: 20 }, (_, place) => {
-    return `<p><label class="${kind}"><input type="checkbox" value="${place}"><i></i><span>${place}</span></label></p>`;
-  });
-  document.body.innerHTML = `<div style="height: 200px; overflow-y: auto">${options.join('')}</div>`;
-  element('div').scrollTop = 10_000;
-  const point = centreOf(element('p:nth-child(19) i'));
-  await mouse('mousePressed', point);
-  await mouse('mouseReleased', point);
-  const changed = [...document.querySelectorAll<HTMLInputElement>(':checked')].map(({ value }) => value);
-  expect(changed).toEqual(['18']);
-});
+test.each(['tick', 'switch'])(
+  'the unseen checkbox of a %s scrolls with it, and takes no press meant for another',
+  (kind) => {
+    const option = `<label class="${kind}"><input type="checkbox"><i></i></label><br>`;
+    document.body.innerHTML = `<div style="height: 200px; overflow-y: auto">${option.repeat(20)}</div>`;
+    element('div').scrollTop = 300;
+    const strayed = [...document.querySelectorAll('input')].filter((input) => {
+      const label = input.parentElement?.getBoundingClientRect();
+      const { top, bottom } = input.getBoundingClientRect();
+      return !label || top < label.top || bottom > label.bottom;
+    });
+    expect(strayed).toEqual([]);
+  },
+);

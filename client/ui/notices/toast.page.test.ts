@@ -41,14 +41,6 @@ test('a newer notice takes the place of the older one and has its full time', ()
   expect(vi.getTimerCount()).toBe(0);
 });
 
-test('what has been put right takes its own message away and no other', () => {
-  services.notice('TypeError: Failed to fetch', true);
-  services.hideNotice({ message: '扫到的不是商品条码' });
-  expect(isShown()).toBe(true);
-  services.hideNotice({ message: 'TypeError: Failed to fetch' });
-  expect(isShown()).toBe(false);
-});
-
 test('stands inside the open dialog and goes home afterwards', () => {
   const dialog = element<HTMLDialogElement>('#later');
   dialog.showModal();

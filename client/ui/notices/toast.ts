@@ -126,8 +126,7 @@ function updateNoticeCountdown(): void {
   state.noticeTimer = setTimeout(updateNoticeCountdown, Math.min(1000, remaining));
 }
 
-function hideNotice({ animate = false, message }: { animate?: boolean; message?: string } = {}): void {
-  if (message !== undefined && $('#noticeMessage')?.textContent !== connectionErrorText(message)) return;
+function hideNotice({ animate = false }: { animate?: boolean } = {}): void {
   stopTimers();
   state.noticeDeadline = 0;
   state.noticeRing?.cancel();

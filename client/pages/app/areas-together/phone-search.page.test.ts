@@ -40,6 +40,8 @@ function openPhone(answers: Partial<Services> = {}): OpenInquiry {
   startFreshMatches();
   Object.assign(state, {
     databaseConnection: { mode: 'lan' },
+    androidCatalogOffline: true,
+    androidCatalogPreview: true,
     androidCatalogRows: [yerba('1'), yerba('2'), yerba('3'), { barcode: '9', name: 'PAN' }],
   });
   return page;
@@ -77,7 +79,7 @@ test('nothing counts as missing before the database has answered', async () => {
   await search('mate', 'keyword');
   expect(table()).toContain('正在查商品数据库');
   await database.give(answer());
-  expect(table()).toContain('没有找到商品');
+  expect(table()).toMatch(/^没有找到商品/);
 
   await search('cafe', 'keyword');
   expect(table()).toContain('也没有答复');

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { provide, services } from '../../../core/services';
 import { state } from '../../../core/state';
 import { storeDatabase } from '../../../database/records-under-test';
+import { pretendHost } from '../../../ui/page-under-test';
 import {
   barcode,
   contextReply,
@@ -55,6 +56,25 @@ test('who may change products but not see the sales gets the editor without them
   expect(await services.openPosProductEditor(barcode)).toBe(true);
   expect(loadPosSales).not.toHaveBeenCalled();
 });
+
+test.each([
+  ['remote', false],
+  ['lan', true],
+] as const)(
+  'on the phone the sales are read once, over %s with the product shown first: %s',
+  async (mode, isShownFirst) => {
+    pretendHost('VarnoAndroid/2.0');
+    Object.assign(window, { VarnoAndroid: { searchProductBackupProductsPage: () => '' } });
+    openEditorPage();
+    state.databaseConnection = { mode, label: '', reason: '' };
+    const loadPosSales = vi.fn(async () => dialog().open);
+    provide({ loadPosSales, cachedPosProductMetadata: () => null });
+    await services.openPosProductEditor(barcode);
+    pretendHost();
+    delete window.VarnoAndroid;
+    expect(await Promise.all(loadPosSales.mock.results.map(({ value }) => value))).toEqual([isShownFirst]);
+  },
+);
 
 test('a second product asked for meanwhile answers as the first one does', async () => {
   openEditorPage();

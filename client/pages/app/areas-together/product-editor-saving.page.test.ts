@@ -258,6 +258,20 @@ test('a new product whose net content didn’t arrive owes only that', async () 
   expect(field('name').disabled).toBe(false);
 });
 
+test('the net content of a new product that a broken line sent twice is saved', async () => {
+  const page = openEditorPage();
+  const net = { gid: 7, resource: '7', version: 0, net_quantity: '', net_unit: '' };
+  page.answer = (_, { method }) => {
+    if (method === 'POST') return { product: product({ barcode: '779' }) };
+    if (method !== 'PATCH') return { ...net };
+    Object.assign(net, { version: 1, net_quantity: '400', net_unit: 'g' });
+    throw refusedAsOld();
+  };
+  await fillNewProduct();
+  await save();
+  expect([unsavedKey().disabled, page.writes.length]).toEqual([true, 2]);
+});
+
 test('a new product that lacks only details may be closed for good', async () => {
   const page = openEditorPage();
   page.answer = (_, { method }) => {

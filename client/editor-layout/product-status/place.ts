@@ -1,5 +1,5 @@
 import type { Viewport } from '../../ui/dialogs/help-place';
-import type { MenuPlace } from './menu-place';
+import type { MenuPlace } from '../pickers/menu-place';
 
 const leastWidth = 270;
 const mostHeight = 280;

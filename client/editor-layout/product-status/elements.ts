@@ -66,6 +66,7 @@ export function buildStatusPicker(dialog: HTMLElement, select: HTMLSelectElement
     select.after(trigger);
   }
   select.tabIndex = -1;
+  select.hidden = true;
   select.classList.add('pos-product-status-source');
   dialog.append(menu.menu);
   return { select, trigger, toggle, ...menu };

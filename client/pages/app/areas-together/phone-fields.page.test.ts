@@ -1,0 +1,188 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { cdp, page, userEvent } from 'vitest/browser';
+import { startCategoryChoice } from '../../../editor/choices/category-choice';
+import { fillPosProductSelects } from '../../../editor/choices/fill-selects';
+import { field, fill, metadata, openForm } from '../../../editor/form-under-test';
+import { startEditorKeyboard } from '../../../editor/start-keyboard';
+import '../../../editor-layout/cursor/panel.css';
+import { startCursor } from '../../../editor-layout/cursor/start';
+import { startEditorRows } from '../../../editor-layout/phone-rows/start';
+import { startPickers } from '../../../editor-layout/pickers/start';
+import { installPosProductStatusPicker } from '../../../editor-layout/product-status/picker';
+import { centreOf, element, nextFrame, pretendHost, touch } from '../../../ui/page-under-test';
+
+const store = {
+  ...metadata,
+  categories: [
+    ['01', '饮料 Bebidas sin Alcohol'],
+    ['02', '饮水机'],
+    ['03', '清洁用品 Limpieza'],
+  ].map(([code = '', name = ''], id) => ({ id, code, name, tax_rate: 21, default_profit_percent: null })),
+  subcategories: [
+    { id: 1, code: '0101', name: '汽水', category_code: '01' },
+    { id: 3, code: '0301', name: '洗衣', category_code: '03' },
+  ],
+};
+
+const primary = () => element<HTMLInputElement>('[data-pos-field="category_code"] [role="combobox"]');
+const secondary = () => element<HTMLInputElement>('[data-pos-field="subcategory_code"] [role="combobox"]');
+const panel = () => element('#androidCategoryPicker');
+const choices = () => [...panel().querySelectorAll('[role="option"]')].map(({ textContent }) => textContent);
+const isShown = (name: string) => vi.waitFor(() => expect([panel().hidden, choices()[0]]).toEqual([false, name]));
+const focused = () => document.activeElement;
+
+/** The editor of the phone app, with a product of the third category. */
+function openPhoneEditor(mode: 'edit' | 'create' = 'edit'): void {
+  pretendHost('VarnoAndroid/3.0');
+  openForm(mode, { resetPosEditorStartPosition: () => {}, posProductMetadataCacheKey: () => '' });
+  for (const text of ['posProductStatusMenu', 'androidCategoryPicker']) document.getElementById(text)?.remove();
+  startEditorKeyboard();
+  startCategoryChoice();
+  startPickers();
+  installPosProductStatusPicker();
+  startEditorRows();
+  startCursor();
+  fillPosProductSelects(store, mode === 'edit' ? '03' : '', '1', mode === 'edit' ? '0301' : '');
+  element('#posProductEditForm').dispatchEvent(new CustomEvent('posproductloaded', { bubbles: true }));
+}
+
+beforeEach(async () => {
+  localStorage.clear();
+  await page.viewport(390, 844);
+});
+
+test('a category is typed, and the cursor goes on once its second level is there', async () => {
+  openPhoneEditor();
+  primary().focus();
+  await userEvent.keyboard('饮');
+  await isShown('饮料 Bebidas sin Alcohol · 01');
+  expect(choices()).toHaveLength(2);
+  await userEvent.keyboard('{Enter}');
+  expect([field('category_code').value, focused()]).toEqual(['01', secondary()]);
+  expect(secondary().placeholder).toBe('请选择二级分类');
+  secondary().blur();
+  primary().focus();
+  primary().select();
+  await userEvent.keyboard('lim');
+  await isShown('清洁用品 Limpieza · 03');
+  primary().blur();
+  expect([field('category_code').value, primary().value]).toEqual(['01', '饮料 Bebidas sin Alcohol · 01']);
+});
+
+test('who only passes through keeps the second level; where there is none the cursor goes past it', async () => {
+  openPhoneEditor();
+  primary().focus();
+  await userEvent.keyboard('{Enter}');
+  expect([field('subcategory_code').value, focused()]).toEqual(['0301', secondary()]);
+  primary().focus();
+  primary().select();
+  await userEvent.keyboard('02');
+  await isShown('饮水机 · 02');
+  await userEvent.keyboard('{Enter}');
+  expect([field('category_code').value, secondary().disabled]).toEqual(['02', true]);
+  expect(focused()).toBe(element('#posProductStatusTrigger'));
+});
+
+test('while the input method composes, the list follows, but Enter belongs to the text', async () => {
+  openPhoneEditor();
+  primary().focus();
+  await cdp().send('Input.imeSetComposition', { text: 'beb', selectionStart: 3, selectionEnd: 3 });
+  await isShown('饮料 Bebidas sin Alcohol · 01');
+  const enter = { key: 'Enter', bubbles: true, cancelable: true };
+  primary().dispatchEvent(new KeyboardEvent('keydown', { ...enter, isComposing: true }));
+  expect(field('category_code').value).toBe('03');
+  await cdp().send('Input.insertText', { text: 'bebidas' });
+  primary().dispatchEvent(new KeyboardEvent('keydown', enter));
+  expect(field('category_code').value).toBe('01');
+});
+
+test('a new product begins with its category, and Enter takes the first', async () => {
+  openPhoneEditor('create');
+  element('#posProductEditForm').dispatchEvent(new CustomEvent('poseditorlayoutchange'));
+  expect(element('#posEditorMainFields').firstElementChild?.id).toBe('posEditorCategoryRow');
+  expect(element('#posEditorCreatePackRow').querySelectorAll('input')).toHaveLength(4);
+  primary().focus();
+  await userEvent.keyboard('{Enter}');
+  expect(field('category_code').value).toBe('01');
+  element('#posProductEditForm').dataset.mode = 'edit';
+  element('#posProductEditForm').dispatchEvent(new CustomEvent('poseditorlayoutchange'));
+  expect(document.querySelector('#posEditorCreatePackRow')).toBeNull();
+  expect(element('#posEditorAdvancedFields').firstElementChild?.id).toBe('posEditorCategoryRow');
+});
+
+test('cartons and loose pieces make the change of the stock; one typed by hand stays', () => {
+  openPhoneEditor();
+  const input = (id: string) => element<HTMLInputElement>(`#${id}`);
+  const type = (id: string, value: string) => {
+    input(id).value = value;
+    input(id).dispatchEvent(new InputEvent('input', { bubbles: true }));
+  };
+  input('posInventoryDelta').disabled = false;
+  type('posInventoryDelta', '7');
+  fill('carton_quantity', '24');
+  expect([input('posInventoryUnitsPerCarton').value, input('posInventoryDelta').value]).toEqual(['24', '7']);
+  type('posInventoryUnitsPerCarton', '12');
+  type('posInventoryCartonCount', '3');
+  type('posInventoryLooseQuantity', '5');
+  expect([field('carton_quantity').value, input('posInventoryDelta').value]).toEqual(['12', '41']);
+  type('posInventoryUnitsPerCarton', '-1');
+  expect(field('carton_quantity').value).toBe('12');
+  type('posInventoryCartonCount', '');
+  type('posInventoryLooseQuantity', '');
+  expect(input('posInventoryDelta').value).toBe('');
+});
+
+test('a state is typed on the phone, and Enter goes on', async () => {
+  openPhoneEditor();
+  const trigger = element<HTMLInputElement>('#posProductStatusTrigger');
+  trigger.focus();
+  await userEvent.keyboard('称重{Enter}');
+  expect([field('product_form').value, trigger.value]).toEqual(['LABELLED_WEIGHT_WITH_EXPIRY', '带保质期称重商品']);
+  expect(focused()).toBe(field('additional_info'));
+  trigger.focus();
+  await userEvent.keyboard('xyz{Enter}');
+  expect([focused(), trigger.validationMessage]).toEqual([trigger, '没有符合的商品状态']);
+  trigger.blur();
+  expect([trigger.value, trigger.validationMessage]).toEqual(['带保质期称重商品', '']);
+});
+
+test('elsewhere the states open as soon as the cursor arrives, and are worked by keys', async () => {
+  pretendHost();
+  openForm();
+  installPosProductStatusPicker();
+  const trigger = element<HTMLButtonElement>('#posProductStatusTrigger');
+  const menu = element('#posProductStatusMenu');
+  const changes = vi.fn();
+  field('product_form').addEventListener('change', changes);
+  trigger.focus();
+  expect([trigger.textContent, menu.hidden]).toEqual(['正常商品', false]);
+  await userEvent.keyboard('{ArrowDown}{ArrowUp}{Enter}');
+  expect([field('product_form').value, menu.hidden, focused()]).toEqual(['DIRECT_SCALE', true, trigger]);
+  expect(changes).toHaveBeenCalledOnce();
+  await userEvent.keyboard('{ArrowDown}{Escape}');
+  expect([menu.hidden, focused()]).toEqual([true, trigger]);
+});
+
+test('a swipe strikes a field out for this account; a thumb that scrolls does not', async () => {
+  openPhoneEditor();
+  const fee = field('total_fee_percent');
+  const swipe = async (target: HTMLElement, x: number, y: number): Promise<void> => {
+    const start = centreOf(target);
+    await touch(start);
+    for (const part of [0.3, 0.6, 1]) await touch({ x: start.x + x * part, y: start.y + y * part });
+    await touch();
+    await nextFrame();
+  };
+  const isSkipped = (target: HTMLElement) => window.VarnoAndroidEditorSkip?.isSkipped(target);
+  fee.scrollIntoView({ block: 'center' });
+  await swipe(fee, -30, 4);
+  expect([isSkipped(fee), document.querySelectorAll('.pos-editor-skip-badge').length]).toEqual([true, 1]);
+  field('cost_price').focus();
+  await userEvent.keyboard('{Enter}');
+  expect(focused()).toBe(field('profit_percent'));
+  await swipe(fee, 30, 4);
+  expect([isSkipped(fee), document.querySelectorAll('.pos-editor-skip-badge').length]).toEqual([false, 0]);
+  await swipe(fee, 4, -60);
+  await swipe(field('retail_price'), 40, 0);
+  expect([isSkipped(fee), isSkipped(field('retail_price'))]).toEqual([false, false]);
+});

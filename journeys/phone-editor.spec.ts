@@ -1,0 +1,68 @@
+import { editor, field, price, readProduct, someProducts } from './product-editor';
+import { expect, openSignedIn, phone, test } from './shop';
+
+test.use({
+  host: 'android',
+  viewport: phone,
+  hasTouch: true,
+  launchOptions: async ({ launchOptions }, use) =>
+    use({
+      ...launchOptions,
+      args: [...(launchOptions.args ?? []), '--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
+    }),
+});
+
+test('a price is changed with one thumb, and the camera looks for the next product', async ({ page, ownShop }) => {
+  await openSignedIn(page, ownShop);
+  const [first] = await someProducts(page, ownShop, 1);
+  if (!first) throw new Error('The shop has no product.');
+  const open = async (): Promise<void> => {
+    const box = page.getByRole('combobox', { name: '查询商品' }).filter({ visible: true });
+    await box.fill(first.barcode);
+    await box.press('Enter');
+    await expect(editor(page)).toBeVisible();
+  };
+
+  await page.getByRole('button', { name: /光标：成本价/ }).tap();
+  await page.locator('#androidFocusPicker').getByText('零售价', { exact: true }).tap();
+  await page.getByRole('button', { name: '保存光标位置' }).tap();
+  await open();
+  await page.getByRole('switch', { name: '连续扫描' }).tap();
+  await expect(price(page)).toBeFocused();
+
+  // The keyboard leaves half of the screen.
+  await page.setViewportSize({ width: 360, height: 340 });
+  await expect(price(page)).toBeInViewport({ ratio: 1 });
+  await page.keyboard.type('6540');
+  await page.getByRole('button', { name: '不打印并保存' }).tap();
+  await expect(editor(page)).toBeHidden();
+  await expect(page.locator('#barcodeScannerDialog')).toBeVisible();
+  await expect.poll(() => readProduct(page, ownShop, first.barcode)).toMatchObject({ retail_price: 6540 });
+});
+
+test('no field lies under the keyboard or the save keys while Enter walks through them', async ({ page, ownShop }) => {
+  await openSignedIn(page, ownShop);
+  const [product] = await someProducts(page, ownShop, 1);
+  const box = page.getByRole('combobox', { name: '查询商品' }).filter({ visible: true });
+  await box.fill(product?.barcode ?? '');
+  await box.press('Enter');
+  await expect(field(page, 'cost_price')).toBeFocused();
+  await page.setViewportSize({ width: 360, height: 360 });
+  const isCovered = () =>
+    page.evaluate(() => {
+      const field = document.activeElement;
+      const { left, top, width, height } = field?.getBoundingClientRect() ?? new DOMRect();
+      const ends = [top + 2, top + height - 2].map((y) => document.elementFromPoint(left + width / 2, y));
+      return !ends.every((found) => found === field);
+    });
+  const walked: string[] = [];
+  while (await page.evaluate(() => document.activeElement?.matches('input, textarea'))) {
+    await expect.poll(isCovered).toBe(false);
+    walked.push(
+      await page.evaluate(() => document.activeElement?.getAttribute('name') || document.activeElement?.id || ''),
+    );
+    await page.keyboard.press('Enter');
+  }
+  expect(walked).toEqual(expect.arrayContaining(['retail_price', 'posInventoryDelta', 'posProductStatusTrigger']));
+  expect(walked).toContain('androidCategorySecondaryKeyboard');
+});

@@ -112,3 +112,21 @@ test('a saved job survives a reload and moves only from a state that the page na
   const sent = readBridgeRecord(app.transitionProductSaveJob('me', 'job-1', 'queued', 'failed', '已拒绝'));
   expect(sent).toMatchObject({ state: 'failed', error: '已拒绝' });
 });
+
+test('the price keyboard opens for the field that has the cursor, and goes with it', () => {
+  document.body.innerHTML = '<input name="cost_price"><input id="category"><button>保存</button>';
+  const [price, category, key] = [...document.querySelectorAll<HTMLElement>('input, button')];
+  const { showProductPriceKeyboard, isProductKeyboardVisible, hideKeyboard } = openAndroidBridge();
+  showProductPriceKeyboard?.('cost_price');
+  expect(isProductKeyboardVisible?.()).toBe(false);
+  price?.focus();
+  showProductPriceKeyboard?.('cost_price');
+  category?.focus();
+  expect(isProductKeyboardVisible?.()).toBe(true);
+  key?.focus();
+  expect(isProductKeyboardVisible?.()).toBe(false);
+  category?.focus();
+  showProductPriceKeyboard?.('category');
+  hideKeyboard?.();
+  expect(isProductKeyboardVisible?.()).toBe(false);
+});

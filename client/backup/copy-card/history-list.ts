@@ -47,7 +47,7 @@ function rowOf(record: BackupAttemptRecord): Markup {
       </span>
     </div>
     <div class="backup-history-metrics">
-      <span>耗时 ${formatDuration(duration_ms)}</span><span>流量 ${formatBytes(response_bytes)}</span>
+      <span>耗时 ${formatDuration(duration_ms)}</span><span>数据 ${formatBytes(response_bytes)}</span>
       <span>${trigger === 'manual' ? '手动' : '自动'}</span>
     </div>
     <p class="backup-history-summary">${summaryOf(record)}</p>

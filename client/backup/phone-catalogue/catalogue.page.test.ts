@@ -87,11 +87,19 @@ describe('the connected phone', () => {
     expect(shown()).toBe('1 live');
   });
 
-  test('who only comes back to the list doesn’t have it read again at once', async () => {
+  test.each([
+    ['lan', 20_000, 1],
+    ['lan', 60_000, 2],
+    ['remote', 60_000, 1],
+    ['remote', 400_000, 2],
+  ] as const)('over %s, who comes back to the list after %i ms has had it read %i times', async (mode, ago, times) => {
+    state.databaseConnection = { mode, label: '', reason: '', resource_id: '7' };
     await services.scheduleAndroidCatalogNavigationRefresh();
     await allReadsEnded();
+    state.androidCatalogReadAt = Date.now() - ago;
     await services.scheduleAndroidCatalogNavigationRefresh();
-    expect(reads()).toBe(1);
+    await allReadsEnded();
+    expect(reads()).toBe(times);
   });
 
   test.each([

@@ -26,13 +26,16 @@ export interface CatalogRefresh {
   navigation?: boolean;
 }
 
+const lacksDatabase = (): boolean =>
+  Boolean(state.databaseAccess) && !services.selectedDatabaseResource(state.databaseAccess);
+
 export async function refreshAndroidCatalog(options: CatalogRefresh = {}): Promise<boolean> {
   if (services.matrixProductReadDenied()) return services.showMatrixProductRestriction();
   if (isSunmiHandheldMode()) return refreshHandheld();
   if (!isAndroidFullCatalogMode()) return false;
   services.databaseBackupChoice()?.scopeChanged();
   dropForeignCatalog();
-  if (state.databaseAccess && !services.selectedDatabaseResource(state.databaseAccess)) {
+  if (lacksDatabase()) {
     services.showUnpairedOwnStorePrompt();
     return false;
   }
@@ -57,7 +60,8 @@ export async function refreshAndroidCatalog(options: CatalogRefresh = {}): Promi
 /** The handheld terminal holds no list: it asks for each category. */
 function refreshHandheld(): boolean {
   const isCurrent = services.sunmiHandheldQueryIsCurrent();
-  if (!isCurrent) services.renderSunmiHandheldIdle();
+  if (lacksDatabase()) services.showUnpairedOwnStorePrompt();
+  else if (!isCurrent) services.renderSunmiHandheldIdle();
   return isCurrent;
 }
 
@@ -112,12 +116,15 @@ async function showPreview({ force, searchRequested, navigation }: CatalogRefres
   return true;
 }
 
-/** So lately read, a catalogue needn't be read again because its user has looked at something else. */
-const freshMs = 30_000;
+/**
+ * So lately read, a catalogue needn't be read again because its user has looked at something else. Away from the shop he
+ * pays for its megabytes, and each search asks for the newest products anyway.
+ */
+const freshMs = (): number => (state.databaseConnection?.mode === 'remote' ? 300_000 : 30_000);
 
 /** Awaited when the user comes to the inquiry; the tab says why it failed. */
 export async function scheduleAndroidCatalogNavigationRefresh(): Promise<void> {
-  const isFresh = !state.androidCatalogOffline && Date.now() - (state.androidCatalogReadAt ?? 0) < freshMs;
+  const isFresh = !state.androidCatalogOffline && Date.now() - (state.androidCatalogReadAt ?? 0) < freshMs();
   if (!isFresh || !androidCatalogAvailable()) await refreshAndroidCatalog({ navigation: true });
 }
 

@@ -51,7 +51,10 @@ function buildMenu(): Pick<StatusPicker, 'menu' | 'list' | 'cancel'> {
   return { menu, list, cancel };
 }
 
-/** In the editor itself: a dialog covers whatever stands beside it. */
+/**
+ * In the editor itself: a dialog covers whatever stands beside it. The trigger stands first in its label, so that a press
+ * on the caption reaches it.
+ */
 export function buildStatusPicker(dialog: HTMLElement, select: HTMLSelectElement): StatusPicker {
   const trigger = buildTrigger();
   const toggle = trigger instanceof HTMLInputElement ? buildToggle() : null;
@@ -60,10 +63,10 @@ export function buildStatusPicker(dialog: HTMLElement, select: HTMLSelectElement
     const control = document.createElement('span');
     control.className = 'box pos-product-status-control';
     control.append(trigger, toggle);
-    select.after(control);
+    select.before(control);
   } else {
     trigger.classList.add('box');
-    select.after(trigger);
+    select.before(trigger);
   }
   select.tabIndex = -1;
   select.hidden = true;

@@ -1,4 +1,5 @@
 import { $, rawHtml, setHtml } from '../../core/dom';
+import { isAndroidApp } from '../../core/host/mode';
 import { icon } from '../../ui/look/icons';
 
 /** The phone's light, for codes in dark corners. Its key is there only while the camera in use really has a light. */
@@ -118,7 +119,7 @@ function release(): void {
 
 export function startBarcodeTorch(): void {
   const title = $('#barcodeScannerTitle');
-  if (!navigator.userAgent.includes('VarnoAndroid/') || !title) return;
+  if (!isAndroidApp() || !title) return;
   key = document.createElement('button');
   key.type = 'button';
   key.id = 'toggleBarcodeTorch';

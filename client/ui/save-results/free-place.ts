@@ -16,7 +16,7 @@ export function freeTop(toast: Box, kept: readonly Box[]): number {
 }
 
 /** The search box, whatever is being typed in, and the other toasts. */
-const kept = '[role="combobox"], input:focus, textarea:focus, .result-toast:not([hidden])';
+const kept = '[role="combobox"]:not(form *), input:focus, textarea:focus, .result-toast:not([hidden])';
 /** The title of a dialog, and the keys that close it. */
 const inHead = 'header > :not(.spring)';
 

@@ -1,9 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
+import { provide } from '../../../core/services';
+import { state } from '../../../core/state';
 import { startCategoryChoice } from '../../../editor/choices/category-choice';
 import { fillPosProductSelects } from '../../../editor/choices/fill-selects';
 import { field, fill, metadata, openForm } from '../../../editor/form-under-test';
 import { startEditorKeyboard } from '../../../editor/start-keyboard';
+import { chooseCursorField } from '../../../editor-layout/cursor-choice/choice';
 import '../../../editor-layout/cursor/panel.css';
 import { startCursor } from '../../../editor-layout/cursor/start';
 import { startEditorRows } from '../../../editor-layout/phone-rows/start';
@@ -185,4 +188,37 @@ test('a swipe strikes a field out for this account; a thumb that scrolls does no
   await swipe(fee, 4, -60);
   await swipe(field('retail_price'), 40, 0);
   expect([isSkipped(fee), isSkipped(field('retail_price'))]).toEqual([false, false]);
+});
+
+test('the user points at the field to start in; each account has its own', async () => {
+  const preference = () => {
+    if (!window.VarnoAndroidFocusPreference) throw new Error('The phone has no choice of cursor.');
+    return window.VarnoAndroidFocusPreference;
+  };
+  openPhoneEditor();
+  element('#posProductEditor').insertAdjacentHTML(
+    'afterend',
+    '<label><input type="checkbox" id="directRetailEditMode">定位售价</label>',
+  );
+  startCursor();
+  provide({ chooseCursorField });
+  const key = element('[role="button"].cursor-preference');
+  expect([key.title, preference().resolve()]).toEqual(['光标：成本价', field('cost_price')]);
+
+  const picker = () => element<HTMLDialogElement>('#androidFocusPicker');
+  const choose = (selector: string) => element(selector, picker()).click();
+  key.click();
+  choose('[data-focus-target="category_code"]');
+  choose('[data-focus-save]');
+  expect([document.querySelector('#androidFocusPicker'), preference().resolve()]).toEqual([null, primary()]);
+  element('[data-pos-field="category_code"]').classList.add('ael-hidden-group');
+  expect([preference().resolve(), key.title]).toEqual([field('cost_price'), '光标：一级分类']);
+
+  key.click();
+  choose('[data-focus-target="retail_price"]');
+  Object.assign(state, { account: { id: '2' } });
+  choose('[data-focus-save]');
+  expect(element('.android-focus-instructions').textContent).toBe('账号已变化，请退出后重新设置。');
+  choose('[data-focus-cancel]');
+  expect(preference().resolve()).toBe(field('cost_price'));
 });

@@ -1,4 +1,5 @@
-import { writeFileSync } from 'node:fs';
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { dirname } from 'node:path';
 import { barsOf } from '../client/inquiry/barcode-decoder/drawn-codes-under-test.ts';
 
 const width = 1280;
@@ -30,6 +31,7 @@ export function writeCameraVideo(file: string, barcodes: readonly (string | null
   const framesASecond = 5;
   const head = Buffer.from(`YUV4MPEG2 W${width} H${height} F${framesASecond}:1 Ip A1:1 C420\n`);
   const frames = barcodes.flatMap((barcode) => Array<Buffer>(framesASecond).fill(frameOf(barcode)));
+  mkdirSync(dirname(file), { recursive: true });
   writeFileSync(file, Buffer.concat([head, ...frames]));
 }
 

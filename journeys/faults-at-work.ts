@@ -1,8 +1,10 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import type { BrowserContext } from '@playwright/test';
+import { type BrowserContext, expect } from '@playwright/test';
 import { type RequestFailure, type RequestsHit, testPaths } from '../server/test-controls';
 import type { Fault } from './faults';
 import type { ShopProcess } from './shop-process';
+
+const longestStartMs = 60_000;
 
 /** Somebody at a page, about to press the key that something goes wrong with. */
 export interface Sufferer {
@@ -38,23 +40,11 @@ export class StoreComputer {
     await this.shop.startAgain();
   }
 
-  /** Does something that needs the computer; again if the power was cut meanwhile. */
-  async whileOn<Result>(work: () => Promise<Result>): Promise<Result> {
-    for (;;) {
-      await this.#restart;
-      const { cuts } = this;
-      try {
-        return await work();
-      } catch (error) {
-        if (cuts === this.cuts) throw error;
-      }
-    }
-  }
-
+  /** Waits for the power, if need be. */
   async order(fault: RequestsHit & RequestFailure): Promise<void> {
     const headers = { 'content-type': 'application/json' };
     const order = { method: 'POST', headers, body: JSON.stringify(fault) };
-    await this.whileOn(() => fetch(this.shop.url + testPaths.faults, order));
+    await expect(() => fetch(this.shop.url + testPaths.faults, order)).toPass({ timeout: longestStartMs });
   }
 }
 

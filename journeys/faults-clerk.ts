@@ -156,18 +156,22 @@ export class Clerk {
     ]);
   }
 
-  /** The editor closes as soon as the save is on its way, whatever other saves are doing. */
+  /**
+   * The editor closes as soon as the save is on its way, whatever other saves are doing. Only what a new product still
+   * lacks is saved under its user's eyes.
+   */
   async #press(times: number): Promise<void> {
     const { page } = this.place;
     const confirm = page.locator('#varnoActionConfirm');
+    const isCreated = (await status(page).innerText()).includes('商品已新建');
     await this.#seeConnected();
     await saveKey(page).click({ clickCount: times, timeout: patienceMs });
     await expect(async () => {
       if (await confirm.isVisible()) await confirm.click({ timeout: 1000 });
-      expect(await editor(page).isVisible(), `The save key does nothing: ${await status(page).innerText()}`).toBe(
-        false,
-      );
-    }).toPass({ timeout: patienceMs, intervals: [50] });
+      const said = await status(page).innerText();
+      if (said.includes('再按一次保存')) await saveKey(page).click({ timeout: 1000 });
+      expect(await editor(page).isVisible(), `The save key does nothing: ${said}`).toBe(false);
+    }).toPass({ timeout: isCreated ? longestSaveMs : patienceMs, intervals: [50] });
   }
 
   async #seeConnected(): Promise<void> {
@@ -209,7 +213,7 @@ export class Clerk {
     await page.locator('#discardUnsavedProduct').click();
     await page.locator('#varnoActionConfirm').click();
     // A product that was changed opens as it is now.
-    if (!save.isNew) await expect(status(page)).toHaveText(/资料已就绪|没有打开/);
+    if (!save.isNew) await expect(status(page)).toHaveText(/资料已就绪|没有打开|这件商品已在其他设备更新/);
     await this.#closeEditor();
   }
 

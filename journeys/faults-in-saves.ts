@@ -1,7 +1,8 @@
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Browser, Page } from '@playwright/test';
 import { editorPaths, type PosProduct } from '../contract/editor';
-import { Visitor } from '../server/test-shop';
+import { type Answer, Visitor } from '../server/test-shop';
 import { Chance, type FaultName } from './faults';
 import { StoreComputer } from './faults-at-work';
 import { Clerk } from './faults-clerk';
@@ -69,20 +70,28 @@ async function openDevice(browser: Browser, shop: ShopProcess, host?: 'windows')
   return page;
 }
 
-/** Saves without a page, and sends a save again until it is answered. */
+/** Works without a page, and sends everything again until it is answered. */
 async function manager(computer: StoreComputer, ledger: Ledger): Promise<(barcode: string) => Promise<void>> {
   const visitor = new Visitor(computer.shop.url);
   await visitor.signIn('LINMEI', 'manager', password);
   return async (barcode) => {
     const save = ledger.enter({ by: 'LINMEI', barcode, delta: 0, hasNet: false, openedAt: Date.now() });
     const path = editorPaths.product + barcode;
-    const seen = await computer.whileOn(() => visitor.get<PosProduct>(path));
+    const seen = await answered(() => visitor.get<PosProduct>(path));
     const fields = { name: save.name, retail_price: save.price, request_id: `manager-${save.price}` };
-    const { status } = await computer.whileOn(() =>
+    const { status } = await answered(() =>
       save.isNew
         ? visitor.post(editorPaths.products, { ...fields, barcode, unit_code: 'u', specification: 1 })
         : visitor.send('PATCH', path, { ...fields, expected_updated_at: seen.body.updated_at }),
     );
     Object.assign(save, { told: status === 200 ? 'saved' : 'refused', toldAt: Date.now() });
   };
+}
+
+async function answered<Body>(ask: () => Promise<Answer<Body>>): Promise<Answer<Body>> {
+  for (;;) {
+    const answer = await ask().catch(() => undefined);
+    if (answer && answer.status < 500) return answer;
+    await wait(100);
+  }
 }

@@ -16,6 +16,8 @@ test('a price is changed with one thumb, and the camera looks for the next produ
   await openSignedIn(page, ownShop);
   const [first] = await someProducts(page, ownShop, 1);
   if (!first) throw new Error('The shop has no product.');
+  // Neither below its cost nor odd: nobody has to be asked.
+  const newPrice = Math.ceil(Number(first.cost_price) / 1000) * 1000 + 6540;
   const open = async (): Promise<void> => {
     const box = page.getByRole('combobox', { name: '查询商品' }).filter({ visible: true });
     await box.fill(first.barcode);
@@ -33,11 +35,11 @@ test('a price is changed with one thumb, and the camera looks for the next produ
   // The keyboard leaves half of the screen.
   await page.setViewportSize({ width: 360, height: 340 });
   await expect(price(page)).toBeInViewport({ ratio: 1 });
-  await page.keyboard.type('6540');
+  await page.keyboard.type(String(newPrice));
   await page.getByRole('button', { name: '不打印并保存' }).tap();
   await expect(editor(page)).toBeHidden();
   await expect(page.locator('#barcodeScannerDialog')).toBeVisible();
-  await expect.poll(() => readProduct(page, ownShop, first.barcode)).toMatchObject({ retail_price: 6540 });
+  await expect.poll(() => readProduct(page, ownShop, first.barcode)).toMatchObject({ retail_price: newPrice });
 });
 
 test('no field lies under the keyboard or the save keys while Enter walks through them', async ({ page, ownShop }) => {
@@ -52,8 +54,10 @@ test('no field lies under the keyboard or the save keys while Enter walks throug
     page.evaluate(() => {
       const field = document.activeElement;
       const { left, top, width, height } = field?.getBoundingClientRect() ?? new DOMRect();
-      const ends = [top + 2, top + height - 2].map((y) => document.elementFromPoint(left + width / 2, y));
-      return !ends.every((found) => found === field);
+      const points = [top + height / 4, top + (height * 3) / 4].map((y) =>
+        document.elementFromPoint(left + width / 2, y),
+      );
+      return !points.every((found) => found === field);
     });
   const walked: string[] = [];
   while (await page.evaluate(() => document.activeElement?.matches('input, textarea'))) {

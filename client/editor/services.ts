@@ -4,7 +4,7 @@ import type { Decimal, Id } from '../../contract/values';
 import type { CurrencyTest } from '../core/services';
 import type { OfflineProductImage } from '../editor-layout/services';
 import type { DraftRestorer } from '../saving/services';
-import type { LogisticsInput, LogisticsTotals } from './details/logistics-rules';
+import type { LogisticsInput, LogisticsTotals } from './packaging/logistics-rules';
 
 export type EditorMode = 'create' | 'edit';
 

@@ -1,7 +1,6 @@
 import { startCategoryBinding } from './choices/category-binding';
 import { startCategoryChoice } from './choices/category-choice';
 import { startProductDetails } from './details/details';
-import { startLogistics } from './details/logistics';
 import { startUnitPrices } from './details/unit-prices';
 import { startNewProducts } from './new-product/open';
 import { startClosingEditor } from './opening/close';
@@ -11,6 +10,7 @@ import { startOpeningProducts } from './opening/open';
 import { startReadView } from './opening/read-view';
 import { startTypedInput } from './opening/typed-input';
 import { startRemoteUpdateNotice } from './opening/update-notice';
+import { startLogistics } from './packaging/logistics';
 import { startSavingProducts } from './save/save';
 import { startShownProduct } from './save/shown-product';
 import { startStatusNotice } from './status-line/notice';

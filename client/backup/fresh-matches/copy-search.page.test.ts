@@ -22,6 +22,7 @@ beforeEach(() => {
   startFreshMatches();
   provide({
     usingChosenDatabaseBackup: () => true,
+    androidCatalogScope: () => 'scope',
     androidCatalogAvailable: () => false,
     applyInquirySimilarQuery: () => false,
     tryOpenOfflinePosProductDraft: async (barcode) => barcode === '7',

@@ -116,6 +116,15 @@ describe('the connected phone', () => {
     expect(shown()).toBe('1 live');
   });
 
+  test('asks for nothing that a new lease, being verified, is about to ask for again', async () => {
+    const promise = Promise.resolve().then(() => state.androidCatalogAbort?.abort());
+    state.pendingLeaseVerification = { isCurrent: () => true, promise };
+    expect(await services.loadAndroidOnlineCatalog()).toBe(false);
+    expect(reads()).toBe(0);
+    state.pendingLeaseVerification = null;
+    expect(await services.loadAndroidOnlineCatalog()).toBe(true);
+  });
+
   test('drops what was read for another store, without a word', async () => {
     server.answer(inquiryPaths.list, () => {
       element<HTMLSelectElement>('#priceStoreSelect').value = '2';

@@ -99,6 +99,9 @@ const isWanted = ({ isCurrent }: OnlineRead): boolean => !document.hidden && isC
 /** Null once nobody wants it any more. */
 async function readWholeCatalog(read: OnlineRead): Promise<InquiryRow[] | null> {
   const { signal, storeId, background, hadCatalog } = read;
+  // A new lease ends this read and begins it anew: so it is paid for once.
+  await state.pendingLeaseVerification?.promise;
+  if (!read.isCurrent()) return null;
   const collected = new CollectedRows();
   for (let offset = 0; ; ) {
     if (isConnectionPending()) return null;

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openScriptedPage } from '../../core/requests-under-test';
 import { provide, services } from '../../core/services';
 import { pretendHost } from '../../ui/page-under-test';
+import { createAndroidCatalogWrites } from '../fresh-matches/saved-products';
 import { TestPhone } from '../phone-under-test';
 import { startPhoneCopy } from './start';
 
@@ -37,6 +38,7 @@ beforeEach(() => {
   });
 });
 afterEach(() => {
+  vi.unstubAllGlobals();
   delete window.VarnoAndroid;
   pretendHost();
 });
@@ -64,6 +66,22 @@ test('a product with all its details comes before the plain one, and loses the s
   phone.products.set('102', { barcode: '102' });
   expect(services.readOfflineProductBackup('102')).toEqual({ barcode: '102', offline_details_complete: false });
   expect(services.readOfflineProductBackup('103')).toBeNull();
+});
+
+test('a product saved here since shows as it was saved, with what the lease permits', () => {
+  const writes = createAndroidCatalogWrites();
+  vi.stubGlobal('VarnoAndroidCatalogWrites', writes);
+  provide({ androidCatalogScope: () => 'scope' });
+  phone.products.set('101', { ...product, updated_at: '2026-09-07T12:00:00Z' });
+  const saved = { updated_at: '2026-09-07T13:00:00Z', cost_price: 4000, retail_price: 5900 };
+  writes.remember('scope', { barcode: '101', ...saved });
+  writes.remember('scope', { barcode: '102', ...saved });
+  expect(read()).toMatchObject({ name: 'YERBA', retail_price: 5900 });
+  expect(read()).not.toHaveProperty('cost_price');
+  expect(services.readOfflineProductBackup('102')).toMatchObject({ barcode: '102', retail_price: 5900 });
+  expect(services.readOfflineProductBackup('103')).toBeNull();
+  phone.products.set('101', { ...product, updated_at: '2026-09-07T14:00:00Z' });
+  expect(read()).toMatchObject({ retail_price: 5450 });
 });
 
 test('the copy is read only while it is in use, or may be shown until the products of the database have come', () => {

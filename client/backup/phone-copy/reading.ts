@@ -24,6 +24,13 @@ function openCopy({ preview = false }: PreviewOption): OpenCopy | null {
   return resource && lease ? { resourceId: String(resource.id), permitted: fieldFilter(lease.permissions) } : null;
 }
 
+/** As it was last saved on this phone, where the copy is older or lacks it. */
+function asSaved(barcode: string, copied: BackupProduct | undefined): BackupProduct | undefined {
+  const writes = window.VarnoAndroidCatalogWrites;
+  const known = writes?.merge(services.androidCatalogScope(), copied ? [copied] : [], { backup: true });
+  return known?.find((product) => String(product.barcode) === barcode) ?? copied;
+}
+
 export function readOfflineProductBackup(barcode: string, options: PreviewOption = {}): BackupProduct | null {
   const phone = window.VarnoAndroid;
   const copy = openCopy(options);
@@ -33,11 +40,12 @@ export function readOfflineProductBackup(barcode: string, options: PreviewOption
   const { found, ...details } = readBridgeRecord<BackupProduct & { found: 0 | 1 }>(
     phone.readProductBackupDetails?.(resourceId, code),
   );
-  if (found === 1) {
-    return { barcode: code, ...permitted(details), offline_details_complete: true };
-  }
-  const { product } = readBridgeRecord<{ product: BackupProduct }>(phone.readProductBackupProduct(resourceId, code));
-  return product ? { ...permitted(product), offline_details_complete: false } : null;
+  const isComplete = found === 1;
+  const copied = isComplete
+    ? { ...details, barcode: code }
+    : readBridgeRecord<{ product: BackupProduct }>(phone.readProductBackupProduct(resourceId, code)).product;
+  const product = asSaved(code, copied);
+  return product ? { ...permitted(product), offline_details_complete: isComplete } : null;
 }
 
 export function searchOfflineProductBackup(

@@ -1,5 +1,6 @@
 import { $ } from '../../core/dom';
 import { editorDialog, editorForm } from '../../core/navigation/product-editor';
+import { closeBeforeEditor } from '../pickers/back-key';
 
 /** The ranges of the sales figures in a menu of our own: the phone's list would cover the editor. */
 
@@ -30,71 +31,82 @@ function buildMenu(select: HTMLSelectElement): { button: HTMLButtonElement; menu
   return { button, menu };
 }
 
+class SalesRangeMenu {
+  readonly #button: HTMLButtonElement;
+  readonly #menu: HTMLElement;
+  readonly #rows: HTMLButtonElement[];
+
+  constructor(private readonly select: HTMLSelectElement) {
+    const { button, menu } = buildMenu(select);
+    this.#button = button;
+    this.#menu = menu;
+    this.#rows = [...menu.querySelectorAll('button')];
+    button.addEventListener('click', () => {
+      this.label();
+      this.show(menu.hidden === true);
+    });
+    for (const row of this.#rows) row.addEventListener('click', () => this.#choose(row));
+    document.addEventListener('keydown', (event) => this.#answerKey(event), true);
+    document.addEventListener('pointerdown', ({ target }) => this.#isOwn(target) || this.show(false), true);
+    closeBeforeEditor(menu, () => this.show(false));
+    this.label();
+  }
+
+  label(): void {
+    this.#button.textContent = this.select.selectedOptions[0]?.text ?? '选择范围';
+    for (const row of this.#rows) row.ariaSelected = String(row.dataset.value === this.select.value);
+  }
+
+  show(isShown: boolean): void {
+    this.#menu.hidden = !isShown;
+    this.#button.ariaExpanded = String(isShown);
+  }
+
+  #isOwn(target: EventTarget | null): boolean {
+    return target instanceof Node && this.#menu.parentElement?.contains(target) === true;
+  }
+
+  #choose({ dataset }: HTMLElement): void {
+    this.select.value = dataset.value ?? '';
+    this.show(false);
+    this.select.dispatchEvent(new Event('change', { bubbles: true }));
+    this.label();
+    this.#button.focus({ preventScroll: true });
+  }
+
+  #answerKey(event: KeyboardEvent): void {
+    if (this.#menu.hidden) return;
+    const target = event.key === 'Escape' ? this.#button : this.#rowFor(event.key);
+    if (!target || (event.key !== 'Escape' && !this.#isOwn(event.target))) return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (target === this.#button) this.show(false);
+    target.focus({ preventScroll: true });
+  }
+
+  /** Round and round; without a row in focus, from the nearer end. */
+  #rowFor(key: string): HTMLElement | undefined {
+    const index = this.#rows.findIndex((row) => row.matches(':focus'));
+    const next = this.#rows[index + 1] ?? this.#rows[0];
+    const targets = new Map([
+      ['ArrowDown', next],
+      ['ArrowUp', this.#rows[index - 1] ?? this.#rows.at(-1)],
+      ['Home', this.#rows[0]],
+      ['End', this.#rows.at(-1)],
+    ]);
+    return targets.get(key);
+  }
+}
+
 export function startSalesRange(): void {
   const select = $<HTMLSelectElement>('#posSalesRange');
   if (!select) return;
-  const { button, menu } = buildMenu(select);
-  const rows = [...menu.querySelectorAll('button')];
-
-  const label = (): void => {
-    button.textContent = select.selectedOptions[0]?.text ?? '选择范围';
-    for (const row of rows) row.ariaSelected = String(row.dataset.value === select.value);
+  const menu = new SalesRangeMenu(select);
+  const close = (): void => {
+    menu.show(false);
+    menu.label();
   };
-  const show = (isShown: boolean): void => {
-    menu.hidden = !isShown;
-    button.ariaExpanded = String(isShown);
-  };
-  const focus = (element: HTMLElement | undefined): void => element?.focus({ preventScroll: true });
-
-  const answerKey = (event: KeyboardEvent): void => {
-    if (menu.hidden) return;
-    const index = rows.findIndex((row) => row.matches(':focus'));
-    const targets: Record<string, number> = {
-      ArrowDown: (index + 1) % rows.length,
-      ArrowUp: (index < 0 ? rows.length : index + rows.length) - 1,
-      Home: 0,
-      End: rows.length - 1,
-    };
-    const target = targets[event.key];
-    if (event.key === 'Escape') {
-      event.preventDefault();
-      event.stopPropagation();
-      show(false);
-      focus(button);
-    } else if (target !== undefined && event.target instanceof Node && menu.parentElement?.contains(event.target)) {
-      event.preventDefault();
-      event.stopPropagation();
-      focus(rows[target % rows.length]);
-    }
-  };
-
-  button.addEventListener('click', () => {
-    label();
-    show(menu.hidden === true);
-  });
-  menu.addEventListener('click', ({ target }) => {
-    const row = rows.find((element) => element === target);
-    if (!row) return;
-    select.value = row.dataset.value ?? '';
-    show(false);
-    select.dispatchEvent(new Event('change', { bubbles: true }));
-    label();
-    focus(button);
-  });
-  select.addEventListener('change', label);
-  document.addEventListener('keydown', answerKey, true);
-  document.addEventListener(
-    'pointerdown',
-    ({ target }) => {
-      if (target instanceof Node && !menu.parentElement?.contains(target)) show(false);
-    },
-    true,
-  );
-  editorDialog()?.addEventListener('close', () => show(false));
-  editorForm()?.addEventListener('poseditorlayoutchange', () => {
-    show(false);
-    label();
-  });
-  editorForm()?.addEventListener('posproductloaded', label);
-  label();
+  select.addEventListener('change', () => menu.label());
+  editorDialog()?.addEventListener('close', close);
+  for (const type of ['poseditorlayoutchange', 'posproductloaded']) editorForm()?.addEventListener(type, close);
 }

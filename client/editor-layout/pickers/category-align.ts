@@ -1,5 +1,5 @@
 import { $ } from '../../core/dom';
-import { editorDialog, editorForm } from '../../core/navigation/product-editor';
+import { editorDialog, editorForm, isEditorOpen } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
 import { shownViewport } from './dropdowns';
 
@@ -10,17 +10,10 @@ const quietMs = 200;
 const leastMs = 350;
 const afterViewportMs = 150;
 const longestMs = 5000;
-const restingFrames = 6;
-
-let running: { element: HTMLElement; ended: AbortController } | null = null;
+const framesAtRest = 6;
 
 const cell = (): HTMLElement | null =>
   editorForm()?.querySelector<HTMLElement>('[data-pos-field="category_code"]') ?? null;
-
-export function stopAligning(): void {
-  running?.ended.abort();
-  running = null;
-}
 
 /** The heading of its section comes along. */
 function reference(category: HTMLElement): HTMLElement {
@@ -56,73 +49,112 @@ function cancelOtherScrolling(): void {
   services.cancelPosEditorStepScroll();
 }
 
+interface Waiting {
+  settled?: (() => void) | undefined;
+  gaveUp?: (() => void) | undefined;
+}
+
+/** Watches frame by frame until nothing moves any more. Whatever the user does elsewhere ends it. */
+class Alignment {
+  readonly #ended = new AbortController();
+  readonly #start = performance.now();
+  readonly #latest = setTimeout(() => this.end(), longestMs);
+  #viewportMoved = Number.NEGATIVE_INFINITY;
+  #restingFrames = 0;
+  #lastPlace = '';
+  #frame = 0;
+  #rescroll = 0;
+
+  constructor(
+    readonly element: HTMLElement,
+    private readonly form: HTMLFormElement,
+    private readonly category: HTMLElement,
+    private readonly waiting: Waiting,
+  ) {
+    const { signal } = this.#ended;
+    const end = (): void => this.end();
+    const followViewport = (): void => this.#followViewport();
+    for (const type of ['resize', 'scroll']) visualViewport?.addEventListener(type, followViewport, { signal });
+    const endElsewhere = ({ target }: Event): void => {
+      if (!(target instanceof Node && category.contains(target))) end();
+    };
+    form.addEventListener('pointerdown', endElsewhere, { capture: true, signal });
+    element.addEventListener('blur', end, { signal });
+    editorDialog()?.addEventListener('close', end, { signal });
+    this.#scroll();
+  }
+
+  end(isSettled = false): void {
+    if (this.#ended.signal.aborted) return;
+    this.#ended.abort();
+    if (running === this) running = null;
+    cancelAnimationFrame(this.#frame);
+    clearTimeout(this.#rescroll);
+    clearTimeout(this.#latest);
+    if (isSettled) this.waiting.settled?.();
+    else this.waiting.gaveUp?.();
+  }
+
+  /** In the next frame, if the user is still there. */
+  #next(step: () => void): void {
+    cancelAnimationFrame(this.#frame);
+    this.#frame = requestAnimationFrame(() => {
+      const isThere = isEditorOpen() && isInCategory(this.element) && document.activeElement === this.element;
+      if (isThere) step();
+      else this.end();
+    });
+  }
+
+  #scroll(): void {
+    this.#next(() => {
+      scrollToCategory(this.form, this.category);
+      this.#watch();
+    });
+  }
+
+  #watch(): void {
+    this.#next(() => {
+      if (!this.#isAtRest()) this.#watch();
+      else if (isAligned(this.form, this.category)) this.end(true);
+      else {
+        this.#restingFrames = 0;
+        this.#scroll();
+      }
+    });
+  }
+
+  #isAtRest(): boolean {
+    const { top, height } = shownViewport();
+    const numbers = [this.form.scrollTop, reference(this.category).getBoundingClientRect().top, height, top];
+    const place = numbers.map((number) => Math.round(number * 2)).join();
+    this.#restingFrames = place === this.#lastPlace ? this.#restingFrames + 1 : 0;
+    this.#lastPlace = place;
+    const now = performance.now();
+    const isQuiet = now - this.#viewportMoved > quietMs && now - this.#start > leastMs;
+    return isQuiet && this.#restingFrames >= framesAtRest;
+  }
+
+  /** The keyboard opens in many small steps. */
+  #followViewport(): void {
+    this.#viewportMoved = performance.now();
+    this.#restingFrames = 0;
+    clearTimeout(this.#rescroll);
+    this.#rescroll = window.setTimeout(() => this.#scroll(), afterViewportMs);
+  }
+}
+
+let running: Alignment | null = null;
+
+export const stopAligning = (): void => running?.end();
+
 /** False for other fields: they are scrolled to as usual. */
 export function alignPrimaryCategory(element: HTMLElement, settled?: () => void, gaveUp?: () => void): boolean {
-  const [form, category, dialog] = [editorForm(), cell(), editorDialog()];
-  if (!form || !category || !dialog || !isInCategory(element)) return false;
+  const [form, category] = [editorForm(), cell()];
+  if (!form || !category || !isInCategory(element)) return false;
   if (!settled && running?.element === element) return true;
   cancelOtherScrolling();
   stopAligning();
-  const ended = new AbortController();
-  const { signal } = ended;
-  running = { element, ended };
-  const start = performance.now();
-  let lastActivity = Number.NEGATIVE_INFINITY;
-  let isSettled = false;
-  let [resting, lastPlace, frame, rescroll] = [0, '', 0, 0];
-
-  const scroll = (): void => {
-    cancelAnimationFrame(frame);
-    frame = requestAnimationFrame(() => {
-      if (!isValid()) return stopAligning();
-      scrollToCategory(form, category);
-      watch();
-    });
-  };
-  const isValid = (): boolean => dialog.open && isInCategory(element) && document.activeElement === element;
-  const watch = (): void => {
-    frame = requestAnimationFrame(() => {
-      if (!isValid()) return stopAligning();
-      const { top, height } = shownViewport();
-      const numbers = [form.scrollTop, reference(category).getBoundingClientRect().top, height, top];
-      const place = numbers.map((number) => Math.round(number * 2)).join();
-      resting = place === lastPlace ? resting + 1 : 0;
-      lastPlace = place;
-      const now = performance.now();
-      if (resting < restingFrames || now - lastActivity <= quietMs || now - start <= leastMs) return watch();
-      if (!isAligned(form, category)) {
-        [resting, lastPlace] = [0, ''];
-        return scroll();
-      }
-      isSettled = true;
-      stopAligning();
-      settled?.();
-    });
-  };
-  const viewportChanged = (): void => {
-    lastActivity = performance.now();
-    resting = 0;
-    clearTimeout(rescroll);
-    rescroll = window.setTimeout(scroll, afterViewportMs);
-  };
-  const latest = setTimeout(stopAligning, longestMs);
-  signal.addEventListener('abort', () => {
-    if (!isSettled) gaveUp?.();
-    cancelAnimationFrame(frame);
-    clearTimeout(rescroll);
-    clearTimeout(latest);
-  });
-  for (const type of ['resize', 'scroll']) visualViewport?.addEventListener(type, viewportChanged, { signal });
-  form.addEventListener(
-    'pointerdown',
-    ({ target }) => {
-      if (!(target instanceof Node && category.contains(target))) stopAligning();
-    },
-    { capture: true, signal },
-  );
-  element.addEventListener('blur', stopAligning, { signal });
-  dialog.addEventListener('close', stopAligning, { signal });
-  scroll();
+  running = new Alignment(element, form, category, { settled, gaveUp });
   return true;
 }
 

@@ -1,6 +1,7 @@
 import { editorDialog } from '../../core/navigation/product-editor';
 import type { Viewport } from '../../ui/dialogs/help-place';
 import type { AndroidEditorDropdowns } from '../services';
+import { closeBeforeEditor } from './back-key';
 import { buildFrame, type MenuFrame } from './menu-frame';
 import { placeMenu } from './menu-place';
 
@@ -102,6 +103,7 @@ const attach: AndroidEditorDropdowns['attach'] = (menu, ownList, title, anchor, 
     pending: 0,
   };
   dropdowns.set(menu, dropdown);
+  closeBeforeEditor(menu, () => dropdown.close(true));
   const changes = { childList: true, subtree: true, attributes: true, attributeFilter: ['hidden'] };
   new MutationObserver(() => schedule(dropdown)).observe(menu, changes);
   schedule(dropdown);
@@ -123,15 +125,6 @@ function follow(event?: Event): void {
   for (const dropdown of dropdowns.values()) if (!dropdown.menu.hidden) schedule(dropdown);
 }
 
-/** The phone's back key closes the menu before the editor. */
-function answerBack(event: Event): void {
-  const open = [...dropdowns.values()].find(({ menu }) => !menu.hidden);
-  if (!open || event.target !== event.currentTarget) return;
-  event.preventDefault();
-  event.stopImmediatePropagation();
-  open.close(true);
-}
-
 export function startDropdowns(): void {
   const dialog = editorDialog();
   if (!dialog) return;
@@ -140,7 +133,6 @@ export function startDropdowns(): void {
   document.addEventListener('scroll', follow, { capture: true, passive: true });
   for (const type of ['resize', 'scroll']) visualViewport?.addEventListener(type, follow);
   window.addEventListener('resize', follow);
-  dialog.addEventListener('cancel', answerBack, true);
   dialog.addEventListener('close', () => {
     for (const { close } of dropdowns.values()) close(false);
   });

@@ -1,4 +1,5 @@
 import { isEditorOpen } from '../../core/navigation/product-editor';
+import { closeBeforeEditor } from '../pickers/back-key';
 import { shownViewport } from '../pickers/dropdowns';
 import { matchesTyped } from '../pickers/match';
 import { buildStatusRow, type StatusPicker } from './elements';
@@ -27,6 +28,7 @@ export class StatusMenu {
     elements.menu.addEventListener('keydown', (event) => this.answerKey(event));
     keepFocus(elements.cancel);
     elements.cancel.addEventListener('click', () => this.close());
+    closeBeforeEditor(elements.menu, () => this.close());
   }
 
   get isTyped(): boolean {

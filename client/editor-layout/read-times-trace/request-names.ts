@@ -5,7 +5,6 @@ export const coreCheck = '核心商品核对';
 export const extendedDetails = '扩展资料与历史记录';
 export const productSales = '商品销量';
 export const metadata = '分类与单位';
-export const applyingChecked = '应用核对资料';
 const supplierDirectory = '供应商目录';
 const supplierChoices = '供应商选项';
 const printTargets = '打印设备';

@@ -1,4 +1,5 @@
 import { showNativeKeyboard } from '../../core/host/keyboard';
+import { selectForOverwriting } from '../numbers/overwrite';
 import { openFeeCalculator } from './calculator';
 import { feeCell, feeField, mayOpenCalculator } from './fee-field';
 
@@ -24,7 +25,11 @@ function holdFocus(event: MouseEvent): void {
 
 function enterField(): void {
   forgetTap();
-  feeField()?.focus();
+  const field = feeField();
+  if (!field) return;
+  field.focus();
+  // The tap didn't place the caret, so what is typed replaces the fee.
+  selectForOverwriting(field);
   showNativeKeyboard('total_fee_percent');
 }
 

@@ -71,6 +71,7 @@ test('one tap goes into the field after a moment, or with the first key', async 
   vi.advanceTimersByTime(350);
   expect(document.activeElement).toBe(field('total_fee_percent'));
 
+  field('total_fee_percent').value = '21';
   field('retail_price').focus();
   feeCell().click();
   vi.useRealTimers();

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
 import { provide } from '../../../core/services';
 import { state } from '../../../core/state';
@@ -49,7 +49,13 @@ function openPhoneEditor(mode: 'edit' | 'create' = 'edit'): void {
   element('#posProductEditForm').dispatchEvent(new CustomEvent('posproductloaded', { bubbles: true }));
 }
 
+/** Where motion is reduced the editor scrolls at once, and a finger finds its field where it was. */
+const preferMotion = (value: string) =>
+  cdp().send('Emulation.setEmulatedMedia', { features: [{ name: 'prefers-reduced-motion', value }] });
+
+afterAll(() => preferMotion(''));
 beforeEach(async () => {
+  await preferMotion('reduce');
   localStorage.clear();
   await page.viewport(390, 844);
 });
@@ -221,4 +227,23 @@ test('the user points at the field to start in; each account has its own', async
   expect(element('.android-focus-instructions').textContent).toBe('账号已变化，请退出后重新设置。');
   choose('[data-focus-cancel]');
   expect(preference().resolve()).toBe(field('cost_price'));
+});
+
+test('the ranges of the sales figures are worked by finger and by keys', async () => {
+  openPhoneEditor();
+  const button = element('#androidSalesRangeButton');
+  const menu = element('#androidSalesRangeMenu');
+  const changes = vi.fn();
+  field('product_form').form?.addEventListener('change', ({ target }) => changes(target));
+  button.click();
+  button.focus();
+  await userEvent.keyboard('{ArrowUp}');
+  expect(focused()?.textContent).toBe('自定义');
+  await userEvent.keyboard('{ArrowDown}{ArrowDown}{Enter}');
+  const select = element<HTMLSelectElement>('#posSalesRange');
+  expect([select.value, menu.hidden, button.textContent, focused()]).toEqual(['3', true, '最近三天内', button]);
+  expect(changes).toHaveBeenCalledExactlyOnceWith(select);
+  button.click();
+  element('#posEditorName').dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+  expect(menu.hidden).toBe(true);
 });

@@ -3,7 +3,7 @@ import { editorForm } from '../../core/navigation/product-editor';
 import { element, nextFrame } from '../../ui/page-under-test';
 import { field, fill, openForm } from '../form-under-test';
 import { startLogistics } from './logistics';
-import packaging from './packaging.html?raw';
+import packaging from './panel.html?raw';
 
 const result = (name: string): string => element(`[data-logistics="${name}"]`).textContent;
 const formula = (): HTMLElement => element('#posLogisticsFormula');

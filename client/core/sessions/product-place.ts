@@ -24,6 +24,11 @@ export function presentPlace(): string {
   return productPlace(services.posProductMetadataCacheKey());
 }
 
+/** The database and the account, each empty until the page has learnt it. */
+export function presentPlaceParts(): readonly string[] {
+  return presentPlace().split('|');
+}
+
 export function isPresentPlace(scopeKey: string): boolean {
   return productPlace(scopeKey) === presentPlace();
 }

@@ -1,6 +1,6 @@
 import { connectionErrorText } from '../../core/connection-errors';
 import { services } from '../../core/services';
-import { presentPlace } from '../../core/sessions/product-place';
+import { presentPlaceParts } from '../../core/sessions/product-place';
 import type { HardwareScan } from '../handheld/services';
 import { readsQrCodes } from '../qr-setting';
 import { chosenStoreId } from '../search-box/box';
@@ -21,7 +21,7 @@ let shop: readonly string[] = [];
 /** True when the next code would be looked for in another shop than the last one. */
 export function followShop(): boolean {
   const before = shop;
-  shop = [...presentPlace().split('|'), chosenStoreId()];
+  shop = [...presentPlaceParts(), chosenStoreId()];
   const isSame = before.every((part, index) => part === '' || part === shop[index]);
   if (isSame) return false;
   Object.assign(last, { code: '', at: 0 });

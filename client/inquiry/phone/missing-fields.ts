@@ -5,6 +5,7 @@ import { isAndroidInquiryClient, isAndroidOfflineProductLookup } from '../../cor
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { currentTablePreferences } from '../columns/preferences-store';
+import { filledInLater } from '../filled-in-later';
 import { renderedMarketRows } from '../rows/rows';
 import type { AndroidInquiryFieldCache } from '../services';
 
@@ -13,16 +14,7 @@ import type { AndroidInquiryFieldCache } from '../services';
  * one, and each once.
  */
 
-const enrichmentFields = [
-  'cost_price',
-  'total_fee_percent',
-  'after_tax_price',
-  'profit_percent',
-  'similar_code',
-  'supplier_name',
-  'supplier_item_code',
-] as const;
-type Values = Partial<Pick<InquiryRow, (typeof enrichmentFields)[number]>>;
+type Values = Partial<Pick<InquiryRow, (typeof filledInLater)[number]>>;
 
 const mostReaders = 4;
 let readers = 0;
@@ -57,7 +49,7 @@ function mayRead(): boolean {
 /** The products on screen that lack something which their cards show. */
 function incompleteRows(): InquiryRow[] {
   const shown = new Set<string>(currentTablePreferences().columns.flatMap(({ key, visible }) => (visible ? key : [])));
-  const wanted = enrichmentFields.filter((field) => shown.has(field));
+  const wanted = filledInLater.filter((field) => shown.has(field));
   if (wanted.length === 0) return [];
   const { marketDisplayRows: rows } = state;
   const drawn = new Set(renderedMarketRows().map(({ dataset }) => dataset.barcode));
@@ -68,7 +60,7 @@ function incompleteRows(): InquiryRow[] {
 
 /** True when the product has learned something. What it says itself stays. */
 function fill(row: InquiryRow, values: Values): boolean {
-  const learned = enrichmentFields.filter((field) => isMissing(row[field]) && !isMissing(values[field]));
+  const learned = filledInLater.filter((field) => isMissing(row[field]) && !isMissing(values[field]));
   for (const field of learned) Object.assign(row, { [field]: values[field] });
   return learned.length > 0;
 }
@@ -79,7 +71,7 @@ async function readValues(barcode: string): Promise<Values | null> {
     ? services.readOfflineProductBackup(barcode, { preview: true })
     : await services.api<PosProduct | null>(path, { preserveDatabaseSessionOnForbidden: true });
   if (!product || String(product.barcode) !== barcode) return null;
-  return Object.fromEntries(enrichmentFields.map((field) => [field, product[field]]));
+  return Object.fromEntries(filledInLater.map((field) => [field, product[field]]));
 }
 
 export async function enrichAndroidInquiryFields(): Promise<void> {

@@ -1,4 +1,5 @@
 import type { InquiryRow } from '../../../contract/inquiry';
+import { filledInLater } from '../filled-in-later';
 import type { InquiryColumn, InquirySort } from '../services';
 import { searchTextsInSteps } from './filter';
 import {
@@ -18,17 +19,6 @@ import { finish, mappedInSteps, type Steps, sortedInSteps, workInTurns, workWhen
  * then stands in order without a comparison. An order outlasts a catalogue that is read anew; the few products whose cell
  * has changed since are put in their places one by one.
  */
-
-/** What may be filled in after a list was read; all else of a product changes only with its record. */
-const filledInLater = new Set([
-  'cost_price',
-  'total_fee_percent',
-  'after_tax_price',
-  'profit_percent',
-  'similar_code',
-  'supplier_name',
-  'supplier_item_code',
-]);
 
 const fewStrangers = 50;
 /** One for each column that was shown: forgetting the one in use would hold up the next search. */
@@ -85,7 +75,7 @@ class ColumnOrder {
 
   #seat(catalogue: readonly InquiryRow[], found: readonly InquiryRow[], read: RowReader) {
     const [seats, rows] = [this.#seats, this.#rows];
-    const isFixed = !filledInLater.has(this.#sort.key);
+    const isFixed = !filledInLater.some((field) => field === this.#sort.key);
     /** Which of the found rows sits there, counted from 1. */
     const taken = new Uint32Array(seats.length);
     const strangers: InquiryRow[] = [];

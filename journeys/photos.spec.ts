@@ -103,6 +103,7 @@ for (const [host, viewport] of [
       await expect(action(page, 'use')).toBeEnabled();
       await dialog(page).getByRole('button', { name: '裁剪' }).click();
       const canvas = page.locator('.product-photo-crop canvas');
+      await expect(canvas).toBeInViewport({ ratio: 1 });
       const { x, y, width, height } = (await canvas.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
       await page.mouse.move(x + 2, y + 2);
       await page.mouse.down();

@@ -203,7 +203,7 @@ test.describe('phone', () => {
     const product = await someProduct(page, ownShop);
     await openProduct(page, product);
     await price(page).fill('8900');
-    await saveKey(page).click();
+    await page.getByRole('button', { name: '不打印并保存' }).click();
     await expect(editor(page)).toBeHidden();
     await expect(page.locator('#marketSearchBody, #marketCards').first()).toContainText('8.900');
   });

@@ -32,3 +32,8 @@ export function presentPlaceParts(): readonly string[] {
 export function isPresentPlace(scopeKey: string): boolean {
   return productPlace(scopeKey) === presentPlace();
 }
+
+/** The key for sending what was begun under this one: the way may have changed since. Another place's key stays, and is refused. */
+export function keyOnPresentWay(scopeKey: string): string {
+  return isPresentPlace(scopeKey) ? services.posProductMetadataCacheKey() : scopeKey;
+}

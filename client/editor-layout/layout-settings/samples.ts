@@ -50,11 +50,12 @@ function unlink(copy: HTMLElement): void {
   for (const part of within(copy, '*')) {
     for (const link of links) part.removeAttribute(link);
     part.classList.remove(...passingClasses);
+    // Also the size of letters fitted to the last product's numbers.
+    part.removeAttribute('style');
   }
   copy.hidden = false;
   copy.ariaHidden = null;
   copy.removeAttribute('data-ael-group');
-  copy.removeAttribute('style');
 }
 
 function fillField(field: HTMLInputElement | HTMLTextAreaElement, currency: Currency): void {

@@ -21,6 +21,8 @@ function followTyping(field: CategoryField): void {
   const text = field.input.value.trim();
   field.typed = text;
   const isFound = text !== '' && choicesFor(field, text).length > 0;
+  // A message still shown from the last Enter would take on the new words and cover the list.
+  field.input.setCustomValidity('');
   if (isFound) {
     field.input.setCustomValidity(unconfirmed);
     openCategoryPanel(field, text);

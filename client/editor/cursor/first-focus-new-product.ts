@@ -46,8 +46,11 @@ function placeCursor(target: Target): void {
   target.focus({ preventScroll: true });
   if (document.activeElement !== target) return;
   if (target.form) target.form.dataset.initialNameFocusDone = 'true';
-  if (isPhone) openCategoryPicker(target);
-  else services.resetPosEditorStartPosition();
+  if (isPhone) {
+    // In a layout of the user's own it needn't stand first.
+    target.scrollIntoView({ block: 'nearest' });
+    openCategoryPicker(target);
+  } else services.resetPosEditorStartPosition();
   showNativeKeyboard(isPhone ? target.id : 'name');
 }
 

@@ -2,7 +2,7 @@ import { editorPaths, productParts } from '../../../contract/editor';
 import { type PosProductEditorSaveReply, savingCodes } from '../../../contract/saving';
 import { isRecord } from '../../core/json-record';
 import { services } from '../../core/services';
-import { isPresentPlace } from '../../core/sessions/product-place';
+import { isPresentPlace, keyOnPresentWay } from '../../core/sessions/product-place';
 import type { PreparedEditorSave, ProductChanges } from '../services';
 import { validateInventoryReason } from '../stock/reasons';
 import { formatStock, stockChangeOf } from '../stock/rules';
@@ -139,7 +139,7 @@ function preparedSave(
           headers: { 'Content-Type': 'application/json' },
           body: JSON.stringify(request.body),
           signal,
-          productSaveScopeKey: scope,
+          productSaveScopeKey: keyOnPresentWay(scope),
           preserveDatabaseSessionOnForbidden: true,
         });
         drop();

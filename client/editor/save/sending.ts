@@ -1,6 +1,7 @@
 import { editorPaths, type PosProduct } from '../../../contract/editor';
 import type { PosProductSaveReply, PosProductSaveRequest } from '../../../contract/saving';
 import { services } from '../../core/services';
+import { keyOnPresentWay } from '../../core/sessions/product-place';
 import { state } from '../../core/state';
 import type { BackgroundSaveDraft, CapturedElement, EditorSaveQueueItem } from '../../saving/services';
 import { withinAnswerLimit } from './answer-limit';
@@ -29,7 +30,7 @@ export async function sendProduct(saving: Saving, save: PreparedSave): Promise<P
         headers: { 'Content-Type': 'application/json' },
         body: JSON.stringify(body),
         signal,
-        productSaveScopeKey: saving.scope,
+        productSaveScopeKey: keyOnPresentWay(saving.scope),
         preserveDatabaseSessionOnForbidden: true,
       }),
     );
@@ -51,8 +52,9 @@ async function completeCreated({ barcode, scope }: Saving, { draft, followUps }:
 export async function sendFollowUps(barcode: string, followUps: CreatedFollowUps, scope: string): Promise<void> {
   const { netContent, savePhoto } = followUps;
   const details = window.VarnoProductEditorDetails;
-  if (netContent) await withinAnswerLimit(async () => details?.saveCreatedNetContent(barcode, netContent, scope));
-  if (savePhoto) await withinAnswerLimit(() => savePhoto(barcode, scope));
+  if (netContent)
+    await withinAnswerLimit(async () => details?.saveCreatedNetContent(barcode, netContent, keyOnPresentWay(scope)));
+  if (savePhoto) await withinAnswerLimit(() => savePhoto(barcode, keyOnPresentWay(scope)));
 }
 
 function markCaptured({ nodes }: BackgroundSaveDraft, createdBarcode: string, version?: string): void {

@@ -173,6 +173,22 @@ test('in the desktop shell a key does only what its button could do', async () =
   expect([save.mock.calls.length, leavePosProductEditor.mock.calls.length]).toEqual([1, 1]);
 });
 
+test('in the desktop shell Escape belongs to the list that is open in the editor', async () => {
+  pretendHost('VarnoWindows/2.0');
+  open();
+  const list = Object.assign(document.createElement('div'), { className: 'menu' });
+  element('#posProductEditor').append(list);
+  field('name').addEventListener('keydown', (event) => {
+    event.preventDefault();
+    list.remove();
+  });
+  field('name').focus();
+  await userEvent.keyboard('{Escape}');
+  expect([list.isConnected, leavePosProductEditor.mock.calls.length]).toEqual([false, 0]);
+  await userEvent.keyboard('{Escape}');
+  expect(leavePosProductEditor).toHaveBeenCalledOnce();
+});
+
 test.each([
   ['a browser', '', '7'],
   ['the desktop shell, which takes the other keys too', 'VarnoWindows/2.0', ''],

@@ -92,6 +92,9 @@ export function handlePosEditorShortcut(event: KeyboardEvent, fromWindows = fals
 }
 
 const isUnitListOpen = (): boolean => $('#posUnitPickerMenu')?.checkVisibility() === true;
+/** An open list closes before the editor, and sees to that itself. */
+const isListOpen = (): boolean =>
+  [...(editorDialog()?.querySelectorAll('.menu') ?? [])].some((menu) => menu.checkVisibility());
 
 /** Gives up the product that is on its way; null while none is. */
 const loadingCancelKey = (): HTMLElement | null =>
@@ -134,7 +137,7 @@ export function handleWindowsPosEditorShortcut(event: KeyboardEvent): void {
     event.stopImmediatePropagation();
     return;
   }
-  const definition = event.key === 'Escape' && isUnitListOpen() ? undefined : definitionOf(event);
+  const definition = event.key === 'Escape' && isListOpen() ? undefined : definitionOf(event);
   if (!definition) return;
   take(event);
   if (event.repeat) return;

@@ -90,6 +90,25 @@ test('while the outcome is unknown the same product can’t be saved with other 
   expect([page.writes.length, status()]).toEqual([1, expect.stringContaining('上次保存的结果还没确认')]);
 });
 
+test('a save goes on when another way to the same database is found under its question', async () => {
+  const page = openEditorPage();
+  const read = page.answer;
+  const keys: unknown[] = [];
+  page.answer = (path, options) => {
+    if (!options.method) return read(path, options);
+    keys.push(options.productSaveScopeKey);
+    return { product: product(), editor_details: { gid: 7 } };
+  };
+  await services.openPosProductEditor(barcode);
+  need<HTMLInputElement>('#posInventoryDelta').value = '3';
+  need('#savePosProductDesktop').click();
+  await vi.waitFor(() => expect(need<HTMLDialogElement>('#varnoActionDialog').open).toBe(true));
+  page.scope = page.scope.replace('lan|http://host', 'remote|https://server');
+  need('#varnoActionConfirm').click();
+  await vi.waitFor(() => expect(dialog().open).toBe(false));
+  expect(keys).toEqual([page.scope]);
+});
+
 test('a refused save may be corrected and is another save then', async () => {
   const page = openEditorPage();
   await openAndSave(page, refusedAsOld());

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { editor, field, openProduct, someProduct } from './product-editor';
+import { editor, field, isCursorCovered, lookUp, openProduct, someProduct } from './product-editor';
 import { expect, openSignedIn, phone, test } from './shop';
 import type { ShopProcess } from './shop-process';
 
@@ -81,4 +81,16 @@ test('what can’t be saved is shown, though the user has hidden it', async ({ p
   await expect(field(page, 'safe_stock')).toBeHidden();
   await editor(page).locator('[data-pos-save]:visible').first().tap();
   await expect(field(page, 'safe_stock')).toBeFocused();
+});
+
+test('a new product begins with its category, wherever that stands', async ({ page, phoneShop }) => {
+  await page.setViewportSize({ width: 360, height: 640 });
+  await openInquiry(page, phoneShop);
+  await openSettings(page);
+  await press(page, '精简');
+  await saveSettings(page);
+  await lookUp(page, '7790001112223');
+  await page.getByRole('button', { name: '新建商品' }).tap();
+  await expect(page.getByRole('combobox', { name: '选择一级分类' })).toBeFocused();
+  await expect.poll(() => isCursorCovered(page)).toBe(false);
 });

@@ -1,4 +1,4 @@
-import { editor, field, price, readProduct, someProducts } from './product-editor';
+import { editor, field, isCursorCovered, lookUp, price, readProduct, someProducts } from './product-editor';
 import { expect, openSignedIn, phone, test } from './shop';
 
 test.use({
@@ -50,18 +50,9 @@ test('no field lies under the keyboard or the save keys while Enter walks throug
   await box.press('Enter');
   await expect(field(page, 'cost_price')).toBeFocused();
   await page.setViewportSize({ width: 360, height: 360 });
-  const isCovered = () =>
-    page.evaluate(() => {
-      const field = document.activeElement;
-      const { left, top, width, height } = field?.getBoundingClientRect() ?? new DOMRect();
-      const points = [top + height / 4, top + (height * 3) / 4].map((y) =>
-        document.elementFromPoint(left + width / 2, y),
-      );
-      return !points.every((found) => found === field);
-    });
   const walked: string[] = [];
   while (await page.evaluate(() => document.activeElement?.matches('input, textarea'))) {
-    await expect.poll(isCovered).toBe(false);
+    await expect.poll(() => isCursorCovered(page)).toBe(false);
     walked.push(
       await page.evaluate(() => document.activeElement?.getAttribute('name') || document.activeElement?.id || ''),
     );
@@ -69,4 +60,20 @@ test('no field lies under the keyboard or the save keys while Enter walks throug
   }
   expect(walked).toEqual(expect.arrayContaining(['retail_price', 'posInventoryDelta', 'posProductStatusTrigger']));
   expect(walked).toContain('androidCategorySecondaryKeyboard');
+});
+
+test('a price that is asked about stays in sight', async ({ page, ownShop }) => {
+  await page.setViewportSize({ width: 360, height: 640 });
+  await openSignedIn(page, ownShop);
+  const [product] = await someProducts(page, ownShop, 1);
+  await lookUp(page, product?.barcode ?? '');
+  await expect(field(page, 'cost_price')).toBeFocused();
+  await price(page).tap();
+  await page.keyboard.type('1');
+  // A tap of Playwright's own would scroll the editor first.
+  const key = await page.getByRole('button', { name: '不打印并保存' }).boundingBox();
+  await page.touchscreen.tap((key?.x ?? 0) + 30, (key?.y ?? 0) + 30);
+  await expect(editor(page).locator('#posEditorStatus')).toContainText('请确认金额');
+  await expect(price(page)).toBeFocused();
+  await expect.poll(() => isCursorCovered(page)).toBe(false);
 });

@@ -54,6 +54,18 @@ export async function lookUp(page: Page, code: string): Promise<void> {
   await box.press('Enter');
 }
 
+/** Whether something lies over the field that the cursor is in. */
+export function isCursorCovered(page: Page): Promise<boolean> {
+  return page.evaluate(() => {
+    const field = document.activeElement;
+    const { left, top, width, height } = field?.getBoundingClientRect() ?? new DOMRect();
+    const points = [top + height / 4, top + (height * 3) / 4].map((y) =>
+      document.elementFromPoint(left + width / 2, y),
+    );
+    return !points.every((found) => found === field);
+  });
+}
+
 export async function openProduct(page: Page, { barcode }: Pick<PosProduct, 'barcode'>): Promise<void> {
   await lookUp(page, barcode);
   await expect(editor(page)).toBeVisible();

@@ -1,3 +1,4 @@
+import { services } from '../../core/services';
 import { type CategoryField, choicesFor, restoreFocus, syncFromSelect } from './category-field';
 import {
   chooseCategory,
@@ -21,8 +22,6 @@ function followTyping(field: CategoryField): void {
   const text = field.input.value.trim();
   field.typed = text;
   const isFound = text !== '' && choicesFor(field, text).length > 0;
-  // A message still shown from the last Enter would take on the new words and cover the list.
-  field.input.setCustomValidity('');
   if (isFound) {
     field.input.setCustomValidity(unconfirmed);
     openCategoryPanel(field, text);
@@ -53,7 +52,8 @@ function confirm(field: CategoryField): void {
   }
   const { input, typed } = field;
   input.setCustomValidity(typed ? noMatch(typed) : '请输入分类快捷键，或点箭头选择');
-  input.reportValidity();
+  // The browser's own bubble would stay while the next letters are typed, and cover the list.
+  if (input.form) services.reportPosEditorValidity(input.form, input, '');
 }
 
 function stop(event: Event): void {

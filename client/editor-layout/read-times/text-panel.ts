@@ -7,7 +7,7 @@ import { type TimingLine, timingLines } from './text-lines';
 
 export const panelId = 'productReadTimingPanel';
 export const refreshCaption = '刷新诊断';
-const heading = (): HTMLElement | null => $('#posEditorAdvancedTitle');
+export const heading = (): HTMLElement | null => $('#posEditorAdvancedTitle');
 
 export const removeTextPanel = (): void => document.getElementById(panelId)?.remove();
 
@@ -65,6 +65,3 @@ export function drawTextPanel(): void {
   // Whole, so that the readable view finds all of it.
   title.after(panel);
 }
-
-export const isHeading = (target: EventTarget | null): boolean =>
-  target instanceof Node && heading()?.contains(target) === true;

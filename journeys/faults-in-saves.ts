@@ -89,9 +89,10 @@ async function manager(computer: StoreComputer, ledger: Ledger): Promise<(barcod
 }
 
 async function answered<Body>(ask: () => Promise<Answer<Body>>): Promise<Answer<Body>> {
-  for (;;) {
+  for (let tries = 0; tries < 600; tries += 1) {
     const answer = await ask().catch(() => undefined);
     if (answer && answer.status < 500) return answer;
     await wait(100);
   }
+  throw new Error('Nobody answers.');
 }

@@ -10,12 +10,7 @@ export async function measureSaves(browser: Browser): Promise<Figure[]> {
   for (const fault of wrong) console.error(fault);
   if (wrong.length) process.exitCode = 1;
   const told = (outcome?: string): number => saves.filter((save) => save.told === outcome).length;
-  const count = (name: string, value: number, aim?: string): Figure => ({
-    name,
-    value,
-    unit: '',
-    ...(aim ? { aim } : {}),
-  });
+  const count = (name: string, value: number, aim?: string): Figure => ({ name, value, unit: '', aim });
   return [
     count('saves', saves.length),
     count('with a fault', saves.filter(({ faults }) => faults.some((name) => name !== 'nothing')).length),

@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import { csrfCookie, headers } from '../contract/core';
 import { editorPaths } from '../contract/editor';
+import { lookUp, openInquiry, orderFault, someProduct } from './product-editor';
 import { expect, openSignedIn, phone, test } from './shop';
 import type { ShopProcess } from './shop-process';
 
@@ -53,4 +54,16 @@ test('the phone finds products by their words, also where no signal reaches', as
   await view.getByRole('button', { name: '关闭' }).click();
   await look('7790000000001');
   await expect(page.locator('#globalSearchStatus')).toHaveText('手机备份里没有条码 7790000000001');
+});
+
+test('a product that the phone lists stays, although the shop can’t answer for its code', async ({ page, ownShop }) => {
+  await openInquiry(page, ownShop);
+  const { barcode } = await someProduct(page, ownShop);
+  const listed = page.locator('#marketSearchBody [data-market-row]').filter({ hasText: barcode });
+  await expect(listed).toBeVisible();
+  await orderFault(page, ownShop, { path: '/pos-barcode-resolution/', kind: 'status', status: 500 });
+  await lookUp(page, barcode);
+  await page.getByRole('dialog', { name: '商品数据库没有响应' }).getByRole('button', { name: '关闭' }).click();
+  await expect(page.locator('#globalSearchStatus')).toContainText('查询失败');
+  await expect(listed).toBeVisible();
 });

@@ -226,7 +226,9 @@ async function handleFailure(search: InquirySearch, error: unknown): Promise<voi
     services.notice(text, true);
     return;
   }
-  services.showInquiryMessage('failed', '没有查到结果', '请检查连接后再查一次。');
+  // The phone's own list may have the product of a code that the database couldn't answer.
+  const isListed = isAndroidFullCatalogMode() && mode === 'barcode' && state.marketSearchRows.length > 0;
+  if (!isListed) services.showInquiryMessage('failed', '没有查到结果', '请检查连接后再查一次。');
   if (state.barcodeLookupPendingRequestId === id && !isWindowsFullCatalogMode()) {
     forgetBarcodeLookup();
     enableSearchButton(true);
@@ -245,7 +247,7 @@ async function handleFailure(search: InquirySearch, error: unknown): Promise<voi
   resetMarketTextSearchPaging();
   hide('#marketRecentSentinel');
   // The question about a backup may have stood until the connection was back.
-  if (tableMessage()?.kind !== 'failed') return;
+  if (!isListed && tableMessage()?.kind !== 'failed') return;
   showSearchStatus(`查询失败：${message}`);
   services.notice(message, true);
 }

@@ -1,5 +1,5 @@
-import { cpSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
-import { dirname, join, relative } from 'node:path';
+import { cpSync, mkdirSync, readdirSync, readFileSync, renameSync, symlinkSync, writeFileSync } from 'node:fs';
+import { basename, dirname, join, relative } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { onDemandBundles } from '../pages.ts';
 
@@ -48,6 +48,7 @@ function copyArea(client: string, area: string, copy: string): void {
   const from = join(client, area);
   const to = join(client, copy);
   cpSync(from, to, { recursive: true, filter: (path) => !/(test|under-test)\.ts$/.test(path) });
+  keepAnswersWithArea(to);
   const files = readdirSync(to, { recursive: true, encoding: 'utf8' });
   const onDemand = Object.values(onDemandBundles).map((path) => relative(`client/${area}`, path));
   const modules = files.filter((name) => name.endsWith('.ts') && !onDemand.includes(name));
@@ -60,5 +61,16 @@ function copyArea(client: string, area: string, copy: string): void {
     const path = join(to, name);
     // Rules for elements of their own, as another area's would be.
     writeFileSync(path, readFileSync(path, 'utf8').replace(/\.([a-z][\w-]*)(?=[^()"']*\{)/g, `.$1-${copy}`));
+  }
+}
+
+/** A `pending.ts` would go to the page, and take along what it imports. */
+function keepAnswersWithArea(folder: string): void {
+  for (const name of readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter((name) =>
+    name.endsWith('.ts'),
+  )) {
+    const path = join(folder, name);
+    writeFileSync(path, readFileSync(path, 'utf8').replace(/\/pending(?=')/g, '/answers'));
+    if (basename(path) === 'pending.ts') renameSync(path, join(dirname(path), 'answers.ts'));
   }
 }

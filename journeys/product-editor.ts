@@ -1,7 +1,7 @@
 import { expect, type Locator, type Page } from '@playwright/test';
 import type { PosProduct } from '../contract/editor';
 import type { Fault } from '../server/test-controls';
-import { openSignedIn } from './shop';
+import { newestBarcodes, openSignedIn } from './shop';
 import type { ShopProcess } from './shop-process';
 
 /** The product editor as its user finds it, and the shop's own word on what is stored. */
@@ -16,11 +16,8 @@ export async function readProduct(page: Page, shop: ShopProcess, barcode: string
   return reply.json();
 }
 
-/** The ones changed last. */
 export async function someProducts(page: Page, shop: ShopProcess, count: number): Promise<PosProduct[]> {
-  const reply = await page.request.get(`${shop.url}/api/catalog/products/recent?limit=40&offset=0`);
-  const rows: { barcode: string }[] = await reply.json();
-  const barcodes = rows.map(({ barcode }) => barcode).filter(({ length }) => length === 13);
+  const barcodes = await newestBarcodes(page, shop);
   return Promise.all(barcodes.slice(0, count).map((barcode) => readProduct(page, shop, barcode)));
 }
 

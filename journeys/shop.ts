@@ -66,12 +66,21 @@ export async function signIn(page: Page, shop: ShopProcess, username = 'demo', d
   expect(reply.ok(), await reply.text()).toBe(true);
 }
 
+/**
+ * Among the products changed last, those that cost little: which ones these are depends on the hour, and a journey's
+ * own price must not lie below the cost, which the editor asks about.
+ */
+export async function newestBarcodes(page: Page, shop: ShopProcess): Promise<string[]> {
+  const reply = await page.request.get(`${shop.url}/api/catalog/products/recent?limit=100&offset=0`);
+  const rows: { barcode: string; cost_price: number }[] = await reply.json();
+  return rows.filter((row) => row.cost_price < 3000 && row.barcode.length === 13).map(({ barcode }) => barcode);
+}
+
 /** From the inquiry. */
 export async function openNewestProduct(page: Page, shop: ShopProcess): Promise<void> {
-  const reply = await page.request.get(`${shop.url}/api/catalog/products/recent?limit=1&offset=0`);
-  const [product]: { barcode: string }[] = await reply.json();
+  const [barcode = ''] = await newestBarcodes(page, shop);
   const box = page.getByRole('combobox', { name: '查询商品' }).filter({ visible: true });
-  await box.fill(product?.barcode ?? '');
+  await box.fill(barcode);
   await box.press('Enter');
   await expect(page.locator('#posProductEditor')).toBeVisible();
 }

@@ -19,6 +19,7 @@ export function freeTop(toast: Box, kept: readonly Box[]): number {
 const kept = '[role="combobox"]:not(form *), input:focus, textarea:focus, .result-toast:not([hidden])';
 /** The title of a dialog, and the keys that close it. */
 const inHead = 'header > :not(.spring)';
+const answers = 'footer button';
 
 /** What lies in a head keeps all that is below it in the head too. */
 function boxOf(element: Element): Box {
@@ -31,7 +32,8 @@ function boxOf(element: Element): Box {
 export function moveToFreePlace(toast: HTMLElement, top: string): void {
   toast.style.top = top;
   const host = toast.parentElement;
-  const elements = host?.querySelectorAll(host instanceof HTMLDialogElement ? `${kept}, ${inHead}` : kept) ?? [];
+  const isDialog = host instanceof HTMLDialogElement;
+  const elements = host?.querySelectorAll(isDialog ? `${kept}, ${inHead}, ${answers}` : kept) ?? [];
   const boxes = [...elements].filter((element) => element !== toast).map(boxOf);
   const own = toast.getBoundingClientRect();
   const free = freeTop(

@@ -210,6 +210,21 @@ test('stands above an open dialog and returns to the page when it closes', async
   expect(isShown()).toBe(true);
 });
 
+test('leaves the answers of a question free', async () => {
+  const question = document.createElement('dialog');
+  question.style.cssText = 'top: 0; margin: 0 auto; width: 460px; padding: 0';
+  question.innerHTML = `<header><h2>要保存吗？</h2></header>
+    <footer><button type="button" style="width: 100%; height: 80px">保存</button></footer>`;
+  document.body.append(question);
+  services.notice('连接已断开', true);
+  question.showModal();
+  await nextFrame();
+  const answer = question.querySelector('button');
+  const { left, top, width, height } = answer?.getBoundingClientRect() ?? new DOMRect();
+  expect([isShown(), document.elementFromPoint(left + width / 2, top + height / 2)]).toEqual([true, answer]);
+  question.remove();
+});
+
 test('is told while another window hides the page', async () => {
   pretendHidden(true);
   services.notice('保存失败', true);

@@ -5,9 +5,11 @@ export function provideBackupPending(): void {
   provide({
     tryOpenBackupFirstProduct: async () => false,
     canUseBackupFirstProduct: () => false,
-    openBackupFirstProductPreview: () => false,
-    captureBackupFirstInputs: () => null,
-    readBackupFirstLatest: () => null,
-    applyBackupFirstLatest: () => null,
+    openBackupFirstProductPreview: async () => null,
+    captureBackupFirstInputs: () => ({}),
+    readBackupFirstLatest: async () => {
+      throw new Error('这台设备不能先打开备份');
+    },
+    applyBackupFirstLatest: async () => null,
   });
 }

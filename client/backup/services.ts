@@ -297,9 +297,6 @@ declare module '../core/services' {
     rememberAndroidMissingProductPrompt(barcode: string): void;
     /** That offer stands in the inquiry's status line, which must be left alone. */
     hasActiveAndroidMissingProductPrompt(): boolean;
-    /** Opens the product from the phone's backup first, where the phone works that way. */
-    tryOpenBackupFirstProduct(barcode: string, options?: { isCurrent?: CurrencyTest }): Promise<boolean>;
-    canUseBackupFirstProduct(): boolean;
     /** Keeps a saved product in the phone's catalogue, and lets the next search ask the server anew. */
     rememberAndroidCatalogWrite(row: InquiryRow): void;
     /** Shows the message in place of the inquiry's rows. */
@@ -309,11 +306,6 @@ declare module '../core/services' {
     catalogBackupScopeKey(): string;
     /** Where the category list of a scope is kept on the device. */
     catalogCategoryKey(scope: string): string;
-
-    openBackupFirstProductPreview(...details: unknown[]): unknown;
-    captureBackupFirstInputs(...details: unknown[]): unknown;
-    readBackupFirstLatest(...details: unknown[]): unknown;
-    applyBackupFirstLatest(...details: unknown[]): unknown;
   }
 }
 

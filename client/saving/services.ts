@@ -1,10 +1,14 @@
-import type { PosProduct } from '../../contract/editor';
-import type { PosProductEditorSaveRequest, PosProductPatchRequest, PosProductSaveRequest } from '../../contract/saving';
+import type { OfflineAuthorizationLease } from '../../contract/core';
+import type { PosProductMetadata } from '../../contract/editor';
 import type { Id } from '../../contract/values';
 import type { DatabaseBackupScope } from '../backup/services';
+import type { OfflineProductDraft } from '../core/host/bridges';
 import type { CurrencyTest, ProductDraftContext } from '../core/services';
-import type { EditorMode, NetContentInput, OnlineProductBase } from '../editor/services';
+import type { ProjectedDatabaseResource } from '../database/services';
+import type { EditorMode, OnlineProductBase } from '../editor/services';
 import type { EditorPrintOptions } from '../label-print/services';
+import type { ProductSaveJob, StagedProductEdit } from './queue/job';
+import type { ProductSaveQueue } from './queue/services';
 
 /** Whose saves the phone's queue holds. */
 export interface SaveQueueContext {
@@ -14,15 +18,23 @@ export interface SaveQueueContext {
   online: boolean;
 }
 
-/** One product save that survives a restart of the phone. */
-export interface ProductSaveJob {
-  id: Id;
-  identity: string;
-  scope: string;
-  mode: 'create' | 'edit';
+/** Whose changes of products the phone keeps. */
+export interface OfflineProductDraftScope {
+  resource: ProjectedDatabaseResource;
+  lease: OfflineAuthorizationLease;
+}
+
+export interface OfflineProductDraftContext extends OfflineProductDraftScope {
+  metadata: PosProductMetadata;
+}
+
+/** A kept change beside the waiting saves. */
+export interface PendingProductDraft {
+  request_id: Id;
   barcode: string;
-  request: PosProductSaveRequest | PosProductPatchRequest;
-  state: string;
+  name: string;
+  status: OfflineProductDraft['status'];
+  reason?: string;
 }
 
 /** Whose products may be created without the database. */
@@ -80,20 +92,8 @@ export interface EditorAction {
 }
 
 /** A save as the phone's queue takes it over. */
-export interface EditorSaveQueueItem {
-  name: string;
-  request: {
-    url: string;
-    method: string;
-    body: PosProductSaveRequest | PosProductPatchRequest | PosProductEditorSaveRequest;
-  };
-  followups: {
-    netContent?: NetContentInput | null;
-    image?: unknown;
-    editorAction?: Pick<EditorAction, 'target' | 'continueScanning' | 'immediate'>;
-  };
-  snapshot: { name: string; id: string; value: string; checked: boolean }[];
-  base: PosProduct | null;
+export interface EditorSaveQueueItem
+  extends Pick<ProductSaveJob, 'name' | 'request' | 'followups' | 'snapshot' | 'base'> {
   release(): void;
   markFailed(): void;
 }
@@ -131,10 +131,18 @@ export interface ProductBackgroundSave {
   canSave(): boolean;
 }
 
-/** The phone's queue of saves, which outlives the page. */
+/** The phone's queue of saves, which outlives the page. Absent where the phone keeps none. */
 export interface ProductSaveQueueUI {
+  /** Somebody is signed in, so that saves have an owner. */
   available(): boolean;
+  context(): SaveQueueContext | null;
+  /** Another save of this product is not settled yet. */
   blocked(mode: EditorMode, barcode: string): boolean;
+  engine: ProductSaveQueue;
+  /** Keeps an edit to be checked and sent later; settles with the job's id once it is stored. */
+  enqueueDeferred(edit: StagedProductEdit): Promise<Id>;
+  /** Draws the button of the waiting saves, and their list where it is open. */
+  refreshPending(): void;
   run: RunSave;
 }
 
@@ -175,11 +183,25 @@ declare module '../core/services' {
     leavePosProductEditor(): Promise<boolean>;
     /** Before the page ends on purpose: false when the user would rather keep what isn't saved yet. */
     mayLeavePage(): Promise<boolean>;
+    /** Null while nobody is signed in. */
     productSaveQueueContext(): SaveQueueContext | null;
-    deferredProductEditContext(): { base: unknown; resourceId: Id; scope: string; epoch: number } | null;
-    pendingProductDrafts(): { identity: string; items: unknown[] };
+    /** What an edit of the open product that is kept for later starts from; null when it can't be kept. */
+    deferredProductEditContext(): (Pick<StagedProductEdit, 'base' | 'scope' | 'epoch'> & { resourceId: Id }) | null;
+    /** The kept changes that still need somebody, for the list of waiting saves. */
+    pendingProductDrafts(): { identity: string | null; items: PendingProductDraft[] };
     /** Null when this device may not keep changes for later. */
-    offlineProductDraftScope(): { resource: unknown; lease: unknown } | null;
+    offlineProductDraftScope(): OfflineProductDraftScope | null;
+    /** The same, for whoever only looks at what is kept. */
+    offlineProductDraftReadScope(): OfflineProductDraftScope | null;
+    /** With the lists that a product is edited with; `preview` takes those that the page has read, where it has. */
+    offlineProductDraftContext(options?: { preview?: boolean }): OfflineProductDraftContext | null;
+    offlineProductDrafts(scope?: OfflineProductDraftScope | null): OfflineProductDraft[];
+    markOfflineProductDraft(
+      scope: OfflineProductDraftScope,
+      draft: OfflineProductDraft,
+      status: OfflineProductDraft['status'],
+    ): void;
+    removeOfflineProductDraft(scope: OfflineProductDraftScope, draft: OfflineProductDraft): void;
     offlineProductMetadataKey(resourceId: Id): string;
     /** Forgets the kept changes that were sent before the phone's copy was brought up to date; `since` in milliseconds. */
     reconcileSyncedProductDrafts(resourceId: Id, since: number): void;
@@ -204,7 +226,7 @@ declare module '../core/services' {
     /** Keeps the changes of the open product on the phone; true when they are kept. */
     saveOfflinePosProductDraft(): Promise<boolean>;
     /** Opens what the phone has kept of changes to this product; false when that is nothing. */
-    tryOpenOfflinePosProductDraft(barcode: string): Promise<boolean>;
+    tryOpenOfflinePosProductDraft(barcode: string, options?: { preview?: boolean }): Promise<boolean>;
     /** Keeps a failed edit on the phone as well; true when it is kept. */
     preserveFailedOnlineProductDraft(barcode: string, body: object, base: OnlineProductBase | null): boolean;
     /** The same save succeeded after all: what the phone kept of it is done. */

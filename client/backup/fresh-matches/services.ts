@@ -32,15 +32,8 @@ export interface CompatibleBackupModule {
   boot(): void;
 }
 
-/** Editing a product from the phone's copy, before the database has confirmed it. */
-interface BackupFirstProduct {
-  hasSession(): boolean;
-  retry(): unknown;
-}
-
 declare global {
   interface Window {
-    VarnoBackupFirstProduct?: BackupFirstProduct;
     VarnoCompatibleBackup?: CompatibleBackupModule;
   }
 }

@@ -1,6 +1,5 @@
 import type { InquirySearchMode, ScanOptions } from '../../inquiry/services';
 import type { PurchaseResultsSort } from '../../purchase/services';
-import type { ProductSaveJob } from '../../saving/services';
 import { localizeConnectionError } from '../connection-errors';
 import { esc } from '../dom';
 import { isAndroidFullCatalogMode } from '../host/mode';
@@ -91,13 +90,16 @@ const deferredProductSaveTools = {
 };
 
 const backupFirst = {
-  openBackupFirstProductPreview: (...details: unknown[]) => services.openBackupFirstProductPreview(...details),
-  captureBackupFirstInputs: (...details: unknown[]) => services.captureBackupFirstInputs(...details),
-  readBackupFirstLatest: (...details: unknown[]) => services.readBackupFirstLatest(...details),
-  applyBackupFirstLatest: (...details: unknown[]) => services.applyBackupFirstLatest(...details),
+  openBackupFirstProductPreview: (barcode: string) => services.openBackupFirstProductPreview(barcode),
+  captureBackupFirstInputs: () => services.captureBackupFirstInputs(),
+  readBackupFirstLatest: (signal: AbortSignal, barcode: string) => services.readBackupFirstLatest(signal, barcode),
+  applyBackupFirstLatest: (...details: Parameters<Services['applyBackupFirstLatest']>) =>
+    services.applyBackupFirstLatest(...details),
   backupFirstAuthorizationValid: () =>
     services.offlineProductDraftScope() !== null && services.androidCatalogScope() !== state.androidCatalogDeniedScope,
 };
+
+type ProductSaveJob = Parameters<Services['openQueuedProductCreate']>[0];
 
 /** `notice` is the plain toast: what the page later puts in front of its own doesn't concern the scripts. */
 function createAppBridge(notice: Services['notice']) {

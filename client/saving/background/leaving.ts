@@ -1,9 +1,9 @@
-import { holdCurrent } from '../core/current';
-import { editorForm, isEditorOpen, modeOf } from '../core/navigation/product-editor';
-import { provide, services } from '../core/services';
-import { state } from '../core/state';
-import { holdsFailedSave, savesUnderWay, unsavedProducts } from './background-save';
-import { discardQuestion, leavingQuestion, type UnsavedWork } from './background-save-texts';
+import { holdCurrent } from '../../core/current';
+import { editorForm, isEditorOpen, modeOf } from '../../core/navigation/product-editor';
+import { provide, services } from '../../core/services';
+import { state } from '../../core/state';
+import { holdsFailedSave, savesUnderWay, unsavedProducts } from './save';
+import { discardQuestion, leavingQuestion, type UnsavedWork } from './texts';
 
 /** What isn't saved goes with the editor or with the page: whoever leaves is asked first. */
 

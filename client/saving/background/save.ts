@@ -1,4 +1,4 @@
-import { databaseChangeEvent } from '../core/host/change-stream';
+import { databaseChangeEvent } from '../../core/host/change-stream';
 import {
   barcodeOf,
   editingKeyOf,
@@ -7,14 +7,14 @@ import {
   isEditorOpen,
   modeOf,
   setEditorStatus,
-} from '../core/navigation/product-editor';
-import { provide, services } from '../core/services';
-import { isPresentPlace } from '../core/sessions/product-place';
-import { state } from '../core/state';
-import { capture, putBackElements, putBackInput, seal } from './background-save-capture';
-import { discardQuestion, type FailedSave, restoredText, unsavedText } from './background-save-texts';
-import { drawUnsavedProducts, startUnsavedProducts } from './background-save-view';
-import type { BackgroundSaveDraft, ProductBackgroundSave } from './services';
+} from '../../core/navigation/product-editor';
+import { provide, services } from '../../core/services';
+import { isPresentPlace } from '../../core/sessions/product-place';
+import { state } from '../../core/state';
+import type { BackgroundSaveDraft, ProductBackgroundSave } from '../services';
+import { capture, putBackElements, putBackInput, seal } from './capture';
+import { discardQuestion, type FailedSave, restoredText, unsavedText } from './texts';
+import { drawUnsavedProducts, startUnsavedProducts } from './view';
 
 /** An editor that waits to be shown again. */
 interface UnsavedProduct {

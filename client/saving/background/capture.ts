@@ -1,7 +1,7 @@
-import { rawHtml, setHtml } from '../core/dom';
-import { barcodeOf, editingKeyOf, editorDialog, editorForm, modeOf } from '../core/navigation/product-editor';
-import { services } from '../core/services';
-import type { BackgroundSaveDraft, CapturedElement, DraftRestorer } from './services';
+import { rawHtml, setHtml } from '../../core/dom';
+import { barcodeOf, editingKeyOf, editorDialog, editorForm, modeOf } from '../../core/navigation/product-editor';
+import { services } from '../../core/services';
+import type { BackgroundSaveDraft, CapturedElement, DraftRestorer } from '../services';
 
 /** The editor element by element, so that it comes back exactly as it stood. */
 

@@ -1,7 +1,7 @@
-import { isRecord } from '../core/json-record';
-import { errorStatus } from '../core/requests/error';
-import type { EditorMode } from '../editor/services';
-import type { DialogOptions } from '../ui/services';
+import { isRecord } from '../../core/json-record';
+import { errorStatus } from '../../core/requests/error';
+import type { EditorMode } from '../../editor/services';
+import type { DialogOptions } from '../../ui/services';
 
 const isOnPhone = (error: unknown): boolean => isRecord(error) && error.backupSaved === true;
 

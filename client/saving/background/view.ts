@@ -1,5 +1,5 @@
-import { editorDialog, editorForm } from '../core/navigation/product-editor';
-import type { FailedSave } from './background-save-texts';
+import { editorDialog, editorForm } from '../../core/navigation/product-editor';
+import type { FailedSave } from './texts';
 
 export interface SavesOfProducts {
   isEditorOpen: boolean;

@@ -10,9 +10,18 @@ export function readRecord<T>(name: string, first: T): T {
   return text === null ? first : JSON.parse(text);
 }
 
-/** Fails when the browser keeps no more. */
+/** Anything under this name makes the phone full: it forgets, but keeps nothing more. */
+const fullName = 'full';
+
+/** Fails when the phone or the browser keeps no more. */
 export function writeText(name: string, text: string): void {
-  localStorage.setItem(prefix + name, text);
+  const isFull = readText(fullName) !== null && text.length > (readText(name)?.length ?? 0);
+  try {
+    if (isFull) throw new DOMException('', 'QuotaExceededError');
+    localStorage.setItem(prefix + name, text);
+  } catch (cause) {
+    throw new Error('手机存储空间不足，请先清理手机', { cause });
+  }
 }
 
 export function writeRecord(name: string, value: unknown): void {

@@ -5,18 +5,22 @@ import { editorPaths, type PosProduct } from '../contract/editor';
 import { type Answer, Visitor } from '../server/test-shop';
 import { Chance, type FaultName } from './faults';
 import { StoreComputer } from './faults-at-work';
-import { Clerk } from './faults-clerk';
+import type { Clerk } from './faults-clerk';
+import { ComputerClerk } from './faults-computer';
 import { Ledger, type Save } from './faults-ledger';
-import { desktop, signIn } from './shop';
-import { clientDir, freePort, launchShop, password, type ShopProcess } from './shop-process';
+import { PhoneClerk } from './faults-phone';
+import { desktop, phone, signIn } from './shop';
+import { clientDir, freePort, launchShop, password } from './shop-process';
 
 export interface SavesOrder {
   seed: number;
   saves: number;
-  /** Half of them in a browser, half in the desktop shell. */
-  pages: number;
+  /** One person works at each. */
+  pages: readonly DeviceName[];
   faults: readonly FaultName[];
 }
+
+export type DeviceName = 'browser' | 'windows' | 'android';
 
 export interface SavesOutcome {
   saves: readonly Save[];
@@ -36,14 +40,16 @@ export async function saveUnderFaults(browser: Browser, order: SavesOrder): Prom
     const chance = new Chance(order.seed);
     const shared = {
       ...{ computer, ledger, faults: order.faults },
-      barcodes: ledger.barcodes(order.pages * 4),
+      barcodes: ledger.barcodes(order.pages.length * 4),
       somebodyElse: await manager(computer, ledger),
     };
     const clerks: Clerk[] = [];
-    for (let place = 0; place < order.pages; place += 1) {
-      const host = place % 2 ? 'windows' : undefined;
-      const page = await openDevice(browser, shop, host);
-      const clerk = new Clerk({ ...shared, page, name: `${host ?? 'browser'} ${place}`, chance: chance.branch() });
+    for (const [place, device] of order.pages.entries()) {
+      const page = await openDevice(browser, device);
+      const signInAs = (username?: string): Promise<void> => signIn(page, shop, username);
+      await signInAs();
+      const own = { ...shared, page, name: `${device} ${place}`, chance: chance.branch() };
+      const clerk = device === 'android' ? new PhoneClerk({ ...own, signIn: signInAs }) : new ComputerClerk(own);
       await clerk.openPage();
       clerks.push(clerk);
     }
@@ -59,14 +65,19 @@ export async function saveUnderFaults(browser: Browser, order: SavesOrder): Prom
   }
 }
 
-async function openDevice(browser: Browser, shop: ShopProcess, host?: 'windows'): Promise<Page> {
-  const device = await browser.newContext({ viewport: desktop, locale: 'zh-CN', serviceWorkers: 'block' });
-  if (host) await device.addInitScript({ path: join(clientDir(), 'hosts', `${host}.js`) });
+async function openDevice(browser: Browser, name: DeviceName): Promise<Page> {
+  const isPhone = name === 'android';
+  const device = await browser.newContext({
+    viewport: isPhone ? phone : desktop,
+    hasTouch: isPhone,
+    locale: 'zh-CN',
+    serviceWorkers: 'block',
+  });
+  if (name !== 'browser') await device.addInitScript({ path: join(clientDir(), 'hosts', `${name}.js`) });
   const page = await device.newPage();
   page.setDefaultTimeout(30_000);
   // Whoever reloads a page with unsaved products is asked first; the question may go with the page.
   page.on('dialog', (dialog) => dialog.accept().catch(() => {}));
-  await signIn(page, shop);
   return page;
 }
 

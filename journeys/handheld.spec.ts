@@ -92,13 +92,13 @@ test('where no signal reaches the terminal answers from its copy, and from the d
 
   await page.context().setOffline(true);
   await open(page, '使用备份');
-  const copy = page.locator('#offlineProductBackupDialog');
-  for (const { barcode, name } of [first, second]) {
-    expect(await scan(page, barcode)).toBe(true);
-    await expect(copy).toContainText(name);
+  for (const product of [first, second]) {
+    expect(await scan(page, product.barcode)).toBe(true);
+    await isOpen(page, product);
+    await expect(editor(page)).toContainText('手机备份里的资料');
   }
   await scan(page, '7790000000001');
-  await expect(copy).toBeHidden();
+  await expect(editor(page)).toBeHidden();
   await expect(list(page)).toContainText('手机备份里没有条码 7790000000001');
 
   await page.context().setOffline(false);

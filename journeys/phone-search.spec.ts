@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { csrfCookie, headers } from '../contract/core';
 import { editorPaths } from '../contract/editor';
-import { lookUp, openInquiry, orderFault, someProduct } from './product-editor';
+import { editor, lookUp, openInquiry, orderFault, someProduct } from './product-editor';
 import { expect, openSignedIn, phone, test } from './shop';
 import type { ShopProcess } from './shop-process';
 
@@ -23,7 +23,8 @@ async function changePrice(page: Page, shop: ShopProcess, barcode: string, price
 test('the phone finds products by their words, also where no signal reaches', async ({ page, ownShop }) => {
   const box = page.getByRole('combobox', { name: '查询商品' });
   const products = page.locator('#marketSearchBody [data-market-row]');
-  const view = page.getByRole('dialog', { name: '备份中的商品' });
+  const copy = editor(page).filter({ hasText: '手机备份里的资料' });
+  const close = (): Promise<void> => copy.getByRole('button', { name: '取消' }).click();
   const look = async (text: string): Promise<void> => {
     await box.fill(text);
     await box.press('Enter');
@@ -45,13 +46,13 @@ test('the phone finds products by their words, also where no signal reaches', as
   await page.getByRole('button', { name: '使用备份' }).click();
   await look('yerba');
   await products.nth(1).tap();
-  await expect(view).toContainText('零售价');
-  await view.getByRole('button', { name: '关闭' }).click();
+  await expect(copy).toContainText('零售价');
+  await close();
 
   await page.getByRole('button', { name: '条码', exact: true }).click();
   await look(`0${barcode}`);
-  await expect(view).toContainText(barcode);
-  await view.getByRole('button', { name: '关闭' }).click();
+  await expect(copy).toContainText(barcode);
+  await close();
   await look('7790000000001');
   await expect(page.locator('#globalSearchStatus')).toHaveText('手机备份里没有条码 7790000000001');
 });

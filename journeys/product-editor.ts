@@ -16,6 +16,21 @@ export async function readProduct(page: Page, shop: ShopProcess, barcode: string
   return reply.json();
 }
 
+/** As another till does. */
+export async function changeElsewhere(
+  page: Page,
+  { url }: ShopProcess,
+  { barcode, updated_at }: PosProduct,
+  changes: Partial<PosProduct>,
+): Promise<void> {
+  const token = (await page.context().cookies()).find(({ name }) => name.includes('csrf'))?.value ?? '';
+  const reply = await page.request.patch(`${url}/api/pos-products/${barcode}`, {
+    headers: { 'X-CSRF-Token': decodeURIComponent(token) },
+    data: { ...changes, expected_updated_at: updated_at, request_id: `elsewhere-${updated_at}` },
+  });
+  expect(reply.ok(), await reply.text()).toBe(true);
+}
+
 export async function someProducts(page: Page, shop: ShopProcess, count: number): Promise<PosProduct[]> {
   const barcodes = await newestBarcodes(page, shop);
   return Promise.all(barcodes.slice(0, count).map((barcode) => readProduct(page, shop, barcode)));

@@ -2,7 +2,7 @@ import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, write
 import { basename, dirname, join, relative, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { type BuildOptions, build as bundle, type Plugin } from 'esbuild';
-import { laterAreas } from '../client/core/later-area-files.ts';
+import { furtherRooms, type LaterArea, laterAreas } from '../client/core/later-area-files.ts';
 import { drawings } from '../client/ui/look/drawings.ts';
 import { type IconName, icon } from '../client/ui/look/icons.ts';
 import { borrow, lend } from './later-areas.ts';
@@ -59,7 +59,7 @@ export async function buildClient({ outDir, reloading = false, minify = true }: 
   );
   const programs = await buildPagePrograms({
     ...shared,
-    plugins: [siteAddresses, lend(root, 'client/pages/app/main.ts', Object.values(laterAreas), lentModules)],
+    plugins: [siteAddresses, lend(root, 'client/pages/app/main.ts', laterNames.flatMap(foldersOf), lentModules)],
     define: { ...shared.define, __ON_DEMAND__: JSON.stringify(addresses) },
   });
   const program: ProgramFiles = new Map([[barcodeEngine.name, engine], ...onDemand, ...programs]);
@@ -125,22 +125,25 @@ async function buildOnDemand(shared: BuildOptions): Promise<ProgramFiles> {
   return files;
 }
 
+const laterNames = Object.keys(laterAreas) as LaterArea[];
+const foldersOf = (area: LaterArea): string[] => [dirname(laterAreas[area]), ...(furtherRooms[area] ?? [])];
+
 /** `lentModules` takes what the main page has to lend them. */
 async function buildLaterAreas(shared: BuildOptions, lentModules: Set<string>): Promise<ProgramFiles> {
-  const buildArea = async ([area, entry]: [string, string]): Promise<[string, Buffer]> => {
+  const buildArea = async (area: LaterArea): Promise<[string, Buffer]> => {
     const name = `${area}.js`;
     if (!isReleased(name)) throw new Error(`No release contains ${name}: the area wouldn't open without a network.`);
     const result = await bundle({
       ...shared,
       format: 'esm',
-      entryPoints: [entry],
+      entryPoints: [laterAreas[area]],
       outfile: name,
       footer: { js: `export const release = ${JSON.stringify(releaseVersion)};` },
-      plugins: [siteAddresses, borrow(root, entry, lentModules)],
+      plugins: [siteAddresses, borrow(root, foldersOf(area), lentModules)],
     });
     return [name, Buffer.from(result.outputFiles?.[0]?.contents ?? [])];
   };
-  return new Map(await Promise.all(Object.entries(laterAreas).map(buildArea)));
+  return new Map(await Promise.all(laterNames.map(buildArea)));
 }
 
 async function buildPagePrograms(options: BuildOptions): Promise<ProgramFiles> {

@@ -21,6 +21,7 @@ beforeEach(() => {
     'sales/pending.ts': 'export const answers: string[] = [];',
     'sales/till.ts': 'export const price = 7;',
     'sales-offers/half.ts': 'export const half = (price: number) => price / 2;',
+    'tills/rest.ts': 'export const rest = 1;',
     'sales/start.ts': `import { state } from '../core/state'; import { answers } from './pending'; import { price } from './till';
       import { half } from '../sales-offers/half';
       export const start = () => { state.sold += half(price); answers.push('sold'); };`,
@@ -46,16 +47,19 @@ async function bundle(entry: string, plugin: Plugin): Promise<string> {
 
 test('an area that loads later works on the state of the page, not on a copy', async () => {
   const lent = new Set<string>();
-  const area = await bundle('sales/start.ts', borrow(root, 'sales/start.ts', lent));
-  const page = await bundle('page/main.ts', lend(root, 'page/main.ts', ['sales/start.ts'], lent));
+  const area = await bundle('sales/start.ts', borrow(root, ['sales', 'tills'], lent));
+  const page = await bundle('page/main.ts', lend(root, 'page/main.ts', ['sales', 'tills'], lent));
   const window = createContext({ window: {} });
   runInContext(page, window);
   runInContext(`${area}; bundled.start(); bundled.start();`, window);
   expect(runInContext('window.told().join()', window)).toBe('7,2');
 });
 
-test.each(['sales/till', 'sales-offers/half'])('the page can’t take in %s, which loads later', async (file) => {
-  files({ 'page/main.ts': `import * as later from '../${file}'; window.told = later;` });
-  const building = bundle('page/main.ts', lend(root, 'page/main.ts', ['sales/start.ts'], new Set()));
-  await expect(building).rejects.toThrow(`${file}.ts loads later`);
-});
+test.each(['sales/till', 'sales-offers/half', 'tills/rest'])(
+  'the page can’t take in %s, which loads later',
+  async (file) => {
+    files({ 'page/main.ts': `import * as later from '../${file}'; window.told = later;` });
+    const building = bundle('page/main.ts', lend(root, 'page/main.ts', ['sales', 'tills'], new Set()));
+    await expect(building).rejects.toThrow(`${file}.ts loads later`);
+  },
+);

@@ -3,7 +3,7 @@ import { basename, dirname, join, relative, sep } from 'node:path';
 import type { Plugin } from 'esbuild';
 
 /**
- * An area that loads later holds its own folder, and those whose names go on from its name: sales/ and sales-charts/. All
+ * An area that loads later holds its own folders, and those whose names go on from theirs: sales/ and sales-charts/. All
  * else that it imports is lent by the main page, which runs it already: there is one state, one set of services, one copy
  * of everything.
  */
@@ -13,18 +13,16 @@ const lent = 'window.VarnoPageModules';
 const isOfThePage = (path: string): boolean => ['pending.ts', 'state.ts'].includes(basename(path));
 
 /** For the bundle of one area; `modules` takes what the page has to lend. */
-export function borrow(root: string, entry: string, modules: Set<string>): Plugin {
-  const own = dirname(join(root, entry));
+export function borrow(root: string, folders: readonly string[], modules: Set<string>): Plugin {
+  const isIn = (path: string, folder: string): boolean =>
+    path.startsWith(folder) && /^(-[\w-]+)?[\\/]/.test(path.slice(folder.length));
   return {
     name: 'borrow',
     setup(build) {
       build.onResolve({ filter: /^\.\.?\// }, async ({ path, resolveDir, kind, pluginData }) => {
         if (kind === 'entry-point' || pluginData === borrow) return undefined;
         const found = await build.resolve(path, { resolveDir, kind, pluginData: borrow });
-        const isOwn =
-          found.path.startsWith(own) &&
-          /^(-[\w-]+)?[\\/]/.test(found.path.slice(own.length)) &&
-          !isOfThePage(found.path);
+        const isOwn = folders.some((folder) => isIn(found.path, join(root, folder))) && !isOfThePage(found.path);
         if (found.errors.length > 0 || isOwn) return found;
         return { path: relative(root, found.path).split(sep).join('/'), namespace: 'lent' };
       });
@@ -39,8 +37,8 @@ export function borrow(root: string, entry: string, modules: Set<string>): Plugi
 /** Matches paths that end so, whichever way the system writes them. */
 const endingIn = (...ends: string[]): RegExp => new RegExp(`/(${ends.join('|')})$`.replaceAll('/', '[\\\\/]'));
 
-/** For the main page, whose program begins with `entry`; `areas` are the entries of those that load later. */
-export function lend(root: string, entry: string, areas: readonly string[], modules: ReadonlySet<string>): Plugin {
+/** For the main page, whose program begins with `entry`; `folders` are those of all areas that load later. */
+export function lend(root: string, entry: string, folders: readonly string[], modules: ReadonlySet<string>): Plugin {
   const names = [...modules].sort();
   const imports = names.map((name, index) => `import * as lent${index} from './${relative(dirname(entry), name)}';`);
   const members = names.map((name, index) => `${JSON.stringify(name)}: lent${index}`);
@@ -51,7 +49,7 @@ export function lend(root: string, entry: string, areas: readonly string[], modu
         contents: `${imports.join('')}${lent} = { ${members} };${await readFile(path, 'utf8')}`,
         loader: 'ts',
       }));
-      build.onLoad({ filter: endingIn(...areas.map((area) => `${dirname(area)}(-[\\w-]+)?/.+\\.ts`)) }, ({ path }) => {
+      build.onLoad({ filter: endingIn(...folders.map((folder) => `${folder}(-[\\w-]+)?/.+\\.ts`)) }, ({ path }) => {
         if (isOfThePage(path)) return undefined;
         return { errors: [{ text: `${relative(root, path)} loads later: the page can't import it.` }] };
       });

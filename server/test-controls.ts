@@ -2,7 +2,9 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { type LanMode, lanModes } from './host/store-host';
 import { hangUp } from './host/store-network';
+import { Refusal } from './requests/errors';
 import { type Fields, fieldsOf } from './requests/input';
+import { beginSaveFromEditor, type ProductRequest } from './saving/editor-save';
 import type { ServedBy, Shop } from './shop';
 
 /** Which requests something goes wrong with. */
@@ -24,6 +26,8 @@ export type RequestFailure = {
   | { kind: 'status'; status: number }
   /** `silent`: the work is done, and its answer never goes out. */
   | { kind: 'abort' | 'not-json' | 'silent' }
+  /** For the editor's save: the product is changed, its details aren't, and nobody answers. */
+  | { kind: 'half-saved' }
 );
 
 /** As a journey orders it. */
@@ -49,14 +53,19 @@ interface OpenFault {
 export class TestControls {
   private faults: OpenFault[] = [];
   private readonly ofAnswers = new WeakMap<FastifyRequest, Fault>();
+  private readonly ofSaves = new WeakSet<FastifyRequest>();
 
   constructor(private readonly shop: Shop) {}
 
   addTo(app: FastifyInstance): void {
     app.addHook('onRequest', async (request, reply) => {
       const fault = this.faultFor(request);
-      if (fault?.hits === 'answer' || fault?.kind === 'silent') this.ofAnswers.set(request, fault);
+      if (fault?.kind === 'half-saved') this.ofSaves.add(request);
+      else if (fault?.hits === 'answer' || fault?.kind === 'silent') this.ofAnswers.set(request, fault);
       else if (fault) await commit(fault, request, reply);
+    });
+    app.addHook('preHandler', async (request: ProductRequest, reply) => {
+      if (this.ofSaves.has(request) && isBegun(request)) hangUp(request, reply);
     });
     app.addHook('onSend', async (request, reply, answer) => {
       const fault = this.ofAnswers.get(request);
@@ -113,6 +122,17 @@ async function commit(fault: Fault, request: FastifyRequest, reply: FastifyReply
   }
 }
 
+/** A save that is refused, or was done before, is for its route to answer. */
+function isBegun(request: ProductRequest): boolean {
+  try {
+    beginSaveFromEditor(request);
+    return true;
+  } catch (error) {
+    if (error instanceof Refusal) return false;
+    throw error;
+  }
+}
+
 /** What goes out in place of the answer. */
 async function spoil(answer: unknown, fault: Fault, request: FastifyRequest, reply: FastifyReply): Promise<unknown> {
   switch (fault.kind) {
@@ -139,7 +159,7 @@ function readFault(fields: Fields): Fault {
     ...(fields.has('times') ? { times: fields.whole('times', { min: 1 }) } : {}),
     ...(fields.has('hits') ? { hits: fields.oneOf('hits', ['answer'] as const) } : {}),
   };
-  const kind = fields.oneOf('kind', ['delay', 'status', 'abort', 'not-json', 'silent'] as const);
+  const kind = fields.oneOf('kind', ['delay', 'status', 'abort', 'not-json', 'silent', 'half-saved'] as const);
   if (kind === 'delay') return { ...where, kind, ms: fields.whole('ms', { min: 0, max: 120_000 }) };
   if (kind === 'status') return { ...where, kind, status: fields.whole('status', { min: 200, max: 599 }) };
   return { ...where, kind };

@@ -9,6 +9,8 @@ import type { CatalogBackupContext, CurrencyTest } from '../core/services';
 import type { ProjectedDatabaseResource } from '../database/services';
 import type { InquirySearchMode } from '../inquiry/services';
 
+export type { BackupFirstOptions } from './copy-first/services';
+
 /** A product as a backup has it: in full, or only as the inquiry lists it. */
 export type BackupProduct = InquiryRow &
   Partial<Omit<DetailedProduct, keyof InquiryRow>> & { offline_details_complete?: boolean };

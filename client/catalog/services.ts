@@ -24,6 +24,8 @@ export interface SimilarCode {
     values: Partial<Record<'retail_price' | 'cost_price' | 'total_fee_percent' | 'profit_percent', number>>;
   }): Promise<boolean>;
   captureDraft(): DraftRestorer;
+  /** Takes the code of a product that was opened from the phone's copy; with `kept` the field counts as changed. */
+  loadVerifiedProduct(product: object, kept?: object): boolean;
 }
 
 declare global {

@@ -4,6 +4,7 @@
  * but for `pending.ts` and `state.ts`; so do folders whose names go on from its name: `camera/` and `camera-start/`.
  */
 export const laterAreas = {
+  'copy-first': 'client/backup/copy-first/start.ts',
   'batch-prices': 'client/inquiry/batch-retail/start.ts',
   team: 'client/team/start.ts',
   'barcode-reading': 'client/inquiry/barcode-reading/start.ts',
@@ -11,6 +12,8 @@ export const laterAreas = {
   'phone-inquiry-settings': 'client/inquiry/phone-settings/start.ts',
   'phone-help': 'client/inquiry/phone-help/start.ts',
   'hardware-scans': 'client/inquiry/hardware-scans/start.ts',
+  'kept-changes': 'client/saving/draft-sync/start.ts',
+  'new-products': 'client/saving/new-products/start.ts',
   'phone-copy-card': 'client/backup/copy-card/start.ts',
   'phone-copying': 'client/backup/copying/start.ts',
   'compatible-copy': 'client/backup/compatible-copy/start.ts',
@@ -22,6 +25,18 @@ export const laterAreas = {
   'editor-layout-settings': 'client/editor-layout/layout-settings/start.ts',
   'colour-palette': 'client/editor-layout/palette/start.ts',
   'read-times': 'client/editor-layout/read-times/start.ts',
+  'phone-saves': 'client/saving/entry/start.ts',
 } as const;
 
 export type LaterArea = keyof typeof laterAreas;
+
+/** Rooms that load with an area although their names don't go on from its folder's. */
+export const furtherRooms: { readonly [area in LaterArea]?: readonly string[] } = {
+  'phone-saves': [
+    'client/saving/queue',
+    'client/saving/executor',
+    'client/saving/pending-saves',
+    'client/saving/staged',
+  ],
+  'new-products': ['client/saving/new-product-fields', 'client/saving/new-product-journal'],
+};

@@ -9,7 +9,7 @@ import type { DatabaseAccessSession, DatabaseResource } from '../../contract/dat
 import type { Id } from '../../contract/values';
 import type { DatabaseBackupApiContext } from '../backup/services';
 import type { DatabaseConnectionState } from '../database/services';
-import type { OnlineProductBase } from '../editor/services';
+import type { CopiedProduct, OnlineProductBase } from '../editor/services';
 import type { InquiryEditorReturn } from '../inquiry/services';
 import type { SalaryTarget } from '../payroll/services';
 import type { SalesTarget } from '../sales/services';
@@ -74,7 +74,7 @@ export interface CatalogBackupContext {
 export interface ProductDraftContext {
   inquiryEditorReturn: InquiryEditorReturn | null | undefined;
   onlineProductDraftBase: OnlineProductBase | null | undefined;
-  offlineProductBase: unknown;
+  offlineProductBase: CopiedProduct | null | undefined;
 }
 
 /** Where a request goes. */

@@ -108,8 +108,6 @@ declare global {
 declare module '../core/services' {
   interface Services {
     setPosEditorMode(mode: EditorMode, barcode: string): void;
-    /** Categories and units of the present scope, when they are at hand. */
-    cachedPosProductMetadata(): PosProductMetadata | null;
     /** Binds the choice of category to the list that it was made from. */
     reselectOfflinePosCategoryBinding(form: HTMLFormElement): void;
   }
@@ -132,7 +130,6 @@ declare module '../core/services' {
     renderPosUnitPickerOptions(query?: string): void;
     closePosUnitPicker(): void;
 
-    updatePosCalculatedPrices(): void;
     updatePosCartonPrices(changed: 'cost_price' | 'carton_price' | 'carton_quantity'): void;
     resetSecondRetailSuggestion(): void;
     calculateSecondRetailSuggestion(refresh?: boolean): Promise<void>;
@@ -178,7 +175,6 @@ declare module '../core/services' {
     focusInitialNewPosEditorName(): void;
     refreshPosEnterKeyHints(): void;
     movePosEditorFocusToNext(field: HTMLElement, fromEnter?: boolean): boolean;
-    updatePosProductNamePreview(): void;
     revealPosEditorStep(field: HTMLElement, previous?: HTMLElement | null): void;
     cancelPosEditorMobileAlignment(): void;
     cancelPosEditorStepScroll(): void;
@@ -193,8 +189,6 @@ declare module '../core/services' {
     resetPosReferencePrice(status?: string): void;
     /** Looks the market price up shortly after the last digit of a barcode. */
     scheduleEditorReferencePrice(): void;
-    /** Scrolls the editor back to its start. */
-    resetPosEditorStartPosition(): void;
 
     resetPosSales(): void;
     loadPosSales(barcode: string, options?: PosSalesOptions): Promise<boolean>;

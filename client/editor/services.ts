@@ -1,4 +1,11 @@
-import type { MetadataUnit, PosProduct, PosProductEditorDetails, PosProductMetadata } from '../../contract/editor';
+import type {
+  DetailedProduct,
+  MetadataUnit,
+  NetUnit,
+  PosProduct,
+  PosProductEditorDetails,
+  PosProductMetadata,
+} from '../../contract/editor';
 import type { PosProductEditorSaveReply, PosProductEditorSaveRequest, PosProductFields } from '../../contract/saving';
 import type { Decimal, Id } from '../../contract/values';
 import type { CurrencyTest } from '../core/services';
@@ -8,9 +15,15 @@ import type { LogisticsInput, LogisticsTotals } from './packaging/logistics-rule
 
 export type EditorMode = 'create' | 'edit';
 
+/** What the choices of the form are made from. */
+export type EditorMetadata = Pick<PosProductMetadata, 'categories' | 'subcategories' | 'units'> &
+  Partial<PosProductMetadata>;
+
 export interface EditorOpenOptions {
   /** False once the caller no longer wants the product. */
   isCurrent?: () => boolean;
+  /** The phone's copy won't do, not even until the database has answered. */
+  fromDatabase?: boolean;
 }
 
 /** The product as it was when the editor opened it: what a failed edit is compared with. */
@@ -18,8 +31,12 @@ export interface OnlineProductBase {
   resourceId: Id;
   accountId: Id;
   barcode: string;
-  product: PosProduct;
+  /** Without what this device doesn't show of it. */
+  product: Partial<PosProduct>;
 }
+
+/** A product as the phone's copy has it, without what this device may not see. */
+export type CopiedProduct = Partial<DetailedProduct> & { barcode: string; editor_supplier_name?: string };
 
 /** Values on screen that the database hasn't confirmed. */
 export interface UnverifiedDetails {
@@ -33,6 +50,27 @@ export interface NetContentInput {
   net_quantity?: Decimal;
   net_unit?: string;
   chinese_name?: string;
+}
+
+/** What stands beside the product record, by the names that the phone has for it. */
+export interface StoredDetails {
+  chinese_name: string;
+  editor_supplier_name: string;
+  net_quantity: Decimal | null;
+  net_unit: NetUnit | null;
+}
+
+/** Everything that the form says of its product, also where nobody has changed it. */
+export interface ProductInput {
+  fields: Partial<PosProductFields>;
+  /** Without those that the form can't change. */
+  details: Partial<StoredDetails>;
+  /** The same as the database gave it; null where it hasn't. */
+  stored: StoredDetails | null;
+  /** By how much the stock is to change, 0 for not at all; null when it can't change by that. */
+  stock: { change: number | null; reason: string };
+  /** The list that the category was chosen from. */
+  categories: { category_snapshot: string; category_snapshot_required: boolean };
 }
 
 /** What an edit changes in the product record. */
@@ -84,6 +122,16 @@ export interface ProductEditorDetailsModule {
   photoSaved?(reply: unknown): void;
 }
 
+/** A save that the database has, and where it was made. */
+export interface SavedProduct {
+  barcode: string;
+  requestId: Id;
+  product: PosProduct;
+  scope: string;
+  /** The store whose list the editor was opened from. */
+  storeId?: Id;
+}
+
 export interface UnitOption {
   code: string;
   name: string;
@@ -118,6 +166,12 @@ declare module '../core/services' {
     /** Opens the product; true when it is shown. A call while another product opens answers as that one does. */
     openPosProductEditor(barcode: string, options?: EditorOpenOptions): Promise<boolean | undefined>;
     openNewPosProduct(barcode: string): Promise<void>;
+    /** Empties the editor for a new product that is shown from elsewhere, and leaves it closed. */
+    clearForNewProduct(barcode: string): void;
+    /** Fills the choices of category, subcategory and unit, and chooses the product's own codes. */
+    fillPosProductSelects(metadata: EditorMetadata, category?: string, unit?: string, subcategory?: string): void;
+    /** For a view that borrows the editor: done when the editor turns to something else. */
+    onLeavingEditorView(leave: () => void): void;
     /** Offers in the inquiry's status line to create the product. */
     showNewProductPrompt(barcode: string): void;
     /** Covers the page while a product is on its way, over the given connection. */
@@ -139,6 +193,8 @@ declare module '../core/services' {
 
     /** Database, way and account in one text: what belongs to another one is out of date. */
     posProductMetadataCacheKey(): string;
+    /** Categories and units of the present scope, when they are at hand. */
+    cachedPosProductMetadata(): PosProductMetadata | null;
     /** The same with the access session and the rights: for what a renewed access must read anew. */
     productEditorContextScope(): string;
     loadPosProductMetadata(options?: {
@@ -150,8 +206,14 @@ declare module '../core/services' {
     /** Saves the open editor, as the pressed button says; a second call for the same product does nothing. */
     savePosProduct(source: Element | null): Promise<unknown>;
     reportPosProductSaveFailure(error: unknown): void;
+    /** What the form says, beside what it was filled with; throws with what is wrong with it. */
+    readProductInput(base: Partial<PosProduct>): ProductInput | null;
+    /** Puts the product as it is stored now into the lists; settles once they are drawn. */
+    showSavedProduct(saved: SavedProduct): Promise<void>;
     noticeRemoteProductUpdate(barcode: string, known?: Partial<PosProduct>): Promise<void>;
 
+    /** Scrolls the editor back to its start. */
+    resetPosEditorStartPosition(): void;
     focusInitialPosEditorPrice(force?: boolean, fromWait?: boolean): void;
     applyPosShortcutSettings(): void;
   }
@@ -173,6 +235,8 @@ declare module '../core/services' {
     posUnitDisplayName(unit: Pick<MetadataUnit, 'code' | 'name'>): string;
     posUnitMatchesQuery(unit: UnitOption, query: string): boolean;
 
+    updatePosCalculatedPrices(): void;
+    updatePosProductNamePreview(): void;
     /** The cost in pesos that prices are worked out from. */
     posEditorCostForCalculation(): number | null;
 
@@ -207,7 +271,8 @@ declare module '../core/state' {
     /** Saves under way, as mode and barcode. */
     posProductSavesInFlight?: Set<string>;
     onlineProductDraftBase?: OnlineProductBase | null;
-    offlineProductBase?: unknown;
+    /** The copy that the editor was opened from, or what the database has said of it since. */
+    offlineProductBase?: CopiedProduct | null;
     posRecentSalesRequestId: number;
   }
 }

@@ -1,3 +1,4 @@
+import type { PosProductSaveReply } from '../../contract/saving';
 import type { Id } from '../../contract/values';
 import type { CurrencyTest } from '../core/services';
 
@@ -38,6 +39,34 @@ export interface ImmediateProductPrint {
   prepare(barcode: string): Promise<boolean>;
   mode(barcode: string): LabelMode;
   invalidate(): void;
+  /** What became of the label that a save asked for: "accepted" once the printer has it. */
+  status?(saveRequestId: Id): { state: string } | null;
+  /** The product is stored in this version: its label may come out. */
+  saved?(save: { saveRequestId: Id; savedProductVersion: string }): unknown;
+}
+
+/** What the phone prints needn't come out of the shop's computer too. */
+export interface BluetoothSaveRoute {
+  /** Does nothing for other targets. */
+  saved(
+    save: { id: Id; identity: string; barcode: string; action?: { target: string } | undefined },
+    reply: PosProductSaveReply,
+  ): Promise<unknown>;
+}
+
+export interface StagedPrint {
+  id: Id;
+  identity: string;
+  barcode: string;
+  gid: number;
+  savedProductVersion: string;
+  target: 'bluetooth' | 'computer';
+}
+
+/** Labels of changes that the phone had kept. */
+export interface StagedPrintOutbox {
+  /** Settles once the label is noted; it is printed afterwards, and only once for each save. */
+  enqueue(print: StagedPrint): Promise<unknown>;
 }
 
 /** Whether the phone draws the open product's label, the computer does, or that isn't known yet. */
@@ -47,5 +76,7 @@ declare global {
   interface Window {
     VarnoLabelPrinting?: LabelPrinting;
     VarnoImmediateProductPrint?: ImmediateProductPrint;
+    VarnoBluetoothSaveRoute?: BluetoothSaveRoute;
+    VarnoStagedPrintOutbox?: StagedPrintOutbox;
   }
 }

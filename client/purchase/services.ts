@@ -1,7 +1,9 @@
 import type { Dashboard } from '../../contract/database';
 import type { InquiryRow } from '../../contract/inquiry';
+import type { Purchase, SupplierSelection } from '../../contract/purchase';
 import type { PosProductFields } from '../../contract/saving';
 import type { Id } from '../../contract/values';
+import type { CurrencyTest } from '../core/services';
 import type { DraftRestorer } from '../saving/services';
 
 export interface PurchaseResultsSort {
@@ -32,7 +34,21 @@ export interface UsdPurchase {
   beforeSave(): Promise<void>;
   /** Adds the purchase to the body of a save; throws as `beforeSave` does. */
   applyTo(body: Partial<PosProductFields>): void;
+  /** The same for an edit that is sent later; with how the product was bought before, where the database has told. */
+  captureDeferred(changes: Partial<PosProductFields>): { baseline?: Purchase | null };
   captureDraft(): DraftRestorer;
+  /** The database's prices in pesos, for a product that was opened from the phone's copy; what the user typed stays. */
+  applyVerifiedBackupPesos(product: object, kept?: object): void;
+  /** Reads how such a product is bought. */
+  verifyBackupFirst(kept?: object): Promise<void>;
+}
+
+/** The supplier of a product that is created without the database: picked from a list, or only searched for. */
+export interface SupplierIntent {
+  query: string;
+  selection: (Pick<SupplierSelection, 'resource' | 'source' | 'id' | 'code'> & { name: string }) | null;
+  /** The product's number there. */
+  item_code: string;
 }
 
 /** The suppliers of the product in the editor. */
@@ -43,6 +59,10 @@ export interface SupplierDirectory {
   /** Adds the choice of suppliers to the body of a save; throws when it can't be saved. */
   applyTo(body: Partial<PosProductFields>): void;
   captureDraft(): DraftRestorer;
+  /** Lets the user choose without the database. Until there is a directory, a supplier's name can only be typed. */
+  loadLocalCreate?(options: { intent: SupplierIntent | null; isActive: CurrencyTest }): unknown;
+  /** What was chosen that way. */
+  captureLocalCreate?(): SupplierIntent | null;
 }
 
 export interface UsdPurchaseCore {

@@ -1,18 +1,13 @@
+import { provideLater } from '../core/later-areas';
 import { provide } from '../core/services';
 
 /** Nothing is saved for later yet. */
 export function provideSavingPending(): void {
   provide({
     productSaveQueueContext: () => null,
+    productSaveQueue: async () => null,
     deferredProductEditContext: () => null,
     pendingProductDrafts: () => ({ identity: null, items: [] }),
-    offlineProductDraftScope: () => null,
-    offlineProductDraftReadScope: () => null,
-    offlineProductDraftContext: () => null,
-    offlineProductDrafts: () => [],
-    markOfflineProductDraft: () => {},
-    removeOfflineProductDraft: () => {},
-    offlineProductMetadataKey: (resourceId) => `varno-offline-product-metadata-v1:${resourceId}`,
     reconcileSyncedProductDrafts: () => {},
     renderLocalNewProducts: () => {},
     offlineNewProductScope: () => null,
@@ -20,18 +15,13 @@ export function provideSavingPending(): void {
     openOfflineNewProduct: async () => {},
     saveOfflineNewProduct: async () => false,
     showOfflineNewProductPrompt: () => {},
-    openOfflineProductSyncDialog: async () => {},
     maybePromptOfflineProductSync: async () => {},
-    openQueuedProductCreate: async () => {},
+    openQueuedProductCreate: async () => false,
     submitQueuedProductCreate: async () => {},
-    saveOfflinePosProductDraft: async () => false,
-    tryOpenOfflinePosProductDraft: async () => false,
-    preserveFailedOnlineProductDraft: () => false,
-    confirmFailedOnlineProductDraft: () => false,
-    confirmBackupFirstProduct: async () => true,
     discardQueuedProductDraftMirror: () => {},
     confirmQueuedProductDraft: () => {},
-    reviewQueuedProductSave: async () => null,
     completeQueuedProductSave: () => {},
   });
+  provideLater('kept-changes', 'openOfflineProductSyncDialog');
+  provideLater('phone-saves', 'reviewQueuedProductSave');
 }

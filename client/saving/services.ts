@@ -1,5 +1,6 @@
 import type { OfflineAuthorizationLease } from '../../contract/core';
 import type { PosProductMetadata } from '../../contract/editor';
+import type { PosProductFields, PosProductSaveReply } from '../../contract/saving';
 import type { Id } from '../../contract/values';
 import type { DatabaseBackupScope } from '../backup/services';
 import type { OfflineProductDraft } from '../core/host/bridges';
@@ -7,8 +8,9 @@ import type { CurrencyTest, ProductDraftContext } from '../core/services';
 import type { ProjectedDatabaseResource } from '../database/services';
 import type { EditorMode, OnlineProductBase } from '../editor/services';
 import type { EditorPrintOptions } from '../label-print/services';
-import type { ProductSaveJob, StagedProductEdit } from './queue/job';
-import type { ProductSaveQueue } from './queue/services';
+import type { CategoryBinding, CategoryList } from './field-values';
+import type { ProductSaveJob, SaveRequest, StagedProductEdit } from './queue/job';
+import type { ProductSaveQueue, ReadForPreparation } from './queue/services';
 
 /** Whose saves the phone's queue holds. */
 export interface SaveQueueContext {
@@ -101,10 +103,10 @@ export interface EditorSaveQueueItem
 /** Settles when the save is done; `accepted` when it is kept for sure, where a queue keeps it. */
 export type SaveCompletion = Promise<unknown> & { accepted?: Promise<unknown> };
 
-type RunSave = <Result>(
+type RunSave = (
   draft: BackgroundSaveDraft,
-  execute: () => Promise<Result>,
-  onSuccess: (result: Result) => unknown,
+  execute: () => Promise<PosProductSaveReply>,
+  onSuccess: (result: PosProductSaveReply) => unknown,
   onFailure: (error: unknown) => unknown,
   item?: EditorSaveQueueItem | null,
 ) => SaveCompletion;
@@ -158,10 +160,26 @@ export interface AndroidProductActions {
 
 /** Changes that the phone keeps and sends later. */
 export interface AndroidDeferredSave {
+  /** The open product's change can't go to the database now. */
   shouldStage(): boolean;
-  canStage?(): boolean;
-  save(button: Element | null): Promise<unknown>;
+  canStage(): boolean;
+  /** True when the phone has kept the change. */
+  save(button: Element | null): Promise<boolean>;
+  /** Draws the save keys anew. */
   sync(): void;
+  /** A change of the open product is kept, or was: what stands in the editor may not be replaced any more. */
+  protectsInputs(): boolean;
+  /** Why the open product's change can't be kept; empty when it can, or needn't be. */
+  obstacle(): string;
+}
+
+/** Checks a staged change against the product as the database has it, when it is sent. */
+export interface DeferredProductSaveCore {
+  /** The request that applies the change; rejects when somebody must look at it first. */
+  prepare(job: ProductSaveJob, read: ReadForPreparation): Promise<SaveRequest>;
+  /** The two are the same value of this field, however they are written. */
+  equal(field: string, one: unknown, other: unknown): boolean;
+  categoryBinding(changes: Partial<PosProductFields>, list: CategoryList): CategoryBinding;
 }
 
 declare global {
@@ -170,8 +188,7 @@ declare global {
     VarnoProductSaveQueueUI?: ProductSaveQueueUI;
     VarnoAndroidProductActions?: AndroidProductActions;
     VarnoAndroidDeferredSave?: AndroidDeferredSave;
-    /** The journal of products created without the database, where there is one. */
-    VarnoOfflineCreate?: object;
+    VarnoDeferredProductSaveCore?: DeferredProductSaveCore;
   }
 }
 
@@ -220,7 +237,8 @@ declare module '../core/services' {
     openOfflineProductSyncDialog(): Promise<void>;
     /** Once after the database came back: asks whether to look through the changes kept on the phone. */
     maybePromptOfflineProductSync(): Promise<void>;
-    openQueuedProductCreate(job: ProductSaveJob): Promise<void>;
+    /** Shows a new product as the phone keeps it; rejects with a message for the user. */
+    openQueuedProductCreate(job: ProductSaveJob): Promise<boolean>;
     /** A save key was pressed while the editor shows a queued creation. */
     submitQueuedProductCreate(button: Element | null): Promise<unknown>;
     /** Keeps the changes of the open product on the phone; true when they are kept. */
@@ -231,12 +249,12 @@ declare module '../core/services' {
     preserveFailedOnlineProductDraft(barcode: string, body: object, base: OnlineProductBase | null): boolean;
     /** The same save succeeded after all: what the phone kept of it is done. */
     confirmFailedOnlineProductDraft(barcode: string, requestId: Id): boolean;
-    /** For a product shown from the phone's copy first: true once it was checked against the database. */
-    confirmBackupFirstProduct(): Promise<boolean>;
     discardQueuedProductDraftMirror(job: ProductSaveJob): void;
     confirmQueuedProductDraft(job: ProductSaveJob): void;
     reviewQueuedProductSave(job: ProductSaveJob): Promise<unknown>;
-    completeQueuedProductSave(job: ProductSaveJob, result: unknown): void;
+    completeQueuedProductSave(job: ProductSaveJob, result: PosProductSaveReply): unknown;
+    /** Null where saves don't outlive the page. Waits for it while the page starts. */
+    productSaveQueue(): Promise<ProductSaveQueueUI | null>;
     /** Goes on scanning after a save that the phone keeps for later. */
     reopenScannerAfterDeferredSave(): void;
   }

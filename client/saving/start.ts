@@ -1,14 +1,16 @@
-import { provide } from '../core/services';
 import { startLeaving } from './background/leaving';
 import { startBackgroundSave } from './background/save';
-import { renderOfflineProductDraftCard, startOfflineBar } from './draft-sync/offline-bar';
+import { startProductDrafts } from './drafts/start';
+import { startOfflineBar } from './offline-bar/bar';
 import { startPhoneBar } from './phone-bar/start';
+import { startPhoneQueue } from './phone-queue';
 
 /** What the user has typed reaches the database, or stays with him. */
 export function startSaving(): void {
-  provide({ renderOfflineProductDraftCard });
+  startProductDrafts();
   startOfflineBar();
   startBackgroundSave();
   startLeaving();
   startPhoneBar();
+  startPhoneQueue();
 }

@@ -6,9 +6,11 @@ import {
   type PosProductEditorDetails,
   type PosProductNetDetails,
 } from '../../contract/editor';
+import type { PosProductEditorSaveReply } from '../../contract/saving';
 import type { Decimal, Id } from '../../contract/values';
 import { conflict, invalidInput } from '../requests/errors';
 import type { Fields } from '../requests/input';
+import { unfinishedSaves } from '../store/begun-saves';
 import type { ProductValues } from '../store/product-input';
 import { requireProduct } from '../store/product-records';
 import { changeProduct, type ProductWriter, updateProduct } from '../store/save-product';
@@ -51,8 +53,7 @@ export function readDetails(db: Database, resource: Id, product: PosProduct): Po
     carton_height_cm: product.carton_height_cm,
     pallet_carton_count: product.pallet_carton_count,
     package_weight_kg: product.package_weight_kg,
-    // A save is one transaction, so none is ever left half done.
-    recovery: [],
+    recovery: unfinishedSaves(db, product.gid),
   };
 }
 
@@ -75,16 +76,23 @@ export function changeDetails(writer: ProductWriter, barcode: string, fields: Fi
 }
 
 /** The editor's one save: the product, its stock and its details, all or nothing. */
-export function saveEditor(
-  writer: ProductWriter,
+export function saveEditor(writer: ProductWriter, barcode: string, fields: Fields): PosProductEditorSaveReply {
+  saveProductOfEditor(writer, barcode, fields);
+  return saveDetailsOfEditor(writer, barcode, fields);
+}
+
+export function saveProductOfEditor(writer: ProductWriter, barcode: string, fields: Fields): PosProduct {
+  const { db, resourceId } = writer;
+  requireSeenDetails(readDetails(db, resourceId, requireProduct(db, barcode)), fields);
+  return changeProduct(writer, barcode, fields.record('product'));
+}
+
+export function saveDetailsOfEditor(
+  { db, resourceId }: ProductWriter,
   barcode: string,
   fields: Fields,
-): { product: PosProduct; editor_details: PosProductEditorDetails } {
-  const { db, resourceId } = writer;
-  const before = requireProduct(db, barcode);
-  requireSeenDetails(readDetails(db, resourceId, before), fields);
-  changeProduct(writer, barcode, fields.record('product'));
-  writeDetails(db, before.gid, fields);
+): PosProductEditorSaveReply {
+  writeDetails(db, requireProduct(db, barcode).gid, fields);
   const product = requireProduct(db, barcode);
   return { product, editor_details: readDetails(db, resourceId, product) };
 }
@@ -92,6 +100,8 @@ export function saveEditor(
 function requireSeenDetails(details: PosProductEditorDetails, fields: Fields): void {
   if (fields.whole('gid') !== details.gid || fields.text('resource') !== details.resource)
     throw conflict('提交的商品与数据库中的商品不一致，请重新打开商品。');
+  if (details.recovery.length > 0)
+    throw conflict('这件商品上次保存只完成了一部分。请重新打开商品，先点“完成上次保存”。');
   if (fields.whole('version') !== details.version) throw conflict('商品附加资料已变化，请重新打开商品后再修改。');
 }
 

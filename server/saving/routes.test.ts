@@ -4,21 +4,26 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import BetterSqlite3 from 'better-sqlite3';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { PosProduct, PosProductEditorContext, PosProductEditorDetails, ProductPhoto } from '../../contract/editor';
 import { type InquiryRow, inquiryPaths } from '../../contract/inquiry';
-import type { PosProductEditorSaveReply, PosProductSaveReply } from '../../contract/saving';
+import type { PosProductEditorSaveReply, PosProductSaveReply, UnfinishedSaves } from '../../contract/saving';
 import { demoResource } from '../demo';
+import { testPaths } from '../test-controls';
 import { startTestShop, type TestShop, Visitor } from '../test-shop';
 
 let shop: TestShop;
 let owner: Visitor;
 
 beforeAll(async () => {
+  vi.stubEnv('TEST_CONTROLS', '1');
   shop = await startTestShop();
   owner = await shop.signedIn();
 });
-afterAll(() => shop.close());
+afterAll(async () => {
+  vi.unstubAllEnvs();
+  await shop.close();
+});
 
 const products = '/api/pos-products';
 let codes = 7790000000000;
@@ -154,6 +159,41 @@ test('the combined save writes the product, its stock and its details, and a sec
   });
   expect(await readProduct(seen.barcode)).toEqual(body.product);
   expect(body.product).toMatchObject({ retail_price: 3290, supplier_name: 'DON ZENÓN' });
+});
+
+test('a save cut off after the product is listed until it comes again, whoever sends it, and is done once', async () => {
+  const seen = await openNewProduct({ inventory_delta: '2' });
+  const path = `${products}/${seen.barcode}`;
+  const manager = await shop.signedIn('LINMEI');
+  const listed = async () => (await manager.get<UnfinishedSaves>(`${path}/editor-saves`)).body.items;
+  const save = () =>
+    editorSave(
+      seen,
+      'cut-off',
+      { retail_price: 3290, inventory_delta: '5' },
+      { note: 'frágil', chinese_name: '葵花籽油' },
+    );
+  await owner.post(testPaths.faults, { path: 'editor-save$', kind: 'half-saved', times: 1 });
+  await expect(save()).rejects.toThrow();
+  expect(await readProduct(seen.barcode)).toMatchObject({ retail_price: 3290, stock: 7, chinese_name: '' });
+
+  const [begun] = await listed();
+  expect(begun).toMatchObject({ request_id: 'cut-off', state: 'unfinished', can_complete: true });
+  const { product, details } = (await owner.get<PosProductEditorContext>(`${path}/editor-context`)).body;
+  expect(details.recovery).toEqual([begun]);
+  const reader = await shop.signedIn('CARLOS');
+  expect((await reader.get(`${path}/editor-details`)).body).toMatchObject({ recovery: [] });
+  const other = await editorSave({ ...seen, product, details }, 'another', { retail_price: 1 });
+  expect(other).toMatchObject({ status: 409, body: { code: 'BASE_FAILED' } });
+
+  const completed = await manager.post(`${path}/editor-saves/replay`, begun?.payload);
+  expect(completed).toMatchObject({
+    status: 200,
+    body: { product: { retail_price: 3290, stock: 7 }, editor_details: { note: 'frágil', recovery: [] } },
+  });
+  expect((await save()).body).toEqual(completed.body);
+  expect((await manager.post(`${path}/editor-save`, begun?.payload)).body).toEqual(completed.body);
+  expect(await listed()).toEqual([]);
 });
 
 test.each([

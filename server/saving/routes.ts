@@ -1,23 +1,19 @@
-import type { FastifyInstance, FastifyRequest } from 'fastify';
+import type { FastifyInstance } from 'fastify';
 import {
   editorPaths,
   type PosProductEditorDetails,
   type PosProductNetDetails,
   productParts,
 } from '../../contract/editor';
-import {
-  type PosProductEditorSaveReply,
-  type PosProductSaveReply,
-  savingCodes,
-  type UnfinishedSaves,
-} from '../../contract/saving';
-import { changeDetails, netDetails, readDetails, saveEditor } from '../editor/details';
-import { Refusal } from '../requests/errors';
-import { type ProductWrite, productWrite, saveOnce } from '../rights/product-writes';
+import type { PosProductSaveReply, UnfinishedSaves } from '../../contract/saving';
+import { changeDetails, netDetails, readDetails } from '../editor/details';
+import { productWrite, saveOnce } from '../rights/product-writes';
 import { requireStoreAccess } from '../rights/store-access';
+import { unfinishedSaves } from '../store/begun-saves';
+import { requireProduct } from '../store/product-records';
 import { changeProduct, createProduct } from '../store/save-product';
+import { type ProductRequest, requestId, saveFromEditor } from './editor-save';
 
-type ProductRequest = FastifyRequest<{ Params: { barcode: string }; Querystring: { scope?: string } }>;
 const product = `${editorPaths.product}:barcode`;
 
 export function savingRoutes(app: FastifyInstance): void {
@@ -43,10 +39,9 @@ export function savingRoutes(app: FastifyInstance): void {
   app.post(product + productParts.editorSave, saveFromEditor);
   app.post(product + productParts.replaySave, saveFromEditor);
 
-  app.get(product + productParts.editorSaves, (request): UnfinishedSaves => {
-    requireStoreAccess(request, 'edit_product');
-    // Each save is one transaction: there is nothing between begun and done.
-    return { items: [] };
+  app.get(product + productParts.editorSaves, (request: ProductRequest): UnfinishedSaves => {
+    const { db } = requireStoreAccess(request, 'edit_product');
+    return { items: unfinishedSaves(db, requireProduct(db, request.params.barcode).gid) };
   });
 
   app.patch(
@@ -65,23 +60,3 @@ export function savingRoutes(app: FastifyInstance): void {
     },
   );
 }
-
-const requestId = ({ fields }: ProductWrite): string => fields.text('request_id', { max: 200 });
-
-function saveFromEditor(request: ProductRequest): PosProductEditorSaveReply {
-  const write = productWrite(request, 'edit_product');
-  const { barcode } = request.params;
-  try {
-    return saveOnce(write, requestId(write), ['editor', barcode], () => {
-      const saved = saveEditor(write, barcode, write.fields);
-      write.access.publishChange('product', barcode);
-      return saved;
-    });
-  } catch (error) {
-    throw error instanceof Refusal ? nothingWritten(error) : error;
-  }
-}
-
-/** The editor holds on to a save whose outcome it doesn't know; this tells it to let go, so that the input can change. */
-const nothingWritten = ({ status, reply }: Refusal): Refusal =>
-  new Refusal(status, { ...reply, code: savingCodes.baseFailed });

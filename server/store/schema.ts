@@ -216,6 +216,15 @@ const migrations = [
     'promotion_price',
     'safe_stock',
   ),
+  `
+  CREATE TABLE begun_saves (
+    request_id TEXT PRIMARY KEY,
+    gid INTEGER NOT NULL REFERENCES products (gid) ON DELETE CASCADE,
+    account_id TEXT NOT NULL,
+    payload TEXT NOT NULL
+  ) WITHOUT ROWID;
+  CREATE INDEX begun_saves_by_product ON begun_saves (gid);
+  `,
 ];
 
 /** Numbers that a product may be without. No device has to take its copy of the products over anew for that. */

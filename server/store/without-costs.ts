@@ -15,6 +15,8 @@ export function openWithoutCosts(store: Database): Database {
   const shown = columns.map((name) => (costs.has(name) ? `NULL AS ${name}` : name));
   // A temporary name comes before that of the table.
   db.exec(`CREATE TEMP VIEW products AS SELECT ${shown.join(', ')} FROM main.products`);
+  // What was to be saved names costs too.
+  db.exec('CREATE TEMP VIEW begun_saves AS SELECT * FROM main.begun_saves WHERE false');
   shareSearchTexts(store, db);
   return db;
 }

@@ -1,4 +1,5 @@
-import type { PosProduct, PosProductEditorDetails, PosProductMetadata } from '../../../contract/editor';
+import type { NetUnit, PosProduct, PosProductEditorDetails, PosProductMetadata } from '../../../contract/editor';
+import type { Decimal } from '../../../contract/values';
 import type { CurrencyTest } from '../../core/services';
 
 /**
@@ -15,8 +16,8 @@ export type LatestSnapshot = Partial<PosProduct> & {
   chinese_name?: string;
   editor_note?: string;
   editor_supplier_name?: string;
-  net_quantity?: unknown;
-  net_unit?: unknown;
+  net_quantity?: Decimal | null;
+  net_unit?: NetUnit | null;
 };
 
 /** A product as the database has it now. */
@@ -44,7 +45,53 @@ export interface BackupFirstPreview {
   localOnly: boolean;
 }
 
+/** What an editing session shows of itself. */
+export interface BackupFirstView {
+  phase: BackupFirstPhase;
+  /** Why the last check failed. */
+  error: string;
+  base: BackupFirstPreview['base'];
+  latest?: LatestSnapshot;
+  /** The fields in which the copy and the database differ. */
+  changes: string[];
+  /** Those of them that the user has changed too. */
+  conflicts: string[];
+  localOnly: boolean;
+  /** The database told only a part of the product: the rest isn't checked. */
+  partial: boolean;
+  /** The save was stopped: the phone can't keep these changes for later. */
+  stagingBlocked: boolean;
+  /** What the user had typed and a newer version took the place of. */
+  replaced: string[];
+  /** What the user typed and nobody else's newer value replaced, although there is one. He doesn't know of it yet. */
+  overtaken: string[];
+}
+
+/** What an editing session is given to work with. */
+export interface BackupFirstOptions {
+  /** A newer version takes the place of the copy without a question. */
+  autoReplaceChanges: boolean;
+  /** What was checked once may be saved without another check. */
+  saveVerifiedVersion: boolean;
+  /** Database, way and account; a session ends with them. */
+  scope(): string;
+  /** The editor still shows this product to be changed. */
+  current(barcode: string): boolean;
+  allowed(): boolean;
+  openBackup(barcode: string): Promise<BackupFirstPreview | null> | BackupFirstPreview | null;
+  capture(): EditorInputs;
+  /** The two are the same value of this input, however they are written. */
+  sameInput?(name: string, one: EditorInput, other: EditorInput): boolean;
+  read(signal: AbortSignal, barcode: string): Promise<LatestProduct>;
+  apply(latest: LatestProduct, kept: EditorInputs, options: ApplyLatestOptions): Promise<EditorInputs | null>;
+  show(view: BackupFirstView): void;
+  /** Whether the phone can keep these changes for later. */
+  canStage?(changes: EditorInputs): boolean;
+  hide?(): void;
+}
+
 export interface BackupFirstProduct {
+  /** True when the product is open from its copy, and is being checked. */
   open(barcode: string, options?: { isCurrent?: CurrencyTest }): Promise<boolean>;
   reset(): void;
   /** Something was changed that a check made before can't vouch for; false when no copy of this product is open. */
@@ -58,9 +105,17 @@ export interface BackupFirstProduct {
   hasSession(): boolean;
 }
 
+/** The page's one session, and what others need to have sessions of their own. */
+export interface BackupFirstModule extends BackupFirstProduct {
+  create(options: BackupFirstOptions): BackupFirstProduct;
+  /** The compared fields that both hold and that differ. */
+  differences(base: object, latest: object): string[];
+  readonly fields: readonly string[];
+}
+
 declare global {
   interface Window {
-    VarnoBackupFirstProduct?: BackupFirstProduct;
+    VarnoBackupFirstProduct?: BackupFirstModule;
   }
 }
 
@@ -69,6 +124,8 @@ declare module '../../core/services' {
     canUseBackupFirstProduct(): boolean;
     /** Opens the product from the phone's copy first, where the phone works that way. */
     tryOpenBackupFirstProduct(barcode: string, options?: { isCurrent?: CurrencyTest }): Promise<boolean>;
+    /** For a product shown from the phone's copy first: true once it was checked against the database. */
+    confirmBackupFirstProduct(): Promise<boolean>;
     /** Shows the phone's copy in the editor; null when it can't be shown. */
     openBackupFirstProductPreview(barcode: string): Promise<BackupFirstPreview | null>;
     captureBackupFirstInputs(): EditorInputs;

@@ -1,3 +1,4 @@
+import type { BackupFirstOptions } from '../../backup/services';
 import type { InquirySearchMode, ScanOptions } from '../../inquiry/services';
 import type { PurchaseResultsSort } from '../../purchase/services';
 import { localizeConnectionError } from '../connection-errors';
@@ -16,7 +17,7 @@ import { cashierSettingsBackupContext, cashierStoreName, teamBackupScope } from 
  */
 export interface AppBridge extends ReturnType<typeof createAppBridge> {
   /** Set by the product screen that starts from the phone's copy: the options of its session. */
-  backupFirstOptions?: () => unknown;
+  backupFirstOptions?: () => BackupFirstOptions;
   /** Set by the phone's category settings: true while a changed order isn't saved. */
   categoryOrderDirty?: () => boolean;
 }
@@ -153,8 +154,8 @@ function createAppBridge(notice: Services['notice']) {
     discardQueuedProductDraftMirror: (job: ProductSaveJob) => services.discardQueuedProductDraftMirror(job),
     confirmQueuedProductDraft: (job: ProductSaveJob) => services.confirmQueuedProductDraft(job),
     reviewQueuedProductSave: (job: ProductSaveJob) => services.reviewQueuedProductSave(job),
-    completeQueuedProductSave: (job: ProductSaveJob, result: unknown) =>
-      services.completeQueuedProductSave(job, result),
+    completeQueuedProductSave: (...details: Parameters<Services['completeQueuedProductSave']>) =>
+      services.completeQueuedProductSave(...details),
 
     backupFirst,
     ...backupFirst,

@@ -52,3 +52,7 @@ export class ApiError extends Error {
 export function errorStatus(error: unknown): number {
   return isRecord(error) && typeof error.status === 'number' ? error.status : 0;
 }
+
+/** What any failure says. */
+export const errorMessage = (error: unknown): string =>
+  isRecord(error) && typeof error.message === 'string' ? error.message : String(error ?? '');

@@ -6,9 +6,12 @@ import { formMetadata } from './fill-selects';
  * the database refuses a choice made from an older one.
  */
 
+type KeptChanges = Readonly<Record<string, unknown>>;
+type CategoryList = Parameters<NonNullable<Window['VarnoOfflineProductDrafts']>['bindCategoryChanges']>[1];
+
 interface Binding {
   /** What a kept draft says of its own list. */
-  restored: object | null;
+  restored: KeptChanges | null;
   chosenAnew: boolean;
 }
 
@@ -17,6 +20,31 @@ const bindings = new WeakMap<HTMLFormElement, Binding>();
 export function forgetCategoryBinding(form: HTMLFormElement): void {
   bindings.delete(form);
   delete form.dataset.categoryMustBeChosen;
+}
+
+const namesCategory = (changes: KeptChanges): boolean => 'category_code' in changes || 'subcategory_code' in changes;
+const isSnapshot = (value: unknown): boolean => typeof value === 'string' && /^[0-9a-f]{64}$/.test(value);
+
+/** The editor shows changes that were kept: their category was chosen from the list that they name. */
+export function restoreOfflinePosCategoryBinding(form: HTMLFormElement, changes: KeptChanges): void {
+  bindings.set(form, { restored: structuredClone(changes), chosenAnew: false });
+  if (!namesCategory(changes)) return;
+  const { expected_category_snapshot: snapshot, category_snapshot_required } = changes;
+  const isRequired = category_snapshot_required !== false;
+  form.dataset.categorySnapshot = String(snapshot ?? '');
+  form.dataset.categorySnapshotRequired = String(isRequired);
+  if (isRequired && !isSnapshot(snapshot)) form.dataset.categoryMustBeChosen = 'true';
+}
+
+/** What a changed category is bound to; null for one that was kept without its list, until it is chosen anew. */
+export function listOfChosenCategory(form: HTMLFormElement): CategoryList | null {
+  const { restored = null, chosenAnew = false } = bindings.get(form) ?? {};
+  if (restored && namesCategory(restored) && !chosenAnew) {
+    const isBound = Boolean(restored.expected_category_snapshot) || restored.category_snapshot_required === false;
+    return isBound ? restored : null;
+  }
+  const { categorySnapshot, categorySnapshotRequired } = form.dataset;
+  return { category_snapshot: categorySnapshot, category_snapshot_required: categorySnapshotRequired !== 'false' };
 }
 
 /** The user chose in this editor: the list it was made from counts. */

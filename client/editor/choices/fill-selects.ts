@@ -1,13 +1,10 @@
-import type { PosProductMetadata } from '../../../contract/editor';
 import { html, rawHtml, setHtml } from '../../core/dom';
 import { editorForm } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
+import type { EditorMetadata } from '../services';
 
 /** The editor's choices of category, unit and subcategory. */
-
-export type EditorMetadata = Pick<PosProductMetadata, 'categories' | 'subcategories' | 'units'> &
-  Partial<PosProductMetadata>;
 
 const ofForm = new WeakMap<HTMLFormElement, EditorMetadata>();
 
@@ -62,7 +59,6 @@ function fillUnit(input: HTMLInputElement | null, { units }: EditorMetadata, cod
   input.value = text;
   Object.assign(input.dataset, { unitCode: code, initialUnitCode: code, initialUnitText: text });
   input.setCustomValidity('');
-  services.renderPosUnitPickerOptions('');
   services.closePosUnitPicker();
 }
 

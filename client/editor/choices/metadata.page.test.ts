@@ -4,7 +4,8 @@ import { json, openScriptedPage, type ScriptedServer } from '../../core/requests
 import { provide, services } from '../../core/services';
 import { state } from '../../core/state';
 import { element } from '../../ui/page-under-test';
-import { type EditorMetadata, fillPosProductSelects, fillPosSubcategories, formMetadata } from './fill-selects';
+import type { EditorMetadata } from '../services';
+import { fillPosProductSelects, fillPosSubcategories, formMetadata } from './fill-selects';
 import { startProductMetadata } from './metadata';
 
 const metadata: EditorMetadata = {

@@ -13,14 +13,16 @@ import {
   clearInventoryFields,
   closeNetSection,
   comparisonText,
+  type DetailTexts,
   openNetSection,
   productOwnsChineseName,
   refreshDetailFields,
+  showCodes,
   showComparison,
   showGists,
-  showRecoveryKey,
   showStock,
   showStockState,
+  tellLastSave,
   typedDetails,
   writeChineseName,
   writeDetails,
@@ -44,7 +46,7 @@ function reset(loading = false): void {
   showStockState(loading ? 'loading' : '');
   $('#posEditorInternalCode')?.replaceChildren('—');
   allowNetContent(false);
-  showRecoveryKey(false);
+  tellLastSave('');
   showComparison(comparisonText);
 }
 
@@ -108,7 +110,12 @@ function showInventory(inventory: PosProductEditorDetails): void {
 
 function takeRecovery({ recovery }: PosProductEditorDetails): void {
   shown.recovery = recovery?.[0] ?? null;
-  showRecoveryKey(shown.recovery?.can_complete === true);
+  if (!shown.recovery) return tellLastSave('');
+  const isOurs = shown.recovery.can_complete;
+  tellLastSave(
+    isOurs ? '上次保存只完成了一部分，请点“完成上次保存”。' : '上次保存只完成了一部分，请在原来的设备上完成后再修改。',
+    isOurs,
+  );
 }
 
 async function openWhole(
@@ -141,31 +148,18 @@ async function openWhole(
 function showWhole(whole: PosProductEditorDetails, backupDisplay: UnverifiedDetails | null): void {
   shown.detail = { ...whole, displayed_note: whole.note || whole.legacy_note || '' };
   shown.baseOnly = whole.inventory_only && whole.product_save_supported === false;
-  const stored = {
-    editor_supplier_name: whole.supplier?.name ?? '',
-    net_quantity: String(whole.net_quantity ?? ''),
-    net_unit: String(whole.net_unit ?? ''),
-  };
-  const chineseName = (whole.inventory_only && backupDisplay?.chinese_name) || whole.chinese_name || '';
-  writeDetails({
-    supplier: stored.editor_supplier_name,
-    netQuantity: stored.net_quantity,
-    netUnit: stored.net_unit,
-    ...(productOwnsChineseName() ? {} : { chineseName }),
-  });
-  $('#posEditorInternalCode')?.replaceChildren(whole.internal_code || '—');
-  // Many databases number their products once.
-  $('.pos-editor-gid')?.classList.toggle('hidden', whole.internal_code === String(whole.gid));
+  const stored = textsOf(whole);
+  const chineseName = (whole.inventory_only && backupDisplay?.chinese_name) || stored.chineseName;
+  writeDetails({ ...stored, chineseName: productOwnsChineseName() ? undefined : chineseName });
+  showCodes(whole);
   showStock(whole.stock);
   takeRecovery(whole);
-  if (shown.recovery) {
-    showComparison(
-      shown.recovery.can_complete
-        ? '上次保存只完成了一部分，请点“完成上次保存”。'
-        : '上次保存只完成了一部分，请在原来的设备上完成后再修改。',
-    );
-  }
-  shown.unverifiedDisplay = whole.inventory_only ? { ...stored, ...backupDisplay } : null;
+  const onScreen = {
+    editor_supplier_name: stored.supplier,
+    net_quantity: stored.netQuantity,
+    net_unit: stored.netUnit,
+  };
+  shown.unverifiedDisplay = whole.inventory_only ? { ...onScreen, ...backupDisplay } : null;
   allowNetContent(!whole.inventory_only);
   refreshDetailFields();
 }
@@ -178,6 +172,26 @@ function showFailure(error: unknown, strict: boolean): void {
   const message = error instanceof Error ? error.message : String(error);
   setEditorStatus(`库存等附加资料读取失败：${message}`);
   showComparison(strict ? `附加资料读取失败，请重新打开商品：${message}` : `附加资料读取失败：${message}`);
+}
+
+const textsOf = (details: PosProductEditorDetails): Required<DetailTexts> => ({
+  supplier: details.supplier?.name ?? '',
+  netQuantity: String(details.net_quantity ?? ''),
+  netUnit: String(details.net_unit ?? ''),
+  chineseName: details.chinese_name ?? '',
+});
+
+/** What the user hasn't typed over; left as it was, the next save would write it back. */
+function showStoredDetails(before: PosProductEditorDetails, now: PosProductEditorDetails): void {
+  const [shownBefore, stored, typed] = [textsOf(before), textsOf(now), typedDetails()];
+  const textOf = (name: keyof DetailTexts): string =>
+    String(typed[name]) === shownBefore[name] ? stored[name] : String(typed[name] ?? '');
+  writeDetails({
+    supplier: textOf('supplier'),
+    netQuantity: textOf('netQuantity'),
+    netUnit: textOf('netUnit'),
+    chineseName: productOwnsChineseName() ? undefined : textOf('chineseName'),
+  });
 }
 
 /** Sends a half-done save again, as it was, so that the database finishes it. */
@@ -199,14 +213,14 @@ async function completeRecovery(): Promise<void> {
     });
     if (!isCurrent()) return;
     takeReply(reply, detail.displayed_note, 0);
+    showStoredDetails(detail, reply.editor_details);
     shown.recovery = null;
     const version = editorField('expected_updated_at');
     if (version) version.value = reply.product.updated_at ?? '';
     clearInventoryFields();
-    showRecoveryKey(false);
-    showComparison('上次保存已核对完成，请重新打开商品查看最新资料。');
+    tellLastSave('上次保存已核对完成，请重新打开商品查看最新资料。');
   } catch (error) {
-    if (isCurrent()) showComparison(`原保存恢复失败：${error instanceof Error ? error.message : String(error)}`);
+    if (isCurrent()) tellLastSave(`原保存恢复失败：${error instanceof Error ? error.message : String(error)}`, true);
   } finally {
     if (isCurrent()) {
       shown.busy = false;

@@ -1,5 +1,6 @@
 import { $ } from '../../core/dom';
 import { editorDialog, editorForm } from '../../core/navigation/product-editor';
+import { state } from '../../core/state';
 import { changeField, decimalTextOf, reasonField, refreshInventoryReasons } from '../stock/reasons';
 import { formatStock } from '../stock/rules';
 import { hasEditableStock, shown } from './shown';
@@ -46,25 +47,32 @@ function allow(control: HTMLInputElement | HTMLSelectElement | HTMLButtonElement
   if (control) control.disabled = !isAllowed;
 }
 
+/** Beside a product from the phone's copy, of which the database has told nothing yet. */
+export const showsCopiedDetails = (): boolean => shown.detail === null && Boolean(state.offlineProductBase);
+
+const hasCopiedStock = (): boolean => Number.isFinite(state.offlineProductBase?.stock);
+
+/** Such a change is sent later as a whole; one that the phone keeps by itself holds neither stock nor net content. */
+export const mayChangeCopiedStock = (): boolean => showsCopiedDetails() && editorForm()?.dataset.keptDraft !== 'true';
+
 /** Called after every change of what is shown, and when the form says that its product is ready. */
 export function refreshDetailFields(): void {
   const { detail, busy, pendingSave, recovery } = shown;
   const form = editorForm()?.dataset ?? {};
+  const isCopied = showsCopiedDetails();
   const isCurrent = shown.isCurrent();
   const isNew = isNewProduct();
   const isSettled = pendingSave === null && recovery === null;
   const mayNameSupplier =
-    (isNew && form.offlineCreate === 'true') || (detail !== null && !detail.inventory_only && isCurrent);
+    isCopied || (isNew && form.offlineCreate === 'true') || (detail !== null && !detail.inventory_only && isCurrent);
   const mayNameChinese = productOwnsChineseName() || (detail !== null && !detail.inventory_only && !shown.baseOnly);
   allow(supplierField(), !busy && mayNameSupplier);
   allow($('#posEditorSupplierMode'), !busy && mayNameSupplier);
-  allow(chineseNameField(), !busy && isSettled && (isNew || (detail !== null && isCurrent && mayNameChinese)));
-  const hasNoStockYet = isNew && !form.createdBarcode;
-  allow(changeField(), !busy && isSettled && (hasNoStockYet || (hasEditableStock(shown) && isCurrent)));
-  allow(
-    reasonField(),
-    !busy && isSettled && (hasNoStockYet || (form.mode === 'edit' && form.productLoaded === 'true')),
-  );
+  const isKnown = isCopied || (detail !== null && isCurrent && mayNameChinese);
+  allow(chineseNameField(), !busy && isSettled && (isNew || isKnown));
+  const hasFreeStock = (isNew && !form.createdBarcode) || (mayChangeCopiedStock() && hasCopiedStock());
+  allow(changeField(), !busy && isSettled && (hasFreeStock || (hasEditableStock(shown) && isCurrent)));
+  allow(reasonField(), !busy && isSettled && (hasFreeStock || (form.mode === 'edit' && form.productLoaded === 'true')));
   refreshInventoryReasons();
 }
 
@@ -88,12 +96,23 @@ export function showStockState(state: 'loading' | 'failed' | ''): void {
   figure?.replaceChildren({ loading: '', failed: '未读到', '': '—' }[state]);
 }
 
+/** Many databases number their products once. */
+export function showCodes({ internal_code: code, gid }: { internal_code?: string; gid?: number }): void {
+  $('#posEditorInternalCode')?.replaceChildren(code || '—');
+  $('.pos-editor-gid')?.classList.toggle('hidden', code === String(gid));
+}
+
 export function showComparison(text: string): void {
   $('#posNetComparisonResult')?.replaceChildren(text);
 }
 
-export function showRecoveryKey(isShown: boolean): void {
-  $('#recoverAndroidNetSave')?.classList.toggle('hidden', !isShown);
+/** Above the fields, as nothing can be saved before it; without a text there is nothing to say. */
+export function tellLastSave(text: string, canComplete = false): void {
+  const notice = $('#posUnfinishedSave');
+  if (notice) notice.hidden = text === '';
+  $('#posUnfinishedSaveText')?.replaceChildren(text);
+  $('#recoverAndroidNetSave')?.classList.toggle('hidden', !canComplete);
+  if (text) showComparison(text);
 }
 
 export interface DetailTexts {

@@ -23,7 +23,8 @@ async function openNewPosProduct(barcode: string): Promise<void> {
   }
   const [dialog, form] = [editorDialog(), editorForm()];
   if (!dialog || !form) return;
-  const isCurrent = clearForNewProduct(barcode, dialog, form);
+  clearForNewProduct(barcode);
+  const isCurrent = showNewProduct(barcode, dialog, form);
   try {
     await fillNewProduct(barcode, form, isCurrent);
   } catch (error) {
@@ -36,21 +37,15 @@ async function openNewPosProduct(barcode: string): Promise<void> {
   }
 }
 
-function clearForNewProduct(barcode: string, dialog: HTMLDialogElement, form: HTMLFormElement): () => boolean {
+/** Nothing of the last product stays, and the form is a new one's. */
+function clearForNewProduct(barcode: string): void {
   window.VarnoProductReadTiming?.reset();
   services.captureInquiryEditorReturn();
   window.VarnoSupplierDirectory?.reset();
-  const details = window.VarnoProductEditorDetails;
-  details?.reset();
+  window.VarnoProductEditorDetails?.reset();
   endEditorWork();
   Object.assign(state, { posProductMetadata: null, posProductMetadataKey: '' });
-  const isSame = holdCurrent(
-    () => state.posProductLoadToken,
-    () => services.posProductMetadataCacheKey(),
-  );
-  const isCurrent = (): boolean => isSame() && dialog.open && form.dataset.mode === 'create';
-
-  form.reset();
+  editorForm()?.reset();
   const status = editorField<HTMLSelectElement>('product_form');
   if (status) Object.assign(status, { disabled: false, value: 'NORMAL' });
   services.updatePosProductNamePreview();
@@ -62,12 +57,21 @@ function clearForNewProduct(barcode: string, dialog: HTMLDialogElement, form: HT
   for (const figure of ['posEditorGid', 'posEditorInternalCode', 'posEditorLastPrice']) {
     $(`#${figure}`)?.replaceChildren('—');
   }
+  rememberShownInput();
+}
+
+function showNewProduct(barcode: string, dialog: HTMLDialogElement, form: HTMLFormElement): () => boolean {
+  const isSame = holdCurrent(
+    () => state.posProductLoadToken,
+    () => services.posProductMetadataCacheKey(),
+  );
+  const isCurrent = (): boolean => isSame() && dialog.open && form.dataset.mode === 'create';
   setEditorStatus('正在读取分类和单位…');
   services.resetPosEditorStartPosition();
-  rememberShownInput();
   if (!dialog.open) dialog.showModal();
 
   void window.VarnoUsdPurchase?.load();
+  const details = window.VarnoProductEditorDetails;
   details?.enableNewProductControls();
   details?.enableNewProductNetContent();
   window.VarnoProductPhoto?.openDraft({ barcode }, isCurrent);
@@ -133,7 +137,7 @@ function followBarcode(field: HTMLInputElement): void {
 }
 
 export function startNewProducts(): void {
-  provide({ openNewPosProduct, showNewProductPrompt });
+  provide({ openNewPosProduct, showNewProductPrompt, clearForNewProduct, fillPosProductSelects });
   const barcode = editorField('barcode');
   barcode?.addEventListener('input', () => followBarcode(barcode));
   // What stood there before is still in front of what the scanner has typed.

@@ -11,6 +11,7 @@ export const productRead: { controller: AbortController | null } = { controller:
 
 /** Everything begun for the product that was open is out of date from now on. */
 export function endEditorWork(): void {
+  window.VarnoBackupFirstProduct?.reset();
   state.posProductLoadToken += 1;
   state.posEditorOpenGeneration = (state.posEditorOpenGeneration ?? 0) + 1;
 }

@@ -43,7 +43,7 @@ function write(id: string, text: string): void {
  * Amounts are written from their numbers: read again as text, a stored 10.129 would become ten thousand. The other
  * numbers go in as they are stored; the number module of the apps then gives them their Argentine form.
  */
-function fillNumbers(form: HTMLFormElement, product: PosProduct): void {
+function fillNumbers(form: HTMLFormElement, product: Partial<PosProduct>): void {
   for (const name of moneyFields) {
     const field = control(form, name);
     if (field) field.value = String(product[name] ?? '');
@@ -55,8 +55,18 @@ function fillNumbers(form: HTMLFormElement, product: PosProduct): void {
   }
 }
 
-/** Puts the product into the form, but for what is chosen from lists. */
-export function fillPosProductForm(form: HTMLFormElement, product: PosProduct): void {
+/** Puts the product into the form, but for what is chosen from lists. A copy may lack some of it. */
+export function fillPosProductForm(form: HTMLFormElement, product: Partial<PosProduct>): void {
+  writeProduct(form, product);
+  announceProduct(form);
+}
+
+export function announceProduct(form: HTMLFormElement): void {
+  form.dispatchEvent(new CustomEvent('posproductloaded', { bubbles: true }));
+}
+
+/** The same for an editor that already shows the product, whose parts are told once all of it is there. */
+export function writeProduct(form: HTMLFormElement, product: Partial<PosProduct>): void {
   const version = control(form, 'expected_updated_at');
   if (version) version.value = product.updated_at ?? '';
   form.dataset.initialCategory = String(product.category_code ?? '');
@@ -73,13 +83,12 @@ export function fillPosProductForm(form: HTMLFormElement, product: PosProduct): 
   if (status) status.value = product.product_form || 'NORMAL';
   fillNumbers(form, product);
   services.updatePosProductNamePreview();
-  form.dispatchEvent(new CustomEvent('posproductloaded', { bubbles: true }));
 }
 
 /** The figures that are only read. */
-export function showPosProductFacts(product: PosProduct): void {
+export function showPosProductFacts(product: Partial<PosProduct>): void {
   write('posEditorGid', String(product.gid ?? '—'));
-  write('posEditorBarcode', product.barcode);
+  write('posEditorBarcode', product.barcode ?? '—');
   write('posEditorStock', window.VarnoProductEditorDetails?.formatStock(product.stock) ?? '—');
   $('#posEditorStock')?.classList.remove('loading');
   const lastPrice = product.last_price ? services.formatPosMoneyValue(product.last_price) : '';

@@ -11,11 +11,13 @@ import { cancelPriceFocusAfterScan } from './after-scan';
 const productMarks = [
   'backupFirstPhase',
   'backupFirstUsdPreview',
+  'correctedSave',
   'createdBarcode',
   'hardwareScan',
   'initialCategory',
   'initialSubcategory',
   'initialNameFocusDone',
+  'keptDraft',
   'localNewBarcode',
   'offlineCreate',
   'offlineDraft',
@@ -160,7 +162,13 @@ async function clearPosPromotion(): Promise<void> {
 }
 
 export function startEditorModes(): void {
-  provide({ setPosEditorMode, setPosEditorDataReady, showPosProductLoading, hidePosProductLoading });
+  provide({
+    setPosEditorMode,
+    setPosEditorDataReady,
+    showPosProductLoading,
+    hidePosProductLoading,
+    onLeavingEditorView,
+  });
   $('#clearPosPromotion')?.addEventListener('click', () => void clearPosPromotion());
   const tick = labelTick();
   tick?.addEventListener('change', () => {

@@ -1,5 +1,4 @@
 import type { PosProduct, PosProductMetadata } from '../../../contract/editor';
-import { holdCurrent } from '../../core/current';
 import {
   isAndroidFullCatalogMode,
   isAndroidOfflineProductLookup,
@@ -8,26 +7,19 @@ import {
 import { editorDialog, editorForm, setEditorStatus } from '../../core/navigation/product-editor';
 import { currentUser } from '../../core/rights/scoped-identity';
 import { type CurrencyTest, provide, services } from '../../core/services';
-import { presentPlace, resourceOf } from '../../core/sessions/product-place';
+import { resourceOf } from '../../core/sessions/product-place';
 import { state } from '../../core/state';
 import { fillPosProductSelects } from '../choices/fill-selects';
 import type { EditorOpenOptions } from '../services';
-import { closeForWhatFollows, endEditorWork, productRead } from './close';
+import { endEditorWork, productRead } from './close';
 import { fillPosProductForm, showPosProductFacts } from './fill-form';
-import {
-  clearProductMarks,
-  hidePosProductLoading,
-  restoreSaveKeys,
-  setPosEditorDataReady,
-  setPosEditorMode,
-  showPosProductLoading,
-} from './modes';
+import { hidePosProductLoading, setPosEditorDataReady, showPosProductLoading } from './modes';
 import { showProductToRead } from './read-view';
 import { lacksChoiceOf, outcomeOf, type ProductRead, readProduct, readProductSales, settle } from './reads';
+import { clearEditor, holdShownProduct, showEditor } from './turn-to-product';
 import { rememberShownInput } from './typed-input';
 
 const overlayDelayMs = 120;
-const nothingToChoose = { categories: [], subcategories: [], units: [] };
 
 /** One opening: whoever closes the editor or opens another product ends it. */
 interface Opening {
@@ -55,7 +47,8 @@ async function openPosProductEditor(barcode: string, options: EditorOpenOptions 
   if (isWindowsFullCatalogMode() && services.databaseBackupReadOnly()) return showFromBackup(barcode);
   const isWanted = options.isCurrent ?? (() => true);
   if (!isWanted()) return false;
-  if (await tryOpenBackupFirst(barcode, isWanted)) return true;
+  const mayBeCopy = !options.fromDatabase;
+  if (mayBeCopy && (await services.tryOpenBackupFirstProduct(barcode, { isCurrent: isWanted }))) return true;
   if (state.posProductOpenPromise) return state.posProductOpenPromise;
   const [dialog, form] = [editorDialog(), editorForm()];
   if (!dialog || !form) return undefined;
@@ -76,16 +69,6 @@ function showFromBackup(barcode: string): boolean {
   return false;
 }
 
-/** A phone shows its own copy at once and checks it against the database afterwards. */
-async function tryOpenBackupFirst(barcode: string, isCurrent: CurrencyTest): Promise<boolean> {
-  if (!services.canUseBackupFirstProduct() || !isCurrent()) return false;
-  const trace = window.VarnoProductReadTiming?.begin(barcode, state.databaseConnection?.mode);
-  const isOpen = await services.tryOpenBackupFirstProduct(barcode, { isCurrent });
-  if (isOpen) trace?.markPreview();
-  else if (trace && window.VarnoProductReadTiming?.capture() === trace) window.VarnoProductReadTiming.reset();
-  return isOpen;
-}
-
 function beginOpening(
   barcode: string,
   dialog: HTMLDialogElement,
@@ -94,13 +77,8 @@ function beginOpening(
 ): Opening {
   const wantsDollarsFirst = window.VarnoUsdPurchase?.wantsDirectEditor() ?? false;
   endEditorWork();
-  const isSame = holdCurrent(
-    () => state.posProductLoadToken,
-    () => state.posEditorOpenGeneration,
-    presentPlace,
-  );
-  const showsIt = (): boolean => form.dataset.mode === 'edit' && form.dataset.barcode === barcode;
-  const isCurrent = (): boolean => isSame() && showsIt() && isWanted();
+  const isShown = holdShownProduct(form, barcode);
+  const isCurrent = (): boolean => isShown() && isWanted();
   const resourceId = resourceOf(services.posProductMetadataCacheKey());
   return { barcode, dialog, form, resourceId, accountId: accountId(), isCurrent, wantsDollarsFirst };
 }
@@ -109,9 +87,10 @@ async function runOpening(opening: Opening): Promise<boolean> {
   const reading = new AbortController();
   productRead.controller?.abort();
   productRead.controller = reading;
-  clearEditor(opening);
-  const token = state.posProductLoadToken;
   const mode = state.databaseConnection?.mode;
+  window.VarnoProductReadTiming?.begin(opening.barcode, mode);
+  clearEditor(opening.barcode, opening.dialog, opening.form);
+  const token = state.posProductLoadToken;
   const overlay = setTimeout(() => {
     if (opening.isCurrent()) showPosProductLoading(mode);
   }, overlayDelayMs);
@@ -128,26 +107,6 @@ async function runOpening(opening: Opening): Promise<boolean> {
     hideOverlay();
     if (productRead.controller === reading) productRead.controller = null;
   }
-}
-
-function clearEditor({ barcode, dialog, form }: Opening): void {
-  if (dialog.open) closeForWhatFollows(dialog);
-  window.VarnoSupplierDirectory?.reset();
-  window.VarnoProductEditorDetails?.reset(true);
-  window.VarnoProductReadTiming?.begin(barcode, state.databaseConnection?.mode);
-  state.onlineProductDraftBase = null;
-  form.reset();
-  clearProductMarks();
-  restoreSaveKeys();
-  services.updatePosProductNamePreview();
-  services.syncDirectRetailEditMode();
-  setPosEditorMode('edit', barcode);
-  setPosEditorDataReady(false);
-  fillPosProductSelects(nothingToChoose);
-  services.resetPosSales();
-  services.resetSecondRetailSuggestion();
-  services.renderPosEditorUpdatedAt(null);
-  setEditorStatus('');
 }
 
 async function readAndShow(opening: Opening, signal: AbortSignal, hideOverlay: () => void): Promise<boolean> {
@@ -180,7 +139,9 @@ async function readAndShow(opening: Opening, signal: AbortSignal, hideOverlay: (
 
   hideOverlay();
   rememberShownInput();
-  showEditor(opening, isPhone);
+  showEditor(opening.dialog);
+  const suppliers = window.VarnoSupplierDirectory;
+  void suppliers?.load({ canManage: services.canManagePosSuppliers(), isActive: isCurrent });
   if (isPhone) readForOpenPhoneEditor(opening, details);
   return true;
 }
@@ -223,15 +184,6 @@ async function metadataWithChoicesOf(
   if (!lacksChoiceOf(metadata, product)) return metadata;
   const newest = await services.loadPosProductMetadata({ force: true });
   return isCurrent() ? newest : null;
-}
-
-function showEditor({ dialog, isCurrent }: Opening, isPhone: boolean): void {
-  services.resetPosEditorStartPosition();
-  dialog.showModal();
-  services.resetPosEditorStartPosition();
-  services.focusInitialPosEditorPrice(isPhone);
-  const suppliers = window.VarnoSupplierDirectory;
-  void suppliers?.load({ canManage: services.canManagePosSuppliers(), isActive: isCurrent });
 }
 
 function readForOpenPhoneEditor(

@@ -37,7 +37,7 @@ export async function readProduct(barcode: string, options: ReadOptions): Promis
 }
 
 /** The read itself may renew the access session, and with it the scope that the context belongs to. */
-async function readContext(barcode: string, { signal, resourceId, isCurrent }: ReadOptions) {
+export async function readContext(barcode: string, { signal, resourceId, isCurrent }: ReadOptions) {
   const module = window.VarnoProductEditorContext;
   const load = () => module?.load(barcode, { signal, resourceId });
   try {

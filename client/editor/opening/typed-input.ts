@@ -32,9 +32,14 @@ function meaningOf(control: Control): unknown {
 
 /** Called when the fields hold what the database has, before the user can change it. */
 export function rememberShownInput(): void {
+  rememberNewerInput();
+  touched = new Set();
+}
+
+/** The same for an open product that the database knows better by now: what the user has touched stays so. */
+export function rememberNewerInput(): void {
   const controls = [...(editorForm()?.elements ?? [])].filter(isControl).filter((control) => !control.matches(beside));
   shown = new Map(controls.map((control) => [control, meaningOf(control)]));
-  touched = new Set();
 }
 
 export function captureShownInput(): () => void {

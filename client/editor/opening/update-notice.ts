@@ -50,6 +50,11 @@ function warnAboutOpenProduct(event: Event): void {
     void services.openPosProductEditor(barcode);
     return;
   }
+  const checking = window.VarnoBackupFirstProduct;
+  if (checking?.hasSession()) {
+    void checking.retry();
+    return;
+  }
   setEditorStatus('这件商品已在其他设备更新。请先关闭，重新打开后再改');
   services.notice(`商品 ${barcode} 已在其他设备更新`);
 }

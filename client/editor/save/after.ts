@@ -6,6 +6,7 @@ import { services } from '../../core/services';
 import { isPresentPlace } from '../../core/sessions/product-place';
 import { state } from '../../core/state';
 import { lastOpenDialog } from '../../ui/dialogs/open-dialogs';
+import type { SavedProduct } from '../services';
 import { messageOf, type PreparedSave, type Saving } from './session';
 
 /** What follows once the database has answered. By then the editor may show another product. */
@@ -24,17 +25,26 @@ export function scanNext(closed: ClosedEditor, scope: string): void {
   if (isFree(closed, scope)) services.reopenScannerAfterDeferredSave();
 }
 
-function showInInquiry(saving: Saving, reply: PosProductSaveReply, { draft, body }: PreparedSave): void {
-  const barcode = String(reply.product?.barcode ?? saving.barcode);
-  services.clearInquiryAfterProductSave(barcode, reply.product, draft.context.inquiryEditorReturn?.storeId);
-  services.confirmFailedOnlineProductDraft(barcode, body.request_id);
-  const name = reply.product?.name || body.name || barcode;
-  requestAnimationFrame(() =>
-    setTimeout(() => {
-      redrawInquiry(saving.scope);
-      if (!saving.action && !isSeenInInquiry(barcode)) services.notice(`已保存：${name}`);
-    }),
-  );
+export async function showSavedProduct({ barcode, requestId, product, scope, storeId }: SavedProduct): Promise<void> {
+  services.clearInquiryAfterProductSave(barcode, product, storeId);
+  services.confirmFailedOnlineProductDraft(barcode, requestId);
+  await new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
+  redrawInquiry(scope);
+}
+
+async function showInInquiry(saving: Saving, { product }: PosProductSaveReply, save: PreparedSave): Promise<void> {
+  const barcode = String(product?.barcode ?? saving.barcode);
+  const storeId = save.draft.context.inquiryEditorReturn?.storeId;
+  await showSavedProduct({
+    barcode,
+    requestId: save.body.request_id,
+    product,
+    scope: saving.scope,
+    ...(storeId === undefined ? {} : { storeId }),
+  });
+  if (!saving.action && !isSeenInInquiry(barcode)) {
+    services.notice(`已保存：${product?.name || save.body.name || barcode}`);
+  }
 }
 
 /** Who has gone on to something else is told that the save arrived. */
@@ -81,7 +91,7 @@ export async function afterSuccess(
   const { product } = reply;
   const usedCode = product?.similar_code ?? similarCode;
   if (usedCode) window.VarnoSimilarCode?.recordUsed(usedCode, usageScope);
-  showInInquiry(saving, reply, save);
+  void showInInquiry(saving, reply, save);
   const { barcode, action, continueScanning, scope } = saving;
   window.dispatchEvent(new Event('preview-product-updated'));
   if (body.print_label && !action) {
@@ -122,8 +132,9 @@ async function completeAction(
 }
 
 /** On the phone the change is kept beside the catalogue's copy too; the error says whether that worked. */
-export function afterFailure({ isCreate, barcode }: Saving, { body }: PreparedSave, error: unknown): void {
+export function afterFailure({ isCreate, barcode }: Saving, { body, draft }: PreparedSave, error: unknown): void {
   if (isCreate || !isAndroidFullCatalogMode()) return;
-  const backupSaved = services.preserveFailedOnlineProductDraft(barcode, body, state.onlineProductDraftBase ?? null);
+  const base = draft.context.onlineProductDraftBase ?? null;
+  const backupSaved = services.preserveFailedOnlineProductDraft(barcode, body, base);
   if (error instanceof Error) Object.assign(error, { backupSaved });
 }

@@ -1,4 +1,4 @@
-import { type ProductForm, productForms } from '../../../contract/editor';
+import { type PosProduct, type ProductForm, productForms } from '../../../contract/editor';
 import type { PosProductFields } from '../../../contract/saving';
 import { $ } from '../../core/dom';
 import { services } from '../../core/services';
@@ -49,10 +49,15 @@ export interface BodyOptions {
   isCreate: boolean;
   barcode: string;
   printLabel: boolean;
+  /** What the form was filled with. */
+  base?: Partial<PosProduct> | null;
 }
 
 /** Throws with a message for the user when a name or the category can't be saved as it is. */
-export function productBodyOf(form: HTMLFormElement, { isCreate, barcode, printLabel }: BodyOptions): ProductBody {
+export function productBodyOf(
+  form: HTMLFormElement,
+  { isCreate, barcode, printLabel, base = state.onlineProductDraftBase?.product ?? null }: BodyOptions,
+): ProductBody {
   const status = control<HTMLSelectElement>(form, 'product_form')?.value;
   const name = withCapitals(textOf(form, 'name'));
   const body: ProductBody = {
@@ -73,13 +78,13 @@ export function productBodyOf(form: HTMLFormElement, { isCreate, barcode, printL
   if (subcategoryId) body.expected_subcategory_id = subcategoryId;
   services.posLegacyNameChanges(form, body);
   if (isCreate) body.name = name;
-  addNumbers(form, body);
+  addNumbers(form, body, base);
   return body;
 }
 
 /** Takes away what the product came with. No safe stock is shown for 0. */
-function isEmptied(form: HTMLFormElement, name: OptionalNumber): boolean {
-  const stored = state.onlineProductDraftBase?.product[name] ?? null;
+function isEmptied(form: HTMLFormElement, name: OptionalNumber, base: Partial<PosProduct> | null): boolean {
+  const stored = base?.[name] ?? null;
   const wasShown = name === 'safe_stock' ? Boolean(stored) : stored !== null;
   return wasShown && form.dataset.mode === 'edit' && control(form, name)?.value.trim() === '';
 }
@@ -92,10 +97,10 @@ function numberOf(form: HTMLFormElement, name: OptionalNumber): number | null {
 }
 
 /** A field that was empty and still is says nothing. */
-function addNumbers(form: HTMLFormElement, body: ProductBody): void {
+function addNumbers(form: HTMLFormElement, body: ProductBody, base: Partial<PosProduct> | null): void {
   for (const name of [...quantities, ...prices]) {
     const number = numberOf(form, name);
-    if (number !== null || isEmptied(form, name)) body[name] = number;
+    if (number !== null || isEmptied(form, name, base)) body[name] = number;
   }
   for (const name of packing) {
     const field = control(form, name);

@@ -1,9 +1,10 @@
 import { editingKeyOf, editorForm, setEditorStatus } from '../../core/navigation/product-editor';
 import { provide, services } from '../../core/services';
 import { state } from '../../core/state';
-import { afterFailure, afterSuccess, type ClosedEditor, scanNext } from './after';
+import { afterFailure, afterSuccess, type ClosedEditor, scanNext, showSavedProduct } from './after';
 import { mayBeSaved } from './checks';
 import { followUpsOf, prepareSave } from './preparation';
+import { readProductInput } from './product-input';
 import { queueItemOf, sendFollowUps, sendProduct } from './sending';
 import { beginSaving, messageOf, type PreparedSave, refuseSave, type Saving } from './session';
 
@@ -29,6 +30,8 @@ async function savePosProduct(button: Element | null): Promise<unknown> {
 }
 
 async function performSavePosProduct(form: HTMLFormElement, button: Element | null): Promise<void> {
+  // It knows what of this product still waits on the phone.
+  await services.productSaveQueue();
   if (state.posEditorSavePending) {
     services.notice('上一件商品正在保存，请稍等', true);
     return;
@@ -106,7 +109,7 @@ function reportPosProductSaveFailure(error: unknown): void {
 }
 
 export function startSavingProducts(): void {
-  provide({ savePosProduct, reportPosProductSaveFailure });
+  provide({ savePosProduct, reportPosProductSaveFailure, showSavedProduct, readProductInput });
   for (const key of document.querySelectorAll('#posProductEditor [data-pos-save]')) {
     key.addEventListener('click', () => {
       services.savePosProduct(key).catch((error: unknown) => services.reportPosProductSaveFailure(error));

@@ -1,10 +1,10 @@
 import { editorPaths, type PosProduct } from '../../../contract/editor';
 import type { PosProductSaveReply, PosProductSaveRequest } from '../../../contract/saving';
+import { withinAnswerLimit } from '../../core/requests/answer-limit';
 import { services } from '../../core/services';
 import { keyOnPresentWay } from '../../core/sessions/product-place';
 import { state } from '../../core/state';
 import type { BackgroundSaveDraft, CapturedElement, EditorSaveQueueItem } from '../../saving/services';
-import { withinAnswerLimit } from './answer-limit';
 import type { CreatedFollowUps, PreparedSave, Saving } from './session';
 
 /** The requests of a save. They go out while the editor may already show another product. */

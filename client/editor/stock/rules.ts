@@ -12,14 +12,18 @@ export function formatStock(value: unknown): string {
   return Number.isFinite(number) ? quantity(number, { atMost: 4 }) : '—';
 }
 
-/** The number of a change's text, 0 for none; throws with what is wrong with it. */
-export function stockChangeOf(text: string): number {
+/** The number of a change's text, 0 for none; null when the stock can't change by that. */
+export function readStockChange(text: string): number | null {
   const change = text === '' ? 0 : Number(text);
   const tenThousandths = change * 10_000;
   const hasFewDecimals = Math.abs(tenThousandths - Math.round(tenThousandths)) <= 0.001;
-  if (!Number.isFinite(change) || Math.abs(change) > largestChange || !hasFewDecimals) {
-    throw new Error('库存增减请填写数字，最多 4 位小数，例如 12 或 -3');
-  }
+  return Number.isFinite(change) && Math.abs(change) <= largestChange && hasFewDecimals ? change : null;
+}
+
+/** The same for whoever needs a number; throws with what is wrong. */
+export function stockChangeOf(text: string): number {
+  const change = readStockChange(text);
+  if (change === null) throw new Error('库存增减请填写数字，最多 4 位小数，例如 12 或 -3');
   return change;
 }
 

@@ -125,6 +125,7 @@ export function renderBatchRetailControls(): void {
   const { batchRetailEditMode: isOn, batchSelectedBarcodes: chosen } = state;
   toggle.checked = isOn;
   bar.classList.toggle('hidden', !isOn);
+  bar.closest('#priceSearch')?.classList.toggle('is-choosing-products', isOn);
   $('#batchRetailSelectedCount')?.replaceChildren(String(chosen.size));
   const opener = $<HTMLButtonElement>('#openBatchRetailEditor');
   if (opener) opener.disabled = chosen.size === 0;

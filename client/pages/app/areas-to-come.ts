@@ -11,6 +11,16 @@ import { provideSavingPending } from '../../saving/pending';
 import { provideTeamPending } from '../../team/pending';
 import { provideToolsPending } from '../../tools/pending';
 
+/**
+ * Nothing leads to pages that aren't open yet. The style sheets could find them by themselves, but would look for them at
+ * every change of the page.
+ */
+function markClosedPages(): void {
+  const closed = [...document.querySelectorAll('.not-built')].map(({ parentElement }) => parentElement?.id);
+  if (!document.querySelector('#outageCheckoutDialog')) closed.push('outageCheckoutDialog');
+  document.documentElement.dataset.notOpen = closed.join(' ');
+}
+
 /** Answers for areas that load later or aren't built yet. Runs first, so that whatever exists takes its place. */
 export function provideAreasToCome(): void {
   provideBackupPending();
@@ -25,4 +35,5 @@ export function provideAreasToCome(): void {
   provideSavingPending();
   provideTeamPending();
   provideToolsPending();
+  markClosedPages();
 }

@@ -1,3 +1,4 @@
+import type { PosProductSaveReply } from '../../../contract/saving';
 import { databaseChangeEvent } from '../../core/host/change-stream';
 import {
   barcodeOf,
@@ -38,7 +39,11 @@ interface RunningSave {
   answer: Promise<unknown>;
 }
 
+const longestQueueWaitMs = 5000;
+
 const running = new Map<string, RunningSave>();
+/** The phone keeps these: only who opens the same product again waits until they have been tried. */
+const queued = new Set<RunningSave>();
 let unsaved: UnsavedProduct[] = [];
 /** The failed save whose editor is on screen again. */
 let current: UnsavedProduct | null = null;
@@ -79,21 +84,20 @@ function keep(entry: UnsavedProduct): void {
 
 const run: ProductBackgroundSave['run'] = (draft, execute, onSuccess, onFailure, item) => {
   const queue = window.VarnoProductSaveQueueUI;
-  if (item && queue?.available()) return queue.run(draft, execute, onSuccess, onFailure, item);
-  return runHere(draft, execute, onSuccess, onFailure);
+  if (!item || !queue?.available()) return runHere(draft, execute, onSuccess, onFailure);
+  const answer = queue.run(draft, execute, onSuccess, onFailure, item);
+  const save = { draft, answer };
+  queued.add(save);
+  answer.catch(() => {}).finally(() => queued.delete(save));
+  return answer;
 };
 
-async function runHere<Result>(
-  draft: BackgroundSaveDraft,
-  execute: () => Promise<Result>,
-  onSuccess: (result: Result) => unknown,
-  onFailure: (error: unknown) => unknown,
-): Promise<void> {
+async function runHere(...[draft, execute, onSuccess, onFailure]: Parameters<typeof run>): Promise<void> {
   const answer = execute();
   running.set(draft.key, { draft, answer });
   if (current?.draft.key === draft.key) current = null;
   draw();
-  let result: Result;
+  let result: PosProductSaveReply;
   try {
     result = await answer;
   } catch (error) {
@@ -108,8 +112,13 @@ async function runHere<Result>(
 }
 
 async function whenSaved(barcode: string): Promise<void> {
-  const saves = [...running.values()].filter((save) => save.draft.barcode === barcode && isOfPresentScope(save));
-  await Promise.allSettled(saves.map(({ answer }) => answer));
+  const answered = (saves: Iterable<RunningSave>): Promise<unknown> =>
+    Promise.allSettled(
+      [...saves].flatMap((save) => (save.draft.barcode === barcode && isOfPresentScope(save) ? save.answer : [])),
+    );
+  await answered(running.values());
+  // On a bad line others may be sent before it. The product can be looked at meanwhile, and saved afterwards.
+  await Promise.race([answered(queued), new Promise((done) => setTimeout(done, longestQueueWaitMs))]);
 }
 
 async function keepFailed(
@@ -240,6 +249,16 @@ function suspendForNavigation(): boolean {
 
 const isClosing = (): boolean => closeWaits.length > 0;
 
+/** The way to the database stays until the saves that go out on it are settled; those for another way wait for that. */
+function waitsOnPresentWay(): boolean {
+  const queue = window.VarnoProductSaveQueueUI;
+  const scope = queue?.context()?.scope;
+  return (
+    queue?.engine.rows().some((job) => job.state === 'sending' || (job.scope === scope && job.state !== 'confirmed')) ??
+    false
+  );
+}
+
 /** The editor closes on a failed save. */
 function keepFailedInput(): void {
   const failed = failedSave();
@@ -303,7 +322,8 @@ export function startBackgroundSave(): void {
     canSave,
   };
   provide({
-    productSavesUnderWay: () => running.size > 0 || isClosing() || (state.posProductSavesInFlight?.size ?? 0) > 0,
+    productSavesUnderWay: () =>
+      running.size > 0 || isClosing() || (state.posProductSavesInFlight?.size ?? 0) > 0 || waitsOnPresentWay(),
   });
   startUnsavedProducts(
     () => void restoreByHand(),

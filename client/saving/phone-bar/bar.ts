@@ -27,13 +27,13 @@ function isStaged(form: HTMLFormElement, staging?: boolean): boolean {
   return staging ?? window.VarnoAndroidDeferredSave?.shouldStage() ?? false;
 }
 
-function maySave(form: HTMLFormElement, staging: boolean): boolean {
-  const isLoaded = form.dataset.productLoaded === 'true';
-  return isLoaded || (staging && window.VarnoAndroidDeferredSave?.canStage?.() === true);
+function maySave(form: HTMLFormElement): boolean {
+  const deferred = window.VarnoAndroidDeferredSave;
+  return deferred?.shouldStage() ? deferred.canStage() : form.dataset.productLoaded === 'true';
 }
 
 function statusText(form: HTMLFormElement, staging: boolean): string {
-  if (staging) return '';
+  if (staging) return window.VarnoAndroidDeferredSave?.obstacle() ?? '';
   const complaint = printerComplaint();
   if (complaint) return `打印未就绪：${complaint}`;
   if (!isSunmiHandheldMode()) return '';
@@ -73,7 +73,7 @@ export const sync: AndroidProductActions['sync'] = ({ staging, allowed, busy } =
     say(bar, '');
     return;
   }
-  const isLocked = (busy ?? state.posEditorSavePending === true) || !(allowed ?? maySave(form, isStaging));
+  const isLocked = (busy ?? state.posEditorSavePending === true) || !(allowed ?? maySave(form));
   for (const key of Object.values(keys)) key.disabled = isLocked;
   if (printer.wait) keys.bluetooth.disabled = true;
   continuous.disabled = false;

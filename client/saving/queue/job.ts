@@ -1,4 +1,5 @@
 import type { PosProduct } from '../../../contract/editor';
+import type { Purchase } from '../../../contract/purchase';
 import type {
   EditorDetailFields,
   PosProductEditorSaveRequest,
@@ -43,6 +44,9 @@ export interface SaveRequest {
   method: string;
   body: PosProductSaveRequest | PosProductPatchRequest | PosProductEditorSaveRequest;
 }
+
+/** What any of the requests may say, for whoever looks into one of them. */
+export type SaveFields = Partial<PosProductSaveRequest & PosProductPatchRequest & PosProductEditorSaveRequest>;
 
 export interface FieldSnapshot {
   name: string;
@@ -114,7 +118,7 @@ export interface DeferredEditIntent {
   unverified: string[];
   category_binding?: { expected_category_snapshot?: Hash; category_snapshot_required?: false };
   /** How the product was bought when the edit began. */
-  purchase_baseline?: unknown;
+  purchase_baseline?: Purchase | null;
 }
 
 /** An edit as the editor hands it over to be sent later. */

@@ -4,10 +4,16 @@ import type { ApiOptions } from '../../core/services';
 import type { SaveQueueContext } from '../services';
 import type { ExistingReviewRecord, ProductSaveJob, SaveJobState, SaveProgress, SaveRequest } from './job';
 
-/** How the first attempts at a job ended. */
+/** What the database answered. */
+export interface SaveResult extends PosProductSaveReply {
+  /** Its barcode was taken: instead of a new product the existing one was changed, as the user had decided. */
+  existing_review?: true;
+}
+
+/** How one attempt at a job ended. Without a result the job is done, but what was to follow here failed. */
 export interface SaveOutcome {
   ok: boolean;
-  result?: PosProductSaveReply;
+  result?: SaveResult;
   state?: SaveJobState;
   error?: unknown;
 }
@@ -38,11 +44,12 @@ export interface SendControls {
   retry: boolean;
 }
 
-export type SendJob = (job: ProductSaveJob, controls: SendControls) => Promise<PosProductSaveReply>;
+export type SendJob = (job: ProductSaveJob, controls: SendControls) => Promise<SaveResult>;
 
+/** The next job waits for what `success` and `failure` promise. */
 export interface SubmitHooks {
   execute?: SendJob;
-  success?(result: PosProductSaveReply): unknown;
+  success?(result: SaveResult): unknown;
   failure?(error: unknown): unknown;
 }
 
@@ -58,7 +65,7 @@ export interface ProductSaveQueueOptions {
   context(): SaveQueueContext | null;
   execute: SendJob;
   onChange?(rows: ProductSaveJob[]): void;
-  onConfirmed?(job: ProductSaveJob, result?: PosProductSaveReply): unknown;
+  onConfirmed?(job: ProductSaveJob, result?: SaveResult): unknown;
   onRecoveredConfirmed?(job: ProductSaveJob): unknown;
   onError?(error: unknown): void;
   now?(): number;
@@ -73,6 +80,11 @@ export interface ProductSaveQueue {
   beginEdit(id: Id): Promise<ProductSaveJob>;
   prepareExistingReview(id: Id, review: ExistingReviewRecord): Promise<SaveOutcome>;
   discardEditing(id: Id, beforeDiscard?: (job: ProductSaveJob) => unknown): Promise<void>;
+  /**
+   * The product is stored, and what follows it fails for good: gives up that step alone, its net content or its photo, and
+   * goes on with the rest.
+   */
+  giveUpRest(id: Id): Promise<SaveOutcome>;
   /** The first argument plays no part. */
   blocked(mode: unknown, barcode: string): boolean;
   rows(): ProductSaveJob[];

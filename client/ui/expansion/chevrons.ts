@@ -12,7 +12,7 @@ const eligibleSummary = 'details:not(.help-popover) > summary';
 const eligibleButton =
   ':not([aria-haspopup], [role="combobox"], .tab, .search-history-toggle, .android-category-expand)';
 const oldArrow = '.fold-toggle, .connection-record-history-toggle > .icon';
-const oldGlyphs = new Set(['⌄', '⌃', '▼', '▲', '▶', '＋', '+', '−', '-']);
+const oldGlyphs = new Set(['⌄', '⌃', '▼', '▲', '▾', '▴', '▶', '＋', '+', '−', '-']);
 
 function isEligible(control: Element): boolean {
   if (control.matches(keys)) return false;

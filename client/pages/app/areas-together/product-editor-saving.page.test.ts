@@ -385,3 +385,17 @@ test('a category chosen from a list without its mark isn’t sent', async () => 
   await save();
   expect([page.writes, status()]).toEqual([[], expect.stringContaining('请重新选择分类')]);
 });
+
+test.each([
+  ['stays under a save that goes out on it', { scope: 'present', state: 'queued' }, true],
+  ['stays under one that only the user can settle there', { scope: 'present', state: 'unknown' }, true],
+  ['stays while one that may take any way is being sent', { scope: 'any', state: 'sending' }, true],
+  ['may change for a save that waits for another way', { scope: 'other', state: 'queued' }, false],
+  ['may change once the database has them all', { scope: 'present', state: 'confirmed' }, false],
+])('the way to the database %s', (_title, job, expected) => {
+  openEditorPage();
+  const queue = { context: () => ({ scope: 'present' }), engine: { rows: () => [job] } };
+  vi.stubGlobal('VarnoProductSaveQueueUI', queue);
+  expect(services.productSavesUnderWay()).toBe(expected);
+  vi.unstubAllGlobals();
+});

@@ -4,11 +4,12 @@ import { type ProductBackupStatus, readBridgeRecord } from '../../core/host/brid
 import { isAndroidFullCatalogMode, isAndroidOfflineProductLookup } from '../../core/host/mode';
 import { currentCatalogFailure } from '../../core/requests/catalog-read-failure';
 import { currentUser } from '../../core/rights/scoped-identity';
-import { services } from '../../core/services';
+import { provide, services } from '../../core/services';
 import { state } from '../../core/state';
 import type { ProjectedDatabaseResource } from '../../database/services';
 import { setWorking } from '../../ui/working-button';
-import { type OfflineFacts, offlineBarTexts } from './offline-bar-texts';
+import { drawKeptChanges, startKeptChanges } from './kept-changes';
+import { type OfflineFacts, offlineBarTexts } from './texts';
 
 type Copy = Pick<OfflineFacts, 'backup' | 'failure'>;
 
@@ -91,10 +92,11 @@ function drawBar(bar: HTMLElement, facts: OfflineFacts): void {
 }
 
 /** On the phone: where its products come from while the database is out of reach, and the ways on. */
-export function renderOfflineProductDraftCard(): void {
+export function renderOfflineBar(): void {
   const bar = $('#androidOfflineDraftShortcut');
   if (!bar) return;
   const isPhone = isAndroidFullCatalogMode();
+  if (isPhone) drawKeptChanges();
   const isUsingBackup = isPhone && isAndroidOfflineProductLookup();
   const isLost = isPhone ? isDatabaseLost() : false;
   if (isLost === false && !isUsingBackup) forgetFailures();
@@ -114,7 +116,7 @@ async function press(key: HTMLButtonElement | null, busyText: string, run: () =>
   await run();
   key.textContent = caption;
   setWorking(key, false);
-  renderOfflineProductDraftCard();
+  services.renderOfflineProductDraftCard();
 }
 
 export function reconnectAndroidOfflineDatabase(): Promise<void> {
@@ -134,6 +136,9 @@ function useBackup(): Promise<void> {
 }
 
 export function startOfflineBar(): void {
+  // The card in the settings, which comes later, is drawn with it.
+  provide({ renderOfflineProductDraftCard: renderOfflineBar });
+  startKeptChanges();
   activateKey()?.addEventListener('click', () => void useBackup());
   reconnectKey()?.addEventListener('click', () => void reconnectAndroidOfflineDatabase());
 }

@@ -3,8 +3,8 @@ import { openScriptedPage } from '../../core/requests-under-test';
 import { provide, services } from '../../core/services';
 import { state } from '../../core/state';
 import { element, pretendHost } from '../../ui/page-under-test';
-import { renderOfflineProductDraftCard, startOfflineBar } from './offline-bar';
-import markup from './offline-bar.html?raw';
+import { startOfflineBar } from './bar';
+import markup from './bar.html?raw';
 
 const status = { complete: true, item_count: 5000, last_success: '2026-09-07T12:00:00Z' };
 const connected = { mode: 'lan', label: '', reason: '', resource_id: '7' } as const;
@@ -34,7 +34,7 @@ beforeEach(() => {
     retryCurrentDatabaseBackup: vi.fn(async () => false),
   });
   startOfflineBar();
-  renderOfflineProductDraftCard();
+  services.renderOfflineProductDraftCard();
 });
 afterEach(() => {
   delete window.VarnoAndroid;
@@ -52,12 +52,12 @@ test('the bar says how old the products are, from the loss of the database until
   expect(line()).toContain('可以先用手机备份');
   expect(time()).toMatch(/^备份时间 2026-09-07 \d\d:00$/);
   isUsingBackup = true;
-  renderOfflineProductDraftCard();
+  services.renderOfflineProductDraftCard();
   expect(line()).toBe('正在用手机备份：中心店，5.000 种商品');
   expect(activate().disabled).toBe(true);
   isUsingBackup = false;
   state.databaseConnection = connected;
-  renderOfflineProductDraftCard();
+  services.renderOfflineProductDraftCard();
   expect(isShown()).toBe(false);
 });
 
@@ -76,7 +76,7 @@ test.each([
   ],
 ])('%s is offered no backup', (_name, change, message) => {
   change();
-  renderOfflineProductDraftCard();
+  services.renderOfflineProductDraftCard();
   expect(line()).toContain(message);
   expect(time()).toBe('');
   expect(activate().disabled).toBe(true);
@@ -85,7 +85,7 @@ test.each([
 test('an account without a database has lost none', () => {
   state.databaseAccess = JSON.parse('{"resources":[]}');
   provide({ selectedDatabaseResource: () => null });
-  renderOfflineProductDraftCard();
+  services.renderOfflineProductDraftCard();
   expect(isShown()).toBe(false);
 });
 
@@ -93,7 +93,7 @@ test('one press tries the database once, and what came of it stays until the nex
   reconnect().click();
   reconnect().click();
   state.databaseDetectionPending = true;
-  renderOfflineProductDraftCard();
+  services.renderOfflineProductDraftCard();
   expect([isShown(), reconnect().textContent]).toEqual([true, '正在连接…']);
   state.databaseDetectionPending = false;
   await vi.waitFor(() => expect(line()).toContain('还是连不上'));

@@ -1,0 +1,55 @@
+import { editorDialog, editorForm, isEditorOpen } from '../../core/navigation/product-editor';
+import { provide, services } from '../../core/services';
+import { state } from '../../core/state';
+import { comparedFields, differences } from './compare';
+import { startPanel } from './panel';
+import { backupFirstOptions } from './product-editor';
+import { confirmBackupFirstProduct } from './save-gate';
+import type { BackupFirstModule, BackupFirstProduct } from './services';
+import { createBackupFirstProduct } from './session';
+
+/** The page's own session; made when the first product opens. */
+let session: BackupFirstProduct | null = null;
+
+const backupFirstProduct: BackupFirstModule = {
+  create: createBackupFirstProduct,
+  differences,
+  fields: comparedFields,
+  open: async (barcode, options) => {
+    const own = window.LumatraAppBridge?.backupFirstOptions;
+    if (!session && own) session = createBackupFirstProduct(own());
+    return session?.open(barcode, options) ?? false;
+  },
+  reset: () => session?.reset(),
+  requireVerification: (barcode) => session?.requireVerification(barcode) ?? false,
+  beforeSave: async () => session?.beforeSave() ?? true,
+  accept: async (choices) => session?.accept(choices) ?? false,
+  retry: async () => session?.retry() ?? false,
+  refresh: () => session?.refresh(),
+  hasSession: () => session?.hasSession() ?? false,
+};
+
+const tryOpenBackupFirstProduct: typeof services.tryOpenBackupFirstProduct = async (barcode, options = {}) => {
+  if (!services.canUseBackupFirstProduct() || options.isCurrent?.() === false) return false;
+  const timing = window.VarnoProductReadTiming;
+  const trace = timing?.begin(barcode, state.databaseConnection?.mode);
+  // Who asked for the product may turn to other things once it is shown; the user still edits it.
+  const isOpen = await backupFirstProduct.open(barcode);
+  if (isOpen) trace?.markPreview();
+  else if (trace && timing?.capture() === trace) timing.reset();
+  return isOpen;
+};
+
+/** On the phone a product opens from its copy at once, and is checked while the user begins. */
+export function start(): void {
+  const [form, dialog] = [editorForm(), editorDialog()];
+  const bridge = window.LumatraAppBridge;
+  if (!form || !dialog || !bridge) return;
+  window.VarnoBackupFirstProduct = backupFirstProduct;
+  bridge.backupFirstOptions = backupFirstOptions;
+  provide({ tryOpenBackupFirstProduct, confirmBackupFirstProduct });
+  startPanel(form);
+  dialog.addEventListener('close', () => {
+    if (!isEditorOpen()) backupFirstProduct.reset();
+  });
+}

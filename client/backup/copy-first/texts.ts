@@ -1,0 +1,103 @@
+import type { BackupFirstPhase, BackupFirstView } from './services';
+
+const labels: Readonly<Record<string, string>> = {
+  name: '商品名称',
+  short_name: '商品简称',
+  category_code: '一级分类',
+  subcategory_code: '二级分类',
+  unit_code: '单位',
+  specification: '规格',
+  retail_price: '零售价',
+  cost_price: '成本价',
+  safe_stock: '安全库存',
+  additional_info: '商品说明',
+  carton_price: '整箱价格',
+  carton_quantity: '箱规',
+  total_fee_percent: '总费用',
+  profit_percent: '利润',
+  promotion_start_quantity: '优惠起量',
+  promotion_price: '优惠单价',
+  product_form: '商品属性',
+  carton_length_cm: '箱长',
+  carton_width_cm: '箱宽',
+  carton_height_cm: '箱高',
+  pallet_carton_count: '每托盘箱数',
+  package_weight_kg: '整包重量',
+  similar_code: '价格联动',
+  stock: '库存',
+  last_price: '最近进货价',
+  after_tax_price: '税后价',
+  suggested_retail_price: '建议售价',
+  editor_note: '商品备注',
+  editor_supplier_name: '供应商',
+  net_quantity: '净含量',
+  net_unit: '净含量单位',
+};
+
+export const labelOf = (field: string): string => labels[field] ?? field;
+
+/** Of those that have one: the phone's own small inputs only help to fill in the others. */
+export const labelsOf = (fields: readonly string[]): string =>
+  fields
+    .map((field) => labels[field])
+    .filter((label) => label !== undefined)
+    .join('、');
+
+const titles: Readonly<Record<BackupFirstPhase, string>> = {
+  checking: '正在核对最新资料',
+  ready: '资料已是最新',
+  changed: '这件商品在别处改过',
+  failed: '最新资料没有核对成',
+  blocked: '这件商品现在不能修改',
+  local: '已载入本机待同步修改',
+};
+
+const partialNote = '供应商、净含量等资料尚未核对。请更新电脑端柏砚后重新核对；当前可修改基本商品。';
+
+export function titleOf(phase: BackupFirstPhase, partial: boolean, isPhone: boolean): string {
+  if (phase !== 'ready' || !partial) return titles[phase];
+  return isPhone ? '价格和库存已是最新' : '基本资料已核对';
+}
+
+export function noteOf(
+  phase: BackupFirstPhase,
+  { error, conflicts, partial, stagingBlocked }: BackupFirstView,
+): string {
+  if (stagingBlocked) return '这次的修改不能存在手机里，请等连接恢复后再保存。';
+  const notes: Record<BackupFirstPhase, string> = {
+    checking: '',
+    ready: partial ? partialNote : '',
+    changed: conflicts.length > 0 ? '您也改过其中几项，请选好用哪个，再点“确认更新”。' : '您输入的内容会保留。',
+    failed: '输入会保留，可保存到手机；联网后核对并同步。',
+    blocked: error || '请关闭后重新查询这件商品。',
+    local: '可以接着改，保存后和原来的修改一起同步。',
+  };
+  return notes[phase];
+}
+
+const ofComputer = /电脑|主机|响应|502|503|504/i;
+const ofNetwork = /网络|断网|offline|network|fetch|连接|超时|timeout/i;
+
+/** The same in the place of the sales figures, where there is little room. */
+export function summaryOf(phase: 'checking' | 'failed', error: string): { title: string; detail: string } {
+  if (phase === 'checking') return { title: '正在核对', detail: '可以先改' };
+  const detail = '修改可先保存到手机，连接恢复后再核对';
+  if (ofComputer.test(error)) return { title: '电脑没有回应，正在显示手机备份', detail };
+  if (ofNetwork.test(error)) return { title: '网络暂时断开，正在显示手机备份', detail };
+  return { title: '没有核对成，正在显示手机备份', detail };
+}
+
+export const waitingForCheck = '正在核对最新资料…';
+export const keptWithoutConnection = '没有连接商品数据库，修改会先保存在手机里';
+
+/** What the user typed in vain. */
+export const replacedText = (fields: readonly string[]): string =>
+  `这件商品刚在别处改过，已换成最新资料。您改的${labelsOf(fields) || '内容'}要重新输入`;
+
+/** Why a save doesn't go on. */
+export function stoppedText(view: BackupFirstView): string {
+  if (view.stagingBlocked || view.phase === 'blocked') return noteOf(view.phase, view);
+  if (view.phase === 'changed') return '这件商品在别处改过，请先看最上面的变化，再点“确认更新”';
+  if (view.phase === 'ready') return '这件商品刚换成最新资料，请看一遍再保存';
+  return '连接正在恢复，请稍等一下再保存';
+}

@@ -1,0 +1,51 @@
+import { holdCurrent } from '../../core/current';
+import { isAndroidFullCatalogMode } from '../../core/host/mode';
+import { setEditorStatus } from '../../core/navigation/product-editor';
+import { type CurrencyTest, services } from '../../core/services';
+import { presentPlace } from '../../core/sessions/product-place';
+import { state } from '../../core/state';
+import { fillPosProductSelects } from '../choices/fill-selects';
+import { closeForWhatFollows } from './close';
+import { clearProductMarks, restoreSaveKeys, setPosEditorDataReady, setPosEditorMode } from './modes';
+
+/** How every opening of a product begins and ends, wherever its values come from. */
+
+const nothingToChoose = { categories: [], subcategories: [], units: [] };
+
+/** Answers whether the editor still shows this product, and nobody has closed or opened one since. */
+export function holdShownProduct(form: HTMLFormElement, barcode: string): CurrencyTest {
+  const isSame = holdCurrent(
+    () => state.posProductLoadToken,
+    () => state.posEditorOpenGeneration,
+    presentPlace,
+  );
+  return () => isSame() && form.dataset.mode === 'edit' && form.dataset.barcode === barcode;
+}
+
+/** Nothing of the last product stays. */
+export function clearEditor(barcode: string, dialog: HTMLDialogElement, form: HTMLFormElement): void {
+  if (dialog.open) closeForWhatFollows(dialog);
+  window.VarnoSupplierDirectory?.reset();
+  window.VarnoProductEditorDetails?.reset(true);
+  state.onlineProductDraftBase = null;
+  form.reset();
+  clearProductMarks();
+  restoreSaveKeys();
+  services.updatePosProductNamePreview();
+  services.syncDirectRetailEditMode();
+  setPosEditorMode('edit', barcode);
+  setPosEditorDataReady(false);
+  fillPosProductSelects(nothingToChoose);
+  services.resetPosSales();
+  services.resetSecondRetailSuggestion();
+  services.renderPosEditorUpdatedAt(null);
+  setEditorStatus('');
+}
+
+/** With the cursor in the price that is most often changed. */
+export function showEditor(dialog: HTMLDialogElement): void {
+  services.resetPosEditorStartPosition();
+  dialog.showModal();
+  services.resetPosEditorStartPosition();
+  services.focusInitialPosEditorPrice(isAndroidFullCatalogMode());
+}

@@ -1,0 +1,24 @@
+import { services } from '../../core/services';
+import {
+  allowNetContent,
+  mayChangeCopiedStock,
+  refreshDetailFields,
+  showCodes,
+  showStock,
+  writeDetails,
+} from '../details/fields';
+import type { CopiedProduct } from '../services';
+
+/** What stands beside the product record, as the phone's copy has it. */
+export function fillCopiedDetails(form: HTMLFormElement, product: CopiedProduct, changes: object): void {
+  showStock(product.stock);
+  writeDetails({
+    supplier: product.editor_supplier_name ?? '',
+    netQuantity: String(product.net_quantity ?? ''),
+    netUnit: product.net_unit ?? '',
+  });
+  services.setPosBackupNameFields(form, product, changes);
+  showCodes(product);
+  refreshDetailFields();
+  allowNetContent(mayChangeCopiedStock(), false);
+}

@@ -1,0 +1,42 @@
+import type { OfflineProductDraft } from '../../core/host/bridges';
+import { type ApiOptions, services } from '../../core/services';
+import { draftScopeKey } from '../drafts/store';
+import type { OfflineProductDraftScope } from '../services';
+
+/** The way to the database for one run: it ends when the user, the database or the connection changes. */
+export interface OfflineProductSyncAccess {
+  request<Reply>(path: string, options?: ApiOptions): Promise<Reply>;
+  mark(draft: OfflineProductDraft, status: OfflineProductDraft['status']): void;
+}
+
+export function offlineProductSyncAccess(scope: OfflineProductDraftScope): OfflineProductSyncAccess {
+  const productScope = services.posProductMetadataCacheKey();
+  const requireCurrent = (): void => {
+    const isSameUser = draftScopeKey() === draftScopeKey(scope);
+    if (!isSameUser || services.posProductMetadataCacheKey() !== productScope || !services.androidCatalogOnline()) {
+      throw new Error('账号、商品数据库或连接刚刚变了，修改还在手机上，请再试一次。');
+    }
+  };
+  return {
+    request: async <Reply>(path: string, options: ApiOptions = {}): Promise<Reply> => {
+      requireCurrent();
+      const reply = await services.api<Reply>(path, {
+        ...options,
+        productSaveScopeKey: productScope,
+        preserveDatabaseSessionOnForbidden: true,
+      });
+      requireCurrent();
+      return reply;
+    },
+    mark: (draft, status) => {
+      requireCurrent();
+      services.markOfflineProductDraft(scope, draft, status);
+    },
+  };
+}
+
+export const jsonBody = (method: 'POST' | 'PATCH', body: object): ApiOptions => ({
+  method,
+  headers: { 'Content-Type': 'application/json' },
+  body: JSON.stringify(body),
+});

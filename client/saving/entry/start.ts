@@ -1,0 +1,99 @@
+import { databaseChangeEvent } from '../../core/host/change-stream';
+import { provide, services } from '../../core/services';
+import { createExecutor } from '../executor/executor';
+import { publishSaveQueue } from '../executor/start';
+import { renderPendingSaves, startPendingSaves } from '../pending-saves/start';
+import type { ProductSaveJob } from '../queue/job';
+import { createQueue } from '../queue/queue';
+import type { ProductSaveQueue, SaveJobStore } from '../queue/services';
+import { prepareStagedEdit } from '../staged/prepare';
+import { startStagedSaves } from '../staged/start';
+import { completeQueuedProductSave, withoutFollowUps } from './confirmed';
+import { productSaveQueueContext } from './context';
+import { createEntry } from './entry';
+import { followContext } from './following';
+import { confirmQueuedProductDraft, discardQueuedProductDraftMirror, pendingProductDrafts } from './phone-copies';
+import { reviewQueuedProductSave } from './review';
+import { deferredProductEditContext } from './staged-base';
+import { openSaveJobStore } from './store';
+
+const followMs = 2000;
+
+const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
+
+function openQueue(store: SaveJobStore, onChange: (jobs: ProductSaveJob[]) => void): ProductSaveQueue {
+  return createQueue({
+    store,
+    context: productSaveQueueContext,
+    execute: createExecutor({
+      api: (...details) => services.api(...details),
+      context: productSaveQueueContext,
+      prepareDeferred: prepareStagedEdit,
+    }),
+    onChange,
+    onRecoveredConfirmed: (job) => services.confirmQueuedProductDraft(job),
+    onConfirmed(job, result) {
+      const { existing_review_done: reviewed } = job.progress;
+      const saved = result ?? reviewed;
+      return saved && services.completeQueuedProductSave(reviewed ? withoutFollowUps(job) : job, saved);
+    },
+    onError: (error) => console.warn('手机待保存：', messageOf(error)),
+  });
+}
+
+function startQueue(store: SaveJobStore): void {
+  publishSaveQueue();
+  let jobs: ProductSaveJob[] = [];
+  const engine = openQueue(store, (changed) => {
+    const isOther = changed.length !== jobs.length;
+    jobs = changed;
+    renderPendingSaves();
+    // The changes kept beside them are counted without those that are sent from here.
+    if (isOther) services.renderOfflineProductDraftCard();
+  });
+  const entry = createEntry(engine);
+  const following = followContext({
+    context: productSaveQueueContext,
+    rows: () => jobs,
+    refresh: engine.refresh,
+    now: Date.now,
+    onError: (error) => console.warn('手机待保存资料没有更新：', messageOf(error)),
+  });
+  window.VarnoProductSaveQueueUI = {
+    available: () => productSaveQueueContext() !== null,
+    context: productSaveQueueContext,
+    blocked: engine.blocked,
+    engine,
+    enqueueDeferred: entry.enqueueDeferred,
+    refreshPending: renderPendingSaves,
+    run: entry.run,
+  };
+  startPendingSaves({ engine, read: store.read, drafts: entry.drafts, refresh: following.refresh });
+  window.VarnoAndroidProductActions?.sync();
+  entry.jobsRead().catch((error: unknown) => {
+    services.notice(`手机待保存资料读取失败：${messageOf(error)}`, true);
+  });
+  setInterval(() => void following.check(), followMs);
+  window.addEventListener('online', () => void following.checkAnew());
+  document.addEventListener(databaseChangeEvent, () => void following.checkAnew());
+  document.addEventListener('visibilitychange', () => {
+    if (!document.hidden) void following.checkAnew();
+  });
+}
+
+/** Saves that the phone keeps until the database has them. */
+export function start(): void {
+  provide({
+    productSaveQueueContext,
+    deferredProductEditContext,
+    pendingProductDrafts,
+    discardQueuedProductDraftMirror,
+    confirmQueuedProductDraft,
+    reviewQueuedProductSave,
+    completeQueuedProductSave,
+  });
+  const store = openSaveJobStore();
+  if (!store) return;
+  startQueue(store);
+  startStagedSaves();
+}

@@ -1,0 +1,34 @@
+import { connectionErrorText } from '../../core/connection-errors';
+import { $ } from '../../core/dom';
+import { services } from '../../core/services';
+import { isWaitingDraft } from '../drafts/store';
+
+/** The ways from the inquiry to the changes that the phone keeps. */
+
+function waitingDrafts(): number {
+  try {
+    return services.offlineProductDrafts().filter(isWaitingDraft).length;
+  } catch {
+    // Their card in the settings says that they can't be read.
+    return 0;
+  }
+}
+
+export function drawKeptChanges(): void {
+  const total = waitingDrafts();
+  $('#androidOfflineDraftShortcut')?.classList.toggle('has-drafts', total > 0);
+  $('#offlineProductDraftsCount')?.replaceChildren(String(total));
+  const key = $('#openConnectedProductDrafts');
+  const isShown = total > 0 && services.androidCatalogOnline();
+  key?.classList.toggle('hidden', !isShown);
+  key?.replaceChildren(isShown ? `手机上有 ${total} 个商品的修改没有同步` : '');
+}
+
+function showKeptChanges(): void {
+  services.openOfflineProductSyncDialog().catch((error: unknown) => services.notice(connectionErrorText(error), true));
+}
+
+export function startKeptChanges(): void {
+  $('#openOfflineProductDraftsShortcut')?.addEventListener('click', showKeptChanges);
+  $('#openConnectedProductDrafts')?.addEventListener('click', showKeptChanges);
+}

@@ -1,0 +1,50 @@
+import { $, setHtml } from '../../core/dom';
+import { blank } from '../../ui/look/blank';
+import type { ProductSaveJob } from '../queue/job';
+import type { PendingProductDraft, SaveQueueContext } from '../services';
+import { actionsOf, stageOf, stageOfDraft } from './job-stages';
+import { drawRows, type ListRow } from './rows';
+import { draftNotesOf, jobNotes, keyTextOf } from './texts';
+
+/** The open list: the queue's jobs, and below them the changes that the phone keeps beside it. */
+
+function isLabelPrinted({ id, request }: ProductSaveJob): boolean {
+  return window.VarnoImmediateProductPrint?.status?.(request.body.request_id || id)?.state === 'accepted';
+}
+
+function rowOfJob(job: ProductSaveJob, context: SaveQueueContext | null): ListRow {
+  const mayDiscard = window.VarnoAndroid?.discardEditingProductSaveJob !== undefined;
+  const actions = actionsOf(job).filter((action) => mayDiscard || !action.startsWith('discard'));
+  return {
+    key: job.id,
+    title: job.name,
+    barcode: job.barcode,
+    stage: stageOf(job),
+    notes: jobNotes(job, context, isLabelPrinted(job)),
+    keys: actions.map((action) => ({ action, text: keyTextOf(action, job) })),
+  };
+}
+
+function rowOfDraft(draft: PendingProductDraft): ListRow[] {
+  const stage = stageOfDraft(draft);
+  const { request_id, barcode, name } = draft;
+  return stage ? [{ key: request_id, title: name, barcode, stage, notes: draftNotesOf(draft), keys: [] }] : [];
+}
+
+export function drawList(
+  jobs: ProductSaveJob[],
+  drafts: PendingProductDraft[],
+  context: SaveQueueContext | null,
+): void {
+  const number = jobs.length + drafts.length;
+  const outlook = context?.online ? '电脑确认后会自动从这里消失。' : '修改已保留在手机，等待恢复连接';
+  $('#productSaveQueueSummary')?.replaceChildren(`共 ${number} 件 · ${outlook}`);
+  const jobRows = jobs.map((job) => rowOfJob(job, context));
+  drawRows($('#productSaveQueueJobs'), jobRows);
+  drawRows($('#productSaveQueueDrafts'), drafts.flatMap(rowOfDraft));
+  $('#productSaveQueueDraftsTitle')?.toggleAttribute('hidden', jobs.length === 0 || drafts.length === 0);
+  $('#productSaveQueueFoot')?.toggleAttribute('hidden', drafts.length === 0);
+  const empty = $('#productSaveQueueEmpty');
+  if (number > 0) empty?.replaceChildren();
+  else if (!empty?.hasChildNodes()) setHtml(empty, blank('blank', '没有待同步的商品'));
+}

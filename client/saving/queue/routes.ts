@@ -1,0 +1,62 @@
+import type { SaveQueueContext } from '../services';
+import type { ProductSaveJob } from './job';
+
+/** On which way to the database a job may be sent. */
+
+type Place = Pick<ProductSaveJob, 'identity' | 'scope'>;
+
+/** An edit that was made without the database is bound to no way there. */
+export const stagedScopeOf = (identity: string): string => `deferred:${identity}`;
+
+export const isStagedEdit = ({ identity, scope }: Place): boolean => scope === stagedScopeOf(identity);
+
+/** Whether the page works on the job's own way, connected or not. */
+export function isOfPlace(job: Place, context: SaveQueueContext | null): boolean {
+  return context?.identity === job.identity && (context.scope === job.scope || isStagedEdit(job));
+}
+
+/** `chosenRoute` is the way that the user has chosen for it in place of its own. */
+export function isOnRoute(job: Place, context: SaveQueueContext | null, chosenRoute?: string): boolean {
+  return context?.online === true && isOfPlace(chosenRoute ? { ...job, scope: chosenRoute } : job, context);
+}
+
+function partsOf(text: string): unknown[] {
+  try {
+    const parts: unknown = JSON.parse(text);
+    return Array.isArray(parts) ? parts : [];
+  } catch {
+    return [];
+  }
+}
+
+/** A way to a database that knows the account by itself, so that any other such way reaches the same products. */
+export function registeredRoute(scope: string, identity: string): boolean {
+  const [account, resource] = partsOf(identity);
+  const [scopeResource, mode, address, scopeAccount] = partsOf(scope);
+  return (
+    Boolean(account && resource && address) &&
+    resource !== 'own' &&
+    scopeResource === resource &&
+    scopeAccount === account &&
+    (mode === 'lan' || mode === 'remote')
+  );
+}
+
+const areRegistered = (job: Place, { identity, scope }: SaveQueueContext): boolean =>
+  identity === job.identity && registeredRoute(job.scope, identity) && registeredRoute(scope, identity);
+
+/** A new product that nothing was sent of may be created on another way, when the user says so. */
+export function mayTakePresentRoute(job: ProductSaveJob, context: SaveQueueContext): boolean {
+  const { base_confirmed, existing_review, existing_product_review } = job.progress;
+  const isUntouched = !base_confirmed && !existing_review && !existing_product_review;
+  return job.mode === 'create' && job.state === 'queued' && isUntouched && areRegistered(job, context);
+}
+
+/** Once the database has changed a product for it, a job can only be finished. */
+export function mayBeDiscarded(job: ProductSaveJob, context: SaveQueueContext | null): boolean {
+  const { mode, state, progress } = job;
+  if (!context || progress.base_confirmed || progress.existing_review) return false;
+  if (state === 'queued') return mode === 'create' && context.identity === job.identity;
+  if (state !== 'editing' && state !== 'failed' && state !== 'unknown') return false;
+  return isOfPlace(job, context) || (state === 'failed' && mode === 'edit' && areRegistered(job, context));
+}

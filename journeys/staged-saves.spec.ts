@@ -1,0 +1,42 @@
+import { changeElsewhere, editor, openInquiry, openProduct, price, readProduct, someProducts } from './product-editor';
+import { expect, phone, test } from './shop';
+
+test.use({ host: 'android', viewport: phone, hasTouch: true });
+
+test('prices changed without a network leave by themselves, but never over what somebody else has changed', async ({
+  page,
+  context,
+  ownShop,
+}) => {
+  await openInquiry(page, ownShop);
+  const products = await someProducts(page, ownShop, 2);
+  const [free, taken] = products;
+  if (!free || !taken) throw new Error('The shop has too few products.');
+  const stored = async ({ barcode }: typeof free): Promise<number> =>
+    (await readProduct(page, ownShop, barcode)).retail_price;
+  await page.getByRole('button', { name: '设置', exact: true }).tap();
+  await page.getByRole('button', { name: '数据库', exact: true }).tap();
+  await expect(page.locator('#androidProductBackupCard')).toContainText('核对一致', { timeout: 60_000 });
+  await page.getByRole('button', { name: '商品', exact: true }).tap();
+
+  await context.setOffline(true);
+  await page.getByRole('button', { name: '使用备份' }).tap();
+  for (const product of products) {
+    await openProduct(page, product);
+    await price(page).fill('65430');
+    await page.getByRole('button', { name: /不打印/ }).tap();
+    await expect(editor(page)).toBeHidden();
+  }
+  await changeElsewhere(page, ownShop, taken, { retail_price: 54320 });
+
+  await context.setOffline(false);
+  await expect.poll(() => stored(free)).toBe(65430);
+  await page.getByRole('button', { name: '待处理 1 件' }).tap();
+  await page.getByRole('button', { name: '查看', exact: true }).tap();
+  await page.getByRole('button', { name: '修改原输入' }).tap();
+  await expect(price(page)).toHaveValue('65.430');
+  expect(await stored(taken)).toBe(54320);
+  await page.getByRole('button', { name: /不打印/ }).tap();
+  await expect.poll(() => stored(taken)).toBe(65430);
+  await expect(page.getByRole('button', { name: /待处理|待同步/ })).toBeHidden();
+});

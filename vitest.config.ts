@@ -23,7 +23,15 @@ export default defineConfig({
       {
         extends: true,
         // found while a test runs, a package would reload its page
-        optimizeDeps: { include: ['@noble/curves/ed25519.js', '@zxing/library/es2015/index.js', 'zxing-wasm/reader'] },
+        optimizeDeps: {
+          include: [
+            '@maskito/core',
+            '@maskito/kit',
+            '@noble/curves/ed25519.js',
+            '@zxing/library/es2015/index.js',
+            'zxing-wasm/reader',
+          ],
+        },
         test: {
           name: 'page',
           setupFiles: './scripts/test-values.ts',

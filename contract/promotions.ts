@@ -97,7 +97,8 @@ export interface PromotionWriteScope {
   database_fingerprint: string;
 }
 
-type PromotionContent =
+/** What an activity gives, by its type. */
+export type PromotionContent =
   | {
       type: 'buy_get';
       barcode: string;

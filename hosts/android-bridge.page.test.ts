@@ -71,7 +71,7 @@ test('fifty thousand products, and what has changed since, outlive a reload', ()
   app.applyProductBackupPage(database, page([{ ...products[40_000], retail_price: 1 }], 11, false));
   openPage();
   expect(status()).toMatchObject({ cursor: 11, item_count: 50_000 });
-  const copied = (wanted = ''): unknown => readBridgeRecord(app.readProductBackupProduct(database, wanted)).product;
+  const copied = (wanted = ''): unknown => readBridgeRecord(app.readProductBackupByBarcode(database, wanted)).product;
   expect(copied(barcode)).toEqual({ ...products[40_000], retail_price: 1 });
   expect(copied(products[49_999]?.barcode)).toEqual(products[49_999]);
 });

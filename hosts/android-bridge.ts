@@ -45,7 +45,7 @@ export function openAndroidBridge(): AndroidBridge {
     getProductBackupDiagnostics: answering((resourceId: string) => copies.counts(resourceId)),
     getCheckoutBackupStatus: answering((resourceId: string) => copies.counts(resourceId)),
     readProductBackupDetails: answering((resourceId: string, barcode: string) => copies.details(resourceId, barcode)),
-    readProductBackupProduct: answering((resourceId: string, barcode: string) => ({
+    readProductBackupByBarcode: answering((resourceId: string, barcode: string) => ({
       product: copies.product(resourceId, barcode),
     })),
     searchProductBackupProductsPage: answering((resourceId: string, query: string, offset: number, limit: number) =>

@@ -50,14 +50,25 @@ for (const [size, viewport] of Object.entries({ phone, desktop })) {
     test('every area of the shop', async ({ page, shop }) => {
       await openApp(page, shop);
       const area = page.locator('.tab-panel.active');
-      await visit(page, 'nav.tabs .tab:not([aria-haspopup])', 'data-tab', async (tab) => {
-        await expect(area).toBeVisible();
-        await expectNoBarrier(page);
-        const mark = `data-${tab === 'results' ? 'purchase' : tab}-tab`;
-        await visit(page, 'nav.subtabs > button', mark, async () => {
+      const visitPages = (mark: string): Promise<void> =>
+        visit(page, 'nav.subtabs > button', mark, async () => {
           const isToCome = await area.locator('.not-built').filter({ visible: true }).count();
           if (!isToCome) await expectNoBarrier(page, '.tab-panel.active');
         });
+      await visit(page, 'nav.tabs .tab:not([aria-haspopup])', 'data-tab', async (tab) => {
+        await expect(area).toBeVisible();
+        await expectNoBarrier(page);
+        await visitPages(`data-${tab}-tab`);
+        if (tab === 'tools') {
+          await page.locator('#toolsSubnav [data-tab="results"]').click();
+          await visitPages('data-purchase-tab');
+        }
+        if (tab === 'promotions') {
+          await visit(page, '#promotionSubnav > button', 'id', async () => {
+            await expect(area.locator('[aria-busy="true"]')).toHaveCount(0);
+            await expectNoBarrier(page, '#promotions');
+          });
+        }
       });
     });
   });

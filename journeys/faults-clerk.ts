@@ -1,7 +1,8 @@
 import { expect as anyExpect, type Locator, type Page } from '@playwright/test';
+import type { Chance } from '../client/core/chance-under-test';
 import { editorPaths, productParts } from '../contract/editor';
 import type { RequestsHit } from '../server/test-controls';
-import type { Chance, FaultName } from './faults';
+import type { FaultName } from './faults';
 import type { StoreComputer } from './faults-at-work';
 import { type Ledger, reasonOf, type Save } from './faults-ledger';
 import { editor, field, lookUp, price, showInquiry } from './product-editor';
@@ -27,6 +28,9 @@ export const longestSaveMs = 100_000;
 export const longestBreakMs = 90_000;
 
 export const expect = anyExpect.configure({ timeout: patienceMs });
+
+/** Pages show "100.010" for 100010. */
+const isSameText = (shown: string, typed: string): boolean => shown.replaceAll('.', '') === typed;
 
 /** Works on products as people do: goes on while a save is on its way, and repeats what failed. */
 export abstract class Clerk<Place extends Workplace = Workplace> {
@@ -67,7 +71,7 @@ export abstract class Clerk<Place extends Workplace = Workplace> {
   protected async saveSome(): Promise<void> {
     const { chance } = this.place;
     for (const barcode of this.someBarcodes(chance.whole(1, 3))) {
-      await (chance.whole(1, 6) === 1 ? this.#create() : this.change(barcode));
+      await (chance.whole(1, 6) === 1 ? this.create() : this.change(barcode));
     }
   }
 
@@ -82,13 +86,13 @@ export abstract class Clerk<Place extends Workplace = Workplace> {
     await this.#typeAndSave(this.#enter({ barcode, openedAt }));
   }
 
-  async #create(): Promise<void> {
+  protected async create(): Promise<void> {
     const { page } = this.place;
     const save = this.#enter({ openedAt: Date.now() });
     await this.openProduct(save.barcode, 'create');
     await field(page, 'specification').fill('1');
     await field(page, 'unit_code').fill('kg');
-    await field(page, 'category_code').selectOption({ index: 1 });
+    await field(page, 'category_code').selectOption({ index: 1 }, { force: true });
     await this.#typeAndSave(save);
   }
 
@@ -134,18 +138,22 @@ export abstract class Clerk<Place extends Workplace = Workplace> {
     await this.save(save);
   }
 
+  /** Only what doesn't stand there: somebody else's newer version may have taken its place. */
   protected async type(save: Save): Promise<void> {
     const { page } = this.place;
-    await field(page, 'name').fill(save.name);
+    const fill = async (control: Locator, text: string): Promise<void> => {
+      if (!isSameText(await control.inputValue(), text)) await control.fill(text);
+    };
+    await fill(field(page, 'name'), save.name);
     if (save.delta) {
-      await page.locator('#posInventoryDelta').fill(String(save.delta));
-      await page.locator('#posInventoryReason').fill(reasonOf(save));
+      await fill(page.locator('#posInventoryDelta'), String(save.delta));
+      await fill(page.locator('#posInventoryReason'), reasonOf(save));
     }
     const net = page.locator('#posNetQuantity');
     if (!(await net.isVisible())) await page.locator('#posNetComparison summary').click();
-    await net.fill(String(save.netQuantity));
+    await fill(net, String(save.netQuantity));
     await page.locator('#posNetUnit').selectOption('g');
-    await price(page).fill(String(save.price));
+    await fill(price(page), String(save.price));
   }
 
   protected requestsOf({ isNew, barcode }: Save): RequestsHit {

@@ -1,14 +1,16 @@
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Browser, Page } from '@playwright/test';
+import { Chance } from '../client/core/chance-under-test';
 import { editorPaths, type PosProduct } from '../contract/editor';
 import { type Answer, Visitor } from '../server/test-shop';
-import { Chance, type FaultName } from './faults';
+import type { FaultName } from './faults';
 import { StoreComputer } from './faults-at-work';
+import { CellarClerk } from './faults-cellar';
 import type { Clerk } from './faults-clerk';
 import { ComputerClerk } from './faults-computer';
 import { Ledger, type Save } from './faults-ledger';
-import { PhoneClerk } from './faults-phone';
+import { PhoneClerk, type PhonePlace } from './faults-phone';
 import { desktop, phone, signIn } from './shop';
 import { clientDir, freePort, launchShop, password } from './shop-process';
 
@@ -20,7 +22,8 @@ export interface SavesOrder {
   faults: readonly FaultName[];
 }
 
-export type DeviceName = 'browser' | 'windows' | 'android';
+/** The cellar has a phone too, and no network. */
+export type DeviceName = 'browser' | 'windows' | 'android' | 'cellar';
 
 export interface SavesOutcome {
   saves: readonly Save[];
@@ -49,7 +52,7 @@ export async function saveUnderFaults(browser: Browser, order: SavesOrder): Prom
       const signInAs = (username?: string): Promise<void> => signIn(page, shop, username);
       await signInAs();
       const own = { ...shared, page, name: `${device} ${place}`, chance: chance.branch() };
-      const clerk = device === 'android' ? new PhoneClerk({ ...own, signIn: signInAs }) : new ComputerClerk(own);
+      const clerk = clerkAt(device, { ...own, signIn: signInAs });
       await clerk.openPage();
       clerks.push(clerk);
     }
@@ -65,15 +68,21 @@ export async function saveUnderFaults(browser: Browser, order: SavesOrder): Prom
   }
 }
 
+function clerkAt(device: DeviceName, place: PhonePlace): Clerk {
+  if (device === 'cellar') return new CellarClerk(place);
+  return device === 'android' ? new PhoneClerk(place) : new ComputerClerk(place);
+}
+
 async function openDevice(browser: Browser, name: DeviceName): Promise<Page> {
-  const isPhone = name === 'android';
+  const isPhone = name === 'android' || name === 'cellar';
   const device = await browser.newContext({
     viewport: isPhone ? phone : desktop,
     hasTouch: isPhone,
     locale: 'zh-CN',
     serviceWorkers: 'block',
   });
-  if (name !== 'browser') await device.addInitScript({ path: join(clientDir(), 'hosts', `${name}.js`) });
+  if (name !== 'browser')
+    await device.addInitScript({ path: join(clientDir(), 'hosts', `${isPhone ? 'android' : name}.js`) });
   const page = await device.newPage();
   page.setDefaultTimeout(30_000);
   // Whoever reloads a page with unsaved products is asked first; the question may go with the page.

@@ -145,7 +145,7 @@ function* faultsOfProduct(
 ): Generator<string> {
   for (const save of saves) {
     const wrong = faultOfSave(save, stored);
-    if (wrong) yield `${wrong}: ${JSON.stringify(save)}`;
+    if (wrong) yield `${wrong}: ${JSON.stringify(save)} in ${JSON.stringify(stored)}`;
   }
   if (!stored) return;
   const done = stored.prices.map(({ price }) => saves.find((save) => save.price === price));

@@ -1,3 +1,4 @@
+import type { Chance } from '../client/core/chance-under-test';
 import type { RequestFailure } from '../server/test-controls';
 
 /**
@@ -67,41 +68,9 @@ export function drawFault(chance: Chance, names: readonly FaultName[] = faultNam
   return { name, fault: draws[name].fault(chance) };
 }
 
-/** Draws the same again from the same seed. */
-export class Chance {
-  #state: number;
-
-  constructor(seed: number) {
-    this.#state = seed;
-  }
-
-  /** For somebody else, whose draws don't depend on what is drawn here meanwhile. */
-  branch(): Chance {
-    return new Chance(this.whole(0, 0xffff_ffff));
-  }
-
-  whole(least: number, most: number): number {
-    return least + Math.floor(this.#next() * (most - least + 1));
-  }
-
-  oneOf<Item>(items: readonly Item[]): Item {
-    const item = items[this.whole(0, items.length - 1)];
-    if (item === undefined) throw new Error('There is nothing to choose from.');
-    return item;
-  }
-
-  /** From 0 to just below 1: the mulberry32 generator. */
-  #next(): number {
-    this.#state = (this.#state + 0x6d2b_79f5) | 0;
-    let mixed = Math.imul(this.#state ^ (this.#state >>> 15), 1 | this.#state);
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 0x1_0000_0000;
-  }
-}
-
 /** `SEED=…` repeats a run's draws. */
 export function seedOfRun(): number {
   const seed = Number(process.env.SEED) || Math.floor(Math.random() * 1_000_000);
-  console.log(`SEED=${seed} draws these faults again.`);
+  console.log(`SEED=${seed} draws the same again.`);
   return seed;
 }

@@ -5,8 +5,8 @@ import { desktop, expect, openSignedIn, phone, test } from './shop';
 /** Each tab, and what stands on its page. On a phone the overview has no tab. */
 const areas = [
   ['商品', 'priceSearch'],
+  ['促销', 'promotions'],
   ['销售管理|报表', 'salesDocuments'],
-  ['采购', 'results'],
   ['工具', 'dolarHoy'],
   ['团队', 'settings'],
   ['设置', 'settings'],

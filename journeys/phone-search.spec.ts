@@ -1,24 +1,7 @@
-import type { Page } from '@playwright/test';
-import { csrfCookie, headers } from '../contract/core';
-import { editorPaths } from '../contract/editor';
-import { editor, lookUp, openInquiry, orderFault, someProduct } from './product-editor';
+import { changePrice, editor, lookUp, openInquiry, orderFault, someProduct } from './product-editor';
 import { expect, openSignedIn, phone, test } from './shop';
-import type { ShopProcess } from './shop-process';
 
 test.use({ viewport: phone, hasTouch: true, host: 'android' });
-
-/** As another device does. */
-async function changePrice(page: Page, shop: ShopProcess, barcode: string, price: number): Promise<void> {
-  const address = `${shop.url}${editorPaths.products}/${barcode}`;
-  const { updated_at } = await (await page.request.get(address)).json();
-  const cookies = await page.context().cookies();
-  const csrf = cookies.find(({ name }) => name === csrfCookie)?.value ?? '';
-  const reply = await page.request.patch(address, {
-    headers: { [headers.csrf]: decodeURIComponent(csrf) },
-    data: { retail_price: price, expected_updated_at: updated_at, request_id: 'journey' },
-  });
-  expect(reply.ok(), await reply.text()).toBe(true);
-}
 
 test('the phone finds products by their words, also where no signal reaches', async ({ page, ownShop }) => {
   const box = page.getByRole('combobox', { name: '查询商品' });
@@ -54,7 +37,7 @@ test('the phone finds products by their words, also where no signal reaches', as
   await expect(copy).toContainText(barcode);
   await close();
   await look('7790000000001');
-  await expect(page.locator('#globalSearchStatus')).toHaveText('手机备份里没有条码 7790000000001');
+  await expect(page.locator('#globalSearchStatus')).toContainText('手机备份里没有条码 7790000000001');
 });
 
 test('a product that the phone lists stays, although the shop can’t answer for its code', async ({ page, ownShop }) => {

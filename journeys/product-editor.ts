@@ -1,5 +1,6 @@
 import { expect, type Locator, type Page } from '@playwright/test';
-import type { PosProduct } from '../contract/editor';
+import { csrfCookie, headers } from '../contract/core';
+import { editorPaths, type PosProduct } from '../contract/editor';
 import type { Fault } from '../server/test-controls';
 import { newestBarcodes, openSignedIn } from './shop';
 import type { ShopProcess } from './shop-process';
@@ -27,6 +28,19 @@ export async function changeElsewhere(
   const reply = await page.request.patch(`${url}/api/pos-products/${barcode}`, {
     headers: { 'X-CSRF-Token': decodeURIComponent(token) },
     data: { ...changes, expected_updated_at: updated_at, request_id: `elsewhere-${updated_at}` },
+  });
+  expect(reply.ok(), await reply.text()).toBe(true);
+}
+
+/** As another device does. */
+export async function changePrice(page: Page, shop: ShopProcess, barcode: string, price: number): Promise<void> {
+  const address = `${shop.url}${editorPaths.products}/${barcode}`;
+  const { updated_at } = await (await page.request.get(address)).json();
+  const cookies = await page.context().cookies();
+  const csrf = cookies.find(({ name }) => name === csrfCookie)?.value ?? '';
+  const reply = await page.request.patch(address, {
+    headers: { [headers.csrf]: decodeURIComponent(csrf) },
+    data: { retail_price: price, expected_updated_at: updated_at, request_id: `journey-${price}` },
   });
   expect(reply.ok(), await reply.text()).toBe(true);
 }

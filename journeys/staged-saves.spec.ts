@@ -21,20 +21,24 @@ test('prices changed without a network leave by themselves, but never over what 
 
   await context.setOffline(true);
   await page.getByRole('button', { name: '使用备份' }).tap();
-  for (const product of products) {
+  const saveAt = async (product: typeof free, amount: string): Promise<void> => {
     await openProduct(page, product);
-    await price(page).fill('65430');
+    await price(page).fill(amount);
     await page.getByRole('button', { name: /不打印/ }).tap();
     await expect(editor(page)).toBeHidden();
-  }
+  };
+  await saveAt(free, '654300');
+  // That was a zero too many.
+  for (const product of products) await saveAt(product, '65430');
+  await expect(page.getByRole('button', { name: '待同步 2 件' })).toBeVisible();
   await changeElsewhere(page, ownShop, taken, { retail_price: 54320 });
 
   await context.setOffline(false);
   await expect.poll(() => stored(free)).toBe(65430);
   await page.getByRole('button', { name: '待处理 1 件' }).tap();
-  await page.getByRole('button', { name: '查看', exact: true }).tap();
   await page.getByRole('button', { name: '修改原输入' }).tap();
   await expect(price(page)).toHaveValue('65.430');
+  await expect(page.locator('#posEditorStatus')).toContainText('别人也改了零售价（现在 $ 54.320）');
   expect(await stored(taken)).toBe(54320);
   await page.getByRole('button', { name: /不打印/ }).tap();
   await expect.poll(() => stored(taken)).toBe(65430);

@@ -46,7 +46,7 @@ export class TestPhone implements AndroidBridge {
     return this.getProductBackupStatus();
   };
 
-  readProductBackupProduct = (_resource: string, barcode: string): string =>
+  readProductBackupByBarcode = (_resource: string, barcode: string): string =>
     JSON.stringify({ product: this.products.get(barcode) });
   searchProductBackupProductsPage = (_resource: string, _text: string, offset: number, limit: number): string => {
     const items = [...this.products.values()].slice(offset, offset + limit);

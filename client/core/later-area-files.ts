@@ -4,6 +4,7 @@
  * but for `pending.ts` and `state.ts`; so do folders whose names go on from its name: `camera/` and `camera-start/`.
  */
 export const laterAreas = {
+  'products-from-copy': 'client/editor/phone/start.ts',
   'copy-first': 'client/backup/copy-first/start.ts',
   'batch-prices': 'client/inquiry/batch-retail/start.ts',
   team: 'client/team/start.ts',
@@ -12,6 +13,7 @@ export const laterAreas = {
   'phone-inquiry-settings': 'client/inquiry/phone-settings/start.ts',
   'phone-help': 'client/inquiry/phone-help/start.ts',
   'hardware-scans': 'client/inquiry/hardware-scans/start.ts',
+  promotions: 'client/promotions/start.ts',
   'kept-changes': 'client/saving/draft-sync/start.ts',
   'new-products': 'client/saving/new-products/start.ts',
   'phone-copy-card': 'client/backup/copy-card/start.ts',
@@ -32,11 +34,16 @@ export type LaterArea = keyof typeof laterAreas;
 
 /** Rooms that load with an area although their names don't go on from its folder's. */
 export const furtherRooms: { readonly [area in LaterArea]?: readonly string[] } = {
+  promotions: ['client/ui/masked-input', 'client/core/cart-prices'],
   'phone-saves': [
     'client/saving/queue',
     'client/saving/executor',
     'client/saving/pending-saves',
     'client/saving/staged',
   ],
-  'new-products': ['client/saving/new-product-fields', 'client/saving/new-product-journal'],
+  'new-products': [
+    'client/saving/new-product-fields',
+    'client/saving/new-product-journal',
+    'client/saving/new-product-sync',
+  ],
 };

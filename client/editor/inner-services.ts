@@ -142,7 +142,6 @@ declare module '../core/services' {
 
     resetNewProductDefaults(mode: EditorMode): void;
     updateNewProductShortName(): void;
-    validateNewProductShortName(): boolean;
     applyNewCategoryMargin(metadata: { categories: readonly MetadataCategory[] }, code: string): Promise<void>;
     arrangePosEditorFields(mode?: EditorMode): void;
     /** A legacy database keeps the Chinese name and the additional information in other columns. */
@@ -172,7 +171,6 @@ declare module '../core/services' {
     directRetailEditModeKey(): string;
     syncDirectRetailEditMode(): void;
 
-    focusInitialNewPosEditorName(): void;
     refreshPosEnterKeyHints(): void;
     movePosEditorFocusToNext(field: HTMLElement, fromEnter?: boolean): boolean;
     revealPosEditorStep(field: HTMLElement, previous?: HTMLElement | null): void;

@@ -73,6 +73,13 @@ export interface ProductInput {
   categories: { category_snapshot: string; category_snapshot_required: boolean };
 }
 
+/** The same for a new product, of which there is nothing but what was typed. */
+export interface NewProductInput {
+  product: Partial<PosProductFields>;
+  /** Empty texts where nothing was typed. */
+  details: { supplier_name: string; net_quantity: Decimal; net_unit: string; chinese_name: string };
+}
+
 /** What an edit changes in the product record. */
 export type ProductChanges = Partial<PosProductFields> & { expected_updated_at: string | null };
 
@@ -168,12 +175,19 @@ declare module '../core/services' {
     openNewPosProduct(barcode: string): Promise<void>;
     /** Empties the editor for a new product that is shown from elsewhere, and leaves it closed. */
     clearForNewProduct(barcode: string): void;
+    /** Opens the emptied editor; the answer tells whether it still shows this product. */
+    showNewProduct(barcode: string): CurrencyTest;
+    /** Lets the new product be filled in and saved; `typed` is what it was before. */
+    fillNewProduct(metadata: PosProductMetadata, typed?: NewProductInput | null): void;
+    focusInitialNewPosEditorName(): void;
+    /** False when receipts can't print its short name, which it says. */
+    validateNewProductShortName(): boolean;
     /** Fills the choices of category, subcategory and unit, and chooses the product's own codes. */
     fillPosProductSelects(metadata: EditorMetadata, category?: string, unit?: string, subcategory?: string): void;
     /** For a view that borrows the editor: done when the editor turns to something else. */
     onLeavingEditorView(leave: () => void): void;
-    /** Offers in the inquiry's status line to create the product. */
-    showNewProductPrompt(barcode: string): void;
+    /** Offers in the inquiry's status line to create the product; `finding` says of its barcode that there is none. */
+    showNewProductPrompt(barcode: string, finding?: string): void;
     /** Covers the page while a product is on its way, over the given connection. */
     showPosProductLoading(mode?: string): void;
     hidePosProductLoading(): void;
@@ -208,9 +222,18 @@ declare module '../core/services' {
     reportPosProductSaveFailure(error: unknown): void;
     /** What the form says, beside what it was filled with; throws with what is wrong with it. */
     readProductInput(base: Partial<PosProduct>): ProductInput | null;
+    /** What the form says, but for what only its own way of writing makes different from the product. */
+    productAsStored<Input extends object>(product: object, input: Input): Input;
     /** Puts the product as it is stored now into the lists; settles once they are drawn. */
     showSavedProduct(saved: SavedProduct): Promise<void>;
     noticeRemoteProductUpdate(barcode: string, known?: Partial<PosProduct>): Promise<void>;
+
+    /**
+     * What the form says of a new product; null when the user doesn't want it so after all. Throws with what is wrong with it.
+     */
+    readNewProductInput(): Promise<NewProductInput | null>;
+    /** The lists for products that are created without the database; null when this device has none. */
+    offlineNewProductMetadata(): PosProductMetadata | null;
 
     /** Scrolls the editor back to its start. */
     resetPosEditorStartPosition(): void;

@@ -11,7 +11,7 @@ import { startReadView } from './opening/read-view';
 import { startTypedInput } from './opening/typed-input';
 import { startRemoteUpdateNotice } from './opening/update-notice';
 import { startLogistics } from './packaging/logistics';
-import { startProductsFromCopy } from './phone/start';
+import { provideProductsFromCopyPending } from './phone/pending';
 import { startSavingProducts } from './save/save';
 import { startShownProduct } from './save/shown-product';
 import { startStatusNotice } from './status-line/notice';
@@ -28,7 +28,7 @@ export function startProductEditor(): void {
   startUnitPrices();
   startInventoryHistory();
   startOpeningProducts();
-  startProductsFromCopy();
+  provideProductsFromCopyPending();
   startReadView();
   startTypedInput();
   startNewProducts();

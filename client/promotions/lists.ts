@@ -11,6 +11,8 @@ export interface PromotionCatalogProduct {
   specification?: string | number;
   unit?: string;
   additional_info?: string;
+  chinese_name?: string;
+  short_name?: string;
   similar_code?: string;
 }
 

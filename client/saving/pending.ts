@@ -10,12 +10,8 @@ export function provideSavingPending(): void {
     pendingProductDrafts: () => ({ identity: null, items: [] }),
     reconcileSyncedProductDrafts: () => {},
     renderLocalNewProducts: () => {},
-    offlineNewProductScope: () => null,
-    tryOpenOfflineNewProduct: async () => false,
-    openOfflineNewProduct: async () => {},
-    saveOfflineNewProduct: async () => false,
-    showOfflineNewProductPrompt: () => {},
     maybePromptOfflineProductSync: async () => {},
+    openWaitingSave: async () => false,
     openQueuedProductCreate: async () => false,
     submitQueuedProductCreate: async () => {},
     discardQueuedProductDraftMirror: () => {},
@@ -23,5 +19,13 @@ export function provideSavingPending(): void {
     completeQueuedProductSave: () => {},
   });
   provideLater('kept-changes', 'openOfflineProductSyncDialog');
+  provideLater(
+    'new-products',
+    'tryOpenOfflineNewProduct',
+    'openOfflineNewProduct',
+    'saveOfflineNewProduct',
+    'showOfflineNewProductPrompt',
+    'openLocalNewProducts',
+  );
   provideLater('phone-saves', 'reviewQueuedProductSave');
 }

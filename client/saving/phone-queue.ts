@@ -6,6 +6,8 @@ import type { ProductSaveQueueUI } from './services';
 
 async function productSaveQueue(): Promise<ProductSaveQueueUI | null> {
   if (!window.VarnoAndroid?.saveProductSaveJob) return null;
+  // A save that arrives also ends the copy that this area kept of it.
+  await areaReady('products-from-copy').catch(() => {});
   // Without it the page saves by itself, as a browser does.
   await areaReady('phone-saves').catch(() => {});
   return window.VarnoProductSaveQueueUI ?? null;

@@ -229,14 +229,19 @@ declare module '../core/services' {
     offlineNewProductScope(): OfflineNewProductScope | null;
     /** Opens a product that was created here without the database; false when the code belongs to none. */
     tryOpenOfflineNewProduct(code: string): Promise<boolean>;
-    /** Opens the editor for a product that this phone keeps until the database is back. */
-    openOfflineNewProduct(barcode: string): Promise<void>;
-    saveOfflineNewProduct(continueScanning: boolean, action: EditorAction | null): Promise<unknown>;
-    /** Offers to create the product without the database. */
-    showOfflineNewProductPrompt(code: string): void;
+    /** Opens the editor for a product that this device keeps until the database is back; true when it is shown. */
+    openOfflineNewProduct(barcode: string): Promise<boolean>;
+    /** Keeps the new product in the editor; true when it is kept. `label` is the one that was asked for. */
+    saveOfflineNewProduct(continueScanning?: boolean, label?: Pick<EditorAction, 'target'> | null): Promise<boolean>;
+    /** Offers to create the product without the database, or says why that can't be. */
+    showOfflineNewProductPrompt(code: string): Promise<void>;
+    /** The products that were created without the database and aren't in it yet. Fails while nobody may create any. */
+    openLocalNewProducts(): Promise<void>;
     openOfflineProductSyncDialog(): Promise<void>;
     /** Once after the database came back: asks whether to look through the changes kept on the phone. */
     maybePromptOfflineProductSync(): Promise<void>;
+    /** Opens the editor on a save of this product that hasn't left the phone, to go on from there; false when none waits. */
+    openWaitingSave(barcode: string): Promise<boolean>;
     /** Shows a new product as the phone keeps it; rejects with a message for the user. */
     openQueuedProductCreate(job: ProductSaveJob): Promise<boolean>;
     /** A save key was pressed while the editor shows a queued creation. */

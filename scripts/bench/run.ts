@@ -7,6 +7,7 @@ import { measureInquiry } from './inquiry.ts';
 import { measureLoad } from './load.ts';
 import { measureMainPage } from './main-page.ts';
 import { measurePhoneSearch } from './phone-search.ts';
+import { measurePrices } from './prices.ts';
 import { measureProductEditor } from './product-editor.ts';
 import { measureProgram } from './program.ts';
 import { measureSaves } from './saves.ts';
@@ -22,6 +23,7 @@ const benches: Record<string, Bench> = {
   inquiry: measureInquiry,
   'phone-search': measurePhoneSearch,
   load: measureLoad,
+  prices: measurePrices,
   saves: measureSaves,
 };
 /** Takes a quarter of an hour. */

@@ -13,11 +13,14 @@ import { startTestShop, type TestShop, type Visitor } from '../test-shop';
 let shop: TestShop;
 let owner: Visitor;
 let offers: PromotionDirectory;
+/** Those that are offered. */
+let barcodes: string[];
 
 beforeAll(async () => {
   shop = await startTestShop({ demoProducts: 400 });
   owner = await shop.signedIn();
   offers = (await owner.get<PromotionDirectory>(promotionPaths.directory)).body;
+  barcodes = offers.items.flatMap(({ barcode }) => barcode ?? []);
 });
 afterAll(() => shop.close());
 
@@ -34,14 +37,14 @@ test('only who may change products may change offers', async () => {
 });
 
 test('the sales of a product come to the same in its figures and in its list', async () => {
-  const read = async (barcode?: string) => {
+  const read = async (barcode: string) => {
     const part = async <Body>(name: string) => (await owner.get<Body>(`${editorPaths.product}${barcode}${name}`)).body;
     return {
       list: await part<RecentSales>(productParts.recentSales),
       sums: await part<ProductSales>(productParts.sales),
     };
   };
-  const products = await Promise.all(offers.items.map(({ barcode }) => read(barcode)));
+  const products = await Promise.all(barcodes.map(read));
   const complete = products.filter(({ list }) => list.items.length > 0 && list.items.length < list.limit);
   expect(complete.length).toBeGreaterThan(0);
   for (const { list, sums } of complete) {
@@ -52,7 +55,7 @@ test('the sales of a product come to the same in its figures and in its list', a
 
 test('a change of the stock is told in the time of the store', async () => {
   const replies = await Promise.all(
-    offers.items.map(({ barcode }) =>
+    barcodes.map((barcode) =>
       owner.get<InventoryChanges>(`${editorPaths.product}${barcode}${productParts.inventoryChanges}`),
     ),
   );

@@ -36,8 +36,12 @@ function saveOnceFromEditor(
 }
 
 /** The editor holds on to a save whose outcome it doesn't know; this tells it to let go, so that the input can change. */
-const nothingWritten = ({ status, reply }: Refusal): Refusal =>
-  new Refusal(status, { ...reply, code: savingCodes.baseFailed });
+function nothingWritten(refusal: Refusal): Refusal {
+  const { status, reply } = refusal;
+  // Under this id something else was written.
+  if (reply.code === savingCodes.requestChanged) return refusal;
+  return new Refusal(status, { ...reply, code: savingCodes.baseFailed });
+}
 
 function completeSave(write: ProductWrite, barcode: string, begun: BegunSave): PosProductEditorSaveReply {
   const { accountId, payload } = begun;

@@ -124,6 +124,10 @@ test('a save of an outdated product is refused and writes nothing', async () => 
     name: seen.product.name,
   });
 
+  // Under this id something was.
+  const changed = await editorSave(seen, 'first', { retail_price: 2900 });
+  expect(changed).toMatchObject({ status: 409, body: { code: 'REQUEST_CHANGED' } });
+
   const corrected = { ...seen, product: await readProduct(seen.barcode) };
   expect((await editorSave(corrected, 'second', { retail_price: 2900 })).status).toBe(200);
 });

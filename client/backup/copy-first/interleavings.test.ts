@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { Chance } from '../../core/chance-under-test';
 import { survivesReplacement } from './compare';
 import type { BackupFirstOptions, EditorInputs, LatestProduct } from './services';
 import { createBackupFirstProduct } from './session';
@@ -19,18 +20,17 @@ interface Stored {
 
 const fields = ['name', 'retail_price'] as const;
 
-/** Draws whole numbers below a limit, the same again from the same seed. */
-type Draw = (limit: number) => number;
-
-function drawFrom(seed: number): Draw {
-  let state = seed;
-  return (limit) => {
-    state = (state * 48_271) % 0x7fff_ffff;
-    return state % limit;
-  };
+/** Lets everything run that waits for nothing else. Quicker than a timer, which waits a millisecond. */
+function turn(): Promise<void> {
+  const { port1, port2 } = new MessageChannel();
+  return new Promise((resolve) => {
+    port1.onmessage = () => {
+      port1.close();
+      resolve();
+    };
+    port2.postMessage(0);
+  });
 }
-
-const turn = (): Promise<void> => new Promise((resolve) => setImmediate(resolve));
 
 class Shop {
   readonly database = new Map(
@@ -106,28 +106,28 @@ class Shop {
   }
 }
 
-const events: Record<string, (shop: Shop, draw: Draw) => void> = {
-  open: (shop, draw) => void shop.session.open(String(1 + draw(2))),
+const events: Record<string, (shop: Shop, chance: Chance) => void> = {
+  open: (shop, chance) => void shop.session.open(chance.oneOf(['1', '2'])),
   close: (shop) => {
     shop.shown = '';
     shop.session.reset();
   },
-  type: (shop, draw) => {
-    const field = fields[draw(2)] ?? 'name';
-    shop.typed[field] = shop.form[field] = String(200 + draw(800));
+  type: (shop, chance) => {
+    const field = chance.oneOf(fields);
+    shop.typed[field] = shop.form[field] = String(chance.whole(200, 999));
   },
-  'change elsewhere': (shop, draw) => {
-    const product = shop.database.get(String(1 + draw(2)));
+  'change elsewhere': (shop, chance) => {
+    const product = shop.database.get(chance.oneOf(['1', '2']));
     if (!product) return;
     const updated_at = String(Number(product.updated_at) + 1);
-    shop.database.set(product.barcode, { ...product, updated_at, retail_price: 1000 + draw(1000) });
+    shop.database.set(product.barcode, { ...product, updated_at, retail_price: chance.whole(1000, 1999) });
   },
   'change here': (shop) => {
     if (shop.session.requireVerification(shop.shown)) shop.revision += 1;
   },
   'take the latest': (shop) => void shop.session.accept({}),
   'check again': (shop) => void shop.session.retry(),
-  'answer out of turn': (shop, draw) => shop.waiting.splice(draw(shop.waiting.length || 1), 1)[0]?.(true),
+  'answer out of turn': (shop, chance) => shop.waiting.splice(chance.whole(0, shop.waiting.length), 1)[0]?.(true),
   answer: (shop) => shop.waiting.shift()?.(true),
   'cut the line': (shop) => shop.waiting.shift()?.(false),
   save: (shop) => {
@@ -153,11 +153,11 @@ const events: Record<string, (shop: Shop, draw: Draw) => void> = {
 const names = Object.keys(events);
 
 test.each(Array.from({ length: 40 }, (_, index) => 7919 * (index + 1)))('seed %i', async (seed) => {
-  const draw = drawFrom(seed);
+  const chance = new Chance(seed);
   const shop = new Shop(seed % 3 === 0);
   for (let step = 0; step < 250; step += 1) {
-    const event = names[draw(names.length)] ?? '';
-    events[event]?.(shop, draw);
+    const event = chance.oneOf(names);
+    events[event]?.(shop, chance);
     await turn();
     if (shop.failures.length > 0) throw shop.failures[0];
     for (const [field, text] of Object.entries(shop.typed)) {

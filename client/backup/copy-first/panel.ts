@@ -37,7 +37,9 @@ function draw(view: BackupFirstView, isPhone: boolean): void {
   }
   const note = $('#backupFirstProductNote');
   if (note) note.textContent = noteOf(phase, view);
-  $('#backupFirstProductDetails')?.toggleAttribute('hidden', !isChanged);
+  const details = $<HTMLDetailsElement>('#backupFirstProductDetails');
+  details?.toggleAttribute('hidden', !isChanged);
+  if (details && isChanged && view.conflicts.length > 0) details.open = true;
   $('#backupFirstProductSummary')?.replaceChildren(`有 ${view.changes.length} 项不同`);
   const list = $('#backupFirstProductChanges');
   if (list && isChanged) drawDifferences(list, view, choices);
@@ -82,7 +84,7 @@ function sayBesideKeys(view: BackupFirstView): void {
   if (phase !== 'checking' && $('#posEditorStatus')?.textContent?.includes(waitingForCheck)) setEditorStatus('');
   if (phase === 'blocked' || stagingBlocked) setEditorStatus(noteOf(phase, view));
   if (phase === 'failed') keepWithoutConnection();
-  if (replaced.length > 0) setEditorStatus(replacedText(replaced));
+  if (phase === 'ready' && replaced.length > 0) setEditorStatus(replacedText(replaced));
 }
 
 /** Without any way to the database the change is one that the phone keeps. */

@@ -61,7 +61,7 @@ export interface BackupFirstView {
   partial: boolean;
   /** The save was stopped: the phone can't keep these changes for later. */
   stagingBlocked: boolean;
-  /** What the user had typed and a newer version took the place of. */
+  /** What the user had typed, a newer version took the place of, and he hasn't typed again. */
   replaced: string[];
   /** What the user typed and nobody else's newer value replaced, although there is one. He doesn't know of it yet. */
   overtaken: string[];

@@ -214,7 +214,7 @@ test('a checked product is saved at once, until something changes that the check
   await bench.answer();
   expect(await bench.session.beforeSave()).toBe(true);
   expect(bench.session.requireVerification('2')).toBe(false);
-  const save = async (meanwhile = (): unknown => {}): Promise<boolean> => {
+  const save = async (meanwhile = (): void => {}): Promise<boolean> => {
     const saving = bench.session.beforeSave();
     await settled();
     expect(bench.reads).toHaveLength(1);

@@ -246,7 +246,7 @@ class EditingSession {
     const isProblem = this.#phase === 'blocked' || this.#phase === 'failed';
     const isShown = isProblem ? this.isLive() : this.#mayGoOn();
     if (!isShown) return;
-    const isAsked = this.#changes.length + this.#overtaken.length > 0;
+    const isAsked = this.#changes.length + this.#overtaken.length + this.#replaced.length > 0;
     const typed = isAsked ? this.#localChanges() : {};
     this.options.show({
       phase: this.#phase,
@@ -258,7 +258,7 @@ class EditingSession {
       localOnly: this.#localOnly,
       partial: this.#latest?.details.inventory_only === true,
       stagingBlocked: this.#stagingBlocked,
-      replaced: [...this.#replaced],
+      replaced: this.#replaced.filter((name) => !(name in typed)),
       overtaken: this.#overtaken.filter((name) => name in typed),
     });
   }

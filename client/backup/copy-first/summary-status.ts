@@ -21,7 +21,7 @@ function statusIn(summary: Element, retry: () => void): HTMLElement {
 
 /** The figures may be scrolled away: that the prices are the copy's must be seen all the same. */
 function markCopy(isCopy: boolean): void {
-  const subject = $('#posProductEditor .pos-editor-subject');
+  const spring = $('#posProductEditor .pos-editor-head > .spring');
   const known = $('#backupFirstProductMark');
   if (!isCopy) known?.remove();
   else if (!known) {
@@ -30,7 +30,7 @@ function markCopy(isCopy: boolean): void {
       className: 'state wait',
     });
     setHtml(mark, html`${rawHtml(icon('phone', 'small'))}手机备份`);
-    subject?.after(mark);
+    spring?.after(mark);
   }
 }
 

@@ -32,16 +32,16 @@ const labels: Readonly<Record<string, string>> = {
   editor_supplier_name: '供应商',
   net_quantity: '净含量',
   net_unit: '净含量单位',
+  posInventoryDelta: '库存增减',
 };
 
 export const labelOf = (field: string): string => labels[field] ?? field;
 
-/** Of those that have one: the phone's own small inputs only help to fill in the others. */
-export const labelsOf = (fields: readonly string[]): string =>
-  fields
-    .map((field) => labels[field])
-    .filter((label) => label !== undefined)
-    .join('、');
+/** The first few of them; the phone's own small inputs only help to fill in the others. */
+function someLabels(fields: readonly string[]): string {
+  const known = fields.map((field) => labels[field]).filter((label) => label !== undefined);
+  return known.slice(0, 3).join('、') + (known.length > 3 ? `等 ${known.length} 项` : '');
+}
 
 const titles: Readonly<Record<BackupFirstPhase, string>> = {
   checking: '正在核对最新资料',
@@ -91,8 +91,9 @@ export const waitingForCheck = '正在核对最新资料…';
 export const keptWithoutConnection = '没有连接商品数据库，修改会先保存在手机里';
 
 /** What the user typed in vain. */
+export const lostText = (fields: readonly string[]): string => `您改的${someLabels(fields) || '内容'}要重新输入`;
 export const replacedText = (fields: readonly string[]): string =>
-  `这件商品刚在别处改过，已换成最新资料。您改的${labelsOf(fields) || '内容'}要重新输入`;
+  `这件商品刚在别处改过，已换成最新资料。${lostText(fields)}`;
 
 /** Why a save doesn't go on. */
 export function stoppedText(view: BackupFirstView): string {

@@ -80,10 +80,11 @@ async function openCode(code: string): Promise<void> {
   services.showInquiryMessage('blank', title, advice);
   // On a handheld terminal the table's words stand below the screen.
   showLine('#globalSearchStatus', title);
-  services.showOfflineNewProductPrompt(code);
+  await services.showOfflineNewProductPrompt(code);
 }
 
 export async function openAndroidBackupProduct(barcode: string): Promise<boolean> {
+  if (await services.openWaitingSave(barcode)) return true;
   if (await services.tryOpenOfflinePosProductDraft(barcode)) return true;
   const product = services.readOfflineProductBackup(barcode);
   return product !== null && services.showOfflineProductBackup(product);

@@ -34,7 +34,7 @@ function asSaved(barcode: string, copied: BackupProduct | undefined): BackupProd
 export function readOfflineProductBackup(barcode: string, options: PreviewOption = {}): BackupProduct | null {
   const phone = window.VarnoAndroid;
   const copy = openCopy(options);
-  if (!copy || !phone?.readProductBackupProduct) return null;
+  if (!copy || !phone?.readProductBackupByBarcode) return null;
   const { resourceId, permitted } = copy;
   const code = String(barcode);
   const { found, ...details } = readBridgeRecord<BackupProduct & { found: 0 | 1 }>(
@@ -43,7 +43,7 @@ export function readOfflineProductBackup(barcode: string, options: PreviewOption
   const isComplete = found === 1;
   const copied = isComplete
     ? { ...details, barcode: code }
-    : readBridgeRecord<{ product: BackupProduct }>(phone.readProductBackupProduct(resourceId, code)).product;
+    : readBridgeRecord<{ product: BackupProduct }>(phone.readProductBackupByBarcode(resourceId, code)).product;
   const product = asSaved(code, copied);
   return product ? { ...permitted(product), offline_details_complete: isComplete } : null;
 }

@@ -122,7 +122,7 @@ interface AndroidMethods {
   getProductBackupDiagnostics(resourceId: string): string;
   getCheckoutBackupStatus(resourceId: string): string;
   readProductBackupDetails(resourceId: string, barcode: string): string;
-  readProductBackupProduct(resourceId: string, barcode: string): string;
+  readProductBackupByBarcode(resourceId: string, barcode: string): string;
   searchProductBackupProductsPage(resourceId: string, query: string, offset: number, limit: number): string;
 
   // changes made without the database

@@ -157,8 +157,10 @@ async function openPurchase(wanted = 'results'): Promise<void> {
 
   holdOpenTargets({ purchaseTarget: target });
   writeText(rememberedIn.purchase, target);
-  markTab('results');
-  showBars('purchase');
+  // The purchase analysis is one of the tools, with pages of its own.
+  markTab('tools', 'results');
+  showBars('tools', 'purchase');
+  markSubTab('tools');
   markSubTab('purchase', target);
   showAreaPanel(panel);
   if (inSettings) activateSettingsPanel(target);

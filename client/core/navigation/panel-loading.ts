@@ -19,6 +19,7 @@ const panelLoaders: Partial<Record<string, () => unknown>> = {
     await services.loadResults();
   },
   priceSearch: loadInquiry,
+  promotions: () => services.showPromotionsPage(),
   pdfCatalogs: () => services.loadPdfCatalogs(),
   referenceSources: () => services.loadReferenceSources(),
   salary: () => services.loadSalaryAdjustmentHistory(),

@@ -27,17 +27,19 @@ function mark(element: Element, active: boolean): void {
   else element.removeAttribute('aria-current');
 }
 
-function markByAttribute(attribute: string, value: string): void {
+function markByAttribute(attribute: string, ...values: string[]): void {
   for (const button of document.querySelectorAll(`[${attribute}]`)) {
-    mark(button, button.getAttribute(attribute) === value);
+    mark(button, values.includes(button.getAttribute(attribute) ?? ''));
   }
 }
 
-export function markTab(tab: string): void {
-  markByAttribute('data-tab', tab);
+/** One that stands within another area is marked together with that area. */
+export function markTab(...tabs: string[]): void {
+  markByAttribute('data-tab', ...tabs);
 }
 
-export function markSubTab(bar: SubNavigation, target: string): void {
+/** Without a target none is marked. */
+export function markSubTab(bar: SubNavigation, target = ''): void {
   markByAttribute(subTabAttributes[bar], target);
 }
 

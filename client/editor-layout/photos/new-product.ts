@@ -9,8 +9,15 @@ import { type PendingPhoto, pendingPhotoOf, photoAddressOf } from './new-product
 
 /** The photo of a new product waits here until the product is saved. */
 
-const noPhoto = { picture: null, pending: null } as const;
-const held: { picture: Blob | null; pending: PendingPhoto | null } = { ...noPhoto };
+interface HeldPhoto {
+  picture: Blob | null;
+  pending: PendingPhoto | null;
+  /** It comes from a product that is kept on this device: nobody has to save it for its sake. */
+  isKept: boolean;
+}
+
+const noPhoto: HeldPhoto = { picture: null, pending: null, isKept: false };
+const held: HeldPhoto = { ...noPhoto };
 
 const jpegHead = 'data:image/jpeg;base64,/9j/';
 const mostCharacters = 3_145_728;
@@ -46,7 +53,7 @@ function chooseNewProductImage(picture: Blob): void {
   if (!isUsableSize(picture)) throw new Error(tooLargeFile);
   if (!pictureTypes.test(picture.type) && !hasPictureName(nameOf(picture))) throw new Error('请选择图片文件');
   if (held.pending?.isUncertain) throw new Error('上次图片保存结果未确认，请重新打开商品核对');
-  Object.assign(held, { picture: withType(picture), pending: null });
+  Object.assign(held, { picture: withType(picture), pending: null, isKept: false });
   showNewProductPhoto();
   setEditorStatus('图片在保存商品时一起上传');
 }
@@ -78,6 +85,7 @@ async function restoreNewProductImage(
   if (!isPhoto || !/^[\w-]{8,80}$/.test(request_id)) throw new Error('本机照片资料无效，原草稿仍保留');
   if (!isCurrent()) return;
   chooseNewProductImage(jpegFrom(data_url, name || 'product.jpg'));
+  held.isKept = true;
   // The database knows by this id whether it has the photo already.
   const pending = pendingPhoto();
   if (pending) pending.requestId = request_id;
@@ -124,6 +132,8 @@ export function startNewProductPhoto(): void {
     },
   });
   const { hasTypedProductInput } = services;
-  provide({ hasTypedProductInput: () => hasTypedProductInput() || (isCreating() && held.picture !== null) });
+  provide({
+    hasTypedProductInput: () => hasTypedProductInput() || (isCreating() && held.picture !== null && !held.isKept),
+  });
   $('#removePosProductImage')?.addEventListener('click', remove);
 }

@@ -1,18 +1,16 @@
 import { editorPaths, type PosProductMetadata } from '../../../contract/editor';
-import { isAndroidInquiryClient } from '../../core/host/mode';
 import { isRecord } from '../../core/json-record';
 import { currentUser } from '../../core/rights/scoped-identity';
 import type { ApiOptions } from '../../core/services';
 import { provide, services } from '../../core/services';
-import { isPresentPlace, productScopeKey, resourceOf } from '../../core/sessions/product-place';
+import { isPresentPlace, productScopeKey } from '../../core/sessions/product-place';
 import { state } from '../../core/state';
 import { readJson, removeStored, writeJson } from '../../core/storage';
+import { isComplete, keepForOfflineCreation, offlineNewProductMetadata, sessionKey } from './kept-metadata';
 
 /** Categories and units of the chosen database: read at most once in five minutes, and never twice at a time. */
 
 const keptMs = 300_000;
-const sessionKey = 'varno-product-metadata-v1';
-const offlineCopyPrefix = 'varno-offline-create-metadata-v1:';
 
 /** What other pages of the settings say when they have changed the store's categories or units. */
 const changeEvents = ['varno:units-changed', 'varno:category-order-changed', 'varno:category-list-changed'];
@@ -34,10 +32,6 @@ export function posProductMetadataCacheKey(): string {
     connection?.base_url || location.origin,
     accountId(),
   );
-}
-
-function isComplete(value: unknown): value is PosProductMetadata {
-  return isRecord(value) && [value.categories, value.units, value.subcategories].every(Array.isArray);
 }
 
 function isFresh(savedAt: unknown): savedAt is number {
@@ -66,15 +60,6 @@ export function cachedPosProductMetadata(): PosProductMetadata | null {
 function readsUnderWay(): Map<string, Promise<PosProductMetadata>> {
   state.posProductMetadataReads ??= new Map();
   return state.posProductMetadataReads;
-}
-
-/** On the phone new products are created without the database too, and need the categories then. */
-function keepForOfflineCreation(metadata: PosProductMetadata, key: string): void {
-  if (!isAndroidInquiryClient() || !window.VarnoOfflineCreate) return;
-  const scope = services.offlineNewProductScope();
-  if (scope?.accountId === accountId() && scope.resourceId === resourceOf(key)) {
-    writeJson(offlineCopyPrefix + scope.key, metadata);
-  }
 }
 
 async function readMetadata(begun: string, options: ApiOptions): Promise<PosProductMetadata> {
@@ -118,6 +103,11 @@ function forgetMetadata(): void {
 }
 
 export function startProductMetadata(): void {
-  provide({ posProductMetadataCacheKey, cachedPosProductMetadata, loadPosProductMetadata });
+  provide({
+    posProductMetadataCacheKey,
+    cachedPosProductMetadata,
+    loadPosProductMetadata,
+    offlineNewProductMetadata,
+  });
   for (const event of changeEvents) window.addEventListener(event, forgetMetadata);
 }

@@ -106,6 +106,9 @@ function defaultMargin(category: MetadataCategory | undefined): number | null {
   return typeof margin === 'number' && margin >= 0 && margin <= 1000 ? margin : null;
 }
 
+const isShown = (margin: number): boolean =>
+  services.posEditorNumber(editorField('profit_percent')?.value ?? '') === margin;
+
 async function applyNewCategoryMargin(
   { categories }: { categories: readonly MetadataCategory[] },
   code: string,
@@ -118,13 +121,29 @@ async function applyNewCategoryMargin(
   if (defaults.marginManual) {
     categoryHint()?.replaceChildren();
     const isCurrent = holdCurrent(automatic, () => editorField<HTMLSelectElement>('category_code')?.value);
-    if (margin === null || !(await askToReplaceMargin(margin)) || !isCurrent()) return;
+    if (margin === null || isShown(margin) || !(await askToReplaceMargin(margin)) || !isCurrent()) return;
     defaults.marginManual = false;
   }
   if (margin === null) field.value = '';
   else field.value = window.VarnoArgentinaNumbers?.format(margin) ?? String(margin);
   categoryHint()?.replaceChildren(margin === null ? missingMarginHint(category) : '');
   services.updatePosCalculatedPrices();
+}
+
+/** A product that was begun before: what would be filled in otherwise was typed. */
+export function keepTypedDefaults({ categories }: { categories: readonly MetadataCategory[] }): void {
+  const defaults = automatic();
+  const field = editorField('short_name');
+  if (!defaults || !field) return;
+  const category = editorField<HTMLSelectElement>('category_code')?.value;
+  const margin = defaultMargin(categories.find(({ code }) => code === category));
+  const hasMargin = editorField('profit_percent')?.value !== '';
+  defaults.marginManual = hasMargin && (margin === null || !isShown(margin));
+  const typed = field.value;
+  services.updateNewProductShortName();
+  defaults.nameManual = field.value !== typed;
+  field.value = typed;
+  if (typed) field.setCustomValidity('');
 }
 
 /** What the user types is theirs from then on. */

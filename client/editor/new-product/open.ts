@@ -2,17 +2,19 @@ import { holdCurrent } from '../../core/current';
 import { $, html, setHtml } from '../../core/dom';
 import { isAndroidOfflineProductLookup, isWindowsFullCatalogMode } from '../../core/host/mode';
 import { editorDialog, editorField, editorForm, setEditorStatus } from '../../core/navigation/product-editor';
-import { provide, services } from '../../core/services';
+import { type CurrencyTest, provide, services } from '../../core/services';
 import { state } from '../../core/state';
 import { isPhoneLayout } from '../../ui/phone-layout';
 import { fillPosProductSelects } from '../choices/fill-selects';
 import { endEditorWork } from '../opening/close';
 import { setPosEditorDataReady, setPosEditorMode } from '../opening/modes';
 import { rememberShownInput } from '../opening/typed-input';
+import { fillNewProduct } from './fill';
 
 async function openNewPosProduct(barcode: string): Promise<void> {
   const saving = window.VarnoProductBackgroundSave;
   if (saving?.isClosing()) await saving.waitForClose();
+  if (await services.openWaitingSave(barcode)) return;
   if (services.usingChosenDatabaseBackup() || isAndroidOfflineProductLookup()) {
     await services.openOfflineNewProduct(barcode);
     return;
@@ -21,12 +23,11 @@ async function openNewPosProduct(barcode: string): Promise<void> {
     services.notice('现在用的是只读备份，不能新建商品，请先重新连接商品数据库', true);
     return;
   }
-  const [dialog, form] = [editorDialog(), editorForm()];
-  if (!dialog || !form) return;
   clearForNewProduct(barcode);
-  const isCurrent = showNewProduct(barcode, dialog, form);
+  const isCurrent = showNewProduct(barcode);
+  void window.VarnoUsdPurchase?.load();
   try {
-    await fillNewProduct(barcode, form, isCurrent);
+    await letItBeFilled(barcode, isCurrent);
   } catch (error) {
     if (!isCurrent()) return;
     setPosEditorDataReady(false);
@@ -60,17 +61,18 @@ function clearForNewProduct(barcode: string): void {
   rememberShownInput();
 }
 
-function showNewProduct(barcode: string, dialog: HTMLDialogElement, form: HTMLFormElement): () => boolean {
+/** Opens the emptied editor. The answer tells whether it still shows this product. */
+function showNewProduct(barcode: string): CurrencyTest {
+  const [dialog, form] = [editorDialog(), editorForm()];
   const isSame = holdCurrent(
     () => state.posProductLoadToken,
     () => services.posProductMetadataCacheKey(),
   );
-  const isCurrent = (): boolean => isSame() && dialog.open && form.dataset.mode === 'create';
+  const isCurrent = (): boolean => isSame() && dialog?.open === true && form?.dataset.mode === 'create';
   setEditorStatus('正在读取分类和单位…');
   services.resetPosEditorStartPosition();
-  if (!dialog.open) dialog.showModal();
+  if (!dialog?.open) dialog?.showModal();
 
-  void window.VarnoUsdPurchase?.load();
   const details = window.VarnoProductEditorDetails;
   details?.enableNewProductControls();
   details?.enableNewProductNetContent();
@@ -80,16 +82,12 @@ function showNewProduct(barcode: string, dialog: HTMLDialogElement, form: HTMLFo
   return isCurrent;
 }
 
-async function fillNewProduct(barcode: string, form: HTMLFormElement, isCurrent: () => boolean): Promise<void> {
+async function letItBeFilled(barcode: string, isCurrent: CurrencyTest): Promise<void> {
   const metadata = await services.loadPosProductMetadata();
   if (!isCurrent()) return;
-  fillPosProductSelects(metadata);
-  services.configureNewPosNameFields(form, metadata);
   const field = editorField('barcode');
   if (field && !field.value) field.value = barcode;
-  services.updatePosCalculatedPrices();
-  setPosEditorDataReady(true);
-  services.updateSecondRetailPermission();
+  fillNewProduct(metadata);
   const suppliers = window.VarnoSupplierDirectory;
   void suppliers?.load({ canManage: services.canManagePosSuppliers(), isActive: isCurrent });
   setEditorStatus('');
@@ -97,14 +95,14 @@ async function fillNewProduct(barcode: string, form: HTMLFormElement, isCurrent:
   services.focusInitialNewPosEditorName();
 }
 
-function showNewProductPrompt(barcode: string): void {
+function showNewProductPrompt(barcode: string, finding = '未查询到条码'): void {
   services.rememberAndroidMissingProductPrompt(barcode);
   const status = $('#globalSearchStatus');
   if (!status) return;
   status.classList.remove('hidden');
   setHtml(
     status,
-    html`<span>未查询到条码 <b>${barcode}</b></span>
+    html`<span>${finding} <b>${barcode}</b></span>
       <button class="key" type="button" data-dismiss-new-product>取消</button>
       <button class="key main" type="button" data-new-product="${barcode}">新建商品</button>`,
   );
@@ -137,7 +135,14 @@ function followBarcode(field: HTMLInputElement): void {
 }
 
 export function startNewProducts(): void {
-  provide({ openNewPosProduct, showNewProductPrompt, clearForNewProduct, fillPosProductSelects });
+  provide({
+    openNewPosProduct,
+    showNewProductPrompt,
+    clearForNewProduct,
+    showNewProduct,
+    fillNewProduct,
+    fillPosProductSelects,
+  });
   const barcode = editorField('barcode');
   barcode?.addEventListener('input', () => followBarcode(barcode));
   // What stood there before is still in front of what the scanner has typed.

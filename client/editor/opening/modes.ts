@@ -20,6 +20,7 @@ const productMarks = [
   'keptDraft',
   'localNewBarcode',
   'offlineCreate',
+  'offlineCreateScope',
   'offlineDraft',
   'posCartonPriceBasis',
   'readOnly',

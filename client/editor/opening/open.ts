@@ -48,6 +48,7 @@ async function openPosProductEditor(barcode: string, options: EditorOpenOptions 
   const isWanted = options.isCurrent ?? (() => true);
   if (!isWanted()) return false;
   const mayBeCopy = !options.fromDatabase;
+  if (mayBeCopy && (await services.openWaitingSave(barcode))) return true;
   if (mayBeCopy && (await services.tryOpenBackupFirstProduct(barcode, { isCurrent: isWanted }))) return true;
   if (state.posProductOpenPromise) return state.posProductOpenPromise;
   const [dialog, form] = [editorDialog(), editorForm()];

@@ -2,6 +2,7 @@ import { editorDialog, editorField, editorForm } from '../../core/navigation/pro
 import { currentUser } from '../../core/rights/scoped-identity';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
+import { storedDecimal } from '../../ui/numbers/stored-decimal';
 import { fillPosProductSelects } from '../choices/fill-selects';
 import { announceProduct, showPosProductFacts, writeProduct } from '../opening/fill-form';
 import { setPosEditorDataReady } from '../opening/modes';
@@ -26,6 +27,8 @@ function copiedDetails({ details }: LatestProduct): UnverifiedDetails | null {
     ...('legacy_note' in copied ? {} : { chinese_name }),
   };
 }
+
+const pricesComeFrom = ['cost_price', 'total_fee_percent', 'profit_percent'];
 
 function writeLatest(form: HTMLFormElement, { metadata, snapshot }: LatestProduct, kept: EditorInputs): void {
   writeProduct(form, snapshot);
@@ -62,7 +65,7 @@ export async function applyBackupFirstLatest(
 ): Promise<EditorInputs | null> {
   const form = editorForm();
   if (!form || !isCurrent()) return null;
-  const { product, details, snapshot } = latest;
+  const { product, snapshot } = latest;
   const onScreen = copiedDetails(latest);
   const isLegacy = 'legacy_note' in product;
   const putCursorBack = holdCursor();
@@ -70,16 +73,21 @@ export async function applyBackupFirstLatest(
   else writeLatest(form, latest, kept);
   takeOver(form, latest);
   const isShown = holdShownProduct(form, product.barcode);
-  const options = { strict: true, prefetched: details, backupDisplay: onScreen };
-  await window.VarnoProductEditorDetails?.open({ ...product, ...snapshot }, isShown, options);
+  const options = { strict: true, prefetched: latest.details, backupDisplay: onScreen };
+  const folds = form.querySelectorAll<HTMLDetailsElement>('details[open]');
+  const opening = window.VarnoProductEditorDetails?.open({ ...product, ...snapshot }, isShown, options);
+  // It begins with closed folds, and the user may be typing in one.
+  for (const fold of folds) fold.open = true;
+  await opening;
   if (!isCurrent()) return null;
 
   window.VarnoSimilarCode?.loadVerifiedProduct(product, kept);
-  if (onScreen) restoreBackupFirstInputs({ ...onScreen });
+  if (onScreen) restoreBackupFirstInputs({ ...onScreen, net_quantity: storedDecimal(onScreen.net_quantity) });
   rememberNewerInput();
   const verified = captureBackupFirstInputs();
   restoreBackupFirstInputs(kept);
-  if ('cost_price' in kept) services.updatePosCalculatedPrices();
+  // By now the carton may hold another number of pieces.
+  if (pricesComeFrom.some((name) => name in kept)) services.updatePosCartonPrices('carton_quantity');
   const isTyped = (name: string): boolean => same || name in kept;
   putCursorBack(isTyped);
   await window.VarnoUsdPurchase?.verifyBackupFirst(kept);

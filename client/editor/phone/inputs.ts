@@ -1,5 +1,6 @@
 import { editorForm } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
+import { writeShownText } from '../../ui/numbers/shown-text';
 import { fillPosSubcategories, formMetadata } from '../choices/fill-selects';
 import type { EditorInput, EditorInputs } from './latest-rules';
 
@@ -48,7 +49,7 @@ function controlOf(form: HTMLFormElement, name: string): Control | null {
 
 function write(control: Control, input: EditorInput): void {
   if (typeof input === 'string') {
-    control.value = input;
+    writeShownText(control, input);
     return;
   }
   control.value = input.value;

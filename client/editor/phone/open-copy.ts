@@ -51,9 +51,10 @@ export function openCopy(barcode: string, { preview = false }: CopyOptions = {})
   // Of a change that is on its way the database will tell by itself.
   const waiting = preview ? null : waitingEdit(barcode);
   const kept = keptDraft(context, barcode);
-  // The queue keeps a second copy of what it couldn't send.
-  const draft = waiting && kept?.request_id === waiting.id ? null : kept;
-  // What was sent, or refused, is looked after in the list of kept changes.
+  // The queue keeps a second copy of what it couldn't send; what has arrived the phone knows by itself.
+  const isSettled = kept?.status === 'synced' || (waiting !== null && kept?.request_id === waiting.id);
+  const draft = isSettled ? null : kept;
+  // What was refused is looked after in the list of kept changes.
   if (draft && draft.status !== 'pending') return null;
   const copy = { product, draft, waiting: waiting && changesIn(waiting) };
   return showCopy(copy, context, preview) ? copy : null;

@@ -71,7 +71,7 @@ function keep(context: OfflineProductDraftContext, barcode: string, changes: Cha
     refuseSave(`手机没有存下修改：${messageOf(error)}`);
     return false;
   }
-  return finish('修改已保存在手机里，还没有同步到电脑');
+  return finish('已保存到手机，待同步；电脑商品尚未更新。');
 }
 
 /** Who puts everything back as it was doesn't want the earlier change sent either. */

@@ -8,7 +8,7 @@ import { readBackupFirstLatest } from './read-latest';
 import { saveOfflinePosProductDraft } from './save-draft';
 
 /** Products are opened from the phone's copy: without the database, or until it has answered. */
-export function startProductsFromCopy(): void {
+export function start(): void {
   provide({
     tryOpenOfflinePosProductDraft: async (barcode, options) => openCopy(barcode, options) !== null,
     saveOfflinePosProductDraft,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { PromotionRule } from '../../../contract/promotions';
-import { periodOf, promotionDiscountedUnitPrice, termsOf } from './summary-rules';
+import { periodOf, termsOf } from './summary-rules';
 
 const rule = (changes: Partial<PromotionRule>): PromotionRule => ({
   id: '1',
@@ -12,20 +12,6 @@ const rule = (changes: Partial<PromotionRule>): PromotionRule => ({
   ends_on: null,
   weekdays: [],
   ...changes,
-});
-
-test.each([
-  [1000, 15, 850],
-  [9.99, 33.3, 6.66],
-  [0.05, 50, 0.03],
-  ['1.005', 0, 1.01],
-  [10, 100, 0],
-  [10, 100.5, null],
-  [-1, 10, null],
-  [1e21, 0, null],
-  ['99999999999999999', 0, null],
-])('%s less %s %% is %s', (retail, percent, price) => {
-  expect(promotionDiscountedUnitPrice(retail, percent)).toBe(price);
 });
 
 test.each([

@@ -1,32 +1,9 @@
 import type { PromotionRule } from '../../../contract/promotions';
+import { promotionDiscountedUnitPrice } from '../../core/prices/decimals';
 import { money } from '../../ui/numbers/amounts';
 import { storedDecimal } from '../../ui/numbers/stored-decimal';
 
-/** What the editor says of an offer, and the arithmetic behind it. */
-
-/** The exact fraction n / d. */
-export interface Decimal {
-  n: bigint;
-  d: bigint;
-}
-
-/** Null for anything but a plain, non-negative decimal with at most twelve decimals. */
-export function promotionDecimalParts(value: unknown): Decimal | null {
-  const [, whole, decimals = ''] = /^(\d+)(?:\.(\d{1,12}))?$/.exec(String(value ?? '').trim()) ?? [];
-  return whole === undefined ? null : { n: BigInt(whole + decimals), d: 10n ** BigInt(decimals.length) };
-}
-
-/** Retail less the percentage, to the cent, halves up; null when there is no such price. */
-export function promotionDiscountedUnitPrice(retailPrice: unknown, percent: unknown): number | null {
-  const retail = promotionDecimalParts(retailPrice);
-  const discount = promotionDecimalParts(percent);
-  if (!retail || !discount || discount.n > 100n * discount.d) return null;
-  // retail × (100 − percent) / 100 × 100 centavos
-  const numerator = retail.n * (100n * discount.d - discount.n);
-  const denominator = retail.d * discount.d;
-  const cents = (2n * numerator + denominator) / (2n * denominator);
-  return cents > BigInt(Number.MAX_SAFE_INTEGER) ? null : Number(cents) / 100;
-}
+/** What the editor says of an offer. */
 
 /** The device's calendar day, "2026-03-05". */
 export function localIsoDate(date = new Date()): string {

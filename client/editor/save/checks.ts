@@ -4,16 +4,26 @@ import { messageOf, refuseSave, type Saving } from './session';
 
 /** What must hold before a save is put together. Whatever refuses it says why. */
 
-/** The phone has ways of its own to save; true when one of them has taken over. */
-async function phoneTakesOver({ form, action, continueScanning }: Saving, button: Element | null): Promise<boolean> {
+async function keepForLater(button: Element | null): Promise<boolean> {
   const deferred = window.VarnoAndroidDeferredSave;
-  if (deferred?.shouldStage()) {
-    await deferred.save(button);
-    return true;
-  }
+  if (!deferred?.shouldStage()) return false;
+  await deferred.save(button);
+  return true;
+}
+
+/** The phone has ways of its own to save; true when one of them has taken over. */
+async function phoneTakesOver(
+  { form, action, continueScanning, printLabel }: Saving,
+  button: Element | null,
+): Promise<boolean> {
+  if (await keepForLater(button)) return true;
   if (!(await services.confirmBackupFirstProduct())) return true;
+  // The check that it waited for may have found no database.
+  if (await keepForLater(button)) return true;
   if (form.dataset.offlineCreate === 'true') {
-    await services.saveOfflineNewProduct(continueScanning, action);
+    // The desktop asks for the label with a tick, in place of a key of its own.
+    const label = action ?? { target: printLabel ? 'computer' : 'none' };
+    await services.saveOfflineNewProduct(continueScanning, label);
     return true;
   }
   if (form.dataset.offlineDraft !== 'true') return false;
@@ -28,7 +38,8 @@ export async function mayBeSaved(saving: Saving, button: Element | null): Promis
     return false;
   }
   if (await phoneTakesOver(saving, button)) return false;
-  if (!services.requireOnlinePriceChange()) return false;
+  // What already waits on the phone goes on waiting there.
+  if (!form.dataset.correctedSave && !services.requireOnlinePriceChange()) return false;
   if (!isCreate && form.dataset.productLoaded !== 'true') {
     refuseSave('商品资料还没有读完，请稍等再保存');
     return false;

@@ -2,7 +2,9 @@ import { editingKeyOf, editorForm, setEditorStatus } from '../../core/navigation
 import { provide, services } from '../../core/services';
 import { state } from '../../core/state';
 import { afterFailure, afterSuccess, type ClosedEditor, scanNext, showSavedProduct } from './after';
+import { asStored } from './as-stored';
 import { mayBeSaved } from './checks';
+import { readNewProductInput } from './new-product-input';
 import { followUpsOf, prepareSave } from './preparation';
 import { readProductInput } from './product-input';
 import { queueItemOf, sendFollowUps, sendProduct } from './sending';
@@ -109,7 +111,14 @@ function reportPosProductSaveFailure(error: unknown): void {
 }
 
 export function startSavingProducts(): void {
-  provide({ savePosProduct, reportPosProductSaveFailure, showSavedProduct, readProductInput });
+  provide({
+    savePosProduct,
+    reportPosProductSaveFailure,
+    showSavedProduct,
+    readProductInput,
+    readNewProductInput,
+    productAsStored: asStored,
+  });
   for (const key of document.querySelectorAll('#posProductEditor [data-pos-save]')) {
     key.addEventListener('click', () => {
       services.savePosProduct(key).catch((error: unknown) => services.reportPosProductSaveFailure(error));

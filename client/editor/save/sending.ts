@@ -100,7 +100,8 @@ export async function queueItemOf(saving: Saving, save: PreparedSave): Promise<E
       value,
       checked,
     })),
-    base: state.onlineProductDraftBase?.product ?? null,
+    // Here the page still holds the product that was open before a new one.
+    base: isCreate ? null : (state.onlineProductDraftBase?.product ?? null),
     release: () => combined?.release(),
     markFailed: () => combined?.markFailed(),
   };

@@ -5,6 +5,7 @@ import {
   isSunmiHandheldMode,
   isWindowsFullCatalogMode,
 } from '../../core/host/mode';
+import { areaReady } from '../../core/later-areas';
 import { isEditorOpen } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
@@ -78,7 +79,7 @@ async function isAnsweredFromCopy(mode: InquirySearchMode, query: string, opensS
     refuseSimilarSearch(query);
     return true;
   }
-  if (mode === 'barcode' && window.VarnoOfflineCreate) {
+  if (mode === 'barcode' && (await knowsNewProducts())) {
     try {
       if (await services.tryOpenOfflineNewProduct(withoutSpaces(query))) return true;
     } catch (error) {
@@ -89,6 +90,12 @@ async function isAnsweredFromCopy(mode: InquirySearchMode, query: string, opensS
   if (!isPhoneCopy || (mode !== 'barcode' && mode !== 'keyword')) return false;
   await searchPhoneCopy(mode, query, opensSingle);
   return true;
+}
+
+/** Products that were created here without the database. Where nothing can tell of them, the copy answers alone. */
+async function knowsNewProducts(): Promise<boolean> {
+  if (!window.VarnoOfflineCreate) await areaReady('new-products').catch(() => {});
+  return window.VarnoOfflineCreate !== undefined;
 }
 
 async function searchPhoneCopy(mode: InquirySearchMode, query: string, opensSingle: boolean): Promise<void> {
@@ -162,7 +169,7 @@ async function answer(search: InquirySearch, context: string): Promise<void> {
       return;
     }
     if (isWindowsFullCatalogMode() && services.usingChosenDatabaseBackup()) {
-      if (!services.showChosenWindowsBackupProduct(code)) services.showOfflineNewProductPrompt(code);
+      if (!services.showChosenWindowsBackupProduct(code)) await services.showOfflineNewProductPrompt(code);
       return;
     }
     const mayAsk = services.canUseSelectedDatabaseRead(storeId) || isAndroidFullCatalogMode();

@@ -4,6 +4,7 @@ import { publishCheckoutPending } from '../../checkout/pending';
 import { provideInquiryPending } from '../../inquiry/pending';
 import { publishLabelPrintPending } from '../../label-print/pending';
 import { providePayrollPending } from '../../payroll/pending';
+import { providePromotionsPending } from '../../promotions/pending';
 import { providePurchasePending } from '../../purchase/pending';
 import { provideReleasePending } from '../../release/pending';
 import { provideSalesPending } from '../../sales/pending';
@@ -29,6 +30,7 @@ export function provideAreasToCome(): void {
   provideInquiryPending();
   publishLabelPrintPending();
   providePayrollPending();
+  providePromotionsPending();
   providePurchasePending();
   provideReleasePending();
   provideSalesPending();

@@ -13,7 +13,9 @@ const wouldLoseInput = (): boolean => isEditorOpen() && !holdsFailedSave() && se
 async function leavePosProductEditor(): Promise<boolean> {
   if (wouldLoseInput()) {
     const isSameProduct = holdCurrent(() => state.posProductLoadToken);
-    const isGivenUp = await services.showVarnoConfirm(discardQuestion(modeOf(editorForm())));
+    const form = editorForm();
+    const whatFollows = form?.dataset.correctedSave ? '，上次保存的仍在手机上' : '';
+    const isGivenUp = await services.showVarnoConfirm(discardQuestion(modeOf(form), whatFollows));
     if (!isGivenUp || !isSameProduct()) return false;
   }
   services.closePosProductEditor();

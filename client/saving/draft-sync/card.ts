@@ -51,9 +51,7 @@ function drawRows(drafts: readonly OfflineProductDraft[]): void {
 function summaryOf(drafts: readonly OfflineProductDraft[]): string {
   const pending = drafts.filter(({ status }) => status === 'pending').length;
   const attention = drafts.length - pending;
-  return [pending > 0 && `${pending} 个商品的修改等待同步`, attention > 0 && `${attention} 个需要您核对`]
-    .filter(Boolean)
-    .join('，');
+  return [pending > 0 && `待同步 ${pending} 件`, attention > 0 && `待处理 ${attention} 件`].filter(Boolean).join(' · ');
 }
 
 function drawCard(): OfflineProductDraft[] {

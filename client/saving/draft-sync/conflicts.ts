@@ -3,7 +3,7 @@ import type { OfflineProductDraft } from '../../core/host/bridges';
 import { services } from '../../core/services';
 import type { ConflictAnswers, DraftConflict } from '../drafts/services';
 import { offlineProductFieldLabel } from '../field-labels';
-import { shownValue } from './preview';
+import { shownValue } from '../shown-values';
 import { draftName } from './rows';
 
 /** The same field was changed on the phone and in the database: the user says which value stays. */

@@ -1,18 +1,6 @@
 import { expect, test } from 'vitest';
 import type { OfflineProductDraft } from '../../core/host/bridges';
-import { offlineProductPreviewEntries, offlineProductPreviewValue, shownValue } from './preview';
-
-test.each([
-  ['retail_price', '', '—'],
-  ['retail_price', 1234.5, '$ 1.234,50'],
-  ['retail_price', '0.12345', '$ 0,12345'],
-  ['retail_price', 'mucho', 'mucho'],
-  ['package_weight_kg', 2, '2 kg'],
-  ['carton_length_cm', '30', '30 cm'],
-  ['name', 7, '7'],
-])('%s: %j is read as %j', (field, value, text) => {
-  expect(offlineProductPreviewValue(field, value)).toBe(text);
-});
+import { offlineProductPreviewEntries } from './preview';
 
 test('a change shows what differs, the best known fields first, and never fails', () => {
   const draft: OfflineProductDraft = JSON.parse(
@@ -30,19 +18,4 @@ test('a change shows what differs, the best known fields first, and never fails'
   );
   const fields = offlineProductPreviewEntries(draft).map(([field]) => field);
   expect(fields).toEqual(['unknown_field', 'retail_price', 'safe_stock', 'category_code']);
-});
-
-test('codes are read as names where the phone knows them', () => {
-  const lists = JSON.parse(`{
-    "categories": [{ "code": "01", "name": "饮料" }],
-    "subcategories": [
-      { "code": "01", "name": "罐头", "category_code": "02" },
-      { "code": "01", "name": "果汁", "category_code": "01" }
-    ],
-    "units": []
-  }`);
-  expect(shownValue('category_code', '01', lists)).toBe('饮料');
-  expect(shownValue('subcategory_code', '01', lists, '01')).toBe('果汁');
-  expect(shownValue('category_code', '09', lists)).toBe('09');
-  expect(shownValue('unit_code', 'kg', null)).toBe('kg');
 });

@@ -4,6 +4,7 @@ import { connectionErrorText } from '../../core/connection-errors';
 import type { OfflineProductDraft } from '../../core/host/bridges';
 import { services } from '../../core/services';
 import type { DetailsScope } from '../drafts/services';
+import { isWaitingDraft } from '../drafts/store';
 import { basicSyncBlockReason, compareDraft, readEditorForSync, sameProductIdentity } from '../drafts/sync-one';
 import { productPath } from '../editor-requests';
 import type { OfflineProductDraftScope } from '../services';
@@ -48,13 +49,10 @@ async function completeBegunSave(
   await finish(draft, access);
 }
 
-const isInQueue = ({ request_id }: OfflineProductDraft): boolean =>
-  window.VarnoProductSaveQueueUI?.engine.rows().some(({ id }) => id === request_id) === true;
-
 /** Without this the changes could only be given up. They name values, not differences: sent twice, they change nothing. */
 async function offerToSendAgain(draft: OfflineProductDraft, access: OfflineProductSyncAccess): Promise<void> {
   sayMeanwhile('电脑上还没有这次修改，修改仍在手机上。');
-  if (isInQueue(draft)) return sayMeanwhile('这次修改还在等待保存，连接正常后会自动发送。');
+  if (!isWaitingDraft(draft)) return sayMeanwhile('这次修改还在等待保存，连接正常后会自动发送。');
   const isWanted = await services.showVarnoConfirm({
     icon: '商',
     title: '电脑上还没有这次修改',

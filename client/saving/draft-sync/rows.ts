@@ -3,11 +3,13 @@ import { html, type Markup, rawHtml } from '../../core/dom';
 import type { OfflineProductDraft } from '../../core/host/bridges';
 import { type IconName, icon } from '../../ui/look/icons';
 import { offlineProductFieldLabel } from '../field-labels';
-import { offlineProductPreviewBase, offlineProductPreviewEntries, shownValue } from './preview';
+import { shownValue } from '../shown-values';
+import { offlineProductPreviewBase, offlineProductPreviewEntries } from './preview';
 
 type Status = OfflineProductDraft['status'];
 
 interface Stage {
+  /** As the list of waiting saves calls it. */
   label: string;
   look: string;
   icon: IconName;
@@ -18,9 +20,9 @@ interface Stage {
 }
 
 const stages: Partial<Record<Status, Stage>> = {
-  pending: { label: '等待同步', look: 'wait', icon: 'phone', note: '', action: 'sync', key: '同步' },
+  pending: { label: '修改待同步', look: 'wait', icon: 'phone', note: '', action: 'sync', key: '同步' },
   unknown: {
-    label: '结果不明',
+    label: '修改结果待确认',
     look: 'wait',
     icon: 'help',
     note: '上次保存时没有收到电脑的答复，可能已经存好了。点“核对结果”确认。',
@@ -28,7 +30,7 @@ const stages: Partial<Record<Status, Stage>> = {
     key: '核对结果',
   },
   conflict: {
-    label: '没有存进电脑',
+    label: '修改冲突',
     look: 'bad',
     icon: 'warn',
     note: '电脑没有接受这次修改。放回待同步后，可以和电脑上的资料重新核对。',

@@ -59,13 +59,13 @@ export function offlineProductDrafts(scope = offlineProductDraftScope()): Offlin
   return Array.isArray(drafts) ? drafts : [];
 }
 
+/** The copy of a save that the phone's queue looks after, and lists with the others. */
+const isQueued = ({ barcode, request_id }: OfflineProductDraft): boolean =>
+  window.VarnoProductSaveQueueUI?.engine.rows().some((job) => job.id === request_id && job.barcode === barcode) ===
+  true;
+
 /** It still needs the database, or the user. */
 export const isWaitingDraft = (draft: OfflineProductDraft): boolean => draft.status !== 'synced' && !isQueued(draft);
-
-/** The copy of a save that the phone goes on sending by itself, and lists with the others. */
-function isQueued({ status, barcode }: OfflineProductDraft): boolean {
-  return status === 'unknown' && window.VarnoProductSaveQueueUI?.blocked('edit', barcode) === true;
-}
 
 export function markOfflineProductDraft(
   scope: OfflineProductDraftScope,

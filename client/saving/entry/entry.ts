@@ -1,7 +1,9 @@
 import type { Id } from '../../../contract/values';
+import { errorStatus } from '../../core/requests/error';
 import { services } from '../../core/services';
 import { isPresentPlace } from '../../core/sessions/product-place';
 import { newSaveId } from '../new-save-id';
+import { isInEditor } from '../pending-saves/reopening';
 import type { ProductSaveJob, StagedProductEdit } from '../queue/job';
 import { stagedScopeOf } from '../queue/routes';
 import type { ProductSaveQueue, SaveResult, SubmitHooks, SubmittedSave } from '../queue/services';
@@ -96,6 +98,11 @@ export function createEntry(engine: ProductSaveQueue): SaveEntry {
     services.notice(`商品 ${barcode} 还没确认保存成功。你填的内容还在，请点“待处理”查看并重试。`, true);
   }
 
+  /** Without a connection there is no way to be bound to: what is corrected waits for the same one as before. */
+  function scopeOf({ online, scope }: SaveQueueContext): string {
+    return (online ? undefined : engine.rows().find(isInEditor)?.scope) ?? scope;
+  }
+
   /** What the queue tells of this save as long as the page lives. */
   function hooksOf(id: Id, barcode: string, markFailed: () => void, follow: Follow): SubmitHooks {
     return {
@@ -105,6 +112,8 @@ export function createEntry(engine: ProductSaveQueue): SaveEntry {
         void logged(async () => follow.onSuccess(result));
       },
       async failure(error) {
+        // The product has changed since: over what the editor showed of it the same would be refused again.
+        if (errorStatus(error) === 409) drafts.delete(id);
         await logged(async () => follow.onFailure(error));
         tellFailure(id, barcode, markFailed);
       },
@@ -119,7 +128,7 @@ export function createEntry(engine: ProductSaveQueue): SaveEntry {
     refuseSecond(barcode);
     const { release: _, markFailed, ...content } = item;
     const id = content.request.body.request_id;
-    const job = { ...content, id, identity: context.identity, scope: context.scope, barcode, mode };
+    const job = { ...content, id, identity: context.identity, scope: scopeOf(context), barcode, mode };
     // Saved again after a correction that changed nothing, it has one already.
     const earlier = drafts.get(id);
     drafts.set(id, draft);

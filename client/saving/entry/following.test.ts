@@ -41,8 +41,11 @@ test('tries again after a read that failed', async () => {
   expect(refresh).toHaveBeenCalledTimes(2);
 });
 
-test('looks every five seconds after saves whose end on the phone failed, whatever happens meanwhile', async () => {
-  rows = [{ state: 'confirmed' }];
+test.each([
+  ['whose end on the phone failed', 'confirmed'],
+  ['that another page may be sending', 'sending'],
+] as const)('looks every five seconds after saves %s, whatever happens meanwhile', async (_what, state) => {
+  rows = [{ state }];
   for (time = 2000; time <= 12_000; time += 2000) await following.checkAnew();
   expect(refresh).toHaveBeenCalledTimes(2);
 });

@@ -1,8 +1,8 @@
 import type { ProductSaveJob } from '../queue/job';
 import type { SaveQueueContext } from '../services';
 
-/** Saves that the database has, and whose end on this phone still fails, are looked at again this often. */
-const betweenConfirmedMs = 5000;
+/** Saves that another page may end, or whose end on this phone still fails, are looked at again this often. */
+const betweenMovingMs = 5000;
 
 export interface FollowOptions {
   context(): SaveQueueContext | null;
@@ -31,9 +31,9 @@ export function followContext({ context, rows, refresh, now, onError }: FollowOp
   let isRefreshing = false;
 
   function isDue(key: string): boolean {
-    const isConfirmed = rows().some(({ state }) => state === 'confirmed');
-    if (!isConfirmed) return key !== seen;
-    return key !== refreshed || now() - refreshedAt >= betweenConfirmedMs;
+    const isMoving = rows().some(({ state }) => state === 'confirmed' || state === 'sending');
+    if (!isMoving) return key !== seen;
+    return key !== refreshed || now() - refreshedAt >= betweenMovingMs;
   }
 
   async function check(): Promise<void> {

@@ -2,12 +2,14 @@ import { databaseChangeEvent } from '../../core/host/change-stream';
 import { provide, services } from '../../core/services';
 import { createExecutor } from '../executor/executor';
 import { publishSaveQueue } from '../executor/start';
+import { isInEditor } from '../pending-saves/reopening';
 import { renderPendingSaves, startPendingSaves } from '../pending-saves/start';
 import type { ProductSaveJob } from '../queue/job';
 import { createQueue } from '../queue/queue';
 import type { ProductSaveQueue, SaveJobStore } from '../queue/services';
 import { prepareStagedEdit } from '../staged/prepare';
 import { startStagedSaves } from '../staged/start';
+import { claim } from './claim';
 import { completeQueuedProductSave, withoutFollowUps } from './confirmed';
 import { productSaveQueueContext } from './context';
 import { createEntry } from './entry';
@@ -31,6 +33,8 @@ function openQueue(store: SaveJobStore, onChange: (jobs: ProductSaveJob[]) => vo
       prepareDeferred: prepareStagedEdit,
     }),
     onChange,
+    claim,
+    isInEditor,
     onRecoveredConfirmed: (job) => services.confirmQueuedProductDraft(job),
     onConfirmed(job, result) {
       const { existing_review_done: reviewed } = job.progress;
@@ -42,7 +46,6 @@ function openQueue(store: SaveJobStore, onChange: (jobs: ProductSaveJob[]) => vo
 }
 
 function startQueue(store: SaveJobStore): void {
-  publishSaveQueue();
   let jobs: ProductSaveJob[] = [];
   const engine = openQueue(store, (changed) => {
     const isOther = changed.length !== jobs.length;
@@ -56,7 +59,7 @@ function startQueue(store: SaveJobStore): void {
     context: productSaveQueueContext,
     rows: () => jobs,
     refresh: engine.refresh,
-    now: Date.now,
+    now: () => performance.now(),
     onError: (error) => console.warn('手机待保存资料没有更新：', messageOf(error)),
   });
   window.VarnoProductSaveQueueUI = {
@@ -83,6 +86,7 @@ function startQueue(store: SaveJobStore): void {
 
 /** Saves that the phone keeps until the database has them. */
 export function start(): void {
+  publishSaveQueue();
   provide({
     productSaveQueueContext,
     deferredProductEditContext,

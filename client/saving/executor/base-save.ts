@@ -1,4 +1,4 @@
-import type { PosProduct } from '../../../contract/editor';
+import { type PosProduct, productParts } from '../../../contract/editor';
 import { type BarcodeResolution, inquiryPaths } from '../../../contract/inquiry';
 import { purchasePaths, type SupplierListReply, type SupplierUpsert } from '../../../contract/purchase';
 import { barcodeTakenText, type PosProductSaveReply, savingCodes } from '../../../contract/saving';
@@ -63,9 +63,11 @@ async function sendBase(send: Send): Promise<PosProductSaveReply> {
   try {
     reply = await send.request(request.url, write(request));
   } catch (error) {
-    if (job.followups.deferredEdit && isNothingWritten(error)) {
-      await send.record({ prepared_request: undefined });
+    if (isNothingWritten(request, error)) {
+      // What was compared with the product before it changed has to be compared again.
+      if (job.followups.deferredEdit) await send.record({ prepared_request: undefined });
       if (wasPrepared) return sendBase(send);
+      throw withMarks(error, { saveState: rejected });
     }
     if (job.mode !== 'create' || !takenTexts.some((text) => messageOf(error).includes(text))) throw error;
     await send.record({ existing_product_review: true, auto_retry_at: 0 });
@@ -75,9 +77,12 @@ async function sendBase(send: Send): Promise<PosProductSaveReply> {
   return reply;
 }
 
-/** Somebody else has changed the product since a staged edit was compared with it: it has to be compared again. */
-const isNothingWritten = (error: unknown): boolean =>
-  errorStatus(error) === 409 && isRecord(error) && error.code === savingCodes.baseFailed;
+/** The product has changed since it was seen, and only that: what the editor saves together is told apart by its own code. */
+function isNothingWritten({ url }: SaveRequest, error: unknown): boolean {
+  if (errorStatus(error) !== 409 || !isRecord(error)) return false;
+  const isWhole = url.includes(productParts.editorSave);
+  return error.code === savingCodes.baseFailed || (!isWhole && error.code === savingCodes.versionConflict);
+}
 
 /** Whatever fails here, nothing has reached the database yet. */
 async function beforeMutation<Result>(work: () => Promise<Result>): Promise<Result> {

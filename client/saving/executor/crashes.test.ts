@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { PosProduct } from '../../../contract/editor';
 import type { PosProductEditorSaveRequest, PosProductSaveRequest } from '../../../contract/saving';
+import { chanceOf } from '../../core/chance-under-test';
 import type { ApiOptions } from '../../core/services';
 import { rejected } from '../queue/failures';
 import { createQueue } from '../queue/queue';
@@ -20,17 +21,6 @@ type NewJob = Parameters<ProductSaveQueue['submit']>[0];
 
 const identity = '["1","7"]';
 const wayOf = (mode: string): string => JSON.stringify(['7', mode, 'https://shop', '1']);
-
-/** The mulberry32 generator. */
-function chanceOf(seed: number): () => number {
-  let state = seed;
-  return () => {
-    state = (state + 0x6d2b_79f5) | 0;
-    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 0x1_0000_0000;
-  };
-}
 
 /** Compares only the price: what else a staged edit is compared with has tests of its own. */
 const prepareDeferred: ProductSaveExecutorOptions['prepareDeferred'] = async (

@@ -147,6 +147,17 @@ test('a staged edit is compared once, and again only when the database has writt
   await expect(send(staged)).resolves.toMatchObject({ product: { retail_price: 130, chinese_name: '茶' } });
 });
 
+test('an edit of a product that has changed since is refused for good, and not in doubt', async () => {
+  const { shop, send } = open();
+  shop.add('779', { updated_at: 'v2' });
+  await expect(send(edit())).rejects.toMatchObject({ status: 409, saveState: rejected });
+  const whole = { ...edit().request, url: `${path}/editor-save`, method: 'POST' };
+  vi.spyOn(shop, 'answer').mockImplementation(() => {
+    throw Object.assign(new Error('商品附加资料已变化'), { status: 409, code: 'VERSION_CONFLICT' });
+  });
+  await expect(send(edit({ request: whole }))).rejects.not.toHaveProperty('saveState');
+});
+
 test('a way to the database that changes under a request is taken by the next attempt', async () => {
   const { context, faults, send } = open({ prepareDeferred });
   const refused = new Error('商品数据库或账号已变化，请重新打开商品后再试。');

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { PosProduct } from '../../../contract/editor';
 import { type BarcodeResolution, inquiryPaths } from '../../../contract/inquiry';
+import { chanceOf } from '../../core/chance-under-test';
 import type { ApiOptions } from '../../core/services';
 import { createExecutor } from '../executor/executor';
 import { Shop } from '../executor/shop-under-test';
@@ -22,17 +23,6 @@ import { type StoredDrafts, storeOf } from './store-under-test';
 
 const accounts = ['ana', 'beto'];
 const codes = Array.from({ length: 12 }, (_, number) => String(7_790_001 + number));
-
-/** The mulberry32 generator. */
-function chanceOf(seed: number): () => number {
-  let state = seed;
-  return () => {
-    state = (state + 0x6d2b_79f5) | 0;
-    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 0x1_0000_0000;
-  };
-}
 
 class Day {
   readonly shop = new Shop();
@@ -167,8 +157,8 @@ async function press(day: Day, draft: OfflineNewProductDraft, isPatient: boolean
   }
   if (draft.status !== 'conflict') return;
   if (day.happens(0.5)) return void (await journal.settle(draft, hooks));
-  await journal.remove(draft);
   day.kept.delete(keyOf(draft));
+  await journal.remove(draft);
 }
 
 function anotherTill(day: Day): void {

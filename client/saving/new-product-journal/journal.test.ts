@@ -255,8 +255,8 @@ describe('sending', () => {
     await expect(journal.syncAll(() => all)).rejects.toThrow('正在同步');
     expect(await running).toMatchObject({
       ...{ total: 4, processed: 3, synced: 1, attention: 2, remaining: 1, stopped: true },
-      results: [{ status: 'synced' }, { status: 'unknown' }, { status: 'unknown' }],
+      results: [{ status: 'synced' }, { status: 'pending', reason: '条码已存在' }, { status: 'unknown' }],
     });
-    expect(await journal.syncAll(() => all)).toMatchObject({ total: 1, synced: 1, attention: 2, stopped: false });
+    expect(await journal.syncAll(() => all)).toMatchObject({ total: 2, synced: 1, attention: 2, stopped: false });
   });
 });

@@ -35,7 +35,7 @@ const messages = {
   notTaken: '这件商品没有和电脑里的商品重复，请重新打开列表',
 };
 
-/** The database has answered and has stored nothing under this id. */
+/** With one of these the database has answered, and has stored nothing under this id. */
 const refusals: ReadonlySet<number> = new Set([400, 404, 409, 422]);
 
 type Found = Awaited<ReturnType<OfflineCreateHooks['read']>>;
@@ -64,9 +64,11 @@ export class Sending {
     const sent_product = await preparedProduct(draft, binding, hooks);
     return this.#alone(draft, async () => {
       const sent = await this.#kept.takeOn(draft, 'unknown', { sent_product }, () => this.#guard(draft, hooks));
-      return this.#noting(sent, messages.createFailed, async () =>
-        this.#follow(await this.#create(sent, hooks), hooks, false),
-      );
+      return this.#noting(sent, messages.createFailed, async () => {
+        const { created, refusal = '' } = await this.#create(sent, hooks);
+        if (created) return this.#follow(created, hooks, false);
+        return this.#takeBack(sent, await this.#read(sent, hooks), refusal);
+      });
     });
   };
 
@@ -86,10 +88,9 @@ export class Sending {
     return this.#alone(draft, () =>
       this.#noting(draft, messages.createFailed, async () => {
         const found = await this.#read(draft, hooks);
-        if (!found) return this.#kept.takeOn(draft, 'pending', { reason: messages.notThere });
-        const created = await this.#createdBefore(draft, hooks);
-        if (!created) return this.#kept.takeOn(draft, 'conflict', { reason: messages.taken });
-        return this.#follow(created, hooks, true);
+        // To a creation that it has had before, the database answers what it answered then.
+        const created = found && (await this.#create(draft, hooks)).created;
+        return created ? this.#follow(created, hooks, true) : this.#takeBack(draft, found, messages.notThere);
       }),
     );
   };
@@ -163,27 +164,27 @@ export class Sending {
     return found;
   }
 
-  async #create(draft: Draft, hooks: OfflineCreateHooks): Promise<Draft> {
+  /** The product as it was created, or what the database says against it. */
+  async #create(draft: Draft, hooks: OfflineCreateHooks): Promise<{ created?: Draft; refusal?: string }> {
     this.#guard(draft, hooks);
-    const reply = await hooks.create(structuredClone(draft.sent_product ?? draft.product), draft.request_id);
+    let reply: PosProductSaveReply;
+    try {
+      reply = await hooks.create(structuredClone(draft.sent_product ?? draft.product), draft.request_id);
+    } catch (error) {
+      if (refusals.has(errorStatus(error))) return { refusal: errorMessage(error) };
+      throw error;
+    }
     const { gid, barcode } = reply?.product ?? {};
     if (!Number.isSafeInteger(gid) || Number(gid) <= 0 || String(barcode) !== draft.barcode) {
       throw new Error(messages.notConfirmed);
     }
-    return this.#kept.note(draft, confirmation(draft, hooks, reply));
+    return { created: await this.#kept.note(draft, confirmation(draft, hooks, reply)) };
   }
 
-  /**
-   * To a creation that it has had before, the database answers what it answered then. Null when the barcode's product
-   * came from elsewhere.
-   */
-  async #createdBefore(draft: Draft, hooks: OfflineCreateHooks): Promise<Draft | null> {
-    try {
-      return await this.#create(draft, hooks);
-    } catch (error) {
-      if (refusals.has(errorStatus(error))) return null;
-      throw error;
-    }
+  /** The database hasn't created it: its user may change it, send it again or drop it. */
+  #takeBack(draft: Draft, found: Found, reason: string): Promise<Draft> {
+    if (found) return this.#kept.takeOn(draft, 'conflict', { reason: messages.taken });
+    return this.#kept.takeOn(draft, 'pending', { reason });
   }
 
   #follow(draft: Draft, hooks: OfflineCreateHooks, resume: boolean): Promise<Draft> {

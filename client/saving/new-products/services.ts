@@ -180,15 +180,15 @@ export interface OfflineNewProductJournal {
   save(product: NewProductFields, options?: NewProductOptions): Promise<OfflineNewProductDraft>;
   /** Forgets a product that was never sent, or whose barcode came from elsewhere meanwhile. Ask the user first. */
   remove(draft: OfflineCreateItem): Promise<null>;
-  /** Creates a "pending" product, and does what follows. */
+  /** Creates a "pending" product, and does what follows. One that the database refuses is "pending" still, with its reason. */
   submit: Send;
   /** The product exists: goes on with what is left. */
   resumePostCreate: Send;
   resumeImage: Send;
   /**
-   * For an "unknown" product that isn't confirmed: the answer to its creation was lost, or it was refused. When the
-   * database has it, the rest follows; when it has none, the product is "pending" again and may be changed, sent or
-   * dropped; when its barcode belongs to another one, it is a "conflict".
+   * For an "unknown" product that isn't confirmed: the answer to its creation was lost. When the database has it, the rest
+   * follows; when it has none, the product is "pending" again and may be changed, sent or dropped; when its barcode belongs
+   * to another one, it is a "conflict".
    */
   recheck: Send;
   /**

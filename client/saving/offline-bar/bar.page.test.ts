@@ -32,6 +32,9 @@ beforeEach(() => {
     androidCatalogScope: () => 'scope',
     verifiedAndroidBackupStatus: vi.fn(),
     retryCurrentDatabaseBackup: vi.fn(async () => false),
+    renderLocalNewProducts: () => {},
+    offlineProductDrafts: () => [],
+    androidCatalogOnline: () => false,
   });
   startOfflineBar();
   services.renderOfflineProductDraftCard();
@@ -80,6 +83,17 @@ test.each([
   expect(line()).toContain(message);
   expect(time()).toBe('');
   expect(activate().disabled).toBe(true);
+});
+
+test('kept changes are counted once: in the list of waiting saves, where the app has one', () => {
+  const drafts = [{ barcode: '779', request_id: 'a', status: 'pending' }];
+  provide({ offlineProductDrafts: () => JSON.parse(JSON.stringify(drafts)) });
+  services.renderOfflineProductDraftCard();
+  const key = element('#openOfflineProductDraftsShortcut');
+  expect([key.classList.contains('hidden'), key.textContent]).toEqual([false, '商品暂存1']);
+  window.VarnoAndroid = { ...window.VarnoAndroid, saveProductSaveJob: () => '' };
+  services.renderOfflineProductDraftCard();
+  expect(key.classList.contains('hidden')).toBe(true);
 });
 
 test('an account without a database has lost none', () => {

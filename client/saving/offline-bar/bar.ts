@@ -97,6 +97,7 @@ export function renderOfflineBar(): void {
   if (!bar) return;
   const isPhone = isAndroidFullCatalogMode();
   if (isPhone) drawKeptChanges();
+  services.renderLocalNewProducts();
   const isUsingBackup = isPhone && isAndroidOfflineProductLookup();
   const isLost = isPhone ? isDatabaseLost() : false;
   if (isLost === false && !isUsingBackup) forgetFailures();

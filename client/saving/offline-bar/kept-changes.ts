@@ -3,7 +3,10 @@ import { $ } from '../../core/dom';
 import { services } from '../../core/services';
 import { isWaitingDraft } from '../drafts/store';
 
-/** The ways from the inquiry to the changes that the phone keeps. */
+/** The ways from the inquiry to the changes that the phone keeps, in apps without a list of waiting saves. */
+
+/** That list holds them too, and its own key counts them: two keys for one thing only raise questions. */
+const areListedWithSaves = (): boolean => window.VarnoAndroid?.saveProductSaveJob !== undefined;
 
 function waitingDrafts(): number {
   try {
@@ -15,7 +18,8 @@ function waitingDrafts(): number {
 }
 
 export function drawKeptChanges(): void {
-  const total = waitingDrafts();
+  $('#openOfflineProductDraftsShortcut')?.classList.toggle('hidden', areListedWithSaves());
+  const total = areListedWithSaves() ? 0 : waitingDrafts();
   $('#androidOfflineDraftShortcut')?.classList.toggle('has-drafts', total > 0);
   $('#offlineProductDraftsCount')?.replaceChildren(String(total));
   const key = $('#openConnectedProductDrafts');

@@ -1,6 +1,7 @@
 import { editorPaths, type PosProductEditorContext, type PosProductMetadata } from '../../../contract/editor';
 import { html, type Markup } from '../../core/dom';
 import { editorField } from '../../core/navigation/product-editor';
+import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
 import { storedDecimal } from '../../ui/numbers/stored-decimal';
 import { newSaveId } from '../new-save-id';
 import { messageOf } from '../queue/failures';
@@ -58,11 +59,11 @@ function contentOf(comparison: Comparison): Markup {
   const { product } = context;
   const phone = phoneProductOf(job);
   const rows = compareFields(product, phone, formName).map((field) => fieldRow(field, comparison));
-  const updated = String(product.source_updated_at || product.updated_at || '—');
+  const updated = product.source_updated_at || product.updated_at;
   return html`<div class="save-review-product">
       <b>${product.name || job.name || job.barcode}</b>
       <span>条码 ${job.barcode}</span>
-      <span>上次更新 ${updated.replace('T', ' ').slice(0, 16)}</span>
+      <span>上次更新 ${updated ? displayInquiryUpdateDate(updated) : '—'}</span>
     </div>
     <table>
       <thead><tr><th>${readOnly ? '字段' : '修改字段'}</th><th>电脑现在</th><th>手机修改</th></tr></thead>

@@ -2,11 +2,10 @@ import { isEditorOpen } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
 import { openReview } from '../pending-saves-review/open';
 import type { ProductSaveJob } from '../queue/job';
-import { isOfPlace } from '../queue/routes';
 import type { SaveOutcome } from '../queue/services';
 import { contentLines } from './job-content';
-import type { JobAction } from './job-stages';
-import { reopenEditor } from './reopening';
+import { isCorrectable, type JobAction } from './job-stages';
+import { correctSave } from './reopening';
 import type { WaitingSaves } from './start';
 
 /** What the keys of a waiting save do. Each throws with a message for the user. */
@@ -15,8 +14,6 @@ const texts = {
   saveKept: '账号或数据库已切换，原保存仍保留',
   changeKept: '账号或数据库已切换，原修改仍保留',
   productKept: '账号或数据库已切换，原商品仍保留',
-  changed: '原保存状态已变化，请返回待同步列表核对',
-  otherWay: '请先连回保存时用的数据库连接，原保存仍保留',
   editorOpen: '请先关闭正在编辑的商品',
   notTaken: '修改尚未确认，原输入与已核对请求仍保留',
 };
@@ -38,9 +35,6 @@ function isReviewable({ mode, state, progress }: ProductSaveJob): boolean {
   return mode === 'create' && isStopped && !progress.base_confirmed && !progress.existing_review;
 }
 
-const isCorrectable = ({ state, progress }: ProductSaveJob): boolean =>
-  (state === 'failed' || state === 'editing') && !progress.existing_review;
-
 function failWith({ ok, error }: SaveOutcome, otherwise?: string): void {
   if (!ok && (error || otherwise)) throw error ?? new Error(otherwise);
 }
@@ -55,10 +49,12 @@ export function createActions(saves: WaitingSaves, list: HTMLDialogElement): Rec
     else await review(job);
   }
 
-  async function viewInEditor(job: ProductSaveJob): Promise<void> {
+  const viewInEditor: Act = (job) => inPlaceOfList(job, () => services.openQueuedProductCreate(job));
+
+  async function inPlaceOfList(job: ProductSaveJob, open: () => Promise<unknown>): Promise<void> {
     list.close();
     try {
-      await services.openQueuedProductCreate(job);
+      await open();
     } catch (error) {
       if (!list.open && isOfPresentIdentity(job)) list.showModal();
       throw error;
@@ -81,15 +77,9 @@ export function createActions(saves: WaitingSaves, list: HTMLDialogElement): Rec
   }
 
   /** Back into the editor, as it stood. */
-  async function correct({ identity, id }: ProductSaveJob): Promise<void> {
+  async function correct(job: ProductSaveJob): Promise<void> {
     if (isEditorOpen()) throw new Error(texts.editorOpen);
-    const job = await saves.read(identity, id);
-    if (!job || !isCorrectable(job)) throw new Error(texts.changed);
-    if (!isOfPresentIdentity(job)) throw new Error(texts.saveKept);
-    if (!isOfPlace(job, services.productSaveQueueContext())) throw new Error(texts.otherWay);
-    await engine.beginEdit(id);
-    list.close();
-    await reopenEditor(saves, job);
+    await inPlaceOfList(job, () => correctSave(saves, job));
   }
 
   async function discardChange(job: ProductSaveJob): Promise<void> {

@@ -3,7 +3,7 @@ import { provide, services } from '../../core/services';
 import { requestedProduct } from '../pending-saves-review/compared-fields';
 import type { ProductSaveJob, SaveJobState } from '../queue/job';
 import type { EditorAction } from '../services';
-import { fillNewProduct } from './saved-input';
+import { fillNewProduct, knownLists } from './saved-input';
 
 /** The editor shows a new product that waits in the queue: to be looked at, and to be sent again as it is. */
 
@@ -82,7 +82,7 @@ async function openQueuedProductCreate(job: ProductSaveJob): Promise<boolean> {
   if (background?.isClosing()) await background.waitForClose();
   const form = editorForm();
   checkJob(job, form);
-  const lists = services.cachedPosProductMetadata();
+  const lists = knownLists();
   services.clearForNewProduct(job.barcode);
   const details = window.VarnoProductEditorDetails;
   details?.enableNewProductControls();

@@ -1,6 +1,6 @@
 import type { ProductSaveJob } from '../queue/job';
 import { isOfPlace } from '../queue/routes';
-import { awaitsReview, failingStep, waitsForAutomaticRetry } from '../queue/standing';
+import { awaitsReview, failingStep, isUnsent, waitsForAutomaticRetry } from '../queue/standing';
 import type { PendingProductDraft, SaveQueueContext } from '../services';
 
 /** How far a waiting save has come, and what can be done with it. */
@@ -52,6 +52,14 @@ export function draftsBesideJobs(
   return items.filter((draft) => stageOfDraft(draft) !== null && !isOfJob(draft));
 }
 
+/** The database has nothing of it: the user may go on where he left the editor. */
+export function isCorrectable(job: ProductSaveJob): boolean {
+  const { state, progress } = job;
+  const isRefused =
+    (state === 'failed' || state === 'editing') && !progress.base_confirmed && !progress.existing_review;
+  return isRefused || isUnsent(job);
+}
+
 export type JobAction =
   'view' | 'correct' | 'retry' | 'skipNetContent' | 'skipImage' | 'discardChange' | 'discardCreation' | 'finish';
 
@@ -65,11 +73,11 @@ export function actionsOf(job: ProductSaveJob): JobAction[] {
   const step = failingStep(job);
   const offered: [JobAction, boolean][] = [
     ['view', true],
-    ['correct', isCreation && isReturnable && (state === 'failed' || state === 'editing')],
+    ['correct', isCorrectable(job)],
     ['retry', !awaitsReview(job) && (isStopped || (isCreation && state === 'queued'))],
     ['skipNetContent', step === 'netContent'],
     ['skipImage', step === 'image'],
-    ['discardChange', isReturnable && (isStopped || state === 'editing')],
+    ['discardChange', isReturnable && (isStopped || state === 'editing' || (!isCreation && isUnsent(job)))],
     ['discardCreation', isReturnable && isCreation && state === 'queued'],
     ['finish', state === 'confirmed'],
   ];

@@ -69,9 +69,11 @@ describe('the closed list', () => {
 const photo = { data_url: 'data:image/jpeg;base64,AA', request_id: 'photo-123' };
 
 test.each<[keys: string, changes: Partial<ProductSaveJob>]>([
-  ['查看', {}],
-  ['查看 重试 放弃新建', { mode: 'create' }],
-  ['查看 重试 放弃修改', { state: 'failed' }],
+  ['查看 修改原输入 放弃修改', {}],
+  ['查看 修改原输入 重试 放弃新建', { mode: 'create' }],
+  // It may have arrived.
+  ['查看', { progress: { retryingUnknown: true } }],
+  ['查看 修改原输入 重试 放弃修改', { state: 'failed' }],
   ['查看 修改原输入 重试 放弃新建', { mode: 'create', state: 'failed' }],
   ['查看 修改原输入 放弃新建', { mode: 'create', state: 'editing' }],
   ['查看 放弃新建', { mode: 'create', state: 'unknown', progress: review }],

@@ -31,14 +31,24 @@ function rowOfDraft(draft: PendingProductDraft): ListRow[] {
   return stage ? [{ key: request_id, title: name, barcode, stage, notes: draftNotesOf(draft), keys: [] }] : [];
 }
 
+function outlookOf(
+  jobs: readonly ProductSaveJob[],
+  drafts: readonly PendingProductDraft[],
+  context: SaveQueueContext | null,
+): string {
+  if (!context?.online) return '修改已保留在手机，等待恢复连接';
+  // These wait for the user.
+  if (jobs.length === 0 && drafts.length > 0) return '请点最下面的“查看”，逐个同步。';
+  return '电脑确认后会自动从这里消失。';
+}
+
 export function drawList(
   jobs: ProductSaveJob[],
   drafts: PendingProductDraft[],
   context: SaveQueueContext | null,
 ): void {
   const number = jobs.length + drafts.length;
-  const outlook = context?.online ? '电脑确认后会自动从这里消失。' : '修改已保留在手机，等待恢复连接';
-  $('#productSaveQueueSummary')?.replaceChildren(`共 ${number} 件 · ${outlook}`);
+  $('#productSaveQueueSummary')?.replaceChildren(`共 ${number} 件 · ${outlookOf(jobs, drafts, context)}`);
   const jobRows = jobs.map((job) => rowOfJob(job, context));
   drawRows($('#productSaveQueueJobs'), jobRows);
   drawRows($('#productSaveQueueDrafts'), drafts.flatMap(rowOfDraft));

@@ -1,8 +1,11 @@
 import { $ } from '../../core/dom';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
+import { writeShownText } from '../../ui/numbers/shown-text';
 import { requestedProduct } from '../pending-saves-review/compared-fields';
-import type { FieldSnapshot, ProductSaveJob } from '../queue/job';
+import type { FieldSnapshot, ProductSaveJob, SaveFields } from '../queue/job';
+import { equal } from '../staged/equality';
+import { changedFieldsText } from '../staged/texts';
 
 /** Puts what the phone wrote down of an editor into the editor's form. */
 
@@ -11,6 +14,10 @@ type Control = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
 const nothingToChoose = { categories: [], subcategories: [], units: [] };
 type Values = Readonly<Record<string, unknown>>;
 type Lists = Parameters<typeof services.fillPosProductSelects>[0];
+
+/** What a product's codes stand for, also without the database. */
+export const knownLists = (): Lists | null =>
+  services.cachedPosProductMetadata() ?? services.offlineProductDraftContext()?.metadata ?? null;
 
 const isControl = (element: unknown): element is Control =>
   element instanceof HTMLInputElement || element instanceof HTMLSelectElement || element instanceof HTMLTextAreaElement;
@@ -36,7 +43,9 @@ function writeSnapshot(form: HTMLFormElement, snapshot: readonly FieldSnapshot[]
   for (const item of snapshot) {
     if (!item.name || item.name === 'barcode') continue;
     const control = controlOf(form, item);
-    write(control, item.value);
+    if (!control || control.type === 'file') continue;
+    if (control instanceof HTMLSelectElement) offer(control, item.value);
+    writeShownText(control, item.value);
     if (control instanceof HTMLInputElement && typeof item.checked === 'boolean') control.checked = item.checked;
   }
 }
@@ -64,55 +73,79 @@ export function fillNewProduct(form: HTMLFormElement, job: ProductSaveJob, lists
   }
   writeSnapshot(form, job.snapshot);
   write(form.elements.namedItem('barcode'), job.barcode);
-  fillDetails(job);
+  fillDetails({ ...detailsOf(job), ...job.followups.netContent });
+  showPhoto(job);
   tellLoaded(form);
 }
 
 const codes = ['category_code', 'unit_code', 'subcategory_code'];
 
-/** Over the product as the database has it now: only what the user changed, for others may have changed the rest. */
-export function fillChanges(form: HTMLFormElement, job: ProductSaveJob, lists: Lists | null): void {
+/** What the user changed of the product itself. */
+function changesOf({ base, followups, request }: ProductSaveJob): Values {
+  const before: Values = { ...base };
+  const wanted = followups.deferredEdit?.changes ?? services.productAsStored(before, requestedProduct({ request }));
+  return Object.fromEntries(Object.entries(wanted).filter(([name, value]) => !equal(name, before[name], value)));
+}
+
+const shownProduct = (): Values => ({ ...(state.onlineProductDraftBase?.product ?? state.offlineProductBase) });
+
+/** Of what the user changed, what somebody else has changed too since then, with the values of today; else empty. */
+export function changedByOthers(job: ProductSaveJob): string {
   const before: Values = { ...job.base };
-  const wanted: Values = job.followups.deferredEdit?.changes ?? requestedProduct(job);
-  const changes = Object.entries(wanted).filter(([name, value]) => String(value ?? '') !== String(before[name] ?? ''));
-  const names = new Set(changes.map(([name]) => name));
-  if (codes.some((code) => names.has(code))) {
-    const shown = state.onlineProductDraftBase?.product ?? state.offlineProductBase;
-    chooseCodes(lists, { ...shown, ...Object.fromEntries(changes) });
-  }
+  const now = shownProduct();
+  const isTaken = ([name, wanted]: [string, unknown]): boolean =>
+    Object.hasOwn(before, name) && !equal(name, now[name], before[name]) && !equal(name, now[name], wanted);
+  const taken = Object.entries(changesOf(job)).filter(isTaken);
+  return changedFieldsText(
+    taken.map(([name]) => name),
+    now,
+  );
+}
+
+/** Over the product as it is now: only what the user changed, for others may have changed the rest. */
+export function fillChanges(form: HTMLFormElement, job: ProductSaveJob, lists: Lists | null): void {
+  const changes = changesOf(job);
+  if (codes.some((code) => code in changes)) chooseCodes(lists, { ...shownProduct(), ...changes });
   writeSnapshot(
     form,
-    job.snapshot.filter(({ name }) => names.has(name) && name !== 'unit_code'),
+    job.snapshot.filter(({ name }) => name in changes && name !== 'unit_code'),
   );
-  fillStagedDetails(job);
+  fillDetails(detailsOf(job));
   tellLoaded(form);
 }
 
-/** These fields have no names in the form: they stand beside the product's own. */
-function fillStagedDetails({ followups: { deferredEdit: edit }, snapshot }: ProductSaveJob): void {
-  if (!edit) return;
-  const { chinese_name, supplier, net_quantity } = edit.extensions;
-  const changed = {
-    posEditorChineseName: chinese_name !== undefined,
-    posEditorSupplierSearch: supplier !== undefined,
-    posNetQuantity: net_quantity !== undefined,
-    posNetUnit: net_quantity !== undefined,
-    posInventoryDelta: edit.inventory !== null,
-    posInventoryReason: edit.inventory !== null,
-  };
-  for (const { id, value } of snapshot) {
-    if (changed[id as keyof typeof changed]) write(document.getElementById(id), value);
-  }
+/** What stands beside the product's own fields; absent where the user left it alone. */
+type Details = Pick<
+  SaveFields,
+  'chinese_name' | 'supplier' | 'net_quantity' | 'inventory_delta' | 'inventory_reason'
+> & {
+  net_unit?: string | null;
+};
+
+function detailsOf({ request, followups: { deferredEdit: edit } }: ProductSaveJob): Details {
+  const { chinese_name, supplier, net_quantity, net_unit }: SaveFields = edit?.extensions ?? request.body;
+  const { inventory_delta, inventory_reason }: SaveFields = edit
+    ? { inventory_delta: edit.inventory?.delta, inventory_reason: edit.inventory?.reason }
+    : requestedProduct({ request });
+  return { chinese_name, supplier, net_quantity, net_unit, inventory_delta, inventory_reason };
 }
 
-/** What the editor keeps beside the product's own fields. */
-function fillDetails(job: ProductSaveJob): void {
-  const { inventory_delta, inventory_reason } = requestedProduct(job);
-  const { netContent, image } = job.followups;
-  write($('#posInventoryDelta'), inventory_delta);
-  write($('#posInventoryReason'), inventory_reason);
-  write($('#posNetQuantity'), netContent?.net_quantity);
-  write($('#posNetUnit'), netContent?.net_unit);
+function fillDetails({ supplier, ...details }: Details): void {
+  write($('#posEditorChineseName'), details.chinese_name);
+  write($('#posEditorSupplierSearch'), supplier === undefined ? undefined : (supplier?.name ?? ''));
+  write($('#posNetUnit'), details.net_unit);
+  write($('#posInventoryReason'), details.inventory_reason);
+  writeNumber($('#posNetQuantity'), details.net_quantity);
+  writeNumber($('#posInventoryDelta'), details.inventory_delta);
+}
+
+/** As it is stored: "0.500" is a half, and gets its comma. */
+function writeNumber(field: HTMLElement | null, value: unknown): void {
+  write(field, value);
+  window.VarnoArgentinaNumbers?.refreshForm(field?.parentElement, true);
+}
+
+function showPhoto({ followups: { image } }: ProductSaveJob): void {
   if (!image) return;
   const photo = { name: '', type: 'image/jpeg', ...image };
   window.VarnoProductEditorDetails?.restoreNewProductImage?.(photo).catch((error: unknown) => {

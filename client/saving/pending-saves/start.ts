@@ -1,5 +1,6 @@
 import type { Id } from '../../../contract/values';
-import { services } from '../../core/services';
+import { editorDialog } from '../../core/navigation/product-editor';
+import { provide, services } from '../../core/services';
 import { setWorking } from '../../ui/working-button';
 import { publishReview } from '../pending-saves-review/open';
 import { messageOf } from '../queue/failures';
@@ -12,7 +13,7 @@ import { startCreateView } from './create-view';
 import { buildPendingSavesPage, type PendingSavesPage } from './dialog';
 import { draftsBesideJobs, type JobAction } from './job-stages';
 import { drawList } from './list';
-import { dropCorrected } from './reopening';
+import { dropCorrected, openWaitingSave } from './reopening';
 import { drawRetryAll, retryAll } from './retry-all';
 import { toggleNotes } from './rows';
 
@@ -48,14 +49,14 @@ function readDrafts(jobs: readonly ProductSaveJob[], context: SaveQueueContext |
 }
 
 function sendingMs({ identity, id }: ProductSaveJob): number {
-  return Date.now() - (sendingSince.get(JSON.stringify([identity, id])) ?? Date.now());
+  return performance.now() - (sendingSince.get(JSON.stringify([identity, id])) ?? performance.now());
 }
 
 function noteSending(jobs: readonly ProductSaveJob[]): void {
   const keys = jobs
     .filter(({ state }) => state === 'sending')
     .map(({ identity, id }) => JSON.stringify([identity, id]));
-  sendingSince = new Map(keys.map((key) => [key, sendingSince.get(key) ?? Date.now()]));
+  sendingSince = new Map(keys.map((key) => [key, sendingSince.get(key) ?? performance.now()]));
 }
 
 function draw({ saves, button, dialog }: Panel): void {
@@ -120,6 +121,9 @@ function answerClick({ target }: MouseEvent, { saves, dialog, act }: Panel): voi
 export function startPendingSaves(saves: WaitingSaves): void {
   startCreateView();
   publishReview();
+  provide({ openWaitingSave: openWaitingSave(saves) });
+  // What the editor held back may go now.
+  editorDialog()?.addEventListener('close', () => void saves.engine.pump());
   const page = buildPendingSavesPage();
   const started: Panel = { ...page, saves, act: createActions(saves, page.dialog) };
   panel = started;

@@ -72,7 +72,9 @@ async function clear(queue: QueueMemory, job: ProductSaveJob): Promise<void> {
 export async function finishStored(queue: QueueMemory, listed: ProductSaveJob): Promise<void> {
   const key = keyOf(listed);
   try {
-    const job = (await queue.read(listed)) ?? structuredClone(listed);
+    const job = await queue.read(listed);
+    // Another page has done it.
+    if (!job) return queue.forget(key);
     await queue.options.onRecoveredConfirmed(job);
     if (!queue.completed.has(key)) await followStored(queue, job);
     queue.completed.add(key);

@@ -1,7 +1,9 @@
 import type { SaveQueueContext } from '../services';
+import { messageOf } from './failures';
 import type { ProductSaveJob, SaveJobState, SaveProgress } from './job';
 import { isOnRoute } from './routes';
 import type { ProductSaveQueueOptions, SaveOutcome, SubmitHooks } from './services';
+import { isUnsent } from './standing';
 
 export type JobKey = string;
 type Named = Pick<ProductSaveJob, 'identity' | 'id'>;
@@ -46,6 +48,8 @@ export class QueueMemory {
       onConfirmed: () => {},
       onRecoveredConfirmed: () => {},
       onError: () => {},
+      claim: async () => () => {},
+      isInEditor: () => false,
       now: () => Date.now(),
       schedule: (run, ms) => setTimeout(run, ms),
       cancelSchedule: (handle) => clearTimeout(Number(handle)),
@@ -65,11 +69,22 @@ export class QueueMemory {
     return isOnRoute(job, this.context(), this.chosenRoutes.get(keyOf(job)));
   }
 
+  /** The user may be changing it just now: it isn't sent meanwhile. */
+  isHeld(job: ProductSaveJob): boolean {
+    return isUnsent(job) && this.options.isInEditor(job);
+  }
+
   keep(job: ProductSaveJob): ProductSaveJob {
     const key = keyOf(job);
     this.changed.add(key);
     this.rows.set(key, job);
     return job;
+  }
+
+  /** The phone can't write down how an attempt ended: the page alone knows that the job needs the user. */
+  keepUnwritten(job: ProductSaveJob, storeError: unknown): void {
+    const error = `本机状态未确认：${messageOf(storeError)}`;
+    this.keep({ ...job, state: 'unknown', error, progress: { ...job.progress, auto_retry_at: 0 } });
   }
 
   forget(key: JobKey): void {
@@ -120,6 +135,17 @@ export class QueueMemory {
       return await work();
     } finally {
       this.busy.delete(key);
+    }
+  }
+
+  /** Null, and nothing done, while another page of the app is at work on the job. */
+  async whileClaimed<Result>(key: JobKey, work: () => Promise<Result>): Promise<Result | null> {
+    const release = await this.options.claim(key);
+    if (!release) return null;
+    try {
+      return await work();
+    } finally {
+      release();
     }
   }
 

@@ -198,14 +198,45 @@ export const submit = (
 
 async function keepNew(queue: QueueMemory, ...[job, hooks]: Parameters<ProductSaveQueue['submit']>) {
   const key = keyOf(job);
-  const earlier = queue.rows.get(key);
-  // The same id comes again when the user saves what he had opened to correct, and left as it was.
-  if (queue.isTaken(key) || (earlier && earlier.state !== 'editing')) throw new Error(texts.alreadyKept);
+  const shown = queue.presentRows().find((row) => row.barcode === job.barcode && queue.isHeld(row));
+  if (queue.isTaken(key)) throw new Error(texts.alreadyKept);
   return queue.whileBusy(key, async () => {
-    const stored = await queue.options.store.put({ ...job, state: 'queued', error: '', progress: {} });
+    const stored = await (shown ? replace(queue, shown, job) : put(queue, job));
     queue.forget(key);
     queue.keep(stored);
     if (hooks) queue.hooks.set(key, hooks);
     return request(queue, key);
   });
+}
+
+type NewJob = Parameters<ProductSaveQueue['submit']>[0];
+
+async function put(queue: QueueMemory, job: NewJob): Promise<ProductSaveJob> {
+  const earlier = queue.rows.get(keyOf(job));
+  // The same id comes again when the user saves what he had opened to correct, and left as it was.
+  if (earlier && earlier.state !== 'editing') throw new Error(texts.alreadyKept);
+  return queue.options.store.put({ ...job, state: 'queued', error: '', progress: {} });
+}
+
+/** Wherever the page ends in between, the phone doesn't send both, and lists what it doesn't send. */
+async function replace(queue: QueueMemory, shown: ProductSaveJob, job: NewJob): Promise<ProductSaveJob> {
+  await queue.move(shown, ['queued'], 'editing', texts.editing);
+  let stored: ProductSaveJob;
+  try {
+    stored = await put(queue, job);
+  } catch (error) {
+    await queue.move(shown, ['editing'], 'queued').catch((storeError: unknown) => queue.report(storeError));
+    throw error;
+  }
+  if (shown.id !== job.id) await dropReplaced(queue, shown);
+  return stored;
+}
+
+async function dropReplaced(queue: QueueMemory, { identity, id }: ProductSaveJob): Promise<void> {
+  try {
+    await queue.options.store.discard(identity, id);
+    queue.forget(keyOf({ identity, id }));
+  } catch (error) {
+    queue.report(error);
+  }
 }

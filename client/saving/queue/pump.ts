@@ -10,10 +10,10 @@ export async function pump(queue: QueueMemory): Promise<void> {
   leaveChosenRoutes(queue);
   if (queue.sending) return;
   const waiting = [...queue.rows.values()].filter(
-    (job) => isSendable(job) && queue.isOnRoute(job) && !queue.busy.has(keyOf(job)),
+    (job) => isSendable(job) && queue.isOnRoute(job) && !queue.busy.has(keyOf(job)) && !queue.isHeld(job),
   );
-  const dueTime = (job: ProductSaveJob): number => (queue.requested.has(keyOf(job)) ? 0 : dueTimeOf(job));
   const now = queue.options.now();
+  const dueTime = (job: ProductSaveJob): number => (queue.requested.has(keyOf(job)) ? 0 : dueTimeOf(job, now));
   const next = waiting.find((job) => dueTime(job) <= now);
   if (next) await send(queue, next);
   else wakeAt(queue, waiting.length > 0 ? Math.min(...waiting.map(dueTime)) : null);
@@ -43,7 +43,10 @@ async function send(queue: QueueMemory, job: ProductSaveJob): Promise<void> {
   const key = keyOf(job);
   queue.sending = key;
   queue.requested.delete(key);
-  const outcome = await sendJob(queue, job);
+  const claimed = await queue.whileClaimed(key, async () => ({ outcome: await sendJob(queue, job) }));
+  // Until the phone is asked again, it counts as sent from there.
+  if (!claimed) queue.keep({ ...job, state: 'sending' });
+  const outcome = claimed?.outcome;
   queue.sending = null;
   if (outcome) queue.answer(key, outcome);
   else queue.answerNotSent(key);

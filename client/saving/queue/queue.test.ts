@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { SaveQueueContext } from '../services';
 import { rejected } from './failures';
 import type { ExistingReviewRecord, ProductSaveJob, SaveJobState, SaveProgress } from './job';
@@ -39,9 +39,15 @@ const saved = (job: ProductSaveJob): SaveResult => ({
   product: { barcode: job.barcode, gid: 5 } as SaveResult['product'],
 });
 
+const keptJobs = (jobs: Partial<ProductSaveJob>[]): StoredJobs =>
+  new Map(jobs.map((job) => [job.id ?? 'a', JSON.stringify(jobOf(job))]));
+
 /** A page on a phone that holds these jobs. */
-function open(jobs: Partial<ProductSaveJob>[] = [], options: Partial<ProductSaveQueueOptions> = {}) {
-  const stored: StoredJobs = new Map(jobs.map((job) => [job.id ?? 'a', JSON.stringify(jobOf(job))]));
+function open(
+  jobs: Partial<ProductSaveJob>[] = [],
+  options: Partial<ProductSaveQueueOptions> = {},
+  stored = keptJobs(jobs),
+) {
   const refused = new Set<StoreOperation>();
   const context: SaveQueueContext = { identity, scope: lan, editorScope: 'lan', online: true };
   const execute = vi.fn<SendJob>(async (job) => saved(job));
@@ -165,6 +171,13 @@ test('a new product goes out on another way to the same database once the user s
   expect(execute.mock.calls).toMatchObject([[{ id: 'a', scope: remote }, { retry: true }]]);
 });
 
+test('a clock that was set back holds up no job', async () => {
+  const { queue, execute } = open([{ state: 'unknown', progress: { auto_retry_at: Date.now() + 86_400_000 } }]);
+  await queue.refresh();
+  await settle();
+  expect(execute).toHaveBeenCalledOnce();
+});
+
 test('a save counts as kept only once the phone has stored it', async () => {
   const { queue, execute, refused, stored } = open();
   refused.add('put');
@@ -181,7 +194,10 @@ test('where the phone can not write down how a save ended, the user may still se
     throw noLine;
   });
   await queue.submit(jobOf()).completion;
-  expect(queue.rows()).toMatchObject([{ state: 'unknown', error: '本机状态未确认：手机存储空间不足' }]);
+  const isToldOf = [{ state: 'unknown', error: '本机状态未确认：手机存储空间不足' }];
+  expect(queue.rows()).toMatchObject(isToldOf);
+  await expect(queue.refresh()).rejects.toThrow('手机存储空间不足');
+  expect(queue.rows()).toMatchObject(isToldOf);
   refused.clear();
   await expect(queue.retry('a')).resolves.toMatchObject({ ok: true });
   expect([execute.mock.calls[1]?.[1].retry, stored()]).toEqual([true, []]);
@@ -191,7 +207,8 @@ test.each<[string, boolean, Partial<ProductSaveJob>, Partial<SaveQueueContext>]>
   ['a refused edit', true, { state: 'failed' }, {}],
   ['a refused edit on another way to its database', true, { state: 'failed' }, { scope: remote }],
   ['an edit of unknown outcome on another way', false, { state: 'unknown' }, { scope: remote }],
-  ['an edit that waits', false, {}, { online: false }],
+  ['an edit that waits', true, {}, { online: false }],
+  ['an edit that may have arrived', false, { progress: { retryingUnknown: true } }, { online: false }],
   ['a creation that waits', true, creation, { online: false }],
   ['what the database has changed already', false, { state: 'unknown', progress: { base_confirmed: true } }, {}],
 ])('%s can be given up: %s', async (_what, isAllowed, job, place) => {
@@ -216,6 +233,86 @@ test('a refused save that is opened again frees its product, and replaces itself
   expect([queue.blocked('edit', '779'), stored()]).toMatchObject([false, [{ state: 'editing' }]]);
   await expect(queue.submit(jobOf()).completion).resolves.toMatchObject({ ok: true });
   expect(stored()).toEqual([]);
+});
+
+describe('a save that never left the phone', () => {
+  const openInEditor = async (...jobs: Partial<ProductSaveJob>[]) => {
+    let shown = 'a';
+    const page = open(jobs, { isInEditor: ({ id }) => id === shown });
+    await page.queue.refresh();
+    await settle();
+    const closeEditor = async (): Promise<void> => {
+      shown = '';
+      void page.queue.pump();
+      await settle();
+    };
+    return { ...page, closeEditor };
+  };
+
+  test('waits while the editor shows it, and goes out when that closes', async () => {
+    const { queue, execute, closeEditor } = await openInEditor({}, { id: 'b', barcode: '780' });
+    expect([execute.mock.calls.map(([{ id }]) => id), queue.blocked('edit', '779')]).toEqual([['b'], false]);
+    await closeEditor();
+    expect(execute).toHaveBeenCalledTimes(2);
+  });
+
+  test.each(['a', 'c'])('makes room for what the user saves in its place under the id %s', async (id) => {
+    const { queue, execute, stored, closeEditor } = await openInEditor({});
+    await queue.submit(jobOf({ id, name: 'MATE' })).accepted;
+    await closeEditor();
+    expect([execute.mock.calls.map(([job]) => job.name), stored()]).toEqual([['MATE'], []]);
+  });
+
+  test('goes on waiting when the phone has no room for the new one', async () => {
+    const { queue, refused, stored } = await openInEditor({});
+    refused.add('put');
+    await expect(queue.submit(jobOf({ id: 'c' })).accepted).rejects.toThrow('手机存储空间不足');
+    expect(stored()).toMatchObject([{ id: 'a', state: 'queued' }]);
+  });
+
+  test.each<[StoreOperation, string[], number]>([
+    ['transition', ['YERBA'], 0],
+    ['put', [], 1],
+    ['discard', ['MATE'], 1],
+  ])('is never sent beside the new one, nor gone, when the page ends before its %s', async (last, sent, listed) => {
+    const jobs = keptJobs([{}]);
+    const store = storeOf(jobs, async (operation, run) => (operation === last ? new Promise(() => {}) : run()));
+    const { queue } = open([], { store, isInEditor: ({ id }) => id === 'a' }, jobs);
+    await queue.refresh();
+    void queue.submit(jobOf({ id: 'c', name: 'MATE' }));
+    await settle();
+    const next = open([], {}, jobs);
+    await next.queue.refresh();
+    await settle();
+    expect([next.execute.mock.calls.map(([{ name }]) => name), next.stored().length]).toEqual([sent, listed]);
+  });
+
+  test('still blocks its product when it may have arrived', async () => {
+    const { queue } = await openInEditor({ state: 'unknown', error: '已在别处修改' });
+    expect(queue.blocked('edit', '779')).toBe(true);
+  });
+});
+
+test('two pages of the app over one phone send each save once, and finish it once', async () => {
+  const claimed = new Set<string>();
+  const claim = async (key: string) => {
+    if (claimed.has(key)) return null;
+    claimed.add(key);
+    return () => claimed.delete(key);
+  };
+  const jobs = keptJobs([{ followups }, { id: 'b', barcode: '780' }]);
+  const onConfirmed = vi.fn(async () => new Promise((done) => setTimeout(done, 1000)));
+  const execute = vi.fn<SendJob>(async (job) => {
+    await new Promise((done) => setTimeout(done, 1000));
+    return saved(job);
+  });
+  const pages = [1, 2].map(() => open([], { claim, onConfirmed, execute }, jobs));
+  for (let second = 0; second < 20; second += 1) {
+    for (const { queue } of pages) void queue.refresh();
+    await vi.advanceTimersByTimeAsync(500);
+  }
+  expect(execute.mock.calls.map(([{ id }]) => id).sort()).toEqual(['a', 'b']);
+  expect([onConfirmed.mock.calls.length, pages.flatMap(({ queue }) => queue.rows())]).toEqual([2, []]);
 });
 
 const review = { original_id: 'a', identity, scope: lan, barcode: '779', gid: 5 } as ExistingReviewRecord;

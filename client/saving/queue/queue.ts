@@ -19,7 +19,9 @@ export const createQueue: ProductSaveQueueCore['createQueue'] = (options) => {
     discardEditing: (id, beforeDiscard) => discardEditing(queue, id, beforeDiscard),
     giveUpRest: (id) => giveUpRest(queue, id),
     blocked: (_mode, barcode) =>
-      queue.presentRows().some((job) => job.state !== 'editing' && String(job.barcode) === String(barcode)),
+      queue
+        .presentRows()
+        .some((job) => job.state !== 'editing' && !queue.isHeld(job) && String(job.barcode) === String(barcode)),
     rows: () => structuredClone(queue.presentRows()),
     pump: () => pump(queue),
   };

@@ -51,12 +51,31 @@ async function takeOver(queue: QueueMemory, identity: string): Promise<void> {
 
 async function reconcile(queue: QueueMemory, listed: ProductSaveJob): Promise<void> {
   let job = queue.keep(listed);
-  if (job.state === 'confirmed') return finishStored(queue, job);
-  // This page isn't sending it: the one that did has ended.
-  if (job.state === 'sending') job = await queue.move(job, ['sending'], 'unknown', texts.interrupted);
+  if (job.state === 'confirmed') {
+    await queue.whileClaimed(keyOf(job), () => finishStored(queue, job));
+    return;
+  }
+  if (job.state === 'sending') {
+    const interrupted = await queue.whileClaimed(keyOf(job), () => endSending(queue, job));
+    if (!interrupted) return;
+    job = interrupted;
+  }
   if (job.state !== 'unknown' || waitsForAutomaticRetry(job)) return;
   if (isUnprepared(job)) await queue.move(job, ['unknown'], 'queued', texts.notSentYet);
   else if (transient({ message: job.error })) await retryLater(queue, job);
+}
+
+/** Nobody sends it any more: the page that did has ended, or is done with it. */
+async function endSending(queue: QueueMemory, listed: ProductSaveJob): Promise<ProductSaveJob | null> {
+  const job = await queue.read(listed);
+  if (!job) queue.forget(keyOf(listed));
+  if (job?.state !== 'sending') return job && queue.keep(job);
+  try {
+    return await queue.move(job, ['sending'], 'unknown', texts.interrupted);
+  } catch (error) {
+    queue.keepUnwritten(job, error);
+    throw error;
+  }
 }
 
 /** It was only being compared with the database. */

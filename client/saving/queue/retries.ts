@@ -8,8 +8,10 @@ import { awaitsReview } from './standing';
 const longestWaitMs = 30_000;
 const shortestWaitMs = 5_000;
 
-export function dueTimeOf({ state, progress }: ProductSaveJob): number {
-  return (state === 'queued' ? progress.preflight_retry_at : progress.auto_retry_at) ?? 0;
+export function dueTimeOf({ state, progress }: ProductSaveJob, now: number): number {
+  const time = (state === 'queued' ? progress.preflight_retry_at : progress.auto_retry_at) ?? 0;
+  // Nothing waits that long: the phone's clock was set back.
+  return time > now + longestWaitMs ? now : time;
 }
 
 /** Nothing reached the database: only the connection is waited for. */

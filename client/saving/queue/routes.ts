@@ -1,5 +1,6 @@
 import type { SaveQueueContext } from '../services';
 import type { ProductSaveJob } from './job';
+import { isUnsent } from './standing';
 
 /** On which way to the database a job may be sent. */
 
@@ -56,7 +57,7 @@ export function mayTakePresentRoute(job: ProductSaveJob, context: SaveQueueConte
 export function mayBeDiscarded(job: ProductSaveJob, context: SaveQueueContext | null): boolean {
   const { mode, state, progress } = job;
   if (!context || progress.base_confirmed || progress.existing_review) return false;
-  if (state === 'queued') return mode === 'create' && context.identity === job.identity;
+  if (state === 'queued') return (mode === 'create' || isUnsent(job)) && context.identity === job.identity;
   if (state !== 'editing' && state !== 'failed' && state !== 'unknown') return false;
   return isOfPlace(job, context) || (state === 'failed' && mode === 'edit' && areRegistered(job, context));
 }

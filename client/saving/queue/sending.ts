@@ -23,7 +23,6 @@ const texts = {
   sentAgain: '上次没有等到结果，正在重新发送',
   unconfirmed: '电脑没有确认这件商品，请稍后重试',
   waitsForConnection: '等待连接恢复，修改已保存在手机',
-  notWritten: '本机状态未确认：',
 };
 
 /** Null when there was nothing to send after all. Never fails. */
@@ -53,7 +52,7 @@ async function takeJob(queue: QueueMemory, row: ProductSaveJob): Promise<Product
     queue.forget(keyOf(row));
     return null;
   }
-  if (!isSendable(job) || !queue.isOnRoute(job)) {
+  if (!isSendable(job) || !queue.isOnRoute(job) || queue.isHeld(job)) {
     queue.keep(job);
     return null;
   }
@@ -128,12 +127,7 @@ async function keepFailure(
     const job = await queue.move(row, ['sending', 'queued', 'unknown'], state, messageOf(error));
     if (state === 'unknown' && transient(error)) await scheduleRetry(queue, job);
   } catch (storeError) {
-    queue.keep({
-      ...row,
-      state: 'unknown',
-      error: texts.notWritten + messageOf(storeError),
-      progress: { ...row.progress, auto_retry_at: 0 },
-    });
+    queue.keepUnwritten(row, storeError);
     queue.report(storeError);
   }
 }

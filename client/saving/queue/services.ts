@@ -68,6 +68,13 @@ export interface ProductSaveQueueOptions {
   onConfirmed?(job: ProductSaveJob, result?: SaveResult): unknown;
   onRecoveredConfirmed?(job: ProductSaveJob): unknown;
   onError?(error: unknown): void;
+  /**
+   * Lets one page of the app alone work on a job until it gives it back, or ends. Null while another page does; without
+   * it this page counts as the only one.
+   */
+  claim?(key: string): Promise<(() => void) | null>;
+  /** The editor shows this save, and a new one of the same product takes its place. */
+  isInEditor?(job: ProductSaveJob): boolean;
   now?(): number;
   schedule?(run: () => void, ms: number): unknown;
   cancelSchedule?(handle: unknown): void;

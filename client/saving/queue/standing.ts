@@ -8,6 +8,12 @@ export const waitsForAutomaticRetry = ({ state, progress }: ProductSaveJob): boo
 
 export const isSendable = (job: ProductSaveJob): boolean => job.state === 'queued' || waitsForAutomaticRetry(job);
 
+/** As far as this save goes, the database has nothing: it may still be changed, or given up, without asking there. */
+export function isUnsent({ state, progress }: ProductSaveJob): boolean {
+  const { retryingUnknown, base_confirmed, existing_product_review, existing_review } = progress;
+  return state === 'queued' && !retryingUnknown && !base_confirmed && !existing_product_review && !existing_review;
+}
+
 /** The barcode of a new product is taken: the user must look at the existing one first. */
 export const awaitsReview = ({ progress }: ProductSaveJob): boolean =>
   progress.existing_product_review === true && !progress.existing_review;

@@ -3,7 +3,7 @@ import type { EditorDetailFields, PosProductFields } from '../../../contract/sav
 import type { Id } from '../../../contract/values';
 import type { ProductInput } from '../../editor/services';
 import { categoryBinding } from '../field-values';
-import type { DeferredEditIntent } from '../queue/job';
+import type { DeferredEditIntent, StagedProductEdit } from '../queue/job';
 import { equal } from './equality';
 
 /** What the user has changed: only that is kept, so that everything else may go on changing in the shop. */
@@ -108,4 +108,13 @@ export function intentOf(input: ProductInput, base: StagedBase, options: IntentO
     ...(Object.keys(binding).length > 0 ? { category_binding: binding } : {}),
     ...options.purchase,
   };
+}
+
+/** It would neither change the product nor print its label. */
+export function isEmptyEdit({ intent, editorAction }: Pick<StagedProductEdit, 'intent' | 'editorAction'>): boolean {
+  const { changes, extensions, inventory, printLabel, unverified } = intent;
+  const isLabelWanted = printLabel || (editorAction?.target ?? 'none') !== 'none';
+  return (
+    !inventory && !isLabelWanted && [changes, extensions, unverified].every((part) => Object.keys(part).length === 0)
+  );
 }

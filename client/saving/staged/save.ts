@@ -4,9 +4,9 @@ import { barcodeOf, editorField, editorForm } from '../../core/navigation/produc
 import { services } from '../../core/services';
 import type { DeferredEditIntent, FieldSnapshot, StagedProductEdit } from '../queue/job';
 import type { AndroidDeferredSave, EditorAction, ProductSaveQueueUI } from '../services';
-import { baseWithDetails, intentOf } from './intent';
+import { baseWithDetails, intentOf, isEmptyEdit } from './intent';
 import { canStage, isOpenStill, type StagingContext, stagingContext, whileKeeping } from './staging';
-import { keptText, refusedText, stockQuestion } from './texts';
+import { keptText, refusedText, stockQuestion, takenBackText } from './texts';
 
 /** Keeps what the user has changed in the open product, to be sent once the database can be reached. */
 
@@ -69,6 +69,19 @@ function tellWaiting({ engine }: ProductSaveQueueUI, id: Id, edit: StagedProduct
   else if (job && job.state !== 'confirmed') services.notice(keptText(edit));
 }
 
+async function enqueue(queue: ProductSaveQueueUI, edit: StagedProductEdit): Promise<void> {
+  const isOnline = queue.context()?.online === true;
+  const id = await queue.enqueueDeferred(edit);
+  if (isOnline) setTimeout(() => tellWaiting(queue, id, edit), arrivalMs);
+  else services.notice(keptText(edit));
+}
+
+/** Who puts everything back as it was doesn't want the earlier change sent either. */
+async function takeBack({ engine }: ProductSaveQueueUI, earlier: Id): Promise<void> {
+  await engine.discardEditing(earlier, (job) => services.discardQueuedProductDraftMirror(job));
+  services.notice(takenBackText);
+}
+
 /** False when the user wouldn't have the stock changed. */
 async function keep(edit: StagedProductEdit): Promise<boolean> {
   const { inventory } = edit.intent;
@@ -76,12 +89,9 @@ async function keep(edit: StagedProductEdit): Promise<boolean> {
   if (!isOpenStill(edit)) throw new Error('商品、账号或数据库已经换了');
   const queue = window.VarnoProductSaveQueueUI;
   if (!queue) throw new Error('手机的待保存列表还没有准备好');
-  const isOnline = queue.context()?.online === true;
-  const id = await queue.enqueueDeferred(edit);
-  const isOpen = isOpenStill(edit);
-  if (isOnline) setTimeout(() => tellWaiting(queue, id, edit), arrivalMs);
-  else services.notice(keptText(edit));
-  if (isOpen) {
+  const earlier = editorForm()?.dataset.correctedSave;
+  await (earlier && isEmptyEdit(edit) ? takeBack(queue, earlier) : enqueue(queue, edit));
+  if (isOpenStill(edit)) {
     // What the editor held of a failed save is kept too.
     window.VarnoProductBackgroundSave?.settle();
     services.closePosProductEditor();

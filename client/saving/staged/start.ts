@@ -7,7 +7,7 @@ import { prepareStagedEdit } from './prepare';
 import { save } from './save';
 import { canStage, obstacle, protectsInputs, shouldStage, sync } from './staging';
 
-const formMarks = ['product-loaded', 'mode', 'backup-first-phase', 'offline-draft', 'offline-create'];
+const formMarks = ['product-loaded', 'mode', 'backup-first-phase', 'offline-draft', 'offline-create', 'corrected-save'];
 
 /** Changes of products that are made while the database can't take them. */
 export function startStagedSaves(): void {

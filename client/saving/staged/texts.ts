@@ -43,5 +43,7 @@ export function keptText({ editorAction }: Pick<StagedProductEdit, 'editorAction
   return `${kept}同步后由${target === 'bluetooth' ? '蓝牙' : '电脑'}打印价签。`;
 }
 
+export const takenBackText = '已改回原样，原来的修改不再同步';
+
 export const refusedText = ({ name, error }: Pick<ProductSaveJob, 'name' | 'error'>): string =>
   `${name} 没有保存：${error}。请点“待处理”查看`;

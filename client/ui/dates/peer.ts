@@ -13,7 +13,9 @@ const pairedNames = [
   ['starts_at', 'ends_at'],
 ] as const;
 
+/** None for an input whose screen moves the other end along: it can be set to any day. */
 export function rangePeer(input: HTMLInputElement): RangePeer | null {
+  if ('dateMovesPeer' in input.dataset) return null;
   return peerById(input) ?? peerByName(input);
 }
 

@@ -1,6 +1,8 @@
+import { isPhoneLayout } from '../phone-layout';
 import { buenosAiresTime } from './buenos-aires-time';
 import { drawDays, focusDay, valueForKey } from './days';
 import type { DateDialog } from './dialog';
+import { type DateEntry, makeDateEntry } from './entry';
 import { type RangePeer, rangePeer } from './peer';
 import { datePrompt } from './trigger';
 import {
@@ -48,6 +50,7 @@ export class DateSelection {
   readonly #peer: RangePeer | null;
   readonly #bounds: DateBounds;
   readonly #today = deviceTime().slice(0, 10);
+  readonly #entry: DateEntry | undefined;
   #moment: Moment;
   /** The month on display, "2026-03"; looking around doesn't change what is chosen. */
   #month: string;
@@ -66,6 +69,7 @@ export class DateSelection {
     this.#moment = momentOf(input.value, format, deviceTime());
     if (this.#hasChoice) this.#moment = clamped(this.#moment, format, this.#bounds);
     this.#month = this.#moment.slice(0, 7);
+    this.#entry = this.#hasChoice ? makeDateEntry(input) : undefined;
   }
 
   get #hasDays(): boolean {
@@ -104,6 +108,8 @@ export class DateSelection {
     parts.weekdays.hidden = this.#format.type === 'month';
     parts.calendarWheels.replaceChildren();
     parts.limits.textContent = '';
+    parts.selection.hidden = Boolean(this.#entry);
+    if (this.#entry) this.#offer(this.#entry);
     if (hasChoice && this.#hasDays) this.#drawCalendar();
     this.#drawSelection();
     if (!hasChoice) this.#refuse('现在没有可选的日期。请先改范围另一端的日期，或清除。');
@@ -111,11 +117,31 @@ export class DateSelection {
     // Wheels can't be scrolled before they are displayed.
     if (hasChoice && this.#hasDays) this.#drawWheels();
     if (hasChoice && this.#hasClock) this.#buildClock();
-    parts.confirm.focus({ preventScroll: true });
+    const first = isPhoneLayout() ? undefined : this.#entry?.firstField;
+    (first ?? parts.confirm).focus({ preventScroll: true });
+    first?.select();
+    // What the form refuses is mended here.
+    if (this.#input.validity.customError) this.#refuse(this.#input.validationMessage);
   }
 
   end(): void {
     this.#ended = true;
+    this.#entry?.element.remove();
+  }
+
+  #offer(entry: DateEntry): void {
+    this.#dialog.selection.after(entry.element);
+    entry.element.addEventListener('input', () => {
+      const told = entry.read(false);
+      const refusal = 'refusal' in told ? told.refusal : this.#refusal(told.day);
+      if ('day' in told && !refusal) this.chooseValue(told.day);
+      else this.#refuse(refusal);
+    });
+    entry.element.addEventListener('keydown', (event) => {
+      if (event.key !== 'Enter') return;
+      event.preventDefault();
+      this.#dialog.confirm.click();
+    });
   }
 
   /** The value to write; null when it is refused, and the dialog then says why. */
@@ -124,7 +150,8 @@ export class DateSelection {
     this.#yearWheel?.settle();
     this.#monthWheel?.settle();
     const value = dateValue(this.#moment, this.#format);
-    const refusal = this.#refusal(value);
+    const told = this.#entry?.read(true);
+    const refusal = told && 'refusal' in told ? told.refusal : this.#refusal(told?.day ?? value);
     if (refusal) this.#refuse(refusal);
     return refusal ? null : value;
   }
@@ -185,6 +212,7 @@ export class DateSelection {
 
   #drawSelection(): void {
     this.#refuse('');
+    this.#entry?.show(this.#moment.slice(0, 10));
     this.#dialog.selection.textContent = dateValue(this.#moment, this.#format).replace('T', '  ');
   }
 
@@ -207,7 +235,7 @@ export class DateSelection {
   }
 
   get #limitsText(): string {
-    return `${yearsOf(this.#bounds).join('—')}年${this.#refusesFuture ? '，不能晚于现在' : ''}`;
+    return `${[...new Set(yearsOf(this.#bounds))].join('—')}年${this.#refusesFuture ? '，不能晚于现在' : ''}`;
   }
 
   #drawWheels(): void {

@@ -12,6 +12,7 @@ const narrowStartTab = 'priceSearch';
 const pageTitles: Partial<Record<string, string>> = {
   overview: '概览',
   priceSearch: '商品管理',
+  promotions: '促销活动',
   sales: '销售管理',
   results: '采购分析',
   tools: '工具',
@@ -28,8 +29,9 @@ function tabBar(): HTMLElement | null {
   return $('nav.tabs');
 }
 
+/** Some areas are reached through another one's bar. */
 function tabOf(key: string): HTMLElement | null {
-  const tabs = tabBar()?.querySelectorAll<HTMLElement>('[data-tab]') ?? [];
+  const tabs = document.querySelectorAll<HTMLElement>('nav.tabs [data-tab], nav.subtabs [data-tab]');
   return [...tabs].find((tab) => tab.dataset.tab === key) ?? null;
 }
 

@@ -1,7 +1,11 @@
 import BetterSqlite3, { type Database } from 'better-sqlite3';
 import { expect, test } from 'vitest';
+import { cartPricing } from '../../../client/core/cart-prices/cart';
+import type { PosProduct } from '../../../contract/editor';
+import { promotionTypes } from '../../../contract/promotions';
 import { prepareStore } from '../content';
 import { checkDigit } from '../ean';
+import { promotionRules, tillPromotions } from '../promotions';
 
 const now = Date.parse('2026-03-12T18:42:00Z');
 
@@ -31,6 +35,29 @@ test('sales reach back sixty days and never into the future', () => {
     first: expect.stringMatching(/^2026-01-12 /),
     last: expect.stringMatching(/^2026-03-12 1[45]:/),
   });
+});
+
+test('the shop has offers of each kind, running, over and to come; tills can price all but the vouchers', () => {
+  const db = demoStore(1200);
+  const rules = promotionRules(db);
+  expect(new Set(rules.map(({ type }) => type))).toEqual(new Set(promotionTypes));
+
+  const promotionsOf = tillPromotions(db, '');
+  const products = db.prepare<[], PosProduct>('SELECT * FROM products').all();
+  const lines = products.map((product) => ({
+    barcode: product.barcode,
+    quantity: 12,
+    unit_price_cents: product.retail_price * 100,
+    promotion_rules: promotionsOf(product),
+  }));
+  const applied = new Set<string>();
+  const leftOut = new Set<string>();
+  for (const days of [-30, -7, 0, 10]) {
+    const pricing = cartPricing(lines, new Date(now + days * 86_400_000), ({ name }) => leftOut.add(name));
+    for (const { applied: rule } of pricing.values()) if (rule) applied.add(rule.name);
+  }
+  expect([...leftOut]).toEqual(['满额送代金券']);
+  expect(applied.size).toBeGreaterThan(0);
 });
 
 test('a new store without products has units and categories to begin with', () => {

@@ -43,6 +43,15 @@ test('an account without any right to purchases lands on the database page of th
   expect([shownPanels(), state.managementTarget, state.purchaseTarget]).toEqual([['settings'], 'system', null]);
 });
 
+test('the purchase analysis opens inside the tools, with a bar of its own', async () => {
+  openFrame();
+  await services.openRate();
+  await services.openPurchase('pdfCatalogs');
+  expect([shownPanels(), shownBars()]).toEqual([['pdfCatalogs'], ['toolsSubnav', 'purchaseSubnav']]);
+  expect(active('.sidebar .tab')).toEqual([expect.stringContaining('工具')]);
+  expect(active('.management-subnav:not(.hidden) button')).toEqual(['采购', '供应商']);
+});
+
 test('the scale labels open inside the tools', async () => {
   openFrame();
   await services.openTools('scaleTracking');

@@ -4,6 +4,7 @@ import { TestPhone } from '../../../backup/phone-under-test';
 import type { OfflineProductDraft } from '../../../core/host/bridges';
 import { provide, services } from '../../../core/services';
 import { state } from '../../../core/state';
+import { start as startProductsFromCopy } from '../../../editor/phone/start';
 import { startDecimalFields } from '../../../ui/numbers/decimal-handlers';
 import { pretendHost } from '../../../ui/page-under-test';
 import {
@@ -74,6 +75,7 @@ beforeEach(() => {
     androidCatalogScope: () => '',
     renderOfflineProductDraftCard: () => {},
   });
+  startProductsFromCopy();
   startDecimalFields();
   localStorage.setItem(services.offlineProductMetadataKey('7'), JSON.stringify(metadata));
 });
@@ -125,10 +127,13 @@ test('a changed category names the list that it was chosen from, and must be cho
   expect(keptChanges()).toEqual({ category_code: '02', expected_category_snapshot: snapshot });
 });
 
-test('a change that was sent or refused is not opened again', async () => {
+test('a change that was refused is looked after elsewhere; one that has arrived keeps nobody from the next', async () => {
   phone.drafts.set(barcode, { barcode, status: 'conflict', changes: { retail_price: 1 } });
   expect(await open()).toBe(false);
   expect(dialog().open).toBe(false);
+  phone.drafts.set(barcode, { barcode, status: 'synced', changes: { retail_price: 1 } });
+  expect(await open()).toBe(true);
+  expect(field('retail_price').value).not.toBe('1');
 });
 
 test.each([
@@ -190,7 +195,7 @@ test('the latest values come in under what the user types', async () => {
   price.focus();
   type('retail_price', '3.600,');
   price.setSelectionRange(2, 2);
-  const kept = { retail_price: price.value, category_code: '02', subcategory_code: '0201' };
+  const kept = { retail_price: price.value, category_code: '02', subcategory_code: '0201', net_quantity: '1.500' };
   const verified = await services.applyBackupFirstLatest(await read(), kept, { isCurrent: () => true });
   expect([verified?.retail_price, verified?.category_code]).toEqual(['3.500', '01']);
   expect([price.value, price.selectionStart]).toEqual(['3.600,', 2]);
@@ -204,6 +209,7 @@ test('the latest values come in under what the user types', async () => {
     'true',
   ]);
   expect(services.hasTypedProductInput()).toBe(true);
+  expect(services.readProductInput({})?.details.net_quantity).toBe('1500');
 });
 
 test('a price that waits to be typed over still does when a newer one takes its place', async () => {

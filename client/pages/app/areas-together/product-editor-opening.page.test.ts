@@ -114,10 +114,10 @@ test.each([
   ['the database changes', (page: { scope: string }) => Object.assign(page, { scope: '8|lan|http://host|1' })],
 ])('nothing opens once %s', async (_, happen) => {
   const page = openEditorPage();
-  let finish = (_: unknown): void => {};
-  page.answer = () => new Promise((done) => (finish = done));
+  const finish = vi.fn((_: unknown): void => {});
+  page.answer = vi.fn(() => new Promise((done) => finish.mockImplementation(done)));
   const opening = services.openPosProductEditor(barcode);
-  await vi.waitFor(() => expect(finish.length).toBe(1));
+  await vi.waitFor(() => expect(page.answer).toHaveBeenCalled());
   happen(page);
   finish(contextReply('?generation=g1', product()));
   expect(await opening).toBe(false);

@@ -23,6 +23,7 @@ let isOnline: boolean;
 let isWaiting: boolean;
 let rows: Partial<ProductSaveJob>[];
 const enqueueDeferred = vi.fn(async (_edit: StagedProductEdit) => 'single-1');
+const discardEditing = vi.fn(async () => {});
 const showVarnoConfirm = vi.fn(async () => true);
 
 const computer = () => need<HTMLButtonElement>('#saveAndQueuePosProduct');
@@ -53,7 +54,7 @@ beforeEach(async () => {
     context,
     blocked: () => isWaiting,
     enqueueDeferred,
-    engine: { rows: () => rows as ProductSaveJob[] } as ProductSaveQueue,
+    engine: { rows: () => rows as ProductSaveJob[], discardEditing: discardEditing as unknown } as ProductSaveQueue,
   };
   vi.stubGlobal('VarnoProductSaveQueueUI', queue);
   startStagedSaves();
@@ -96,6 +97,14 @@ test('without the database what was changed is kept, and nothing else', async ()
   ]);
   expect(page.said).toEqual(['已保存到手机，待同步；电脑商品尚未更新。同步后由电脑打印价签。']);
   expect([dialog().open, page.writes]).toEqual([false, []]);
+});
+
+test('who puts a waiting change back as it was has nothing sent any more', async () => {
+  isOnline = false;
+  need('#posProductEditForm').dataset.correctedSave = 'single-1';
+  await services.savePosProduct(noLabel());
+  expect(discardEditing).toHaveBeenCalledExactlyOnceWith('single-1', expect.anything());
+  expect([intents(), page.said, dialog().open]).toEqual([[], ['已改回原样，原来的修改不再同步'], false]);
 });
 
 test('another category goes with its list, its number and its subcategory', async () => {

@@ -1,0 +1,29 @@
+import type { PromotionRule, PromotionSlot } from '../../contract/promotions';
+
+/** Days are numbered from Sunday, 0, and shown from Monday on. */
+export const PROMOTION_WEEKDAY_ORDER: readonly number[] = [1, 2, 3, 4, 5, 6, 0];
+/** After "周", from Sunday on. */
+export const PROMOTION_WEEKDAY_CHARS = '日一二三四五六';
+
+/** On which days an activity holds; other programs store only the hours that it holds in. */
+export function promotionWeekdays({ weekdays, schedule }: Partial<PromotionRule>): readonly number[] {
+  if (Array.isArray(weekdays)) return weekdays;
+  return schedule?.length ? [...new Set(schedule.map(({ weekday }) => weekday))] : PROMOTION_WEEKDAY_ORDER;
+}
+
+/** "每天", or "周一、二、五" */
+export function weekdayText(days: readonly number[]): string {
+  const chosen = PROMOTION_WEEKDAY_ORDER.filter((day) => days.includes(day));
+  if (chosen.length === 7) return '每天';
+  return `周${chosen.map((day) => PROMOTION_WEEKDAY_CHARS[day]).join('、')}`;
+}
+
+/** "周一、二 2026-03-01 至 2026-04-01 08:00:00–12:00:00；周日 …": slots of the same dates and hours together. */
+export function describePromotionSchedule(slots: readonly PromotionSlot[]): string {
+  const days = new Map<string, number[]>();
+  for (const { weekday, starts_on, ends_on, starts_at = '', ends_at = '' } of slots) {
+    const period = `${[starts_on, ends_on].filter(Boolean).join(' 至 ')} ${starts_at}–${ends_at}`;
+    days.set(period, [...(days.get(period) ?? []), weekday]);
+  }
+  return [...days].map(([period, weekdays]) => `${weekdayText(weekdays)} ${period.trim()}`).join('；');
+}

@@ -1,0 +1,95 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { PosProductMetadata } from '../../../contract/editor';
+import type { SupplierListReply } from '../../../contract/purchase';
+import type { CatalogReferenceCache } from '../../backup/services';
+import { type ApiOptions, provide, type Services } from '../../core/services';
+import type { StagedPrint } from '../../label-print/services';
+import { createExecutor } from '../executor/executor';
+import { Shop } from '../executor/shop-under-test';
+import { createJournal } from '../new-product-journal/journal';
+import { storeOf } from '../new-product-journal/store-under-test';
+import type { NewProductFields, NewProductOptions, OfflineNewProductDraft } from '../new-products/services';
+import { localNewProductHooks } from './hooks';
+
+const supplier = { resource: '7', source: 'LUMATRA', id: '12', code: 'P12' };
+const intent = { query: 'DON ZENÓN', selection: null, item_code: 'A1' };
+const image = {
+  name: 'te.jpg',
+  type: 'image/jpeg',
+  data_url: 'data:image/jpeg;base64,/9j/4AAQ',
+  request_id: 'photo-of-te',
+};
+const product = {
+  ...{ barcode: '7790001', name: 'TÉ', short_name: 'TÉ', category_code: '01', unit_code: 'u', specification: 1 },
+  ...{ retail_price: 900, additional_info: '', print_label: false, category_snapshot_required: false },
+} as NewProductFields;
+
+let shop: Shop;
+let created: { headers: ApiOptions['headers']; body: Record<string, unknown> }[];
+let labels: StagedPrint[];
+
+beforeEach(() => {
+  shop = new Shop();
+  created = [];
+  labels = [];
+  const api = async (path: string, options: ApiOptions = {}): Promise<unknown> => {
+    if (path === '/api/pos-products') {
+      created.push({ headers: options.headers, body: JSON.parse(String(options.body)) });
+    }
+    return shop.answer(path, options);
+  };
+  provide({
+    api: api as Services['api'],
+    posProductMetadataCacheKey: () => 'lan',
+    productSaveQueueContext: () => ({ identity: 'ana', scope: 'lan', editorScope: 'lan', online: true }),
+    loadPosProductMetadata: async () => ({ legacy_note_supported: false }) as PosProductMetadata,
+  });
+  window.VarnoProductSaveQueueRuntime = { createExecutor };
+  const items = [{ ...supplier, name: 'DON ZENÓN', stopped: false }];
+  const suppliers = async () => ({ protocol: 1, resource: '7', items, total: 1 }) as unknown as SupplierListReply;
+  window.VarnoCatalogReference = { suppliers } as CatalogReferenceCache;
+});
+afterEach(() => {
+  delete window.VarnoProductSaveQueueRuntime;
+  delete window.VarnoCatalogReference;
+  delete window.VarnoStagedPrintOutbox;
+});
+
+async function send(fields: object, options: NewProductOptions): Promise<OfflineNewProductDraft> {
+  const journal = createJournal(storeOf(new Map(), () => 'ana'));
+  const draft = await journal.save({ ...product, ...fields }, options);
+  return journal.submit(draft, localNewProductHooks(draft, { isCurrent: () => true, isReady: () => true }));
+}
+
+test('a new product goes up with its supplier, its details, its photo and the label that the computer prints', async () => {
+  const details = { supplierIntent: intent, supplier_name: 'TÉ NEGRO', net_quantity: '50', net_unit: 'g' };
+  const { status, request_id } = await send({}, { details, image, editorAction: { target: 'computer' } });
+  expect(status).toBe('synced');
+  const link = { ...supplier, item_code: 'A1', item_code_expected: '', item_name: 'TÉ NEGRO', item_name_expected: '' };
+  expect(created).toEqual([
+    {
+      headers: expect.objectContaining({ 'Idempotency-Key': request_id }),
+      body: expect.objectContaining({
+        ...{ request_id, barcode: '7790001', print_label: true },
+        supplier_changes: { upsert: [{ ...link, linked_expected: false }], remove: [] },
+      }),
+    },
+  ]);
+  expect(created[0]?.body).not.toHaveProperty('category_snapshot_required');
+  expect(shop.products.get('7790001')).toMatchObject({ net_quantity: '50', net_unit: 'g', image: '/9j/4AAQ' });
+});
+
+test('the phone prints its label once the product exists; a phone that can not is done all the same', async () => {
+  expect(await send({}, { editorAction: { target: 'bluetooth' } })).toMatchObject({ status: 'synced' });
+  window.VarnoStagedPrintOutbox = { enqueue: async (label) => labels.push(label) };
+  const second = await send({ barcode: '7790002' }, { editorAction: { target: 'bluetooth' } });
+  const { gid, updated_at } = shop.products.get('7790002') ?? {};
+  expect(labels).toEqual([expect.objectContaining({ barcode: '7790002', gid, savedProductVersion: updated_at })]);
+  expect([second.status, created.map(({ body }) => body.print_label)]).toEqual(['synced', [false, false]]);
+});
+
+test('a note that this database has no place for keeps the product here', async () => {
+  await expect(send({ legacy_note: 'frágil' }, {})).rejects.toThrow('备注');
+  expect(created).toEqual([]);
+  expect((await send({ legacy_note: '' }, {})).status).toBe('synced');
+});

@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { amountIn, maskAmount, showAmount } from './masked-amount';
+
+function maskedField(): HTMLInputElement {
+  const field = document.createElement('input');
+  document.body.replaceChildren(field);
+  maskAmount(field);
+  field.focus();
+  return field;
+}
+
+test.each([
+  ['1234567,5', '1.234.567,5', 1234567.5],
+  ['1.500', '1.500', 1500],
+  ['12,345', '12,34', 12.34],
+  ['-3 pesos', '3', 3],
+  ['9999999999', '999.999.999', 999_999_999],
+])('typed %s reads %s', async (keys, shown, amount) => {
+  const field = maskedField();
+  await userEvent.keyboard(keys);
+  expect([field.value, amountIn(field)]).toEqual([shown, amount]);
+});
+
+test.each([
+  ['1234.50', 1234.5],
+  ['1,234.50', 1234.5],
+  ['$ 1.234,50', 1234.5],
+])('pasted %s keeps its worth', async (pasted, amount) => {
+  const field = maskedField();
+  const source = document.createElement('input');
+  source.value = pasted;
+  document.body.append(source);
+  source.select();
+  await userEvent.copy();
+  field.focus();
+  await userEvent.paste();
+  expect(amountIn(field)).toBe(amount);
+});
+
+test('an amount is shown as it would be typed, and none as nothing', () => {
+  const field = maskedField();
+  const shown = [1234.5, 10, '', null, undefined].map((amount) => {
+    showAmount(field, amount, 2);
+    return [field.value, amountIn(field)];
+  });
+  expect(shown).toEqual([['1.234,50', 1234.5], ['10,00', 10], ...Array(3).fill(['', Number.NaN])]);
+});

@@ -146,6 +146,11 @@ export interface CategoryShortcutConfig {
   categories: { id: number; name: string }[];
 }
 
+export interface CategoryShortcutReply extends CategoryShortcutConfig {
+  status: 'completed';
+  operation_id: Id;
+}
+
 export interface CategoryShortcutRequest {
   entries: { key: string; category_id: number }[];
   expected_version: Hash;

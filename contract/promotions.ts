@@ -52,6 +52,7 @@ export interface PromotionRule {
   schedule?: PromotionSlot[];
 
   barcode?: string;
+  /** This, and the product's other facts, are missing once the shop has the product no longer. */
   product_name?: string;
   specification?: string;
   unit?: string;
@@ -73,7 +74,7 @@ export interface PromotionRule {
   /** The tiers' `unit_price` is that of the whole tier; otherwise that of one piece. */
   price_mode?: 'tier_total';
   /** Those that count together. */
-  products?: { barcode: string; product_name: string; retail_price: number }[];
+  products?: { barcode: string; product_name: string; retail_price?: number }[];
 
   steps?: PromotionStep[];
   total_mode?: 'off' | 'gift' | 'amount_off';

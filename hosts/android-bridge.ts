@@ -6,6 +6,7 @@ import { ProductCopies } from './product-copy';
 import { deleteDraft, keepFailedSave, listDrafts, markDraft, readDraft, saveDraft } from './product-drafts';
 import { answering, readRecord, writeRecord } from './records';
 import { checkpointJob, listJobs, readJob, removeJob, saveJob, transitionJob } from './save-jobs';
+import { setScanOptions } from './scanner';
 import { checkForUpdates, downloadLatestUpdate, requestLatestRelease } from './updates';
 
 /** What the app puts on the page. */
@@ -37,7 +38,7 @@ export function openAndroidBridge(): AndroidBridge {
     playTapSound: () => false,
     ...openPriceKeyboard(),
     setTextEditFocus: () => {},
-    ...(isSunmi ? { setSunmiScanOptions: answering(() => ({ ok: true })) } : {}),
+    ...(isSunmi ? { setSunmiScanOptions: answering(setScanOptions) } : {}),
 
     getProductBackupStatus: answering((resourceId: string) => copies.status(resourceId)),
     applyProductBackupPage: answering((resourceId: string, page: string) => copies.applyPage(resourceId, page)),

@@ -8,7 +8,7 @@ import { openIdentityPort } from './identity';
 import { keepPages } from './kept-pages';
 import { openOutsideAddresses } from './outside-addresses';
 import { openPrinterPort } from './printers';
-import { openReceiptPort } from './receipt-printer';
+import { openReceiptPort, printed } from './receipt-printer';
 import { scanner } from './scanner';
 
 pretendUserAgent(androidUserAgent);
@@ -17,7 +17,7 @@ window.VarnoNative = openIdentityPort();
 window.VarnoPrinters = openPrinterPort();
 if (isSunmi) {
   window.VarnoReceiptPrinter = openReceiptPort();
-  window.standIn = scanner;
+  window.standIn = { ...scanner, printed };
 }
 showTextZoom();
 void keepPages();

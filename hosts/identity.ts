@@ -1,6 +1,7 @@
 import type { HostPort } from '../client/core/host/bridges';
 import { openPort } from './port';
 import { readRecord, writeRecord } from './records';
+import { listSales, releaseSale, saveSale, takeOverSales } from './sale-ledger';
 
 /** Who of the store's staff works at this device; the app keeps the session, the page never sees it. */
 interface StaffIdentity {
@@ -11,13 +12,10 @@ interface StaffIdentity {
 
 const nobody: StaffIdentity = { account: '', mode: 'activate', token: '' };
 const identityName = 'staff';
-let epoch = 0;
 
 type Operation = (payload: Record<string, unknown>) => unknown;
 
 const operations: Record<string, Operation> = {
-  hello: startEpoch,
-  invalidate: startEpoch,
   'identity.staff.sign_in': signIn,
   'identity.staff.activate': activate,
   'identity.restore': restore,
@@ -25,22 +23,22 @@ const operations: Record<string, Operation> = {
   'identity.return': () => location.assign('/login'),
   'identity.request': ({ path, body }) => askServer(String(path), body),
   'camera.authorize': () => ({}),
-  'ledger.save': ({ raw }) => saveReceipt(JSON.parse(String(raw))),
-  'ledger.migrate': ({ raw }) => {
-    JSON.parse(String(raw)).forEach(saveReceipt);
-    return { status: 'committed' };
-  },
-  'ledger.acknowledge': ({ transaction_id }) =>
-    writeRecord(
-      'ledger',
-      receipts().filter((receipt) => receipt.transaction_id !== transaction_id),
-    ),
-  'ledger.list': () => ({ receipts: receipts() }),
+  'ledger.save': ({ raw }) => saveSale(String(raw)),
+  'ledger.migrate': ({ raw }) => takeOverSales(String(raw)),
+  'ledger.acknowledge': ({ transaction_id }) => releaseSale(String(transaction_id)),
+  'ledger.list': listSales,
 };
 
+const handshakes: readonly unknown[] = ['hello', 'invalidate'];
+
 export function openIdentityPort(): HostPort {
+  let epoch = 0;
   return openPort(
     (request) => {
+      if (handshakes.includes(request.operation)) {
+        epoch += 1;
+        return undefined;
+      }
       const operation = operations[String(request.operation)];
       if (!operation) throw new Error('这个操作在演示环境里不能使用');
       return operation(Object(request.payload));
@@ -48,10 +46,6 @@ export function openIdentityPort(): HostPort {
     'result',
     () => ({ epoch }),
   );
-}
-
-function startEpoch(): void {
-  epoch += 1;
 }
 
 function keep(change: Partial<StaffIdentity>): void {
@@ -96,17 +90,4 @@ async function askServer(path: string, body: unknown): Promise<Record<string, un
   const reply = await response.json();
   if (!response.ok) throw new Error(reply.detail?.message ?? reply.detail);
   return reply;
-}
-
-interface Receipt {
-  transaction_id: string;
-}
-
-const receipts = (): Receipt[] => readRecord<Receipt[]>('ledger', []);
-
-function saveReceipt(receipt: Receipt): { status: string } {
-  const kept = receipts();
-  if (kept.some(({ transaction_id }) => transaction_id === receipt.transaction_id)) return { status: 'duplicate' };
-  writeRecord('ledger', [...kept, receipt]);
-  return { status: 'committed' };
 }

@@ -32,6 +32,11 @@ export function removeRecord(name: string): void {
   localStorage.removeItem(prefix + name);
 }
 
+export const recordNames = (beginning: string): string[] =>
+  Object.keys(localStorage)
+    .filter((key) => key.startsWith(prefix + beginning))
+    .map((key) => key.slice(prefix.length));
+
 /** A bridge method: answers at once with a record as JSON text, and with a record of the error when it fails. */
 export function answering<Arguments extends unknown[]>(
   method: (...values: Arguments) => unknown,

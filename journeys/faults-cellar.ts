@@ -3,6 +3,7 @@ import type {} from '../client/saving/new-products/services';
 import { drawFault } from './faults';
 import { pressUnder } from './faults-at-work';
 import { Clerk, expect, longestBreakMs } from './faults-clerk';
+import type { PhonePlace } from './faults-phone';
 import { editor } from './product-editor';
 
 /** With everything pressed that the list offers, and a line that is up most of the time. */
@@ -10,9 +11,14 @@ const longestWaitMs = 300_000;
 const pressMs = 2000;
 
 /** Takes deliveries in where no network reaches: new products are created on the phone, and go to the shop upstairs. */
-export class CellarClerk extends Clerk {
+export class CellarClerk extends Clerk<PhonePlace> {
   protected closeKey(): Locator {
     return this.place.page.locator('#closePosProductEditor');
+  }
+
+  override async openPage(): Promise<void> {
+    await this.place.page.context().setOffline(false);
+    await super.openPage();
   }
 
   protected override async saveSome(): Promise<void> {
@@ -75,14 +81,48 @@ export class CellarClerk extends Clerk {
     const save = chance.oneOf(this.open);
     const { name, fault } = drawFault(chance, save.faults.length < 4 ? faults : ['nothing']);
     save.faults.push(name);
-    await pressUnder(fault, {
-      device: page.context(),
-      computer,
-      requests: this.requestsOf(save),
-      press: (times) => question.click({ clickCount: times, timeout: pressMs }),
-      reload: () => this.openPage(),
-      somebodyElse: () => somebodyElse(save.barcode),
-    });
+    const press = (times = 1): Promise<void> => question.click({ clickCount: times, timeout: pressMs });
+    if (fault.kind === 'phone full') await this.#sendWhileFull(press, fault.forMs);
+    else if (fault.kind === 'signed out') await this.#sendAndSignOut(press, fault.username);
+    else {
+      await pressUnder(fault, {
+        device: page.context(),
+        computer,
+        requests: this.requestsOf(save),
+        press,
+        reload: () => this.openPage(),
+        somebodyElse: () => somebodyElse(save.barcode),
+      });
+    }
+  }
+
+  async #sendWhileFull(press: () => Promise<void>, forMs: number): Promise<void> {
+    const { page } = this.place;
+    await page.evaluate((forMs) => {
+      const { put } = IDBObjectStore.prototype;
+      const refuse = (): never => {
+        throw new DOMException('full', 'QuotaExceededError');
+      };
+      if (put.name === refuse.name) return;
+      IDBObjectStore.prototype.put = refuse;
+      setTimeout(() => Object.assign(IDBObjectStore.prototype, { put }), forMs);
+    }, forMs);
+    await press();
+  }
+
+  /** He signs in again, and finds what he had created. */
+  async #sendAndSignOut(press: () => Promise<void>, username?: string): Promise<void> {
+    const { page, ledger, signIn } = this.place;
+    await press();
+    if (username) {
+      await signIn(username);
+      await this.openPage();
+      await page.waitForFunction(() => window.VarnoOfflineCreate);
+      const sees = await page.locator('#openLocalNewProducts').isVisible();
+      if (sees) ledger.complaints.push(`${username} sees what somebody else has created.`);
+    } else await page.context().clearCookies();
+    await signIn();
+    await this.openPage();
   }
 
   /** Another till has created a product with this barcode. */

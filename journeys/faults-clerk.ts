@@ -60,9 +60,11 @@ export abstract class Clerk<Place extends Workplace = Workplace> {
     } catch (error) {
       const { name, page, ledger } = this.place;
       const picture = `test-results/faults/${ledger.complaints.length}.png`;
-      await page.screenshot({ path: picture });
+      // A page that is just ending has none.
+      await page.screenshot({ path: picture }).catch(() => {});
       ledger.complaints.push(`${name}, ${picture}: ${error}\n${JSON.stringify(this.open)}`);
       this.open = [];
+      await page.context().setOffline(false);
       await this.openPage();
     }
   }

@@ -1,10 +1,11 @@
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import type { Browser, Page } from '@playwright/test';
+import { type Browser, expect, type Page } from '@playwright/test';
 import { Chance } from '../client/core/chance-under-test';
+import { type DatabaseAccessData, databasePaths } from '../contract/database';
 import { editorPaths, type PosProduct } from '../contract/editor';
 import { type Answer, Visitor } from '../server/test-shop';
-import type { FaultName } from './faults';
+import { type FaultName, isForPhones } from './faults';
 import { StoreComputer } from './faults-at-work';
 import { CellarClerk } from './faults-cellar';
 import type { Clerk } from './faults-clerk';
@@ -12,7 +13,7 @@ import { ComputerClerk } from './faults-computer';
 import { Ledger, type Save } from './faults-ledger';
 import { PhoneClerk, type PhonePlace } from './faults-phone';
 import { desktop, phone, signIn } from './shop';
-import { clientDir, freePort, launchShop, password } from './shop-process';
+import { clientDir, freePort, launchShop, password, type ShopProcess } from './shop-process';
 
 export interface SavesOrder {
   seed: number;
@@ -42,16 +43,18 @@ export async function saveUnderFaults(browser: Browser, order: SavesOrder): Prom
     const ledger = new Ledger(shop.dataDir);
     const chance = new Chance(order.seed);
     const shared = {
-      ...{ computer, ledger, faults: order.faults },
+      ...{ computer, ledger },
       barcodes: ledger.barcodes(order.pages.length * 4),
       somebodyElse: await manager(computer, ledger),
     };
+    if (order.pages.includes('android')) await joinSecondShop(shop);
     const clerks: Clerk[] = [];
     for (const [place, device] of order.pages.entries()) {
       const page = await openDevice(browser, device);
-      const signInAs = (username?: string): Promise<void> => signIn(page, shop, username);
+      const signInAs = (username?: string): Promise<void> => expect(() => signIn(page, shop, username)).toPass();
       await signInAs();
-      const own = { ...shared, page, name: `${device} ${place}`, chance: chance.branch() };
+      const faults = order.faults.filter((name) => isPhone(device) || !isForPhones(name));
+      const own = { ...shared, faults, page, name: `${device} ${place}`, chance: chance.branch() };
       const clerk = clerkAt(device, { ...own, signIn: signInAs });
       await clerk.openPage();
       clerks.push(clerk);
@@ -73,21 +76,36 @@ function clerkAt(device: DeviceName, place: PhonePlace): Clerk {
   return device === 'android' ? new PhoneClerk(place) : new ComputerClerk(place);
 }
 
+const isPhone = (device: DeviceName): boolean => device === 'android' || device === 'cellar';
+
 async function openDevice(browser: Browser, name: DeviceName): Promise<Page> {
-  const isPhone = name === 'android' || name === 'cellar';
   const device = await browser.newContext({
-    viewport: isPhone ? phone : desktop,
-    hasTouch: isPhone,
+    viewport: isPhone(name) ? phone : desktop,
+    hasTouch: isPhone(name),
     locale: 'zh-CN',
-    serviceWorkers: 'block',
+    // The phone app has its pages with it.
+    serviceWorkers: name === 'android' ? 'allow' : 'block',
   });
   if (name !== 'browser')
-    await device.addInitScript({ path: join(clientDir(), 'hosts', `${isPhone ? 'android' : name}.js`) });
+    await device.addInitScript({ path: join(clientDir(), 'hosts', `${isPhone(name) ? 'android' : name}.js`) });
   const page = await device.newPage();
   page.setDefaultTimeout(30_000);
   // Whoever reloads a page with unsaved products is asked first; the question may go with the page.
   page.on('dialog', (dialog) => dialog.accept().catch(() => {}));
   return page;
+}
+
+/** Its owner lets them work there too. */
+async function joinSecondShop({ url }: ShopProcess): Promise<void> {
+  const [owner, guest] = [new Visitor(url), new Visitor(url)];
+  await owner.signIn('HONGYUN', 'owner', password);
+  await guest.signIn('demo', 'journey-device', password);
+  const { body } = await owner.get<DatabaseAccessData>(databasePaths.access);
+  const rights = { lan_read: true, lan_write: true, remote_read: true, remote_write: true };
+  const request = { expected_user_number: 'demo', expires_minutes: 10, ...rights };
+  const path = `${databasePaths.pairingCodes}?resource_id=${body.resources[0]?.id}`;
+  const { pairing_code } = (await owner.post(path, request)).body;
+  expect((await guest.post(databasePaths.claimPairingCode, { pairing_code })).status).toBe(200);
 }
 
 /** Works without a page, and sends everything again until it is answered. */

@@ -1,6 +1,6 @@
-import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import BetterSqlite3, { type Database } from 'better-sqlite3';
+import { demoResource } from '../server/demo';
 import type { FaultName } from './faults';
 
 /** A product as somebody typed it and saved it, and what he heard of it. */
@@ -127,9 +127,7 @@ export class Ledger {
   }
 
   #read<Result>(read: (db: Database) => Result): Result {
-    const stores = join(this.dataDir, 'stores');
-    const file = readdirSync(stores).find((name) => name.endsWith('.db')) ?? '';
-    const db = new BetterSqlite3(join(stores, file), { readonly: true });
+    const db = new BetterSqlite3(join(this.dataDir, 'stores', `${demoResource}.db`), { readonly: true });
     try {
       return read(db);
     } finally {

@@ -1,6 +1,7 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Locator } from '@playwright/test';
 import type {} from '../client/core/bridge/app-bridge';
-import { drawFault } from './faults';
+import { drawFault, type FaultName } from './faults';
 import { pressUnder } from './faults-at-work';
 import { Clerk, expect, longestBreakMs, type Workplace } from './faults-clerk';
 import type { Save } from './faults-ledger';
@@ -11,27 +12,129 @@ export interface PhonePlace extends Workplace {
   signIn(username?: string): Promise<void>;
 }
 
+/** These need no network. */
+const farFaults: readonly FaultName[] = ['nothing', 'second press', 'page reloaded', 'phone full'];
+
 /** With everything pressed that the phone offers, and a line that is up most of the time. */
 const longestWaitMs = 300_000;
 
 /** Keeps what is saved until the shop has it: whatever happens, it arrives, or is on the phone's list with a way to go on. */
 export class PhoneClerk extends Clerk<PhonePlace> {
+  /** No network reaches him. */
+  #isFar = false;
+  /** The page ended before the phone had taken them over. */
+  readonly #doubtful = new Set<Save>();
+
   protected closeKey(): Locator {
     return this.place.page.locator('#closePosProductEditor');
   }
 
+  protected override async saveSome(): Promise<void> {
+    const { page, chance, faults } = this.place;
+    const hasCopy = (await page.locator('#androidProductBackupStatus').textContent())?.includes('种商品');
+    const isLeaving = faults.includes('long without a line') && chance.whole(1, 6) === 1;
+    await (hasCopy && isLeaving ? this.#workWithoutLine() : super.saveSome());
+  }
+
+  /** He goes on with the phone's copy of the shop's products, while others change them. */
+  async #workWithoutLine(): Promise<void> {
+    const { page, chance, somebodyElse } = this.place;
+    const [taken = '', ...others] = this.someBarcodes(chance.whole(2, 5));
+    this.#isFar = true;
+    await page.context().setOffline(true);
+    await this.#useCopy();
+    for (const barcode of [taken, ...others]) await this.change(barcode, 0);
+    await somebodyElse(taken);
+    await page.context().setOffline(false);
+    this.#isFar = false;
+  }
+
+  async #useCopy(): Promise<void> {
+    await this.place.page.getByRole('button', { name: '使用备份' }).click({ timeout: longestBreakMs });
+  }
+
+  override async openPage(): Promise<void> {
+    if (!this.#isFar) return super.openPage();
+    const { page, computer } = this.place;
+    await page.goto(`${computer.shop.url}/app`);
+    await this.#useCopy();
+    await page.locator('[data-tab="priceSearch"]').first().click();
+  }
+
   protected async save(save: Save): Promise<void> {
     const { page, computer, chance, faults, somebodyElse } = this.place;
-    const { name, fault } = drawFault(chance, faults);
-    save.faults.push(name);
-    await pressUnder(fault, {
-      device: page.context(),
-      computer,
-      requests: this.requestsOf(save),
-      press: (times) => this.#press(save, times),
-      reload: () => this.openPage(),
-      somebodyElse: () => somebodyElse(save.barcode),
-    });
+    const possible = this.#isFar ? faults.filter((name) => farFaults.includes(name)) : faults;
+    const { name, fault } = drawFault(chance, possible);
+    save.faults.push(name, ...(this.#isFar ? (['long without a line'] as const) : []));
+    if (fault.kind === 'phone full') await this.#pressWhileFull(save, fault.forMs);
+    else if (fault.kind === 'page reloaded') await this.#pressAndReload(save, fault.afterMs);
+    else if (fault.kind === 'signed out') await this.#pressAndSignOut(save, fault.username);
+    else if (fault.kind === 'another shop') await this.#pressAndLookElsewhere(save);
+    else {
+      await pressUnder(fault, {
+        device: page.context(),
+        computer,
+        requests: this.requestsOf(save),
+        press: (times) => this.#press(save, times),
+        reload: () => this.openPage(),
+        somebodyElse: () => somebodyElse(save.barcode),
+      });
+    }
+  }
+
+  /** Either it has no room for the save, or none to write down what comes of it. */
+  async #pressWhileFull(save: Save, forMs: number): Promise<void> {
+    const { page, chance } = this.place;
+    if (chance.whole(0, 1)) await this.#press(save);
+    await page.evaluate(() => localStorage.setItem('stand-in:full', 'yes'));
+    const freed = wait(forMs).then(() => page.evaluate(() => localStorage.removeItem('stand-in:full')));
+    await Promise.all([this.#press(save), freed]);
+  }
+
+  /** Only what the phone had taken over by then must arrive. */
+  async #pressAndReload(save: Save, afterMs: number): Promise<void> {
+    const { page } = this.place;
+    const pressed = this.#press(save).catch(() => {});
+    await wait(afterMs);
+    const isKept = !(await editor(page).isVisible());
+    await this.openPage();
+    await pressed;
+    if (!isKept) this.#doubtful.add(save);
+  }
+
+  /** He signs in again, and finds what he had saved. */
+  async #pressAndSignOut(save: Save, username?: string): Promise<void> {
+    const { page, signIn } = this.place;
+    await this.#press(save);
+    if (username) {
+      await signIn(username);
+      await this.openPage();
+      await this.#seeNothingWaiting(username);
+    } else await page.context().clearCookies();
+    await signIn();
+    await this.openPage();
+  }
+
+  async #pressAndLookElsewhere(save: Save): Promise<void> {
+    const { page } = this.place;
+    const other = page.getByRole('button', { name: '使用此数据库' });
+    const present = page.locator('.database-access-item.is-current b').first();
+    await this.#press(save);
+    await page.getByRole('button', { name: '设置', exact: true }).click();
+    await page.getByRole('button', { name: '数据库', exact: true }).click();
+    for (const isBack of [false, true]) {
+      const before = await present.innerText();
+      await expect(async () => {
+        await other.click({ timeout: 1000 });
+        await expect(present).not.toHaveText(before);
+      }).toPass({ timeout: longestBreakMs });
+      if (!isBack) await this.#seeNothingWaiting('another shop');
+    }
+    await page.locator('[data-tab="priceSearch"]').first().click();
+  }
+
+  async #seeNothingWaiting(where: string): Promise<void> {
+    if (await this.#listKey().isVisible()) throw new Error(`${where} shows what was saved elsewhere.`);
   }
 
   /** Until the phone has taken it over. */
@@ -58,15 +161,20 @@ export class PhoneClerk extends Clerk<PhonePlace> {
   }
 
   protected async settle(): Promise<void> {
-    const { page } = this.place;
-    const attention = page.locator('#productSaveQueueStatus[data-attention="true"]').filter({ visible: true });
     const end = Date.now() + longestWaitMs;
-    for (let held = await this.#held(); held.length > 0; held = await this.#held()) {
+    for (let seen = 0; ; seen += 1) {
+      const held = await this.#held();
+      if (held.length === 0) break;
       if (Date.now() > end) throw new Error(`The phone keeps this for good: ${held}`);
-      if (await attention.isVisible()) await this.#attend();
-      else await page.waitForTimeout(100);
+      // Most are gone before anybody could look.
+      if (seen % 10 === 9) await this.#attend();
+      else await wait(200);
     }
-    for (const save of this.open) this.hear(save, 'saved');
+    for (const save of this.open) this.hear(save, this.#doubtful.has(save) ? undefined : 'saved');
+  }
+
+  #listKey(): Locator {
+    return this.place.page.locator('#productSaveQueueStatus');
   }
 
   /** What the phone hasn't got rid of yet. */
@@ -81,45 +189,46 @@ export class PhoneClerk extends Clerk<PhonePlace> {
     });
   }
 
-  /** Does what the list offers for the first save that waits for its user. */
+  /** Sends everything again that can be sent, and does what the list offers for the first save that waits for its user. */
   async #attend(): Promise<void> {
-    const { page, chance } = this.place;
+    const { page } = this.place;
     const list = page.locator('#productSaveQueue');
-    await page.locator('#productSaveQueueStatus').click();
+    // The phone goes on with its copy until he leaves it.
+    const reconnect = page.locator('#androidOfflineReconnect:enabled');
+    if (await reconnect.isVisible()) await reconnect.click({ timeout: 1000 }).catch(() => {});
+    const everything = list.locator('#productSaveQueueRetryAll');
+    await this.#listKey()
+      .click({ timeout: 1000 })
+      .catch(() => {});
+    if (!(await list.isVisible())) return;
+    // The last one may be gone by now.
+    if (await everything.isEnabled()) await everything.click({ timeout: 1000 }).catch(() => {});
+    await expect(everything).not.toHaveAttribute('aria-busy', 'true', { timeout: longestBreakMs });
     const row = list.locator('#productSaveQueueJobs > li', { has: page.locator('[data-tone="attention"]') }).first();
-    if (!(await row.isVisible())) return list.locator('[data-save-close]').click();
-    const id = await row.getAttribute('data-save-row');
+    if (await row.isVisible()) await this.#attendTo(row);
+    if (await list.isVisible()) await list.locator('[data-save-close]').click();
+  }
+
+  async #attendTo(row: Locator): Promise<void> {
+    const { page, chance } = this.place;
     const barcode = await row.locator('.pending-save-state > span').first().innerText();
     const reason = (await row.locator('.pending-save-notes').textContent()) ?? '';
     const save = this.open.find((open) => open.barcode === barcode);
     if (!save) throw new Error(`${barcode} waits, but he had not saved it: ${reason}`);
-    const key = (action: string): Locator => list.locator(`[data-save-row="${id}"] [data-save-action="${action}"]`);
-    const isNew = save.reasons.at(-1) !== reason;
     save.reasons.push(reason);
-    if (isNew && (await key('retry').isVisible())) {
-      await key('retry').click();
-      await expect(key('retry').and(page.locator('[aria-busy="true"]'))).toHaveCount(0, { timeout: longestBreakMs });
-      await list.locator('[data-save-close]').click();
-    } else if (await key('correct').isVisible()) {
-      await key('correct').click();
+    // He changed the phone's copy, which may be as old as the day.
+    if (reason.includes('没有网络时改的')) save.openedAt = 0;
+    const key = (action: string): Locator => row.locator(`[data-save-action="${action}"]`);
+    const correct = key('correct');
+    if ((await correct.isVisible()) && chance.whole(0, 3)) {
+      await correct.click();
       await this.#correct(save);
-    } else {
-      await key('view').click();
-      const review = page.locator('.save-review');
-      const correct = review.locator('[data-review-edit]');
-      await expect(review).toBeVisible();
-      if ((await correct.isVisible()) && chance.whole(0, 1)) {
-        await correct.click();
-        await this.#correct(save);
-        return;
-      }
-      await review.locator('[data-review-close]').click();
-      await key('discardChange').click();
-      await page.locator('#varnoActionConfirm').click();
-      await expect(key('discardChange')).toHaveCount(0);
-      await list.locator('[data-save-close]').click();
-      this.hear(save, 'refused');
+      return;
     }
+    await key('discardChange').click();
+    await page.locator('#varnoActionConfirm').click();
+    await expect(row.getByText(barcode)).toHaveCount(0);
+    this.hear(save, 'refused');
   }
 
   /** The editor comes back with what he had typed, unless the shop doesn't answer just now. */
@@ -127,7 +236,7 @@ export class PhoneClerk extends Clerk<PhonePlace> {
     const { page } = this.place;
     const later = page.getByText('商品现在打不开');
     await expect(editor(page).or(later).first()).toBeVisible({ timeout: longestBreakMs });
-    if (!(await editor(page).isVisible())) return page.locator('#productSaveQueue [data-save-close]').click();
+    if (!(await editor(page).isVisible())) return;
     await expect(field(page, 'name')).toHaveValue(save.name);
     await expect(price(page)).toHaveValue(save.price.toLocaleString('es-AR'));
     await this.#press(save);

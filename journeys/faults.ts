@@ -17,11 +17,20 @@ export type Fault =
   | { kind: 'no line'; afterMs: number; forMs: number }
   | { kind: 'second press' }
   /** Another person changes the same thing at the same moment. */
-  | { kind: 'somebody else' };
+  | { kind: 'somebody else' }
+  /** On a phone that keeps what its user does. */
+  | { kind: 'phone full'; forMs: number }
+  /** By the server, or by whoever uses the phone next. */
+  | { kind: 'signed out'; username?: string }
+  /** He looks into another shop of his, and comes back. */
+  | { kind: 'another shop' }
+  /** He goes on working, with the phone's copy of the shop. */
+  | { kind: 'long without a line' };
 
 interface Draw {
   /** How often, compared with the others. */
   weight: number;
+  onPhone?: true;
   fault(chance: Chance): Fault;
 }
 
@@ -53,10 +62,18 @@ const draws = {
   },
   'second press': { weight: 6, fault: () => ({ kind: 'second press' }) },
   'somebody else': { weight: 8, fault: () => ({ kind: 'somebody else' }) },
+  'half saved': { weight: 5, fault: (chance) => request({ kind: 'half-saved' }, chance.whole(1, 3)) },
+  'phone full': { weight: 5, onPhone: true, fault: (chance) => ({ kind: 'phone full', forMs: chance.whole(0, 2000) }) },
+  'signed out': { weight: 4, onPhone: true, fault: () => ({ kind: 'signed out' }) },
+  'another account': { weight: 3, onPhone: true, fault: () => ({ kind: 'signed out', username: 'HONGYUN' }) },
+  'another shop': { weight: 3, onPhone: true, fault: () => ({ kind: 'another shop' }) },
+  // Begins before a save and outlasts it: he who leaves draws it himself.
+  'long without a line': { weight: 0, onPhone: true, fault: () => ({ kind: 'long without a line' }) },
 } satisfies Record<string, Draw>;
 
 export type FaultName = keyof typeof draws;
 export const faultNames = Object.keys(draws) as FaultName[];
+export const isForPhones = (name: FaultName): boolean => 'onPhone' in draws[name];
 
 export interface DrawnFault {
   name: FaultName;

@@ -1,12 +1,12 @@
 import type { Page } from '@playwright/test';
 import type { PosProduct } from '../contract/editor';
-import { changeElsewhere, openInquiry, orderFault, readProduct, someProducts } from './product-editor';
+import { changeElsewhere, openInquiry, orderFault, readProduct, someProduct, someProducts } from './product-editor';
 import { expect, phone, test } from './shop';
 
 test.use({ host: 'android', viewport: phone, hasTouch: true });
 
 /** As versions of the app without a queue of saves keep it; the page tells the phone whose change it is. */
-async function keepChange(page: Page, { barcode }: PosProduct, changes: Partial<PosProduct>): Promise<void> {
+async function keepChange(page: Page, { barcode }: PosProduct, changes: object): Promise<void> {
   const keep = ([barcode, changes]: [string, string]): boolean => {
     const phone = window.VarnoAndroid;
     const list = phone?.listProductDrafts;
@@ -55,4 +55,26 @@ test('what the phone changed without the database overwrites nobody’s work una
   await rowOf(other).getByRole('button', { name: '核对结果' }).tap();
   await expect(page.locator('#offlineProductDraftsCard')).toBeHidden();
   expect((await readProduct(page, ownShop, other.barcode)).retail_price).toBe(76540);
+});
+
+test('a kept change that the shop has only half stored is completed when its result is checked', async ({
+  page,
+  ownShop,
+}) => {
+  await openInquiry(page, ownShop);
+  const product = await someProduct(page, ownShop);
+  const stored = () => readProduct(page, ownShop, product.barcode);
+  await keepChange(page, product, { retail_price: 65430, editor_supplier_name: 'DON ZENÓN' });
+  await page.reload();
+  await page.getByRole('dialog').getByRole('button', { name: '查看修改' }).tap();
+  await orderFault(page, ownShop, { path: 'editor-save$', method: 'POST', kind: 'half-saved' });
+  await page.getByRole('button', { name: '同步', exact: true }).tap();
+  await expect(page.getByRole('button', { name: '核对结果' })).toBeEnabled();
+  expect(await stored()).toMatchObject({ retail_price: 65430, supplier_name: product.supplier_name });
+
+  await page.request.delete(`${ownShop.url}/__test/faults`);
+  await page.getByRole('button', { name: '核对结果' }).tap();
+  await page.getByRole('button', { name: '继续保存' }).tap();
+  await expect(page.locator('#offlineProductDraftsCard')).toBeHidden();
+  expect(await stored()).toMatchObject({ retail_price: 65430, supplier_name: 'DON ZENÓN' });
 });

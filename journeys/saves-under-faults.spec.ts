@@ -2,10 +2,11 @@ import { expect, test } from '@playwright/test';
 import { faultNames, seedOfRun } from './faults';
 import { saveUnderFaults } from './faults-in-saves';
 
+// A save without an answer is given up after half a minute: too long for a short run.
+const faults = faultNames.filter((name) => name !== 'no answer');
+
 /** `npm run bench saves` does it a thousand times. */
 test('no save is lost, doubled, half stored or told wrongly, whatever goes wrong', async ({ browser }) => {
-  // A save without an answer is given up after half a minute: too long for a short run.
-  const faults = faultNames.filter((name) => name !== 'no answer');
   const { wrong } = await saveUnderFaults(browser, {
     seed: seedOfRun(),
     saves: 24,
@@ -13,4 +14,14 @@ test('no save is lost, doubled, half stored or told wrongly, whatever goes wrong
     faults,
   });
   expect(wrong).toEqual([]);
+});
+
+test('the same holds for the phone, which keeps its saves until the shop has them', async ({ browser }) => {
+  const order = { seed: seedOfRun(), saves: 16, pages: ['android', 'android', 'android', 'android'], faults } as const;
+  expect((await saveUnderFaults(browser, order)).wrong).toEqual([]);
+});
+
+test('the same holds for products that were created where no network reaches', async ({ browser }) => {
+  const order = { seed: seedOfRun(), saves: 6, pages: ['cellar', 'cellar'], faults } as const;
+  expect((await saveUnderFaults(browser, order)).wrong).toEqual([]);
 });

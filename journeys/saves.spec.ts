@@ -26,6 +26,33 @@ const notices = (page: Page) => page.locator('.result-toast:visible');
 const question = (page: Page) => page.locator('#varnoActionDialog');
 const isSave = { path: '/editor-save$', method: 'POST', times: 1 } as const;
 
+test('what the shop has only half stored is completed from the editor, and the next save leaves it alone', async ({
+  page,
+  ownShop,
+}) => {
+  page.on('dialog', (dialog) => dialog.accept());
+  await openInquiry(page, ownShop);
+  const product = await someProduct(page, ownShop);
+  const stored = () => readProduct(page, ownShop, product.barcode);
+  await openProduct(page, product);
+  await field(page, 'chinese_name').fill('新名字');
+  await price(page).fill('5430');
+  await orderFault(page, ownShop, { path: isSave.path, kind: 'half-saved' });
+  await saveKey(page).click();
+  await expect.poll(async () => (await stored()).retail_price).toBe(5430);
+  expect((await stored()).chinese_name).toBe(product.chinese_name);
+
+  await page.request.delete(`${ownShop.url}/__test/faults`);
+  await page.reload();
+  await showInquiry(page);
+  await openProduct(page, product);
+  await page.getByRole('button', { name: /^完成上次保存/ }).click();
+  await expect(field(page, 'chinese_name')).toHaveValue('新名字');
+  await price(page).fill('6540');
+  await saveKey(page).click();
+  await expect.poll(stored).toMatchObject({ retail_price: 6540, chinese_name: '新名字' });
+});
+
 for (const host of [undefined, 'windows'] as const) {
   test.describe(host ?? 'browser', () => {
     test.use({ host });

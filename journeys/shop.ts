@@ -51,12 +51,19 @@ export async function openSignedIn(page: Page, shop: ShopProcess, path = '/app',
   await page.goto(`${shop.url}${path}`);
 }
 
-export async function signIn(page: Page, shop: ShopProcess, username = 'demo', device_name = 'Journey'): Promise<void> {
+/** A device has one open shift at its till, whoever signs in: tills beside each other need a key each. */
+export async function signIn(
+  page: Page,
+  shop: ShopProcess,
+  username = 'demo',
+  device_name = 'Journey',
+  device_key = 'journey-device',
+): Promise<void> {
   const reply = await page.request.post(`${shop.url}/api/auth/login`, {
     data: {
       username,
       password,
-      device_key: 'journey-device',
+      device_key,
       device_name,
       device_info: 'Journey',
       client_platform: 'WEB',

@@ -26,7 +26,7 @@ const people: (Omit<NewAccount, 'password_hash'> & { display_name: string })[] =
   { username: 'SOPORTE', display_name: '系统维护', role: 'owner', developer_access: true },
 ];
 
-/** Accounts for every kind of user, all with the same password, which each start sets anew. */
+/** Accounts for every kind of user and the shop's cashiers, all with the same password, which each start sets anew. */
 export async function prepareDemoShop(shop: Shop, password: string): Promise<void> {
   const password_hash = await hashPassword(password);
   const { db } = shop;
@@ -61,6 +61,8 @@ export async function prepareDemoShop(shop: Shop, password: string): Promise<voi
     addStaffGrant(shop, account('CARLOS'), 'employee', (right) => right === 'lan_read' || right === 'remote_read');
     shop.host.serve(demoResource);
   })();
+  // Filled before the first visitor comes.
+  shop.stores.of(demoResource).prepare('UPDATE cashiers SET password_hash = ?').run(password_hash);
 }
 
 function addStaffGrant(

@@ -1,6 +1,8 @@
 import type { FastifyInstance } from 'fastify';
 import { backupRoutes } from './backup/routes';
+import { cashierRoutes } from './cashier/routes';
 import { catalogRoutes } from './catalog/routes';
+import { checkoutRoutes } from './checkout/routes';
 import { accountRoutes } from './core/account-routes';
 import { demoCaptchaRoutes } from './core/demo-captcha';
 import { desktopRoutes } from './core/desktop-routes';
@@ -51,4 +53,6 @@ export const routes: ((app: FastifyInstance, shop: Shop) => void)[] = [
   backupRoutes,
   localBackupRoutes,
   salesRoutes,
+  checkoutRoutes,
+  cashierRoutes,
 ];

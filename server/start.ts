@@ -10,7 +10,7 @@ import { writeWithoutWaiting } from './database/disk';
 import { LeaseSigner } from './database/leases';
 import { openAccountDatabase } from './database/schema';
 import { StoreDatabases } from './database/stores';
-import { demoProductCount, demoResource, prepareDemoShop } from './demo';
+import { demoProductCount, prepareDemoShop } from './demo';
 import { StoreHost } from './host/store-host';
 import { admitProductPages } from './host/store-network';
 import { CannotStart, type RunningShop, type ServerOptions } from './options';
@@ -71,11 +71,7 @@ async function openShop(options: ServerOptions): Promise<RunningShop> {
     now: Date.now,
   };
   const demoPassword = options.demoPassword ?? randomPassword();
-  if (settings.demoShop) {
-    await prepareDemoShop(shop, demoPassword);
-    // Filled before the first visitor comes.
-    shop.stores.of(demoResource);
-  }
+  if (settings.demoShop) await prepareDemoShop(shop, demoPassword);
 
   const server = createApp(shop, 'server');
   const host = createApp(shop, 'host');

@@ -73,6 +73,8 @@ export interface DatabaseBackupChoiceOptions {
   /** Asked often: must be quick. */
   getScope(): DatabaseBackupScope;
   readBackup(scope: DatabaseBackupScope): Promise<DatabaseBackupSnapshot>;
+  /** False while the user mustn't be disturbed; the next failure asks him. */
+  mayAsk?(): boolean;
   present?(options: BackupChoiceDialogOptions): BackupChoiceDialog;
   /** Brings the backup into the page; stops quietly once the choice no longer holds. */
   switchBackup(scope: DatabaseBackupScope, backup: DatabaseBackupSnapshot, isCurrent: CurrencyTest): Promise<void>;

@@ -1,8 +1,34 @@
+import type { CashierDeletionEvent } from '../../contract/cashier';
+import type { CashierEntryResult } from '../../contract/checkout';
+import type { Id } from '../../contract/values';
+import type { CheckoutApi } from '../checkout/services';
+import type { CurrencyTest, ScopedIdentity } from '../core/services';
 import type { HardwareScan } from '../inquiry/services';
 
+/** Who works at this device, and since when: the shop is told every 45 seconds. */
 export interface CashierAttendance {
+  /** Changes whenever a work session is ended. */
+  generation(): number;
+  start(
+    entry: CashierEntryResult,
+    session: { api: CheckoutApi; scope: () => ScopedIdentity; expectedScope: ScopedIdentity; generation?: number },
+  ): void;
   /** Ends the work session that runs on this device, if one does. */
   end(reason: 'logout'): Promise<void>;
+}
+
+/** What cashiers took out of an order, kept on this device until the shop has it. */
+export interface CashierDeletions {
+  /** Answers the key that it waits under. */
+  enqueue(scope: ScopedIdentity, event: CashierDeletionEvent): Promise<string>;
+  discard(key: string): Promise<void>;
+  flush(scope: ScopedIdentity, api: CheckoutApi, isCurrent?: CurrencyTest): Promise<void>;
+}
+
+/** The cash that the shop puts into a drawer when a shift begins. */
+export interface OpeningCash {
+  /** Fills the field, unless somebody has typed into it; answers whether it did. */
+  applyDefault(field: HTMLInputElement | null | undefined, resourceId: Id, isCurrent?: CurrencyTest): Promise<boolean>;
 }
 
 /** The panel that asks for an administrator's password, which may be printed as a barcode. */
@@ -11,9 +37,18 @@ export interface AdminAuthorizationPassword {
   receiveScan(scan: HardwareScan): boolean;
 }
 
+declare module '../core/services' {
+  interface Services {
+    /** Reads the page of cashiers, which is on screen. */
+    loadCashiers(): Promise<void>;
+  }
+}
+
 declare global {
   interface Window {
     VarnoAdminAuthorizationPassword?: AdminAuthorizationPassword;
     VarnoCashierAttendance?: CashierAttendance;
+    VarnoCashierDeletions?: CashierDeletions;
+    VarnoCashFloat?: OpeningCash;
   }
 }

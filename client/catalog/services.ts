@@ -1,4 +1,5 @@
 import type { PosProductFields } from '../../contract/saving';
+import type { CheckoutApi } from '../checkout/services';
 import type { DraftRestorer } from '../saving/services';
 
 /** The screen for changing many prices at once. While it is active, the inquiry's table belongs to it. */
@@ -28,8 +29,27 @@ export interface SimilarCode {
   loadVerifiedProduct(product: object, kept?: object): boolean;
 }
 
+/** What was typed as an amount and a category's key: "3+150A" is three pieces at 150 pesos. */
+export interface CheckoutCategoryShortcut {
+  name: string;
+  category_id: number;
+  quantity: number;
+  unit_price_cents: number;
+  source: string;
+}
+
+export interface CategoryShortcuts {
+  /** Null when the text ends in no category's key; fails with a message when only the rest of it is wrong. */
+  parse(text: string, entries?: readonly object[]): CheckoutCategoryShortcut | null;
+  /** Reads the keys for the till. Never fails. */
+  refreshCheckout(api: CheckoutApi, scope: () => string): Promise<void>;
+  /** As `parse`, with the keys that were read for this scope. */
+  parseCheckout(text: string, scope: string): CheckoutCategoryShortcut | null;
+}
+
 declare global {
   interface Window {
+    VarnoCategoryShortcuts?: CategoryShortcuts;
     VarnoSimilarCode?: SimilarCode;
     VarnoBatchPriceWorkspace?: BatchPriceWorkspace;
     LumatraPriceTableImport?: { activate(): Promise<void> | void };

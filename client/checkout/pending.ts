@@ -1,15 +1,15 @@
-import { services } from '../core/services';
+import { areaReady } from '../core/later-areas';
 
-/** The checkout isn't built yet. It is a dialog, so a dialog says so. */
+/** Whoever opens the till gets it loaded first. */
 export function publishCheckoutPending(): void {
-  window.OutageCheckout = {
-    open: async () => {
-      await services.showVarnoHelp({
-        icon: '收',
-        title: '收银台正在准备',
-        message: '这部分功能还没有开放，准备好后从这里打开。',
-      });
+  const standIn = {
+    async open(): Promise<boolean> {
+      // Whoever stands at the till is part of it.
+      await Promise.all([areaReady('cashiers'), areaReady('checkout')]);
+      const till = window.OutageCheckout;
+      return till !== standIn && till !== undefined && till.open();
     },
     close: () => true,
   };
+  window.OutageCheckout = standIn;
 }

@@ -4,6 +4,9 @@
  * but for `pending.ts` and `state.ts`; so do folders whose names go on from its name: `camera/` and `camera-start/`.
  */
 export const laterAreas = {
+  cashiers: 'client/cashier/start.ts',
+  checkout: 'client/checkout/start.ts',
+  'till-keys': 'client/catalog/till-keys/start.ts',
   'products-from-copy': 'client/editor/phone/start.ts',
   'copy-first': 'client/backup/copy-first/start.ts',
   'batch-prices': 'client/inquiry/batch-retail/start.ts',
@@ -34,6 +37,7 @@ export type LaterArea = keyof typeof laterAreas;
 
 /** Rooms that load with an area although their names don't go on from its folder's. */
 export const furtherRooms: { readonly [area in LaterArea]?: readonly string[] } = {
+  checkout: ['client/ui/masked-input', 'client/core/cart-prices'],
   promotions: ['client/ui/masked-input', 'client/core/cart-prices'],
   'phone-saves': [
     'client/saving/queue',

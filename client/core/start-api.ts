@@ -2,7 +2,7 @@ import { captureProductDraftContext, catalogBackupContext, restoreProductDraftCo
 import { api } from './requests/api';
 import { recordCatalogReadFailure } from './requests/catalog-read-failure';
 import { isOwnProductMutation } from './requests/own-product-mutations';
-import { currentScopedIdentity, lumatraOutageAccountContext } from './rights/scoped-identity';
+import { currentScopedIdentity, lumatraOutageAccountContext, teamPanelScope } from './rights/scoped-identity';
 import { provide } from './services';
 import { bindDatabaseAccessRevocationListener, clearResourceScopedAccessState } from './sessions/access-revocation';
 import { mobilePostingAuthorization, mobilePostingAuthorizationContext } from './sessions/access-session';
@@ -26,6 +26,7 @@ export function startApi(): void {
     clearResourceScopedAccessState,
     recordCatalogReadFailure,
     currentScopedIdentity,
+    teamPanelScope,
     catalogBackupContext,
     captureProductDraftContext,
     restoreProductDraftContext,

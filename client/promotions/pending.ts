@@ -1,11 +1,25 @@
-import { areaReady, provideLater } from '../core/later-areas';
+import { $ } from '../core/dom';
+import { areaReady } from '../core/later-areas';
+import { provide, services } from '../core/services';
+
+/** The page's own style says that it is on its way. */
+async function showPromotionsPage(): Promise<void> {
+  const page = $('#promotions');
+  page?.setAttribute('aria-busy', 'true');
+  try {
+    await areaReady('promotions');
+  } finally {
+    page?.removeAttribute('aria-busy');
+  }
+  if (services.showPromotionsPage !== showPromotionsPage) await services.showPromotionsPage();
+}
 
 /** Whoever opens the page of activities, or one of them from a product, gets the area first. */
 export function providePromotionsPending(): void {
-  provideLater('promotions', 'showPromotionsPage');
-  window.VarnoOpenProductPromotion = async (...details) => {
-    const standIn = window.VarnoOpenProductPromotion;
+  provide({ showPromotionsPage });
+  const standIn: Window['VarnoOpenProductPromotion'] = async (...details) => {
     await areaReady('promotions');
     if (window.VarnoOpenProductPromotion !== standIn) await window.VarnoOpenProductPromotion?.(...details);
   };
+  window.VarnoOpenProductPromotion = standIn;
 }

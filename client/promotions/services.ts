@@ -8,6 +8,8 @@ export interface ProductPicker {
   (): void;
   open(trigger?: HTMLElement): void;
   close(): void;
+  /** Something is typed, and the shop's products aren't there yet to find it among. */
+  isWaiting(): boolean;
   /** The panel; callers may move it. */
   readonly element: HTMLElement;
   /** Opens and closes the panel; callers may move or remove it. */

@@ -1,5 +1,6 @@
 import { publishQuantityTiers } from '../core/cart-prices/publish';
 import { startPromotionsPage } from './directory/page';
+import { publishMixedQuantity } from './mixed/from-product';
 import { presentPhonePage } from './phone/page';
 import { startProductPromotions } from './phone/product-entry';
 import { startProductPromotionTool } from './phone/product-tool';
@@ -11,5 +12,6 @@ export function start(): void {
   publishPromotionEditorUi(presentPhonePage);
   startPromotionsPage();
   startProductPromotions();
+  publishMixedQuantity();
   startProductPromotionTool();
 }

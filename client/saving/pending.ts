@@ -12,6 +12,7 @@ export function provideSavingPending(): void {
     renderLocalNewProducts: () => {},
     maybePromptOfflineProductSync: async () => {},
     openWaitingSave: async () => false,
+    openWaitingCreation: async () => false,
     openQueuedProductCreate: async () => false,
     submitQueuedProductCreate: async () => {},
     discardQueuedProductDraftMirror: () => {},

@@ -242,6 +242,11 @@ declare module '../core/services' {
     maybePromptOfflineProductSync(): Promise<void>;
     /** Opens the editor on a save of this product that hasn't left the phone, to go on from there; false when none waits. */
     openWaitingSave(barcode: string): Promise<boolean>;
+    /**
+     * For a code that no product is known to have: shows the new product that the phone has kept for it, also when its
+     * creation was refused or the answer is missing. False when there is none.
+     */
+    openWaitingCreation(barcode: string): Promise<boolean>;
     /** Shows a new product as the phone keeps it; rejects with a message for the user. */
     openQueuedProductCreate(job: ProductSaveJob): Promise<boolean>;
     /** A save key was pressed while the editor shows a queued creation. */

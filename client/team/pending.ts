@@ -7,7 +7,6 @@ export function provideTeamPending(): void {
     invalidateTeamPanelViews: () => {},
     loadAccount: async () => {},
     loadAccountTerminals: async () => {},
-    teamPanelScope: () => '[]',
     teamPeopleApi: async () => null,
     refreshAndroidCashierBackups: async () => {},
   });

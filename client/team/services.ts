@@ -119,7 +119,7 @@ declare module '../core/services' {
   }
 }
 
-export type TeamTarget = 'staff' | 'adjustment' | 'payroll';
+export type TeamTarget = 'staff' | 'cashiers' | 'adjustment' | 'payroll';
 
 declare module '../core/state' {
   interface AppState {

@@ -3,8 +3,23 @@ export type YuanCurrency = 'usd' | 'cny';
 export type CrossCurrency = 'ars' | 'cny';
 export type RateTarget = 'ars' | 'cny' | 'ars-cny';
 
+/** A weighed product's label: which product, and what it costs. */
+export interface ScaleLabelCode {
+  readonly mode: string;
+  readonly scanned_barcode: string;
+  /** Its first 7 digits. */
+  readonly product_barcode: string;
+  readonly amount_digits: string;
+  readonly amount_cents: number;
+}
+
 declare global {
   interface Window {
+    /** Reads the labels of weighed products. */
+    VarnoScaleBarcode?: {
+      hasValidEan13CheckDigit?(code: unknown): boolean;
+      parse255NoDecimal(code: unknown): ScaleLabelCode | null;
+    };
     VarnoScaleTracking?: { activate(): Promise<void> | void };
     LumatraBoxCalculator?: { activate(options?: { mode?: 'multiply' }): void };
     LumatraProductRisk?: { activate(): Promise<void> };

@@ -12,6 +12,7 @@ import { measureProductEditor } from './product-editor.ts';
 import { measureProgram } from './program.ts';
 import { measureSaves } from './saves.ts';
 import { measureStartUp } from './start-up.ts';
+import { measureTill } from './till.ts';
 
 // What the product promises in figures. These are measurements for people to read, not tests: machines differ.
 const benches: Record<string, Bench> = {
@@ -24,6 +25,7 @@ const benches: Record<string, Bench> = {
   'phone-search': measurePhoneSearch,
   load: measureLoad,
   prices: measurePrices,
+  till: measureTill,
   saves: measureSaves,
 };
 /** Takes a quarter of an hour. */

@@ -3,9 +3,11 @@ import { faultNames, seedOfRun } from '../../journeys/faults.ts';
 import { saveUnderFaults } from '../../journeys/faults-in-saves.ts';
 import type { Figure } from './figures.ts';
 
+const pages = ['browser', 'windows', 'android', 'android', 'android', 'android', 'browser', 'cellar'] as const;
+
 /** People save products at eight pages of one shop while its lines break and its power is cut, again and again. */
 export async function measureSaves(browser: Browser): Promise<Figure[]> {
-  const order = { seed: seedOfRun(), saves: 1000, pages: 8, faults: faultNames };
+  const order = { seed: seedOfRun(), saves: 1000, pages, faults: faultNames };
   const { saves, powerCuts, wrong } = await saveUnderFaults(browser, order);
   for (const fault of wrong) console.error(fault);
   if (wrong.length) process.exitCode = 1;

@@ -3,18 +3,23 @@ import {
   type BatchPreview,
   type BatchSaveReply,
   type CategoryRecord,
+  type CategoryShortcutConfig,
+  type CategoryShortcutReply,
   catalogPaths,
   type RecentSimilarCodes,
   type SimilarCodes,
   type UnitCreateReply,
   type UnitList,
 } from '../../contract/catalog';
+import { tillOf, tillOfManager } from '../checkout/till';
+import { writeOnce } from '../requests/idempotency';
 import { fieldsOf } from '../requests/input';
 import { productWrite, saveOnce } from '../rights/product-writes';
 import { requireStoreAccess } from '../rights/store-access';
 import { BatchPrices } from './batch-prices';
 import { listCategories } from './categories';
 import { recentSimilarCodes, similarCodes, useSimilarCode } from './similar-codes';
+import { categoryKeys, changeCategoryKeys } from './till-keys';
 import { addUnit, listUnits } from './units';
 
 export function catalogRoutes(app: FastifyInstance): void {
@@ -25,6 +30,20 @@ export function catalogRoutes(app: FastifyInstance): void {
     app.get(path, (request): { items: CategoryRecord[] } => ({
       items: listCategories(requireStoreAccess(request, 'view_products').db),
     }));
+
+  app.get(catalogPaths.shortcuts, (request): CategoryShortcutConfig => categoryKeys(tillOf(request)));
+
+  app.put(catalogPaths.shortcuts, (request): CategoryShortcutReply => {
+    const till = tillOfManager(request);
+    const fields = fieldsOf(request.body);
+    const operation_id = fields.text('operation_id', { max: 100 });
+    const write = { id: operation_id, accountId: till.accountId, request: ['category keys', fields.values] };
+    return writeOnce(till.db, write, () => ({
+      ...changeCategoryKeys(till, fields),
+      status: 'completed',
+      operation_id,
+    }));
+  });
 
   app.get(catalogPaths.unitsManage, (request): UnitList => listUnits(requireStoreAccess(request, 'view_products').db));
 

@@ -55,16 +55,16 @@ export function changeActivity(db: Database, id: Id, activity: Activity, seen: F
   };
   // A rule stays with its product. The only rule of an activity stays whatever it is about.
   const placeOf = ({ barcode }: { barcode?: string | null }): string => (activity.isByProduct && barcode) || '';
-  const former = new Map(rules.map((rule) => [placeOf(rule), rule.id]));
+  const former = new Map(rules.map((rule) => [placeOf(rule), rule]));
   const ids = activity.members.toReversed().map((member) => {
     const terms = termsOf(activity, member, kept);
     const present = former.get(placeOf(member));
     if (present === undefined) return addPromotionRule(db, member.barcode, terms);
     former.delete(placeOf(member));
-    changePromotionRule(db, present, member.barcode, terms);
-    return present;
+    changePromotionRule(db, present.id, member.barcode, { ...terms, ...piecePrices(present, terms) });
+    return present.id;
   });
-  for (const gone of former.values()) deletePromotionRule(db, gone);
+  for (const gone of former.values()) deletePromotionRule(db, gone.id);
   return writtenActivity(db, ids.includes(id) ? id : ids.at(-1), rules);
 }
 
@@ -111,6 +111,22 @@ function holdsOnSameDays(rule: PromotionRule, { starts_on, ends_on, weekdays }: 
   );
   const isSameWeek = rule.weekdays.toSorted().join() === weekdays.toSorted().join();
   return first === starts_on && last === ends_on && isSameWeek;
+}
+
+/**
+ * Another program may have stored what one piece costs, which holds for pieces beyond a tier too. The editor shows and
+ * sends what the tiers cost together: while that is the same, so is what customers pay.
+ */
+function piecePrices({ type, price_mode, tiers = [] }: PromotionRule, sent: PromotionTerms): Partial<PromotionTerms> {
+  const isSame = tiers.every(({ quantity, unit_price = 0 }, place) => {
+    const tier = sent.tiers?.[place];
+    return (
+      tier?.quantity === quantity &&
+      Math.round(unit_price * quantity * 100) === Math.round(Number(tier.unit_price) * 100)
+    );
+  });
+  const isKept = type === 'quantity_price' && !price_mode && isSame && tiers.length === sent.tiers?.length;
+  return isKept ? { tiers, price_mode: undefined } : {};
 }
 
 const termsOf = (

@@ -34,7 +34,7 @@ function nameIn(
   return products?.find((product) => product.barcode === code)?.product_name ?? '';
 }
 
-/** They are in the shop, and no pieces of one cost more together than without the activity. */
+/** They are in the shop, and none costs more than without the activity. */
 export function requireFittingProducts(db: Database, activity: Activity): void {
   const barcodes = productsIn(activity);
   const known = productsOf(db, barcodes);
@@ -47,5 +47,8 @@ export function requireFittingProducts(db: Database, activity: Activity): void {
       if (Math.round(unit_price * 100) > regularCents * quantity)
         throw invalidInput(`“${name}”满${quantity}件，优惠后的金额不能高于原价。`);
     }
+    const companion = known.get(terms.related_barcode ?? '');
+    if (companion && Number(terms.bound_price) > companion.retail_price)
+      throw invalidInput(`“${companion.name}”的搭配价不能高于原价。`, 'bound_price');
   }
 }

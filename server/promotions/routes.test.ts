@@ -7,9 +7,11 @@ import { type ActivityShop, type General, startActivityShop } from './shop-under
 let activities: ActivityShop;
 /** In no activity. */
 let free: string;
+let cheap: string;
 beforeAll(async () => {
   activities = await startActivityShop();
   free = await activities.newProduct(1000);
+  cheap = await activities.newProduct(149.99);
 });
 afterAll(() => activities.shop.close());
 
@@ -163,6 +165,31 @@ test('hours from another program stay until the days change', async () => {
   ]);
 });
 
+test('prices for one piece from another program stay until they are changed', async () => {
+  const { requestOf, newProduct, withStore, rules, change, revisionsOf } = activities;
+  const barcode = await newProduct(100);
+  const always = { starts_on: null, ends_on: null, weekdays: [0, 1, 2, 3, 4, 5, 6] };
+  const id = withStore((db) =>
+    addPromotionRule(db, barcode, {
+      ...{ type: 'quantity_price', name: '批发', ...always },
+      tiers: [{ quantity: 10, unit_price: 88.1 }],
+    }),
+  );
+  const stored: [PromotionRule['price_mode'], number | undefined][] = [];
+  for (const unit_price of [881, 880]) {
+    const rule = (await rules()).find((candidate) => candidate.id === id);
+    const tiers = [{ quantity: 10, unit_price }];
+    const content = { type: 'quantity_price', barcode, tiers, product_tiers: { [barcode]: tiers } } as const;
+    const seen = rule && (await revisionsOf(rule));
+    const { body } = await change(id, requestOf(content, { ends_on: addDays(today, 9), expected_revisions: seen }));
+    stored.push([body.price_mode, body.tiers?.[0]?.unit_price]);
+  }
+  expect(stored).toEqual([
+    [undefined, 88.1],
+    ['tier_total', 880],
+  ]);
+});
+
 test('what another program alone understands can’t be changed here', async () => {
   const { withStore, requestOf, change, remove } = activities;
   const steps = [{ threshold: 100, value: 10, active: true }];
@@ -189,6 +216,7 @@ test.each<[string, () => [PromotionContent, General?], RegExp]>([
   ['no weekday', () => [gifts(free), { weekdays: [] }], /至少选择一天/],
   ['a product that the shop doesn’t have', () => [gifts(free, '999')], /没有条码 999/],
   ['a product that goes with itself', () => [pair(free, free)], /不能和主商品相同/],
+  ['a companion that costs more than alone', () => [pair(free, cheap)], /搭配价不能高于原价/],
   ['no percentage', () => [discounts([2, 0])], /减免比例须大于零/],
   ['more than all', () => [discounts([2, 100.5])], /最多100/],
   ['tiers that don’t rise', () => [discounts([5, 5], [3, 10])], /比上一档多/],

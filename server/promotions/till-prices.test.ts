@@ -25,7 +25,7 @@ interface PricedProduct {
 /** What the till charges for so many pieces of each product, in pesos. */
 function charge(pieces: Readonly<Record<string, number>>): CartTotals {
   const lines = activities.withStore((db) => {
-    const promotionsOf = tillPromotions(db, today);
+    const promotions = tillPromotions(db, today);
     const products = db.prepare<[string], PricedProduct>(`
       SELECT barcode, retail_price, promotion_start_quantity, promotion_price
       FROM products WHERE barcode IN (SELECT key FROM json_each(?))`);
@@ -34,7 +34,7 @@ function charge(pieces: Readonly<Record<string, number>>): CartTotals {
         barcode: product.barcode,
         quantity: pieces[product.barcode] ?? 0,
         unit_price_cents: Math.round(product.retail_price * 100),
-        promotion_rules: promotionsOf(product),
+        promotion_rules: [...promotions.ofProduct(product), ...promotions.onPurchases],
       }),
     );
   });

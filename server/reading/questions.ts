@@ -1,5 +1,6 @@
 import type { Database } from 'better-sqlite3';
 import { backupQuestions } from '../backup/questions';
+import { checkoutQuestions } from '../checkout/questions';
 import { hostQuestions } from '../host/questions';
 import { inquiryQuestions } from '../inquiry/questions';
 import { purchaseQuestions } from '../purchase/questions';
@@ -16,6 +17,7 @@ export const questions = {
   ...salesQuestions,
   ...backupQuestions,
   ...hostQuestions,
+  ...checkoutQuestions,
 };
 
 type Questions = typeof questions;

@@ -48,6 +48,11 @@ export class Fields {
     return this.has(name) && this.values[name] !== '' ? this.text(name, limits) : undefined;
   }
 
+  /** For records that have to be kept whatever somebody has written: empty, blank and too long are all the same to them. */
+  keptText(name: string, longest = 500): string {
+    return this.has(name) ? this.text(name, { min: 0, max: Number.POSITIVE_INFINITY }).slice(0, longest) : '';
+  }
+
   /** As it was sent, for passwords. */
   secret(name: string, message = '请输入密码。'): string {
     const value = this.values[name];

@@ -76,7 +76,7 @@ export function storeOf(request: FastifyRequest): StoreAccess {
 }
 
 /** The data stand on the store's computer, wherever the request came in. */
-function requireHost({ server: { shop, servedBy } }: FastifyRequest, resource: Resource): void {
+export function requireHost({ server: { shop, servedBy } }: FastifyRequest, resource: Resource): void {
   if (servedBy === 'host' && shop.host.lanResourceId !== resource.id)
     throw notAllowed('这台电脑保存的是其他商店的商品数据库。', 'LAN_SESSION_REJECTED');
   if (servedBy === 'server' && !shop.host.reaches(resource)) throw notReady('门店电脑暂时没有响应，请稍后重试。');
@@ -86,9 +86,8 @@ function requireHost({ server: { shop, servedBy } }: FastifyRequest, resource: R
 /** Kept for every change and sent to every device. */
 const longestRequestId = 100;
 
-interface CallerRights {
+export interface CallerRights extends Caller {
   rights: AccountRights;
-  accountId: Id;
   deviceName: string;
 }
 
@@ -96,7 +95,7 @@ interface CallerRights {
  * With an access session the request belongs to that session's store; without one (the owner at the store's computer,
  * the plain catalogue of the account) the account's present rights decide.
  */
-function rightsOfRequest(request: FastifyRequest): CallerRights {
+export function rightsOfRequest(request: FastifyRequest): CallerRights {
   const token = header(request, headers.databaseAccess);
   return token ? rightsOfSession(request, token) : rightsOfAccount(request, callerOf(request));
 }
@@ -117,7 +116,7 @@ function rightsOfSession(request: FastifyRequest, token: string): CallerRights {
   if (!rights) throw notAllowed('店主已停止向您开放此商品数据库。');
   if (rights.permissionVersion !== session.permission_version)
     throw notAllowed('商品数据库的权限已更新，请重新连接。', rejected);
-  return { rights, accountId: session.account_id, deviceName: session.device_name };
+  return { rights, ...caller, deviceName: session.device_name };
 }
 
 function rightsOfAccount(request: FastifyRequest, caller: Caller): CallerRights {
@@ -127,7 +126,7 @@ function rightsOfAccount(request: FastifyRequest, caller: Caller): CallerRights 
   if (!resourceId) throw notFound('当前账号还没有可用的商品数据库。');
   const rights = accountRights(shop.db, resourceId, caller, servedBy === 'server');
   if (!rights) throw notAllowed('请先获得店主授权。');
-  return { rights, accountId: caller.accountId, deviceName: signInOf(request).device_name };
+  return { rights, ...caller, deviceName: signInOf(request).device_name };
 }
 
 /** A store named in the query or the body: `resource_id`, or `store_id` with the store's id or "database:" and this one. */

@@ -254,6 +254,20 @@ test('a category chosen from an outdated list is refused', async () => {
   });
 });
 
+test('a list of categories stays valid as long as its names do', async () => {
+  const list = async () => (await owner.get<{ category_snapshot: string }>('/api/pos-product-metadata')).body;
+  const { category_snapshot } = await list();
+  const changeTo = (assignment: string): void => {
+    const db = new BetterSqlite3(`${shop.dataDir}/stores/${demoResource}.db`);
+    db.prepare(`UPDATE categories SET ${assignment} WHERE code = '02'`).run();
+    db.close();
+  };
+  changeTo('default_profit_percent = 41');
+  expect(await list()).toMatchObject({ category_snapshot });
+  changeTo("name = name || '2'");
+  expect(await list()).not.toMatchObject({ category_snapshot });
+});
+
 test('who may only read can not write', async () => {
   const { product } = await openNewProduct();
   const reader = await shop.signedIn('CARLOS');

@@ -32,8 +32,8 @@ function readCategories(db: Database): { categories: MetadataCategory[]; subcate
   };
 }
 
-/** The same as long as no category changes. */
+/** The same as long as each category's code and name mean what they did; their margins, taxes and order may change. */
 export const categorySnapshot = (db: Database): Hash =>
   createHash('sha256')
-    .update(canonicalJson(readCategories(db)))
+    .update(canonicalJson(db.prepare('SELECT id, parent_id, code, name FROM categories ORDER BY id').all()))
     .digest('hex');

@@ -85,8 +85,8 @@ function productFacts(
   known: ReadonlyMap<string, ProductRow>,
   { barcode, related_barcode, products }: NamedProducts,
 ): Partial<PromotionRule> {
-  const find = (code: string): ProductRow =>
-    known.get(code) ?? { barcode: code, name: '', specification: '', unit: '', retail_price: 0 };
+  // Another program may have deleted it.
+  const find = (code: string): Partial<ProductRow> => known.get(code) ?? {};
   const facts: Partial<PromotionRule> = {};
   if (barcode) {
     const { name, specification, unit, retail_price } = find(barcode);
@@ -102,9 +102,9 @@ function productFacts(
     });
   }
   if (products) {
-    facts.products = products.map((product) => {
-      const { name, retail_price } = find(product.barcode);
-      return { barcode: product.barcode, product_name: name, retail_price };
+    facts.products = products.map(({ barcode }) => {
+      const { name = '', retail_price } = find(barcode);
+      return { barcode, product_name: name, ...(retail_price !== undefined && { retail_price }) };
     });
   }
   return facts;
@@ -116,11 +116,15 @@ const wholeDays = ({ weekdays }: PromotionTerms): PromotionSlot[] =>
 
 type PricedProduct = Pick<PosProduct, 'barcode' | 'promotion_start_quantity' | 'promotion_price'>;
 
-/**
- * The offers that a product brings to the till, read once for many products: those that name it, its own price from some
- * pieces on, and those on whole purchases. What has ended by `today` is left out.
- */
-export function tillPromotions(db: Database, today: Day): (product: PricedProduct) => PromotionRule[] {
+export interface TillPromotions {
+  /** Those that name it, then its own price from some pieces on. */
+  ofProduct(product: PricedProduct): PromotionRule[];
+  /** They hold for every product. */
+  onPurchases: PromotionRule[];
+}
+
+/** The offers that products bring to the till, read once for many products. What has ended by `today` is left out. */
+export function tillPromotions(db: Database, today: Day): TillPromotions {
   const onPurchases: PromotionRule[] = [];
   const byBarcode = new Map<string, PromotionRule[]>();
   for (const rule of promotionRules(db)) {
@@ -128,7 +132,10 @@ export function tillPromotions(db: Database, today: Day): (product: PricedProduc
     if (rule.type === 'order_total') onPurchases.push(rule);
     for (const barcode of barcodesOf(rule)) byBarcode.set(barcode, [...(byBarcode.get(barcode) ?? []), rule]);
   }
-  return (product) => [...(byBarcode.get(product.barcode) ?? []), ...ownQuantityPrice(product), ...onPurchases];
+  return {
+    ofProduct: (product) => [...(byBarcode.get(product.barcode) ?? []), ...ownQuantityPrice(product)],
+    onPurchases,
+  };
 }
 
 function ownQuantityPrice({ barcode, promotion_start_quantity, promotion_price }: PricedProduct): PromotionRule[] {

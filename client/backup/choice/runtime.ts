@@ -67,7 +67,8 @@ class DatabaseBackupChoice implements DatabaseBackupChoiceRuntime {
     const work = isOfferableFailure(failure) ? this.#begin() : null;
     if (!work) return Promise.resolve(false);
     if (this.#offer) return this.#offer;
-    if (this.#offered || this.#chosen) return Promise.resolve(this.isUsingBackup());
+    const mayAsk = !this.#offered && !this.#chosen && this.#options.mayAsk?.() !== false;
+    if (!mayAsk) return Promise.resolve(this.isUsingBackup());
     this.#offered = true;
     const offer = this.#offerBackup(work).finally(() => {
       if (this.#offer === offer) this.#offer = null;

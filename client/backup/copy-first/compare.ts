@@ -1,3 +1,4 @@
+import { productFieldKinds } from '../../core/product-field-kinds';
 import type { EditorInput, EditorInputs } from './services';
 
 /** What a product's copy and the database are compared by, and what the user has changed meanwhile. */
@@ -5,27 +6,7 @@ import type { EditorInput, EditorInputs } from './services';
 /** In the order in which differences are told. */
 const comparedAs = {
   name: 'text',
-  short_name: 'text',
-  category_code: 'text',
-  subcategory_code: 'text',
-  unit_code: 'text',
-  specification: 'number',
-  retail_price: 'number',
-  cost_price: 'number',
-  safe_stock: 'number',
-  additional_info: 'text',
-  carton_price: 'number',
-  carton_quantity: 'number',
-  total_fee_percent: 'number',
-  profit_percent: 'number',
-  promotion_start_quantity: 'number',
-  promotion_price: 'number',
-  product_form: 'text',
-  carton_length_cm: 'number',
-  carton_width_cm: 'number',
-  carton_height_cm: 'number',
-  pallet_carton_count: 'number',
-  package_weight_kg: 'number',
+  ...productFieldKinds,
   similar_code: 'text',
   stock: 'number',
   last_price: 'number',

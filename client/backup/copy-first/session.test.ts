@@ -172,6 +172,19 @@ test.each([
   expect(await saving).toBe(phase === 'failed');
 });
 
+test('what a newer version took away stays named until it is typed again, whatever is checked meanwhile', async () => {
+  const bench = await opened();
+  bench.form.name = 'Typed';
+  bench.change({ name: 'Newer' });
+  await bench.answer();
+  void bench.session.retry();
+  await bench.answer();
+  expect(bench.view.replaced).toEqual(['name']);
+  bench.form.name = 'Typed';
+  bench.session.refresh();
+  expect(bench.view.replaced).toEqual([]);
+});
+
 test('a check that ends while the page looks for its connection anew has failed, and the next one can succeed', async () => {
   const bench = await opened();
   bench.allowed = false;

@@ -186,7 +186,9 @@ class EditingSession {
     const given = Object.keys(this.#localChanges(typed)).filter((name) => !isToldFigure(name));
     const isNewer = (name: string): boolean => changes.includes(name) || this.#overtaken.includes(name);
     this.#overtaken = automatic ? given.filter((name) => name in kept && isNewer(name)) : [];
-    this.#replaced = replace ? given.filter((name) => !(name in kept)) : [];
+    // What an earlier version took away is still missing, unless he has typed it again.
+    const missing = this.#replaced.filter((name) => !(name in typed));
+    this.#replaced = [...missing, ...(replace ? given.filter((name) => !(name in kept)) : [])];
     this.#enter('ready');
     return true;
   }

@@ -26,6 +26,7 @@ beforeEach(() => {
     androidCatalogAvailable: () => false,
     applyInquirySimilarQuery: () => false,
     openWaitingSave: async () => false,
+    openWaitingCreation: async (barcode) => barcode === '888',
     tryOpenOfflinePosProductDraft: async (barcode) => barcode === '7',
     showOfflineNewProductPrompt: async () => {},
     showOfflineProductBackup: showProduct,
@@ -47,6 +48,7 @@ test.each([
   ['101', 1, []],
   ['0 101', 1, []],
   ['7', 0, []],
+  ['888', 0, []],
   ['555', 0, ['手机备份里没有条码 555']],
 ])('without the database the code %s is looked up in the copy', async (code, shown, told) => {
   expect(await scan(code)).toBe(true);

@@ -87,5 +87,5 @@ export async function openAndroidBackupProduct(barcode: string): Promise<boolean
   if (await services.openWaitingSave(barcode)) return true;
   if (await services.tryOpenOfflinePosProductDraft(barcode)) return true;
   const product = services.readOfflineProductBackup(barcode);
-  return product !== null && services.showOfflineProductBackup(product);
+  return product ? services.showOfflineProductBackup(product) : services.openWaitingCreation(barcode);
 }

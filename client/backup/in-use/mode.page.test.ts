@@ -93,6 +93,16 @@ async function takeBackup(): Promise<void> {
   await vi.waitFor(() => expect(isMarked()).toBe(true));
 }
 
+test('at the till nobody is asked about the backup; afterwards he is', async () => {
+  document.body.insertAdjacentHTML('beforeend', '<dialog id="outageCheckoutDialog" open></dialog>');
+  expect([await services.promptDatabaseBackup({ status: 503 }), dialog()]).toEqual([false, null]);
+  element('#outageCheckoutDialog').remove();
+  const offer = services.promptDatabaseBackup({ status: 503 });
+  await vi.waitFor(() => expect(dialog()).not.toBeNull());
+  element('.lumatra-backup-choice [data-answer="close"]').click();
+  expect(await offer).toBe(false);
+});
+
 describe('with the backup in use', () => {
   beforeEach(takeBackup);
 

@@ -36,10 +36,14 @@ async function switchBackup(
   else if (!(await loadChosenWindowsBackup(scope, backup, isCurrent))) throw new Error(unreadable);
 }
 
+/** The till sells without the database: a question about it would stand between cashier and customer. */
+const mayAsk = (): boolean => $('#outageCheckoutDialog[open]') === null;
+
 function createPageChoice({ create, presentDialog }: DatabaseBackupChoiceModule): DatabaseBackupChoiceRuntime {
   return create({
     getScope: currentDatabaseBackupScope,
     readBackup: readCurrentDatabaseBackup,
+    mayAsk,
     present: (options) => {
       $('#databaseConnectionDialog [data-db-close]')?.click();
       return presentDialog(options);

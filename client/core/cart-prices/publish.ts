@@ -1,4 +1,5 @@
 import { calculate, mixedTotalsMinor, quantityTotalMinor } from './quantity-tiers';
+import { hasValidEan13CheckDigit, parse255NoDecimal } from './scale-label';
 
 declare global {
   interface Window {
@@ -13,4 +14,8 @@ declare global {
 
 export function publishQuantityTiers(): void {
   window.VarnoQuantityTierPreview = Object.freeze({ calculate, quantityTotalMinor, mixedTotalsMinor });
+}
+
+export function publishScaleLabels(): void {
+  window.VarnoScaleBarcode = Object.freeze({ hasValidEan13CheckDigit, parse255NoDecimal });
 }

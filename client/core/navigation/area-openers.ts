@@ -129,12 +129,20 @@ export function activateToolsNavigation(target: string): void {
 
 async function openTeam(wanted = 'staff'): Promise<void> {
   if (wanted === 'adjustment' || wanted === 'payroll') return services.openSalary(wanted);
+  if (wanted === 'cashiers') return openCashiers();
   if (isPanelShown('settings') && state.teamTarget === 'staff') return;
   holdOpenTargets({ teamTarget: 'staff' });
   activateTeamNavigation('staff');
   showAreaPanel('settings');
   activateSettingsPanel('staff');
   await loadOrForget('teamTarget', () => services.loadStaffWorkspace());
+}
+
+async function openCashiers(): Promise<void> {
+  holdOpenTargets({ teamTarget: 'cashiers' });
+  activateTeamNavigation('cashiers');
+  showAreaPanel('legacyCashiers');
+  await loadOrForget('teamTarget', () => services.loadCashiers());
 }
 
 async function openSalary(wanted = 'adjustment'): Promise<void> {

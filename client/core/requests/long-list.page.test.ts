@@ -28,7 +28,8 @@ test.each([
   ['a long list', records],
   ['a short list', records.slice(0, 3)],
   ['an empty list', []],
-  ['something else', { items: records }],
+  ['a list within a record', { store_id: '},{"', count: 9000, items: records, rules: records.slice(0, 3000) }],
+  ['a list deep within a record', { shop: { items: records } }],
 ])('%s is what it was sent as', async (_name, value) => {
   expect(await readList(reply(JSON.stringify(value), 65_521))).toEqual(value);
 });

@@ -33,7 +33,7 @@ function unreadable(error: unknown): unknown {
 
 async function readJson(call: AuthorizedCall, reply: Response): Promise<unknown> {
   try {
-    const body = call.kind.isCatalogRead
+    const body = call.kind.isLongRead
       ? await readList(reply)
       : await readBackupJsonResponse(reply, call.options.onBackupResponseBytes);
     reportServerTiming(call, body);

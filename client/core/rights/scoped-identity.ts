@@ -1,5 +1,6 @@
-import type { User } from '../../../contract/core';
+import { csrfCookie, type User } from '../../../contract/core';
 import { type ScopedIdentity, services } from '../services';
+import { cookieValue } from '../sessions/cookie-value';
 import { activeOfflineAuthorizationLease } from '../sessions/lease-bookkeeping';
 import { state } from '../state';
 
@@ -24,6 +25,29 @@ export function currentScopedIdentity(): ScopedIdentity {
     permissions: Array.isArray(lease?.permissions) ? lease.permissions : [],
     offline_lease: lease,
   };
+}
+
+/**
+ * Changes with the sign-in, the chosen database, the rights there and the way to it: what was asked under another one is
+ * dropped. A JSON list; `core/bridge/team-backup-scope.ts` names its places.
+ */
+export function teamPanelScope(): string {
+  const resource = services.selectedDatabaseResource(state.databaseAccess);
+  const { databaseConnection: connection, databaseAccessSession: session } = state;
+  const parts = [
+    currentUser()?.id,
+    cookieValue(csrfCookie),
+    resource?.id,
+    resource?.database_fingerprint,
+    resource?.grant_id || resource?.owner_user_id,
+    resource?.grant_version ?? session?.grant_version,
+    session?.permission_version,
+    connection?.mode,
+    connection?.base_url,
+    connection?.resource_id,
+    session?.resource_id,
+  ];
+  return JSON.stringify(parts.map((part) => String(part ?? '')));
 }
 
 /** Under which account and database the checkout and the store's labels keep their data on this device. */

@@ -21,6 +21,7 @@ const databaseBranches = [
   '/api/android/product-backup',
   '/api/label-print',
 ];
+const storeResourceBranches = ['/api/scale-labels', '/api/compatible-backup', '/api/outage-checkout'];
 const databaseLeaves: string[] = [editorPaths.status, editorPaths.metadata];
 const catalogReads: string[] = [inquiryPaths.search, inquiryPaths.list, inquiryPaths.recent];
 
@@ -39,6 +40,8 @@ export interface RequestKind {
   isProductWrite: boolean;
   /** A list of the inquiry, whose failure the database's status shows. */
   isCatalogRead: boolean;
+  /** Answered with tens of thousands of products. */
+  isLongRead: boolean;
   /** The database that a catalogue read names by its store; empty when it names none. */
   namedDatabase: string;
   /** Reads one product of the database named in the query. */
@@ -88,10 +91,11 @@ export function requestKind(address: string, method: string): RequestKind {
     isWrite,
     isProductWrite: isWrite && isBelow(path, editorPaths.products),
     isCatalogRead,
+    isLongRead: isCatalogRead || path === '/api/outage-checkout/catalog',
     namedDatabase: isCatalogRead ? databaseOfStore(query.get('store_id') ?? '') : '',
     isNamedProductRead: path === '/api/catalog/product' && query.has('resource_id'),
     isStoreCatalog: storeCatalog.test(path),
-    isStoreResource: isBelow(path, '/api/scale-labels') || isBelow(path, '/api/compatible-backup'),
+    isStoreResource: storeResourceBranches.some((branch) => isBelow(path, branch)),
     isCheckoutPosting:
       path.startsWith('/api/pos-shifts/') ||
       path === '/api/outage-checkout/entry' ||

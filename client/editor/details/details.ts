@@ -110,12 +110,9 @@ function showInventory(inventory: PosProductEditorDetails): void {
 
 function takeRecovery({ recovery }: PosProductEditorDetails): void {
   shown.recovery = recovery?.[0] ?? null;
-  if (!shown.recovery) return tellLastSave('');
-  const isOurs = shown.recovery.can_complete;
-  tellLastSave(
-    isOurs ? '上次保存只完成了一部分，请点“完成上次保存”。' : '上次保存只完成了一部分，请在原来的设备上完成后再修改。',
-    isOurs,
-  );
+  const isOurs = shown.recovery?.can_complete === true;
+  const way = isOurs ? '请点“完成上次保存”。' : '请在原来的设备上完成后再修改。';
+  tellLastSave(shown.recovery ? `上次保存只完成了一部分，${way}` : '', isOurs);
 }
 
 async function openWhole(

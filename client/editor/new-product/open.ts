@@ -1,3 +1,4 @@
+import { connectionErrorText } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
 import { $, html, setHtml } from '../../core/dom';
 import { isAndroidOfflineProductLookup, isWindowsFullCatalogMode } from '../../core/host/mode';
@@ -14,11 +15,12 @@ import { fillNewProduct } from './fill';
 async function openNewPosProduct(barcode: string): Promise<void> {
   const saving = window.VarnoProductBackgroundSave;
   if (saving?.isClosing()) await saving.waitForClose();
-  if (await services.openWaitingSave(barcode)) return;
+  if (await services.openWaitingCreation(barcode)) return;
   if (services.usingChosenDatabaseBackup() || isAndroidOfflineProductLookup()) {
     await services.openOfflineNewProduct(barcode);
     return;
   }
+  if (await isKeptHere(barcode)) return;
   if (isWindowsFullCatalogMode() && services.databaseBackupReadOnly()) {
     services.notice('现在用的是只读备份，不能新建商品，请先重新连接商品数据库', true);
     return;
@@ -36,6 +38,12 @@ async function openNewPosProduct(barcode: string): Promise<void> {
     setEditorStatus(message);
     services.notice(message, true);
   }
+}
+
+/** Created while there was no database, it only has to be sent. */
+async function isKeptHere(barcode: string): Promise<boolean> {
+  // Where nobody can tell, the database refuses the second one.
+  return services.offlineNewProductScope() !== null && services.tryOpenOfflineNewProduct(barcode).catch(() => false);
 }
 
 /** Nothing of the last product stays, and the form is a new one's. */
@@ -115,8 +123,10 @@ function showNewProductPrompt(barcode: string, finding = '未查询到条码'): 
 function answerPrompt({ target }: MouseEvent): void {
   if (!(target instanceof Element)) return;
   const offer = target.closest<HTMLElement>('[data-new-product]');
-  if (offer) void services.openNewPosProduct(offer.dataset.newProduct ?? '');
-  else if (target.closest('[data-dismiss-new-product]')) {
+  if (offer) {
+    const opened = services.openNewPosProduct(offer.dataset.newProduct ?? '');
+    opened.catch((error: unknown) => services.notice(connectionErrorText(error), true));
+  } else if (target.closest('[data-dismiss-new-product]')) {
     $('#globalSearchStatus')?.classList.add('hidden');
     services.rememberAndroidMissingProductPrompt('');
     services.returnCursorToSearch();

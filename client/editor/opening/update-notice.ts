@@ -42,6 +42,8 @@ async function noticeRemoteProductUpdate(barcode: string, known: KnownProduct = 
 function warnAboutOpenProduct(event: Event): void {
   const detail: unknown = event instanceof CustomEvent ? event.detail : null;
   if (!isRecord(detail) || !detail.barcode || services.isOwnProductMutation(detail)) return;
+  // An activity changes what the product costs at the till, and nothing that is edited here.
+  if (detail.kind === 'promotions') return;
   const barcode = String(detail.barcode);
   const form = editorForm();
   if (!isEditorOpen() || form?.dataset.mode !== 'edit' || form.dataset.barcode !== barcode) return;

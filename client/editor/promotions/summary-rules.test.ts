@@ -33,6 +33,9 @@ test.each<[Partial<PromotionRule>, string]>([
     '满3件减15% $ 850,00',
   ],
   [{ type: 'quantity_price', tiers: [{ quantity: 6, unit_price: 800 }, { quantity: 12 }] }, '满6件 $ 800,00，满12件 —'],
+  [{ type: 'quantity_price', price_mode: 'tier_total', tiers: [{ quantity: 6, unit_price: 4500 }] }, '满6件 $ 750,00'],
+  [{ type: 'quantity_price', retail_price: 700, tiers: [{ quantity: 6, unit_price: 750 }] }, '满6件 $ 700,00'],
+  [{ type: 'mixed_quantity_price', tiers: [{ quantity: 6, total_price: 5000 }] }, '混合满6件 $ 833,33'],
 ])('%o reads as %s', (changes, terms) => {
   const lines = termsOf(rule(changes)).map(({ text, unitPrice }) => [text, unitPrice].filter(Boolean).join(' '));
   expect(lines.join('，').replaceAll('\u00a0', ' ')).toBe(terms);

@@ -1,4 +1,4 @@
-import type { PromotionRule } from '../../../contract/promotions';
+import type { PromotionRule, PromotionTier } from '../../../contract/promotions';
 import { promotionDiscountedUnitPrice } from '../../core/prices/decimals';
 import { money } from '../../ui/numbers/amounts';
 import { storedDecimal } from '../../ui/numbers/stored-decimal';
@@ -50,6 +50,13 @@ const isAmount = (value: unknown): boolean =>
   value !== null && value !== undefined && value !== '' && Number.isFinite(Number(value));
 const amount = (value: unknown): string => (isAmount(value) ? money(value) : '—');
 
+/** Some tiers name the price of all their pieces together. The till never takes more than without the offer. */
+function unitPriceOf(rule: PromotionRule, { quantity, unit_price, total_price }: PromotionTier): unknown {
+  const total = total_price ?? (rule.price_mode === 'tier_total' ? unit_price : undefined);
+  const price = total === undefined ? unit_price : total / quantity;
+  return rule.type === 'quantity_price' && Number(price) > Number(rule.retail_price) ? rule.retail_price : price;
+}
+
 export function termsOf(rule: PromotionRule): OfferTerm[] {
   const { type, tiers = [] } = rule;
   if (type === 'buy_get') {
@@ -60,14 +67,16 @@ export function termsOf(rule: PromotionRule): OfferTerm[] {
     const off = Number(rule.amount_off) ? amount(rule.amount_off) : `${storedDecimal(rule.discount_percent)}%`;
     return [{ text: `满${amount(rule.amount_threshold)}减${off}` }];
   }
-  return tiers.map(({ quantity, discount_percent: percent, unit_price }) =>
-    type === 'quantity_discount'
-      ? {
-          text: `满${storedDecimal(quantity)}件减${storedDecimal(percent)}%`,
-          unitPrice: amount(promotionDiscountedUnitPrice(rule.retail_price, percent)),
-        }
-      : { text: `满${storedDecimal(quantity)}件`, unitPrice: amount(unit_price) },
-  );
+  return tiers.map((tier) => {
+    const pieces = storedDecimal(tier.quantity);
+    if (type !== 'quantity_discount') {
+      const text = type === 'mixed_quantity_price' ? `混合满${pieces}件` : `满${pieces}件`;
+      return { text, unitPrice: amount(unitPriceOf(rule, tier)) };
+    }
+    const { discount_percent: percent } = tier;
+    const unitPrice = amount(promotionDiscountedUnitPrice(rule.retail_price, percent));
+    return { text: `满${pieces}件减${storedDecimal(percent)}%`, unitPrice };
+  });
 }
 
 interface OfferKind {
@@ -81,6 +90,7 @@ const kinds: Readonly<Partial<Record<string, OfferKind>>> = {
   quantity_discount: { label: '数量折扣', tab: 'promotion-tab-quantity' },
   bound: { label: '绑定促销', tab: 'promotion-tab-combo' },
   quantity_price: { label: '数量定价', tab: 'promotion-tab-multi' },
+  mixed_quantity_price: { label: '混合定价', tab: 'promotion-tab-mixed' },
   order_total: { label: '满额优惠', tab: 'promotion-tab-amount' },
 };
 

@@ -16,8 +16,10 @@ test('the offers that name the product are shown, as its own or as a companion',
   services.resetProductPromotionCard('edit', barcode);
   expect(isShown(card)).toBe(false);
   const others = [{ ...offer, barcode: '1' }, { ...offer }];
-  await requests[0]?.answer(directory([{ ...offer, barcode }, ...others, { ...offer, related_barcode: barcode }]));
-  expect(document.querySelectorAll(`${card} article`)).toHaveLength(2);
+  const together = { ...offer, products: [{ barcode: '1' }, { barcode }] };
+  const own = [{ ...offer, barcode }, { ...offer, related_barcode: barcode }, together];
+  await requests[0]?.answer(directory([...own, ...others]));
+  expect(document.querySelectorAll(`${card} article`)).toHaveLength(3);
   expect(text(`${card} article`)).toBe('买赠<i> 不限 至 不限 买2件送1件');
 });
 

@@ -42,8 +42,8 @@ async function updatePosEditorPromotionSummary(mode: EditorMode, barcode: string
       preserveDatabaseSessionOnForbidden: true,
     });
     if (!isCurrent()) return;
-    const rules = directory.items.filter((rule) =>
-      [rule.barcode, rule.related_barcode].some((code) => String(code ?? '') === barcode),
+    const rules = directory.items.filter(({ barcode: own, related_barcode, products = [] }) =>
+      [own, related_barcode, ...products.map((one) => one.barcode)].some((code) => String(code ?? '') === barcode),
     );
     const offers = rules.map((rule) => offerOf(rule, { directory, scope, mode, barcode }));
     section.replaceChildren(...offers);

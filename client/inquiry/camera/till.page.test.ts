@@ -18,7 +18,7 @@ const shown = (id: string): string | null => {
 beforeAll(openScannerPage);
 beforeEach(async () => {
   putCameraBack();
-  window.OutageCheckout = { open: async () => {}, close: () => true, acceptBarcode, isPaymentBusy };
+  window.OutageCheckout = { open: async () => true, close: () => true, acceptBarcode, isPaymentBusy };
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'], now: 1_000_000 });
   await services.openBarcodeScanner('outage');
 });

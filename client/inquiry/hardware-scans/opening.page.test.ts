@@ -112,7 +112,7 @@ describe('while something else is open', () => {
 
   it('the till keeps its order while the customer pays', async () => {
     document.body.insertAdjacentHTML('beforeend', '<dialog id="outageCheckoutDialog" open></dialog>');
-    const till = { open: async () => {}, close: () => true, suspendForProductLookup: vi.fn(() => false) };
+    const till = { open: async () => true, close: () => true, suspendForProductLookup: vi.fn(() => false) };
     window.OutageCheckout = till;
     await expect(openSunmiHardwareBarcode(code)).rejects.toThrow('正在收款');
     till.suspendForProductLookup.mockReturnValue(true);

@@ -19,6 +19,8 @@ let heardSinceReading = '';
 export function startAnnouncedChanges(): void {
   document.addEventListener(databaseChangeEvent, (event) => {
     const detail: unknown = event instanceof CustomEvent ? event.detail : null;
+    // No list of products shows its activities.
+    if (isRecord(detail) && detail.kind === 'promotions') return;
     const barcode = isRecord(detail) ? String(detail.barcode ?? '') : '';
     if (barcode) changed.add(barcode);
     else isOutdated = true;

@@ -1,4 +1,5 @@
 import { provideBackupPending } from '../../backup/pending';
+import { provideCashierPending } from '../../cashier/pending';
 import { provideCatalogPending } from '../../catalog/pending';
 import { publishCheckoutPending } from '../../checkout/pending';
 import { provideInquiryPending } from '../../inquiry/pending';
@@ -18,13 +19,13 @@ import { provideToolsPending } from '../../tools/pending';
  */
 function markClosedPages(): void {
   const closed = [...document.querySelectorAll('.not-built')].map(({ parentElement }) => parentElement?.id);
-  if (!document.querySelector('#outageCheckoutDialog')) closed.push('outageCheckoutDialog');
   document.documentElement.dataset.notOpen = closed.join(' ');
 }
 
 /** Answers for areas that load later or aren't built yet. Runs first, so that whatever exists takes its place. */
 export function provideAreasToCome(): void {
   provideBackupPending();
+  provideCashierPending();
   provideCatalogPending();
   publishCheckoutPending();
   provideInquiryPending();

@@ -39,12 +39,12 @@ export function openPromotionEditor(type: PromotionType, options: PromotionEdito
       options.onSaved?.();
       reading.savedNotice = message ?? '活动已保存。';
       await services.loadPromotionDirectory({ force: true });
-      editor?.restoreReturnScroll?.();
+      editor.restoreReturnScroll?.();
     },
     returnHost,
     product: options.product,
   });
-  if (editor) void bringProducts(editor, products);
+  void bringProducts(editor, products);
 }
 
 /** The editor opens at once; names, prices and the search for products come when the shop's products are there. */

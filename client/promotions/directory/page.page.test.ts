@@ -216,6 +216,24 @@ test('a long list is drawn on as the user scrolls, and not shortened when it is 
   expect(names().length).toBeLessThan(100);
 });
 
+test('an activity opens once, and its price is that of the products read meanwhile', async () => {
+  await answer(directory([rule()]));
+  element('[data-part="edit"]', panel()).click();
+  services.openPromotionEditor('quantity_discount');
+  const editor = element<HTMLDialogElement>('dialog');
+  expect([document.querySelectorAll('dialog').length, editor.open]).toEqual([1, true]);
+  await answer([{ barcode: '779', name: 'Yerba', retail_price: 1250 }]);
+  expect(editor.textContent).toContain('1.250,00');
+  await leave();
+  expect(editor.isConnected).toBe(false);
+});
+
+test('nothing opens for an account that may only look', async () => {
+  await answer(directory([rule()], { can_manage: false }));
+  services.openPromotionEditor('quantity_discount');
+  expect(document.querySelector('dialog')).toBeNull();
+});
+
 test('an activity of another program says why it can’t be changed here', async () => {
   await answer(directory([rule({ editable: false }), rule({ id: '2', revision: undefined as never })]));
   const [other, broken] = panel().querySelectorAll<HTMLElement>('.promotion-reason');

@@ -28,8 +28,8 @@ function newRequestId(): Uuid {
   return digits.replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-');
 }
 
-/** Nobody has answered, so that the shop may have done it nonetheless. */
-const isUnanswered = (error: unknown): boolean => errorStatus(error) === 0 || errorStatus(error) >= 500;
+/** With these the shop says that it has looked at a request and not done it. After any other failure it may have. */
+const refusals = [400, 404, 409, 422];
 
 /** Whoever shows activities reads them anew. */
 const announce = (scope: PromotionWriteScope): boolean =>
@@ -79,6 +79,7 @@ export class ActivityWrites {
     } catch (error) {
       // It is gone: by an earlier press whose answer was lost, or by somebody else.
       if (errorStatus(error) !== 404) throw error;
+      this.hasFailed = false;
     }
     services.notice('活动已删除');
     announce(this.#scope);
@@ -99,7 +100,7 @@ export class ActivityWrites {
     try {
       return await this.#write<PromotionRule>(this.#rule ? 'PUT' : 'POST', this.#path(), request);
     } catch (error) {
-      this.#isLastUnanswered = isUnanswered(error);
+      this.#isLastUnanswered = !refusals.includes(errorStatus(error));
       throw error;
     }
   }

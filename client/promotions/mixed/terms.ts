@@ -15,7 +15,7 @@ export function createMixedTerms(frame: EditorFrame, { rule, product }: RuleEdit
   const { fields } = frame;
   holdEveryDay(frame, rule);
   const everChosen: ProductRow[] = [];
-  const chosen = (): ProductRow[] => everChosen.filter(({ element }) => element.isConnected);
+  const chosen = (): ProductRow[] => everChosen.filter(({ element }) => fields.contains(element));
   const prices = (): number[] => chosen().flatMap((row) => row.retailPrice() ?? []);
 
   const products = createTermsByProduct(
@@ -59,8 +59,8 @@ export function createMixedTerms(frame: EditorFrame, { rule, product }: RuleEdit
     if (!(event.target instanceof Node && box.contains(event.target))) box.dispatchEvent(new Event('input'));
     refresh();
   });
-  // A tier has come or gone.
-  keys.addEventListener('click', refresh);
+  // A tier may have come or gone.
+  box.addEventListener('click', refresh);
 
   return {
     ...products,

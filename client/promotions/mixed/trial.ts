@@ -28,18 +28,20 @@ export function createTrial(
   if (!total || !fields || !parts) throw new Error('The trial is incomplete.');
   const pieces = createLabelledField(fields, '购买总件数', '', 'number', 3, { min: '0', step: '1' });
   const price = createLabelledField(fields, '单件原价（$）', '', 'amount');
-  // What is tried isn't saved, and keeps nobody from saving.
-  for (const field of [pieces, price]) field.setAttribute('form', '');
-  let isPriceTyped = false;
-  price.addEventListener('input', () => {
-    isPriceTyped = true;
-  });
+  const typed = new Set<EventTarget | null>();
+  for (const field of [pieces, price]) {
+    // What is tried isn't saved, and keeps nobody from saving.
+    field.setAttribute('form', '');
+    field.addEventListener('input', ({ target }) => typed.add(target));
+  }
   container.append(fold);
 
   return () => {
-    if (!isPriceTyped) showAmount(price, regularPrice() ?? 1000);
+    if (!typed.has(price)) showAmount(price, regularPrice() ?? 1000);
     try {
-      const trial = trialPrice(fieldNumber(pieces), readTiers(), fieldNumber(price));
+      const tiers = readTiers();
+      if (!typed.has(pieces)) pieces.value = String(tiers[0]?.quantity);
+      const trial = trialPrice(fieldNumber(pieces), tiers, fieldNumber(price));
       total.value = `${fieldNumber(pieces)} 件 ${money(trial.total)}`;
       parts.textContent = trial.parts;
     } catch {

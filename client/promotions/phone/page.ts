@@ -1,4 +1,5 @@
 import { html, rawHtml, setHtml } from '../../core/dom';
+import { lastOpenDialog } from '../../ui/dialogs/open-dialogs';
 import { icon } from '../../ui/look/icons';
 import { type PhonePageElement, phonePage } from '../kit/phone-page';
 import type { PromotionEditorUi } from '../services';
@@ -45,6 +46,13 @@ export const presentPhonePage: PromotionEditorUi['presentPhonePage'] = (editor, 
     if (!visits.isAway()) editor.close();
   };
   returnHost.addEventListener('close', closeWithHost, { signal: closed.signal });
+  // At the second Escape in a row the browser closes a dialog without asking it.
+  const takeEscape = (event: KeyboardEvent): void => {
+    if (event.key !== 'Escape' || event.isComposing || event.defaultPrevented || lastOpenDialog() !== editor) return;
+    event.preventDefault();
+    goBack(editor);
+  };
+  document.addEventListener('keydown', takeEscape, { signal: closed.signal });
   editor.addEventListener(
     'close',
     () => {
@@ -53,6 +61,7 @@ export const presentPhonePage: PromotionEditorUi['presentPhonePage'] = (editor, 
       place.restore();
       // The browser does it by itself, but not after a visit to a product.
       if (opener instanceof HTMLElement) opener.focus({ preventScroll: true });
+      visits.leave();
     },
     { signal: closed.signal },
   );

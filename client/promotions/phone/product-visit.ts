@@ -5,9 +5,13 @@ import type { PhonePageElement } from '../kit/phone-page';
 
 /** From an activity to a product's own editor, where its price is changed, and back. */
 
+type VisitingEditor = PhonePageElement & HTMLDialogElement;
+
 export interface ProductVisits {
   editProduct: NonNullable<PhonePageElement['editProduct']>;
   isAway(): boolean;
+  /** Once the activity is closed: shows the product again from which it was opened, if a visit took its place. */
+  leave(): void;
 }
 
 /** Done once the user has left the product editor, and not only turned to another product there. */
@@ -19,39 +23,59 @@ async function productEditorLeft(): Promise<void> {
   }
 }
 
-/** What the product editor beneath held comes back after the visit. */
-function keepProductBeneath(visited: string): () => Promise<unknown> {
-  const barcode = barcodeOf(editorForm());
-  // It was the visited one itself: it has another price now, and perhaps another version.
-  if (barcode === visited) return () => services.openPosProductEditor(barcode);
-  const saving = window.VarnoProductBackgroundSave;
-  const draft = saving?.capture();
-  return async () => (draft ? saving?.restoreQueuedDraft(draft) : services.openPosProductEditor(barcode));
+/** The page has one product editor. The product from which an activity was opened must make room for others. */
+class ProductBeneath {
+  readonly #barcode = barcodeOf(editorForm());
+  #showAgain: (() => Promise<unknown>) | null = null;
+
+  async visit(barcode: string): Promise<boolean> {
+    if (barcode === this.#barcode) {
+      // With all that the user had typed there, which is saved with the new price.
+      await this.showAgain();
+      await productEditorLeft();
+      this.#showAgain = () => services.openPosProductEditor(barcode);
+      return true;
+    }
+    if (!this.#showAgain) this.#keep();
+    return visit(barcode);
+  }
+
+  async showAgain(): Promise<void> {
+    const show = this.#showAgain;
+    this.#showAgain = null;
+    await show?.();
+  }
+
+  #keep(): void {
+    const saving = window.VarnoProductBackgroundSave;
+    const draft = saving?.capture();
+    this.#showAgain = async () => {
+      if (!draft) return services.openPosProductEditor(this.#barcode);
+      await saving?.restoreQueuedDraft(draft);
+      return services.updatePosEditorPromotionSummary('edit', this.#barcode);
+    };
+  }
 }
 
-export function productVisits(editor: PhonePageElement & HTMLDialogElement, returnHost: HTMLElement): ProductVisits {
+async function visit(barcode: string): Promise<boolean> {
+  const isOpen = (await window.LumatraAppBridge?.reopenProductDraft('edit', barcode)) === true;
+  if (isOpen) await productEditorLeft();
+  return isOpen;
+}
+
+export function productVisits(editor: VisitingEditor, returnHost: HTMLElement): ProductVisits {
+  const beneath = returnHost === editorDialog() ? new ProductBeneath() : null;
   let isAway = false;
-
-  const visit = async (barcode: string): Promise<boolean> => {
-    const isOverProduct = returnHost === editorDialog();
-    const isBeneath = isOverProduct && barcodeOf(editorForm()) === barcode;
-    const bringBack = isOverProduct ? keepProductBeneath(barcode) : null;
-    // What the user has typed into the product beneath is still there, and is saved with the new price.
-    const isOpen = isBeneath || (await window.LumatraAppBridge?.reopenProductDraft('edit', barcode)) === true;
-    if (isOpen) await productEditorLeft();
-    await bringBack?.();
-    return isOpen;
-  };
-
   return {
     isAway: () => isAway,
+    leave: () => void beneath?.showAgain(),
     async editProduct({ barcode }, asking) {
       if (isAway || !editor.open) return;
       isAway = true;
       const comeBack = stepAside(editor);
       let isVisited = false;
       try {
-        isVisited = await visit(barcode);
+        isVisited = await (beneath ? beneath.visit(barcode) : visit(barcode));
       } finally {
         comeBack();
         isAway = false;

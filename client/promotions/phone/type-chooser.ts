@@ -70,6 +70,7 @@ export function openTypeChooser(): void {
   const keys = [...dialog.querySelectorAll<HTMLButtonElement>('[data-promotion-kind]')];
   const show = (text: string, isReading: boolean): void => {
     status?.replaceChildren(text);
+    status?.classList.toggle('bad', !isReading);
     dialog.ariaBusy = String(isReading);
     for (const key of keys) key.disabled = isReading;
   };

@@ -78,8 +78,8 @@ test('what was taken in last comes first, and a refused product changes nothing'
   const picker = open();
   await search('product_name', 'cafe');
   expect(found()).toEqual(['77', '779']);
-  element('[data-barcode="779"] button').click();
-  expect(found()).toEqual(['779', '77']);
+  await userEvent.click(element('[data-barcode="779"] button'));
+  expect([found(), document.activeElement]).toEqual([['779', '77'], field()]);
   expect(element<HTMLButtonElement>('[data-barcode="779"] button').disabled).toBe(true);
   choose.mockReturnValueOnce(false);
   element('[data-barcode="77"]').click();
@@ -154,8 +154,10 @@ test('the camera takes one product into the activity, but not of another shop', 
     options?.onCodes?.(['https://x', code], { isCurrent: () => true } as never);
     return options;
   };
+  field().blur();
   const options = await read(' 5 ');
   expect([inActivity, field().value, status()]).toEqual([['900', '5'], '5', '']);
+  expect(document.activeElement).not.toBe(field());
   element('dialog').dispatchEvent(new Event('close'));
   expect(stopBarcodeScanner).toHaveBeenCalledOnce();
   options?.onClose?.();

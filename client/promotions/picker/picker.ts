@@ -16,6 +16,7 @@ import { SupplierCodes } from './supplier-codes';
 
 const mostShown = 100;
 const productsRead = 'varno:promotion-products-read';
+const readingProducts = '正在读取商品…';
 
 /** Every picker in there shows what it finds, now that the shop's products have been read. */
 export function refreshProductPickers(root: ParentNode): void {
@@ -88,6 +89,7 @@ class Picker {
     this.published = Object.assign(() => this.#render(), {
       open: (trigger = toggle as HTMLElement) => this.#open(trigger),
       close: () => this.#close(),
+      isWaiting: () => field.value.trim() !== '' && this.#productsMessage === readingProducts,
       element,
       trigger: toggle,
     });
@@ -123,7 +125,7 @@ class Picker {
   /** Whoever opened the editor may have begun already; then this waits for the same answer. */
   async #readProducts(): Promise<void> {
     if (!window.VarnoPromotionCatalog) return;
-    this.#productsMessage = '正在读取商品…';
+    this.#productsMessage = readingProducts;
     try {
       await window.VarnoPromotionCatalog();
       this.#productsMessage = '';
@@ -167,15 +169,20 @@ class Picker {
     if (!product || (!isFinished && beginsBarcode(barcode))) return false;
     if (this.#selected().includes(barcode)) this.#render();
     else this.#take(product);
-    this.#panel.field.select();
+    // `select` would take the cursor too, and bring the phone's keyboard after a scan.
+    this.#panel.field.setSelectionRange(0, barcode.length);
     return true;
   }
 
   #take(product: PromotionCatalogProduct): void {
+    const { field, results } = this.#panel;
+    const isPressed = results.contains(document.activeElement);
     if (!this.#choose(product)) return;
     this.#chosenAt.set(product.barcode, this.#chosenAt.size + 1);
     this.#render();
-    this.#panel.results.scrollTop = 0;
+    // The pressed key is gone, and with it the cursor; the next word can follow at once.
+    if (isPressed && !isPhoneLayout() && !this.#panel.element.hidden) field.select();
+    results.scrollTop = 0;
     this.#body.dispatchEvent(new Event('input', { bubbles: true }));
     this.#comeUp();
   }

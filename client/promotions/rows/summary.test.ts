@@ -48,6 +48,10 @@ test.each<[Partial<PromotionRule>, string[]]>([
     ['满 3 件 | 共 $ 2.500,00'],
   ],
   [{ type: 'quantity_price', tiers: [{ quantity: 3, unit_price: 900 }] }, ['满 3 件 | 每件 $ 900,00']],
+  [
+    { type: 'quantity_price', price_mode: 'tier_total', retail_price: 800, tiers: [{ quantity: 3, unit_price: 2500 }] },
+    ['满 3 件 | 原价更低，共 $ 2.400,00'],
+  ],
   [{ type: 'quantity_discount', tiers: [{ quantity: 3, discount_percent: 25 }] }, ['满 3 件，减 25% | 优惠后 —']],
   [{ type: 'quantity_discount' }, []],
   [
@@ -79,4 +83,6 @@ test("a product's size reads as people write it, and its unit is explained", () 
   expect(text).toContain('<span title="单位：千克">规格 1,5 KG</span>');
   const unknown = promotionProductLine({ name: 'Té', specification: '', unit: 'u', barcode: '' });
   expect(unknown.text).toContain('未填规格');
+  const gone = promotionProductLine({ name: undefined, specification: undefined, unit: undefined, barcode: '779' });
+  expect(gone.text.replaceAll(/<[^>]*>|\s+/g, ' ')).toMatch(/商品库里已没有 +779 +$/);
 });

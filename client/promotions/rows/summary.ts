@@ -24,11 +24,16 @@ function discountedPrice(rule: PromotionRule, tier: PromotionTier): number | nul
   return tierUnitPriceCents(rule, tier, Math.round(retail * 100)) / 100;
 }
 
-function quantityPriceLine({ price_mode }: PromotionRule, { quantity, total_price, unit_price }: PromotionTier) {
-  const price =
-    price_mode === 'tier_total'
-      ? { caption: '共', amount: amountOf(total_price ?? unit_price) }
-      : { caption: '每件', amount: amountOf(unit_price) };
+function quantityPriceLine(
+  { price_mode, retail_price }: PromotionRule,
+  { quantity, total_price, unit_price }: PromotionTier,
+): SummaryLine {
+  const [caption, amount, pieces] =
+    price_mode === 'tier_total' ? ['共', total_price ?? unit_price, quantity] : ['每件', unit_price, 1];
+  const regular = (amountOf(retail_price) ?? Number.NaN) * pieces;
+  // The product has become cheaper than the offer, which the till then leaves out.
+  const isDearer = Number(amount) > regular;
+  const price = isDearer ? { caption: `原价更低，${caption}`, amount: regular } : { caption, amount: amountOf(amount) };
   return { text: `满 ${quantity} 件`, price };
 }
 
@@ -97,6 +102,8 @@ const PROMOTION_UNIT_NAMES: Readonly<Record<string, string>> = {
   bolsa: '袋',
 };
 
+const goneProduct = '商品库里已没有';
+
 export interface NamedProduct {
   name: string | undefined;
   specification: string | undefined;
@@ -108,7 +115,7 @@ export interface NamedProduct {
 export function mixedProducts({ products = [] }: PromotionRule): Markup {
   const items = products.map(
     ({ barcode, product_name, retail_price }) =>
-      html`<li class="preview-product-line"><b class="preview-product-name" title="${product_name} ${barcode}">${product_name || barcode}</b
+      html`<li class="preview-product-line"><b class="preview-product-name" title="${product_name} ${barcode}">${product_name || `${goneProduct} ${barcode}`}</b
         ><small>${money(retail_price)}</small></li>`,
   );
   return html`<ul class="promotion-mixed">${items}</ul>`;
@@ -118,8 +125,8 @@ export function promotionProductLine({ name = '', specification, unit = '', barc
   const size = specification ? specificationLabel({ specification, unit }) : '';
   const unitName = PROMOTION_UNIT_NAMES[unit.trim().toLowerCase()] ?? unit.trim();
   return html`<div class="preview-product-line">
-    <b class="preview-product-name" title="${name}">${name}</b>
-    <small>${size ? html`<span title="${unitName && `单位：${unitName}`}">规格 ${size}</span>` : '未填规格'}${
+    <b class="preview-product-name" title="${name}">${name || goneProduct}</b>
+    <small>${size ? html`<span title="${unitName && `单位：${unitName}`}">规格 ${size}</span>` : name && '未填规格'}${
       barcode && html`<span>${barcode}</span>`
     }</small>
   </div>`;

@@ -123,6 +123,9 @@ export function createBoundTerms(
     const { retailPrice } = products.find(main.barcode());
     const sum = (retailPrice ?? Number.NaN) + fieldNumber(price);
     paid.value = money(Number.isFinite(sum) ? sum : null);
+    const regular = products.find(companion.barcode()).retailPrice;
+    const isDearer = regular !== null && fieldNumber(price) > regular;
+    price.setCustomValidity(isDearer ? `搭配价不能高于原价 ${money(regular)}` : '');
   };
   showPaid();
   fields.addEventListener('input', showPaid);

@@ -8,19 +8,15 @@ import { showPromotionConflict } from './conflict';
 import type { ActivityTerms, EditorFrame } from './frame';
 import { createProductRow, type ProductRow } from './product-row';
 
-/** Answers what is typed for one product, or throws what the user should mend. */
-export type TermsReader = () => unknown;
-
 /** How one type is typed product by product, and sent for all of them. */
-export interface TermsByProduct<Reader extends TermsReader> {
-  /** Adds the fields of one product, filled from its rule where there is one. */
+export interface TermsByProduct<Terms, Reader extends () => Terms = () => Terms> {
+  /**
+   * Adds the fields of one product, filled from its rule where there is one. The answer reads them, or throws what the
+   * user should mend.
+   */
   addFields(row: ProductRow, rule: PromotionRule | undefined): Reader;
   /** The first product's terms stand for the activity too. */
-  contentOf(
-    barcode: string,
-    first: ReturnType<Reader>,
-    all: Readonly<Record<string, ReturnType<Reader>>>,
-  ): PromotionContent;
+  contentOf(barcode: string, first: Terms, all: Readonly<Record<string, Terms>>): PromotionContent;
   /** How many products an activity can have, where that is bounded. */
   mostProducts?: number;
   /** Sets the same for all products; without it each is typed on its own. */
@@ -33,9 +29,9 @@ interface Member<Reader> {
 }
 
 /** The products of an activity, each with terms of its own, and the search for more. */
-export function createTermsByProduct<Reader extends TermsReader>(
+export function createTermsByProduct<Terms, Reader extends () => Terms>(
   frame: EditorFrame,
-  type: TermsByProduct<Reader>,
+  type: TermsByProduct<Terms, Reader>,
   rules: readonly PromotionRule[],
   product: PromotionProduct | undefined,
 ): ActivityTerms {
@@ -95,6 +91,7 @@ export function createTermsByProduct<Reader extends TermsReader>(
 
   return {
     read() {
+      if (picker.isWaiting()) throw new Error('刚输入的商品还在读取，请等它出现再保存');
       const terms = [...members].map(([barcode, member]) => [barcode, readMember(member)] as const);
       const [first] = terms;
       if (!first) throw new Error('请先添加商品');
@@ -107,9 +104,9 @@ export function createTermsByProduct<Reader extends TermsReader>(
   };
 }
 
-function readMember<Reader extends TermsReader>({ row, read }: Member<Reader>): ReturnType<Reader> {
+function readMember<Terms>({ row, read }: Member<() => Terms>): Terms {
   try {
-    return read() as ReturnType<Reader>;
+    return read();
   } catch (error) {
     row.element.scrollIntoView({ block: 'nearest' });
     throw error;

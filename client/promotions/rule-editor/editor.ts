@@ -53,6 +53,7 @@ class RuleEditor implements EditorFrame {
   readonly #general: GeneralFields;
   readonly #terms: ActivityTerms;
   readonly #writes: ActivityWrites;
+  readonly #untouched: string;
   #isBusy = false;
 
   constructor(request: RuleEditorRequest, createTerms: typeof termsOf) {
@@ -84,6 +85,7 @@ class RuleEditor implements EditorFrame {
     this.#error = this.#part('.promo-rule-error');
     this.#general = createGeneralFields(this.fields, rule, () => this.ruleId());
     this.#terms = createTerms(this, request);
+    this.#untouched = this.#filledIn();
     this.#bind();
 
     presentPhonePage(editor, this.#part('h2'), this.#form, returnHost, rule?.id);
@@ -120,7 +122,7 @@ class RuleEditor implements EditorFrame {
   #bind(): void {
     const { editor } = this;
     Object.assign(editor, { refreshPromotionProduct: (barcode: string) => this.#refreshProduct(barcode) });
-    this.#part('[data-part="cancel"]').addEventListener('click', () => editor.close());
+    this.#part('[data-part="cancel"]').addEventListener('click', () => this.#leave());
     editor.querySelector('[data-part="delete"]')?.addEventListener('click', () => this.#delete());
     this.#form.addEventListener('submit', (event) => {
       event.preventDefault();
@@ -132,13 +134,33 @@ class RuleEditor implements EditorFrame {
       if (event.key === 'Enter' && isField && !event.isComposing) event.preventDefault();
     });
     editor.addEventListener('cancel', (event) => {
-      if (this.#isBusy) event.preventDefault();
+      event.preventDefault();
+      void this.#leave();
     });
     editor.addEventListener('close', () => {
       editor.remove();
       // Somebody else may have changed the activity, or the answer to its own change was lost.
       if (this.#writes.hasFailed) this.#request.onSaved('');
     });
+  }
+
+  /** All that would be saved, as a text to compare. */
+  #filledIn(): string {
+    return JSON.stringify([...new FormData(this.#form)]);
+  }
+
+  /** What is filled in goes with the editor. */
+  async #leave(): Promise<void> {
+    if (this.#isBusy) return;
+    if (this.#filledIn() === this.#untouched || (await this.#isGivenUp())) this.editor.close();
+  }
+
+  async #isGivenUp(): Promise<boolean> {
+    const [title, confirmText] = this.#request.rule ? ['放弃这次修改？', '放弃修改'] : ['放弃这个新活动？', '放弃新建'];
+    const texts = { icon: '弃', title, message: '你填的内容会丢掉。', confirmText, cancelText: '继续填写' };
+    const isCurrent = (): boolean => this.editor.open;
+    const isConfirmed = await window.LumatraDialog?.confirm({ ...texts, focusCancel: true, isCurrent });
+    return isConfirmed === true;
   }
 
   #save(): void {

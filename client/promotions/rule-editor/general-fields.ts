@@ -37,6 +37,7 @@ function createNameField(container: Element, value: string): HTMLTextAreaElement
   container.append(label);
   const field = label.querySelector('textarea');
   if (!field) throw new Error('The name has no field.');
+  field.addEventListener('blur', () => field.scrollTo({ top: 0 }));
   return field;
 }
 

@@ -12,7 +12,7 @@ interface GiftTerms {
 const wholePieces = { min: '1', step: '1' };
 
 /** So many are paid, and so many come on top. */
-export const giftTerms: TermsByProduct<() => GiftTerms> = {
+export const giftTerms: TermsByProduct<GiftTerms> = {
   addFields({ element, retailPrice }, rule) {
     const line = document.createElement('div');
     line.className = 'promo-terms';

@@ -23,7 +23,7 @@ function showProblem(control: Control, message: string): void {
   line.role = 'alert';
   line.dataset.aboutField = '';
   line.textContent = message;
-  const place = control.closest('.preview-tier, .field, fieldset');
+  const place = control.closest('.preview-tier') ?? control.closest('.field, fieldset');
   place?.querySelector('.promo-problem')?.remove();
   place?.append(line);
   line.scrollIntoView({ block: 'nearest' });
@@ -38,7 +38,9 @@ function showProblem(control: Control, message: string): void {
 /** Leads the user to the first field that can't be saved as it is; false when there is none. */
 export function showFirstProblem(form: HTMLFormElement): boolean {
   const wrong = controlsOf(form).find(({ willValidate, validity }) => willValidate && !validity.valid);
-  if (wrong) showProblem(wrong, problemOf(wrong));
+  // Some fields have a warning of their own.
+  if (wrong?.dispatchEvent(new Event('invalid', { cancelable: true }))) showProblem(wrong, problemOf(wrong));
+  else wrong?.focus();
   return wrong !== undefined;
 }
 

@@ -1,11 +1,15 @@
 import type { PromotionTier } from '../../../contract/promotions';
 import { promotionDiscountedUnitPrice } from '../../core/prices/decimals';
 import { amountIn, showAmount } from '../../ui/masked-input/masked-amount';
+import { money } from '../../ui/numbers/amounts';
 import { createLabelledField } from '../kit/fields';
 import { discountPercent } from './price-rules';
-import { type TierRow, tierFrame } from './row';
+import { addOutput, type TierRow, tierFrame } from './row';
 
-/** From so many pieces on a percentage is taken off; beside it stands what a piece then costs, and either can be typed. */
+/**
+ * From so many pieces on a percentage is taken off each of them. Beside it stands what a piece then costs, and either can
+ * be typed; and what they cost together, for whoever means only the last of them.
+ */
 export function discountRow(tier: PromotionTier | undefined, withAmount: boolean): TierRow {
   const frame = tierFrame('preview-discount-tier', tier);
   const { element, quantity, removeButton } = frame;
@@ -16,17 +20,20 @@ export function discountRow(tier: PromotionTier | undefined, withAmount: boolean
     ? createLabelledField(element, '优惠后单价（$）', '', 'amount', '', { required: false })
     : null;
   amount?.classList.add('preview-discount-amount');
+  const sum = amount && addOutput(element, '共付', 'preview-tier-sum');
   element.append(removeButton);
 
   return {
     ...frame,
     refresh(regularPrice, _others, event) {
-      if (!amount) return;
+      if (!amount || !sum) return;
       const regular = Number(regularPrice);
       amount.disabled = !(regular > 0);
       if (amount.disabled) amount.value = '';
       else if (event?.target === amount) takePrice(event, amount, percent, regular);
       else showAmount(amount, promotionDiscountedUnitPrice(regular, amountIn(percent)), 2);
+      const together = amountIn(amount) * quantity.valueAsNumber;
+      sum.value = money(Number.isFinite(together) ? together : null);
     },
     price: () => ({ quantity: quantity.valueAsNumber, total: Number.NaN }),
     read() {

@@ -13,7 +13,7 @@ export function quantityPriceRow(tier: PromotionTier | undefined): TierRow {
   const { element, quantity, removeButton } = frame;
   const total = createLabelledField(element, '合计售价（$）', 'unit_price', 'amount', tier?.unit_price);
   const unitPrice = addOutput(element, '优惠后单价');
-  const regularTotal = addOutput(element, '原价合计', 'preview-tier-regular');
+  const regularTotal = addOutput(element, '原价合计', 'preview-tier-sum');
   const warning = new FieldWarning();
   element.append(removeButton, warning.element);
   /** The last warning with the values that it was about: the same one isn't shown twice. */

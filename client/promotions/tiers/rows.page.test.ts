@@ -45,7 +45,7 @@ test('the percentage and the price after it keep in step, whichever is typed', a
   const [percent] = fields('[name=discount_percent]');
   const [price] = fields('.preview-discount-amount');
   const both = () => [percent?.value, price?.value];
-  expect(both()).toEqual(['10,00', '90,00']);
+  expect([...both(), form.querySelector('output')?.value]).toEqual(['10,00', '90,00', '$\u00a0270,00']);
   regularPrice = 10;
   for (const [field, typed, shown] of [
     [price, '7,5', ['25,00', '7,50']],

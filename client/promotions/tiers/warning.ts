@@ -13,6 +13,7 @@ export class FieldWarning {
   constructor() {
     this.element.className = 'preview-tier-warning';
     this.element.setAttribute('role', 'alert');
+    this.element.dataset.aboutField = '';
     this.element.hidden = true;
     setHtml(
       this.element,

@@ -1,3 +1,4 @@
+import { productFieldKinds } from '../../core/product-field-kinds';
 import { type CategoryList, categoryBinding, comparedText } from '../field-values';
 import type { ChangedValues, DraftComparison, DraftConflict, ProductValues } from './services';
 
@@ -8,27 +9,7 @@ type Kind = 'exact text' | 'text' | 'number';
 const kinds: Record<string, Kind> = {
   name: 'text',
   chinese_name: 'exact text',
-  short_name: 'text',
-  category_code: 'text',
-  subcategory_code: 'text',
-  unit_code: 'text',
-  specification: 'number',
-  retail_price: 'number',
-  cost_price: 'number',
-  safe_stock: 'number',
-  additional_info: 'text',
-  carton_price: 'number',
-  carton_quantity: 'number',
-  total_fee_percent: 'number',
-  profit_percent: 'number',
-  promotion_start_quantity: 'number',
-  promotion_price: 'number',
-  product_form: 'text',
-  carton_length_cm: 'number',
-  carton_width_cm: 'number',
-  carton_height_cm: 'number',
-  pallet_carton_count: 'number',
-  package_weight_kg: 'number',
+  ...productFieldKinds,
   editor_note: 'text',
   editor_supplier_name: 'text',
 };

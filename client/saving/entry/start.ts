@@ -6,7 +6,7 @@ import { isInEditor } from '../pending-saves/reopening';
 import { renderPendingSaves, startPendingSaves } from '../pending-saves/start';
 import type { ProductSaveJob } from '../queue/job';
 import { createQueue } from '../queue/queue';
-import type { ProductSaveQueue, SaveJobStore } from '../queue/services';
+import type { ProductSaveQueue, ProductSaveQueueOptions, SaveJobStore } from '../queue/services';
 import { prepareStagedEdit } from '../staged/prepare';
 import { startStagedSaves } from '../staged/start';
 import { claim } from './claim';
@@ -23,7 +23,9 @@ const followMs = 2000;
 
 const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
 
-function openQueue(store: SaveJobStore, onChange: (jobs: ProductSaveJob[]) => void): ProductSaveQueue {
+type Tellers = Pick<ProductSaveQueueOptions, 'onChange' | 'onReplaced'>;
+
+function openQueue(store: SaveJobStore, tellers: Tellers): ProductSaveQueue {
   return createQueue({
     store,
     context: productSaveQueueContext,
@@ -32,7 +34,7 @@ function openQueue(store: SaveJobStore, onChange: (jobs: ProductSaveJob[]) => vo
       context: productSaveQueueContext,
       prepareDeferred: prepareStagedEdit,
     }),
-    onChange,
+    ...tellers,
     claim,
     isInEditor,
     onRecoveredConfirmed: (job) => services.confirmQueuedProductDraft(job),
@@ -47,12 +49,18 @@ function openQueue(store: SaveJobStore, onChange: (jobs: ProductSaveJob[]) => vo
 
 function startQueue(store: SaveJobStore): void {
   let jobs: ProductSaveJob[] = [];
-  const engine = openQueue(store, (changed) => {
-    const isOther = changed.length !== jobs.length;
-    jobs = changed;
-    renderPendingSaves();
-    // The changes kept beside them are counted without those that are sent from here.
-    if (isOther) services.renderOfflineProductDraftCard();
+  const engine = openQueue(store, {
+    onChange(changed) {
+      const isOther = changed.length !== jobs.length;
+      jobs = changed;
+      renderPendingSaves();
+      // The changes kept beside them are counted without those that are sent from here.
+      if (isOther) services.renderOfflineProductDraftCard();
+    },
+    onReplaced(job) {
+      entry.drafts.delete(job.id);
+      services.discardQueuedProductDraftMirror(job);
+    },
   });
   const entry = createEntry(engine);
   const following = followContext({

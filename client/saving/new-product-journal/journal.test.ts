@@ -137,7 +137,7 @@ test('others neither see nor change, send or drop the products of one account', 
 test('a full device says that nothing was kept', async () => {
   const full = new DOMException('Encountered full disk', 'QuotaExceededError');
   journal = createJournal({ scope: () => scope, list: async () => [], transaction: () => Promise.reject(full) });
-  await expect(save()).rejects.toThrow('没有存上');
+  await expect(save()).rejects.toThrow('空间满了');
 });
 
 describe('sending', () => {

@@ -8,7 +8,7 @@ const messages = {
   noScope: '本机暂存授权已失效',
   scopeChanged: '账号或商品数据库已切换',
   draftChanged: '这件商品在本机已经改动过，请重新打开列表核对；商品仍保留',
-  full: '这台设备的存储空间满了，没有存上。请清理出空间后再试',
+  full: '这台设备的存储空间满了，请清理出空间后再试',
 };
 
 type Change = Partial<Omit<OfflineNewProductDraft, 'scope' | 'barcode' | 'request_id' | 'status' | 'updated_at'>>;

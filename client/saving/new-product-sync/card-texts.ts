@@ -25,8 +25,8 @@ interface Stage {
 }
 
 const stages: Record<Draft['status'], Stage> = {
-  pending: { label: '等待同步', look: 'wait', icon: 'history' },
-  unknown: { label: '结果不明', look: 'wait', icon: 'help' },
+  pending: { label: '待同步', look: 'wait', icon: 'history' },
+  unknown: { label: '结果待确认', look: 'wait', icon: 'help' },
   conflict: { label: '条码已被占用', look: 'bad', icon: 'warn' },
   synced: { label: '已同步', look: 'wait', icon: 'check' },
 };

@@ -88,6 +88,24 @@ test('the phone prints its label once the product exists; a phone that can not i
   expect([second.status, created.map(({ body }) => body.print_label)]).toEqual(['synced', [false, false]]);
 });
 
+test('a phone that comes back into the shop’s network while it sends goes on there, but never as another user', async () => {
+  const ways = ['7|remote|https://shop|1', '7|lan|http://10.0.0.2|1', '7|lan|http://10.0.0.2|2'];
+  let way = 0;
+  provide({
+    posProductMetadataCacheKey: () => ways[way] ?? '',
+    api: (async (path: string, options: ApiOptions = {}) => {
+      if (path === '/api/pos-products' && way < 1) way += 1;
+      if (options.productSaveScopeKey !== ways[way]) throw new Error('商品数据库或账号已变化');
+      return shop.answer(path, options);
+    }) as Services['api'],
+  });
+  expect((await send({}, {})).status).toBe('synced');
+  way = 0;
+  ways.splice(1, 1);
+  expect(await send({ barcode: '7790002' }, {})).toMatchObject({ status: 'unknown' });
+  expect([...shop.products.keys()]).toEqual(['7790001']);
+});
+
 test('a note that this database has no place for keeps the product here', async () => {
   await expect(send({ legacy_note: 'frágil' }, {})).rejects.toThrow('备注');
   expect(created).toEqual([]);

@@ -5,6 +5,7 @@ import { areaReady } from '../../core/later-areas';
 import { withinAnswerLimit } from '../../core/requests/answer-limit';
 import { errorStatus } from '../../core/requests/error';
 import { type ApiOptions, services } from '../../core/services';
+import { keyOnPresentWay } from '../../core/sessions/product-place';
 import { saveDetails } from '../new-product-fields/save-details';
 import { resolveSupplier } from '../new-product-fields/supplier';
 import type {
@@ -37,20 +38,37 @@ export interface SyncPlace {
 
 type Api = <Reply>(path: string, options?: ApiOptions) => Promise<Reply>;
 
+/**
+ * A request that had to wait never goes to the database of another user. To the same one it goes on the way that there is
+ * by then: a phone may just be coming back into the shop's own network.
+ */
+function apiOnPresentWay(): Api {
+  const begun = services.posProductMetadataCacheKey();
+  const sendOn = <Reply>(way: string, path: string, options: ApiOptions = {}): Promise<Reply> => {
+    const marked = { ...options, productSaveScopeKey: way, preserveDatabaseSessionOnForbidden: true };
+    if (options.signal) return services.api(path, marked);
+    return withinAnswerLimit((signal) => services.api(path, { ...marked, signal }));
+  };
+  return async (path, options) => {
+    const way = keyOnPresentWay(begun);
+    try {
+      return await sendOn(way, path, options);
+    } catch (error) {
+      if (errorStatus(error) !== 0 || keyOnPresentWay(begun) === way) throw error;
+      return sendOn(keyOnPresentWay(begun), path, options);
+    }
+  };
+}
+
 export function localNewProductHooks(draft: OfflineNewProductDraft, place: SyncPlace): OfflineCreateHooks {
   const mayWrite = (): boolean => place.isCurrent() && place.isReady();
   const check = (): void => {
     if (!place.isCurrent()) throw new Error(messages.outdated);
   };
-  const api: Api = (path, options) => {
+  const send = apiOnPresentWay();
+  const api: Api = async (path, options) => {
     check();
-    // A request that had to wait never goes to the database of another user.
-    const marks = {
-      productSaveScopeKey: services.posProductMetadataCacheKey(),
-      preserveDatabaseSessionOnForbidden: true,
-    };
-    if (options?.signal) return services.api(path, { ...marks, ...options });
-    return withinAnswerLimit((signal) => services.api(path, { ...marks, ...options, signal }));
+    return send(path, options);
   };
   const target = draft.editorAction?.target ?? 'none';
   return {

@@ -5,7 +5,7 @@ import { services } from '../../core/services';
 import { blank } from '../../ui/look/blank';
 import { count } from '../../ui/numbers/amounts';
 import { setWorking } from '../../ui/working-button';
-import { localNewProductJournal } from '../new-product-journal/page-journal';
+import { localNewProductJournal, scopeKey } from '../new-product-journal/page-journal';
 import type { OfflineNewProductDraft } from '../new-products/services';
 import { localNewProductPreview } from './card';
 import { isWaiting } from './card-texts';
@@ -26,13 +26,12 @@ interface OpenList {
 const texts = {
   noScope: '这台设备现在不能新建商品，请联网后再试',
   outdated: '账号、授权或商品数据库已变化，列表已关闭；商品仍保留',
-  none: '没有等待同步的新商品',
+  none: '没有待同步的新商品',
   noneToSync: '没有可以直接同步的商品，请逐件核对',
 };
 
 let list: OpenList | null = null;
 
-const scopeKey = (): string => services.offlineNewProductScope()?.key ?? '';
 const part = <T extends HTMLElement>(selector: string): T | null => list?.dialog.querySelector<T>(selector) ?? null;
 
 /** The list belongs to whoever works here now. */

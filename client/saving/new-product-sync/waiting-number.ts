@@ -1,10 +1,11 @@
 import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
 import { isEditorOpen } from '../../core/navigation/product-editor';
+import { currentCatalogFailure } from '../../core/requests/catalog-read-failure';
 import { services } from '../../core/services';
 import { lastOpenDialog } from '../../ui/dialogs/open-dialogs';
 import { count } from '../../ui/numbers/amounts';
-import { localNewProductJournal } from '../new-product-journal/page-journal';
+import { localNewProductJournal, scopeKey } from '../new-product-journal/page-journal';
 import type { OfflineNewProductDraft } from '../new-products/services';
 import { isWaiting } from './card-texts';
 import { localNewProductSyncConnection } from './connection';
@@ -13,8 +14,6 @@ import { drawList } from './list';
 import { keepOfflineLists } from './offline-lists';
 
 /** In the inquiry: how many new products wait for the database. Once it is back, the user is asked whether to send them. */
-
-const scopeKey = (): string => services.offlineNewProductScope()?.key ?? '';
 
 function listKey(): HTMLElement | null {
   const known = $('#openLocalNewProducts');
@@ -53,13 +52,21 @@ async function drawNumber(): Promise<void> {
 /** The database couldn't be reached since the last question, or the page has just been opened. */
 let wasAway = true;
 
+/** Whoever is in the middle of something is asked afterwards. */
+const mayAsk = (): boolean =>
+  localNewProductSyncConnection().ready && currentCatalogFailure() === null && !isEditorOpen() && !lastOpenDialog();
+
 async function offerSync(waiting: readonly OfflineNewProductDraft[]): Promise<void> {
-  const { ready, reconnect } = localNewProductSyncConnection();
-  if (reconnect) wasAway = true;
   const number = waiting.filter(isWaiting).length;
-  // Whoever is in the middle of something is asked afterwards.
-  if (!ready || !wasAway || number === 0 || isEditorOpen() || lastOpenDialog()) return;
+  if (localNewProductSyncConnection().reconnect) wasAway = true;
+  if (!wasAway || number === 0 || !mayAsk()) return;
   wasAway = false;
+  // Its computer may answer while the database on it doesn't.
+  const isBack = await services.verifyDatabaseBackupConnection().catch(() => false);
+  if (!isBack || !mayAsk()) {
+    wasAway = true;
+    return;
+  }
   const isWanted = await services.showVarnoConfirm({
     icon: '新',
     title: '商品数据库已经连上',

@@ -7,7 +7,8 @@ import { type CurrencyTest, services } from '../../core/services';
 import { state } from '../../core/state';
 import type { NewProductInput } from '../../editor/services';
 import { canonicalBarcode } from '../new-product-fields/product-rules';
-import { localNewProductJournal } from '../new-product-journal/page-journal';
+import { localNewProductJournal, scopeKey } from '../new-product-journal/page-journal';
+import { localNewProductSyncConnection } from '../new-product-sync/connection';
 import { localNewBarcodeExists } from './known-barcode';
 import type { NewProductFields, OfflineNewProductDraft } from './services';
 
@@ -21,10 +22,9 @@ const messages = {
   sent: '这件商品已经发给电脑，请在“本机新商品”里核对',
   noPhotos: '照片功能没有加载成功，请联网后再打开；照片仍保留',
   note: '没有连接商品数据库：保存后先留在这台设备上，连上后再同步',
+  noteConnected: '这件商品还在这台设备上：保存后就可以同步',
   chooseCategory: '分类列表变过了，请重新选择分类再保存',
 };
-
-const scopeKey = (): string => services.offlineNewProductScope()?.key ?? '';
 
 export async function openOfflineNewProduct(code: string, given?: OfflineNewProductDraft): Promise<boolean> {
   const metadata = services.offlineNewProductMetadata();
@@ -43,12 +43,17 @@ export async function openOfflineNewProduct(code: string, given?: OfflineNewProd
     const isActive = (): boolean => isShown() && isSameScope() && editorForm()?.dataset.offlineCreate === 'true';
     window.VarnoSupplierDirectory?.loadLocalCreate?.({ intent: draft?.details?.supplierIntent ?? null, isActive });
     if (!(await restorePhoto(draft, isActive))) return false;
-    setEditorStatus(editorField('category_code')?.value || !draft ? messages.note : messages.chooseCategory);
+    setEditorStatus(noteOn(draft));
     return true;
   } catch (error) {
     services.notice(connectionErrorText(error), true);
     return false;
   }
+}
+
+function noteOn(draft: OfflineNewProductDraft | null): string {
+  if (draft && !editorField('category_code')?.value) return messages.chooseCategory;
+  return localNewProductSyncConnection().ready ? messages.noteConnected : messages.note;
 }
 
 function showInEditor(
@@ -114,7 +119,9 @@ export async function tryOpenOfflineNewProduct(code: string): Promise<boolean> {
   if (!isSameScope()) throw new Error(messages.scopeChanged);
   // What is done lies in the database, and in its copy.
   if (!draft || draft.status === 'synced') return false;
-  if (draft.status === 'pending') return openOfflineNewProduct(barcode, draft);
+  // With the database at hand it only has to be sent.
+  const isEdited = draft.status === 'pending' && !localNewProductSyncConnection().ready;
+  if (isEdited) return openOfflineNewProduct(barcode, draft);
   await services.openLocalNewProducts();
   return true;
 }

@@ -1,12 +1,13 @@
 import { connectionErrorText } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
+import { isAndroidFullCatalogMode } from '../../core/host/mode';
 import { barcodeOf, editorField, editorForm, setEditorStatus } from '../../core/navigation/product-editor';
 import { type CurrencyTest, services } from '../../core/services';
 import { state } from '../../core/state';
 import { normalizeDetails } from '../new-product-fields/details';
 import { canonicalBarcode } from '../new-product-fields/product-rules';
-import { localNewProductJournal } from '../new-product-journal/page-journal';
+import { localNewProductJournal, scopeKey } from '../new-product-journal/page-journal';
 import { localNewProductSyncConnection } from '../new-product-sync/connection';
 import type { EditorAction } from '../services';
 import { localNewBarcodeExists } from './known-barcode';
@@ -25,11 +26,10 @@ const messages = {
 };
 const printers: Partial<Record<Label['target'], string>> = { bluetooth: '蓝牙', computer: '电脑' };
 
-const scopeKey = (): string => services.offlineNewProductScope()?.key ?? '';
-
 function keptText({ target }: Label): string {
   const printer = printers[target];
-  return `已保存在这台设备，连上商品数据库后再同步${printer ? `，价签到时用${printer}打印` : ''}`;
+  const kept = `已保存到${isAndroidFullCatalogMode() ? '手机' : '本机'}，待同步；商品还没有建到电脑。`;
+  return printer ? `${kept}同步后由${printer}打印价签。` : kept;
 }
 
 const mustLookAtPrice = (): boolean =>
@@ -86,6 +86,8 @@ async function keep(form: HTMLFormElement, isSame: CurrencyTest, label: Label | 
     ...(label ? { editorAction: { target: label.target } } : {}),
   };
   if (!isSame()) throw new Error(messages.editorChanged);
+  // It lies nowhere else: on a full device the browser would clear it away, unless it is asked not to.
+  void navigator.storage?.persist().catch(() => {});
   // What a new product can't do without, the journal asks for.
   await localNewProductJournal().save({ ...input.product, barcode, is_disabled: false } as NewProductFields, options);
   return true;

@@ -1,4 +1,5 @@
 import type { ProductSaveJob } from '../queue/job';
+import { waitsForOtherWay } from '../queue/routes';
 import { waitsForAutomaticRetry } from '../queue/standing';
 import type { PendingProductDraft, SaveQueueContext } from '../services';
 import { isSentAtOnce } from './job-stages';
@@ -27,14 +28,16 @@ export function countSaves(
   const sending = jobs.filter(({ state }) => state === 'sending').map(sendingMs);
   const quiet = sending.filter((ms) => ms <= quietMs);
   const queued = jobs.filter((job) => job.state === 'queued' && !isSentAtOnce(job, context));
-  const retrying = jobs.filter(waitsForAutomaticRetry);
+  const isElsewhere = (job: ProductSaveJob): boolean => context !== null && waitsForOtherWay(job, context);
+  const elsewhere = jobs.filter((job) => job.state === 'unknown' && isElsewhere(job));
+  const retrying = jobs.filter((job) => waitsForAutomaticRetry(job) && !isElsewhere(job));
   const settled = jobs.filter(({ state }) => state !== 'sending' && state !== 'queued');
   const pendingDrafts = drafts.filter(({ status }) => status === 'pending');
   return {
     processing: sending.length - quiet.length,
-    waiting: queued.length + pendingDrafts.length,
+    waiting: queued.length + elsewhere.length + pendingDrafts.length,
     retrying: retrying.length,
-    attention: settled.length - retrying.length + drafts.length - pendingDrafts.length,
+    attention: settled.length - retrying.length - elsewhere.length + drafts.length - pendingDrafts.length,
     nextInMs: quiet.length > 0 ? quietMs + 1 - Math.max(...quiet) : null,
   };
 }

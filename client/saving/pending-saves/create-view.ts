@@ -24,6 +24,7 @@ const standings: Partial<Record<SaveJobState, string>> = {
   unknown: '新建结果待确认',
   editing: '新建待处理',
   sending: '正在同步新建商品',
+  confirmed: '商品已建到电脑',
 };
 
 interface View {

@@ -1,5 +1,5 @@
 import type { ProductSaveJob } from '../queue/job';
-import { isOfPlace } from '../queue/routes';
+import { isOfPlace, mayTakePresentRoute } from '../queue/routes';
 import { awaitsReview, failingStep, isUnsent, waitsForAutomaticRetry } from '../queue/standing';
 import type { PendingProductDraft, SaveQueueContext } from '../services';
 
@@ -87,5 +87,6 @@ export function actionsOf(job: ProductSaveJob): JobAction[] {
 /** For the one key that sends everything again. */
 export function isRetryable(job: ProductSaveJob, context: SaveQueueContext | null): boolean {
   const isWaiting = job.state === 'queued' || job.state === 'failed' || job.state === 'unknown';
-  return isWaiting && isOfPlace(job, context) && !awaitsReview(job);
+  if (!context || !isWaiting || awaitsReview(job)) return false;
+  return isOfPlace(job, context) || mayTakePresentRoute(job, context);
 }

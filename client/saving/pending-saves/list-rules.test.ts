@@ -37,6 +37,7 @@ describe('the closed list', () => {
     ['待同步 1 件', [{ state: 'queued' }], false],
     ['待同步 2 件', [{ scope: otherWay }, { progress: { preflight_retry_at: 9 } }], true],
     ['自动重试中 1 件', [{ state: 'unknown', progress: retrying }], true],
+    ['待同步 1 件', [{ state: 'unknown', progress: retrying, scope: otherWay }], true],
     [
       '等网络恢复 1 件 · 待处理 2 件',
       [{ state: 'unknown', progress: retrying }, { state: 'failed' }, { state: 'editing' }],

@@ -6,7 +6,7 @@ import type { ProductSaveJob } from '../queue/job';
 import { createQueue } from '../queue/queue';
 import { type StoredJobs, storeOf } from '../queue/store-under-test';
 import type { PendingProductDraft } from '../services';
-import { context, identity, jobOf } from './job-under-test';
+import { barcode, context, identity, jobOf } from './job-under-test';
 import { renderPendingSaves, startPendingSaves } from './start';
 
 /** The list over a real queue, whose phone and database are the test's own. */
@@ -130,6 +130,18 @@ test('a photo that can’t be stored doesn’t hold up its product for ever', as
   key('不存照片').click();
   await soon();
   expect([stored.size, said]).toEqual([0, []]);
+});
+
+test.each<[string, Partial<ProductSaveJob>, boolean]>([
+  ['that had no answer', { mode: 'create', state: 'unknown' }, true],
+  ['that lacks only its photo', { mode: 'create', state: 'unknown', progress: { base_confirmed: true } }, true],
+  ['but not to a change', { state: 'unknown' }, false],
+])('a code that is asked for again leads to its creation %s', async (_name, job, isFound) => {
+  const shown: string[] = [];
+  await open(job);
+  provide({ openQueuedProductCreate: async ({ barcode }) => Boolean(shown.push(barcode)) });
+  expect(await services.openWaitingCreation(barcode)).toBe(isFound);
+  expect(shown).toEqual(isFound ? [barcode] : []);
 });
 
 test('what fails says why, and its key can be pressed again', async () => {

@@ -1,8 +1,7 @@
 import { editorForm, isEditorOpen, modeOf, setEditorStatus } from '../../core/navigation/product-editor';
 import { type Services, services } from '../../core/services';
-import { messageOf } from '../queue/failures';
 import type { ProductSaveJob } from '../queue/job';
-import { isOfPlace } from '../queue/routes';
+import { mayBeCorrected } from '../queue/routes';
 import { isUnsent } from '../queue/standing';
 import type { BackgroundSaveDraft } from '../services';
 import { isCorrectable } from './job-stages';
@@ -23,8 +22,6 @@ const texts = {
 
 type Named = Pick<ProductSaveJob, 'identity' | 'id'>;
 
-/** The saves that the phone held when the editor came back. */
-let earlier = new Set<string>();
 /** The save whose editor is being opened. */
 let opening = '';
 
@@ -41,7 +38,7 @@ export async function correctSave(saves: WaitingSaves, { identity, id }: Named):
     if (context?.identity !== identity) throw new Error(texts.saveKept);
     // One that waits goes on waiting when the editor is closed again without a save.
     if (!isUnsent(job)) {
-      if (!isOfPlace(job, context)) throw new Error(texts.otherWay);
+      if (!mayBeCorrected(job, context)) throw new Error(texts.otherWay);
       await saves.engine.beginEdit(id);
     }
     await reopenEditor(saves, job);
@@ -68,8 +65,19 @@ export const openWaitingSave =
     }
   };
 
-async function reopenEditor({ engine, drafts }: WaitingSaves, job: ProductSaveJob): Promise<void> {
-  earlier = new Set(engine.rows().map(({ id }) => id));
+/** Whoever asks for a new product that he has typed before finds it, however far it has come. */
+export const openWaitingCreation =
+  (saves: WaitingSaves): Services['openWaitingCreation'] =>
+  async (barcode) => {
+    if (await openWaitingSave(saves)(barcode)) return true;
+    const job = saves.engine.rows().find((row) => row.barcode === barcode && row.mode === 'create');
+    if (!job || opening) return false;
+    if (isCorrectable(job) && mayBeCorrected(job, services.productSaveQueueContext())) await correctSave(saves, job);
+    else await services.openQueuedProductCreate(job);
+    return true;
+  };
+
+async function reopenEditor({ drafts }: WaitingSaves, job: ProductSaveJob): Promise<void> {
   const draft = drafts.get(job.id);
   await (draft ? restore(draft, job) : openAndFill(job));
   const form = editorForm();
@@ -111,18 +119,4 @@ async function openExisting(barcode: string): Promise<void> {
   if (services.usingChosenDatabaseBackup()) await services.tryOpenOfflinePosProductDraft(barcode);
   // Over an older copy the changes would be refused for the same reason again.
   else await services.openPosProductEditor(barcode, { fromDatabase: true });
-}
-
-/** Once the phone keeps the corrected save, nobody needs the one that was refused. */
-export function dropCorrected({ engine, drafts }: WaitingSaves, jobs: readonly ProductSaveJob[]): void {
-  const form = editorForm();
-  const corrected = jobs.find(({ id, state }) => state === 'editing' && id === form?.dataset.correctedSave);
-  if (!corrected || jobs.every(({ id }) => earlier.has(id))) return;
-  delete form?.dataset.correctedSave;
-  engine
-    .discardEditing(corrected.id, (job) => services.discardQueuedProductDraftMirror(job))
-    .then(
-      () => drafts.delete(corrected.id),
-      (error: unknown) => console.warn('改好的商品已重新保存，旧的待办没有移除：', messageOf(error)),
-    );
 }

@@ -13,7 +13,7 @@ import { startCreateView } from './create-view';
 import { buildPendingSavesPage, type PendingSavesPage } from './dialog';
 import { draftsBesideJobs, type JobAction } from './job-stages';
 import { drawList } from './list';
-import { dropCorrected, openWaitingSave } from './reopening';
+import { openWaitingCreation, openWaitingSave } from './reopening';
 import { drawRetryAll, retryAll } from './retry-all';
 import { toggleNotes } from './rows';
 
@@ -65,7 +65,6 @@ function draw({ saves, button, dialog }: Panel): void {
   const context = services.productSaveQueueContext();
   const jobs = saves.engine.rows();
   drawRetryAll(jobs, context);
-  dropCorrected(saves, jobs);
   const drafts = readDrafts(jobs, context);
   noteSending(jobs);
   const counts = countSaves(jobs, drafts, context, sendingMs);
@@ -121,7 +120,7 @@ function answerClick({ target }: MouseEvent, { saves, dialog, act }: Panel): voi
 export function startPendingSaves(saves: WaitingSaves): void {
   startCreateView();
   publishReview();
-  provide({ openWaitingSave: openWaitingSave(saves) });
+  provide({ openWaitingSave: openWaitingSave(saves), openWaitingCreation: openWaitingCreation(saves) });
   // What the editor held back may go now.
   editorDialog()?.addEventListener('close', () => void saves.engine.pump());
   const page = buildPendingSavesPage();

@@ -1,5 +1,5 @@
 import type { ProductSaveJob } from '../queue/job';
-import { isOfPlace, isStagedEdit } from '../queue/routes';
+import { isOfPlace, isStagedEdit, mayTakePresentRoute, waitsForOtherWay } from '../queue/routes';
 import { awaitsReview, failingStep, waitsForAutomaticRetry } from '../queue/standing';
 import type { PendingProductDraft, SaveQueueContext } from '../services';
 import { actionsOf, type JobAction } from './job-stages';
@@ -15,11 +15,16 @@ function labelNote({ followups }: ProductSaveJob, isLabelPrinted: boolean): stri
 
 const steps = { netContent: '净含量', image: '照片' };
 
+function reviewNote(job: ProductSaveJob, context: SaveQueueContext | null): string {
+  if (context?.online && !isOfPlace(job, context)) return '连回保存时用的连接，才能和已有的商品核对。';
+  return '请点“查看”，和已有的商品核对。';
+}
+
 function unknownNote(job: ProductSaveJob, context: SaveQueueContext | null): string {
   if (waitsForAutomaticRetry(job)) {
     return `${context?.online ? '过一会儿' : '连上商品数据库后'}会自动再试，不用重新填写。`;
   }
-  if (awaitsReview(job)) return '请点“查看”，和已有的商品核对。';
+  if (awaitsReview(job)) return reviewNote(job, context);
   const step = failingStep(job);
   if (step) return `商品已经保存，只差${steps[step]}。点“重试”再存一次，不需要就点“不存${steps[step]}”。`;
   const told = '点“重试”再确认，不会重复保存。';
@@ -28,24 +33,23 @@ function unknownNote(job: ProductSaveJob, context: SaveQueueContext | null): str
   return `${told}还是不行就点“放弃${what}”，再重新${what}。`;
 }
 
-function queuedNote(job: ProductSaveJob, context: SaveQueueContext | null): string {
-  if (!context?.online) return '连上商品数据库后会自动提交。';
-  if (isOfPlace(job, context)) return '';
+function otherWayNote(job: ProductSaveJob, context: SaveQueueContext): string {
   const told = '保存时用的是另一种连接，连回去后会自动提交。';
-  return actionsOf(job).includes('retry') ? `${told}也可以点“重试”，用现在的连接提交。` : told;
+  return mayTakePresentRoute(job, context) ? `${told}也可以点上面的“一键重试同步”，用现在的连接提交。` : told;
 }
 
 function nextStep(job: ProductSaveJob, context: SaveQueueContext | null): string {
+  if (context && waitsForOtherWay(job, context)) return otherWayNote(job, context);
   const isCorrectedHere = actionsOf(job).includes('correct');
   switch (job.state) {
     case 'queued':
-      return queuedNote(job, context);
+      return context?.online ? '' : '连上商品数据库后会自动提交。';
     case 'unknown':
       return unknownNote(job, context);
     case 'confirmed':
       return '电脑已经保存，只差手机上的收尾。点“完成”再试一次。';
     case 'failed':
-      if (awaitsReview(job)) return '请点“查看”，和已有的商品核对。';
+      if (awaitsReview(job)) return reviewNote(job, context);
       return isCorrectedHere ? '请点“修改原输入”，改好再保存。' : '请点“查看”核对，改好再保存。';
     case 'editing':
       return `改到一半还没有保存。点“${isCorrectedHere ? '修改原输入' : '查看'}”继续。`;

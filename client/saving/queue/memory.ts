@@ -47,6 +47,7 @@ export class QueueMemory {
       onChange: () => {},
       onConfirmed: () => {},
       onRecoveredConfirmed: () => {},
+      onReplaced: () => {},
       onError: () => {},
       claim: async () => () => {},
       isInEditor: () => false,
@@ -72,6 +73,11 @@ export class QueueMemory {
   /** The user may be changing it just now: it isn't sent meanwhile. */
   isHeld(job: ProductSaveJob): boolean {
     return isUnsent(job) && this.options.isInEditor(job);
+  }
+
+  /** What the user saves next of this product takes its place. */
+  isBeingChanged(job: ProductSaveJob): boolean {
+    return this.isHeld(job) || (job.state === 'editing' && this.options.isInEditor(job));
   }
 
   keep(job: ProductSaveJob): ProductSaveJob {

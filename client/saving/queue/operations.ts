@@ -198,7 +198,7 @@ export const submit = (
 
 async function keepNew(queue: QueueMemory, ...[job, hooks]: Parameters<ProductSaveQueue['submit']>) {
   const key = keyOf(job);
-  const shown = queue.presentRows().find((row) => row.barcode === job.barcode && queue.isHeld(row));
+  const shown = queue.presentRows().find((row) => row.barcode === job.barcode && queue.isBeingChanged(row));
   if (queue.isTaken(key)) throw new Error(texts.alreadyKept);
   return queue.whileBusy(key, async () => {
     const stored = await (shown ? replace(queue, shown, job) : put(queue, job));
@@ -220,22 +220,24 @@ async function put(queue: QueueMemory, job: NewJob): Promise<ProductSaveJob> {
 
 /** Wherever the page ends in between, the phone doesn't send both, and lists what it doesn't send. */
 async function replace(queue: QueueMemory, shown: ProductSaveJob, job: NewJob): Promise<ProductSaveJob> {
-  await queue.move(shown, ['queued'], 'editing', texts.editing);
+  const { state, error: reason } = shown;
+  await queue.move(shown, [state], 'editing', texts.editing);
   let stored: ProductSaveJob;
   try {
     stored = await put(queue, job);
   } catch (error) {
-    await queue.move(shown, ['editing'], 'queued').catch((storeError: unknown) => queue.report(storeError));
+    await queue.move(shown, ['editing'], state, reason).catch((storeError: unknown) => queue.report(storeError));
     throw error;
   }
   if (shown.id !== job.id) await dropReplaced(queue, shown);
   return stored;
 }
 
-async function dropReplaced(queue: QueueMemory, { identity, id }: ProductSaveJob): Promise<void> {
+async function dropReplaced(queue: QueueMemory, replaced: ProductSaveJob): Promise<void> {
   try {
-    await queue.options.store.discard(identity, id);
-    queue.forget(keyOf({ identity, id }));
+    await queue.options.store.discard(replaced.identity, replaced.id);
+    queue.forget(keyOf(replaced));
+    await queue.options.onReplaced(replaced);
   } catch (error) {
     queue.report(error);
   }

@@ -162,13 +162,15 @@ test.each<[string, boolean, Partial<ProductSaveJob>, Partial<SaveQueueContext>]>
   expect(execute).toHaveBeenCalledTimes(1);
 });
 
-test('a new product goes out on another way to the same database once the user says so, an edit waits for its own', async () => {
-  const { queue, execute, context } = open([creation, { id: 'b', barcode: '780' }]);
+test('a save goes out on another way to the same database once the user says so, unless that could do it twice', async () => {
+  const unguarded = { ...jobOf().request, body: { request_id: 'c', expected_updated_at: null } };
+  const doubtful = { id: 'b', barcode: '780', state: 'unknown' } as const;
+  const { queue, execute, context } = open([creation, doubtful, { id: 'c', barcode: '781', request: unguarded }]);
   context.scope = remote;
   await queue.refresh();
-  await expect(queue.retry('b')).rejects.toThrow('请恢复这笔任务原来的数据库连接');
-  await expect(queue.retry('a')).resolves.toMatchObject({ ok: true });
-  expect(execute.mock.calls).toMatchObject([[{ id: 'a', scope: remote }, { retry: true }]]);
+  await expect(queue.retry('c')).rejects.toThrow('请恢复这笔任务原来的数据库连接');
+  for (const id of ['a', 'b']) await expect(queue.retry(id)).resolves.toMatchObject({ ok: true });
+  expect(execute.mock.calls).toMatchObject(['a', 'b'].map((id) => [{ id, scope: remote }, { retry: true }]));
 });
 
 test('a clock that was set back holds up no job', async () => {
@@ -207,6 +209,12 @@ test.each<[string, boolean, Partial<ProductSaveJob>, Partial<SaveQueueContext>]>
   ['a refused edit', true, { state: 'failed' }, {}],
   ['a refused edit on another way to its database', true, { state: 'failed' }, { scope: remote }],
   ['an edit of unknown outcome on another way', false, { state: 'unknown' }, { scope: remote }],
+  [
+    'a creation whose barcode is taken, on another way',
+    true,
+    { ...creation, state: 'unknown', progress: { existing_product_review: true } },
+    { scope: remote },
+  ],
   ['an edit that waits', true, {}, { online: false }],
   ['an edit that may have arrived', false, { progress: { retryingUnknown: true } }, { online: false }],
   ['a creation that waits', true, creation, { online: false }],
@@ -233,6 +241,22 @@ test('a refused save that is opened again frees its product, and replaces itself
   expect([queue.blocked('edit', '779'), stored()]).toMatchObject([false, [{ state: 'editing' }]]);
   await expect(queue.submit(jobOf()).completion).resolves.toMatchObject({ ok: true });
   expect(stored()).toEqual([]);
+});
+
+test('a refused save is gone once the phone keeps what the user made of it', async () => {
+  const onReplaced = vi.fn();
+  const { queue, refused, stored } = open([{ state: 'failed', error: '售价不对' }], {
+    isInEditor: ({ id }) => id === 'a',
+    onReplaced,
+  });
+  await queue.refresh();
+  await queue.beginEdit('a');
+  refused.add('put');
+  await expect(queue.submit(jobOf({ id: 'b' })).accepted).rejects.toThrow('手机存储空间不足');
+  expect([stored(), onReplaced.mock.calls]).toMatchObject([[{ id: 'a', state: 'editing' }], []]);
+  refused.clear();
+  await expect(queue.submit(jobOf({ id: 'b' })).completion).resolves.toMatchObject({ ok: true });
+  expect([stored(), onReplaced.mock.calls]).toMatchObject([[], [[{ id: 'a' }]]]);
 });
 
 describe('a save that never left the phone', () => {

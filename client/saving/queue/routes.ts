@@ -1,6 +1,7 @@
 import type { SaveQueueContext } from '../services';
+import { replayable } from './failures';
 import type { ProductSaveJob } from './job';
-import { isUnsent } from './standing';
+import { awaitsReview, isSendable, isUnsent } from './standing';
 
 /** On which way to the database a job may be sent. */
 
@@ -46,11 +47,17 @@ export function registeredRoute(scope: string, identity: string): boolean {
 const areRegistered = (job: Place, { identity, scope }: SaveQueueContext): boolean =>
   identity === job.identity && registeredRoute(job.scope, identity) && registeredRoute(scope, identity);
 
-/** A new product that nothing was sent of may be created on another way, when the user says so. */
+/** It would go out by itself, but for the way that the phone is on. */
+export const waitsForOtherWay = (job: ProductSaveJob, context: SaveQueueContext): boolean =>
+  context.online && isSendable(job) && !isOfPlace(job, context);
+
+/**
+ * When the user says so, a save goes out on another way than its own. The same database answers there, and what can't be
+ * applied twice can't do harm: a save begun on the street must not wait for the street again.
+ */
 export function mayTakePresentRoute(job: ProductSaveJob, context: SaveQueueContext): boolean {
-  const { base_confirmed, existing_review, existing_product_review } = job.progress;
-  const isUntouched = !base_confirmed && !existing_review && !existing_product_review;
-  return job.mode === 'create' && job.state === 'queued' && isUntouched && areRegistered(job, context);
+  const { existing_review, existing_product_review } = job.progress;
+  return !existing_review && !existing_product_review && replayable(job) && areRegistered(job, context);
 }
 
 /** Once the database has changed a product for it, a job can only be finished. */
@@ -59,5 +66,12 @@ export function mayBeDiscarded(job: ProductSaveJob, context: SaveQueueContext | 
   if (!context || progress.base_confirmed || progress.existing_review) return false;
   if (state === 'queued') return (mode === 'create' || isUnsent(job)) && context.identity === job.identity;
   if (state !== 'editing' && state !== 'failed' && state !== 'unknown') return false;
-  return isOfPlace(job, context) || (state === 'failed' && mode === 'edit' && areRegistered(job, context));
+  return isOfPlace(job, context) || (isRefused(job) && areRegistered(job, context));
 }
+
+/** The database has said that it changes nothing: so it is on every way there. */
+const isRefused = (job: ProductSaveJob): boolean => job.state !== 'unknown' || awaitsReview(job);
+
+/** What was refused may be corrected on any way to the same database. */
+export const mayBeCorrected = (job: ProductSaveJob, context: SaveQueueContext | null): boolean =>
+  context !== null && (isOfPlace(job, context) || areRegistered(job, context));

@@ -67,6 +67,8 @@ export interface ProductSaveQueueOptions {
   onChange?(rows: ProductSaveJob[]): void;
   onConfirmed?(job: ProductSaveJob, result?: SaveResult): unknown;
   onRecoveredConfirmed?(job: ProductSaveJob): unknown;
+  /** The user has changed this save in the editor, and the phone keeps the new one in its place. */
+  onReplaced?(job: ProductSaveJob): unknown;
   onError?(error: unknown): void;
   /**
    * Lets one page of the app alone work on a job until it gives it back, or ends. Null while another page does; without

@@ -65,6 +65,15 @@ test('a chosen day is written with the events of an input, and the focus returns
   expect(dialog().open).toBe(false);
 });
 
+test('a slow press on the date opens its picker, though the bounds are set when it gets the focus', async () => {
+  await show('<label>结束 <input type="date" id="day" value="2026-03-02"></label>');
+  element('label').addEventListener('focusin', () => {
+    input('day').min = '2026-03-01';
+  });
+  await userEvent.click(element('.varno-date-value'), { delay: 100 });
+  expect(dialog().open).toBe(true);
+});
+
 test('leaving the dialog writes nothing, clearing writes an empty value', async () => {
   await show('<label>日期 <input type="date" id="day" value="2026-03-02" required></label>');
   await open('day');

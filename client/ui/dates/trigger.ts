@@ -113,7 +113,9 @@ export function renderTrigger(input: HTMLInputElement): void {
   const shown = part('span', 'varno-date-value', date || datePrompt(type));
   const icon = part('span', 'varno-date-trigger-icon', '⌄');
   icon.ariaHidden = 'true';
-  trigger.replaceChildren(...(time ? [shown, part('strong', 'varno-date-time', time), icon] : [shown, icon]));
+  const parts = time ? [shown, part('strong', 'varno-date-time', time), icon] : [shown, icon];
+  // The pointer may be down on one of them: a press is lost with what it began on.
+  if (trigger.textContent !== parts.map(({ textContent }) => textContent).join('')) trigger.replaceChildren(...parts);
 }
 
 function part(tag: 'span' | 'strong', className: string, text: string): HTMLElement {

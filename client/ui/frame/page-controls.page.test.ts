@@ -83,7 +83,7 @@ test("the checkout's return button leaves the checkout", async () => {
   startReturnButtons(running.signal);
   element('#returnFromCheckout').click();
   const close = vi.fn(() => true);
-  window.OutageCheckout = { open: async () => {}, close };
+  window.OutageCheckout = { open: async () => true, close };
   element('#returnFromCheckout').click();
   expect(close).toHaveBeenCalledOnce();
 });

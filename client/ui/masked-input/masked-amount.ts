@@ -2,6 +2,8 @@ import { Maskito, type MaskitoPreprocessor } from '@maskito/core';
 import { maskitoNumberOptionsGenerator } from '@maskito/kit';
 import { quantity } from '../numbers/amounts';
 import { editingNumber, parseNumber } from '../numbers/argentine-numbers';
+import { withoutPoints } from '../numbers/decimal-text';
+import { type Typing, typeOn } from '../numbers/typed-keys';
 
 /** Fields in which an amount takes its form while it is typed: "1.234,50". */
 
@@ -10,11 +12,30 @@ export interface AmountMask {
   max?: number;
 }
 
-/** Typed points only group, but a pasted "1234.50" comes from where they divide. */
+/** A pasted "1234.50" comes from where points divide. */
 const readPasted: MaskitoPreprocessor = ({ elementState, data }) => ({
   elementState,
   data: data.length > 1 && data.includes('.') ? editingNumber(data) || data : data,
 });
+
+/**
+ * Some keyboards have a point and no comma. It divides until a third digit shows that it groups: "12.50", but "1.500".
+ */
+function readTypedPoints(decimals: number): MaskitoPreprocessor {
+  let typing: Typing | undefined;
+  return ({ elementState, data }, action) => {
+    const { value, selection } = elementState;
+    const [before, after] = [withoutPoints(value.slice(0, selection[0])), value.slice(selection[1])];
+    if (action !== 'insert' || after || !/^[\d.,]$/.test(data)) {
+      if (action !== 'validation') typing = undefined;
+      return { elementState, data };
+    }
+    // Three decimals are allowed in exchange rates, where "1.500" is a thousand all the same.
+    const asAmount = typeOn(typing, before, data, Math.min(decimals, 2));
+    typing = asAmount.shown === before ? typeOn(typing, before, data, decimals) : asAmount;
+    return { elementState: { value: '', selection: [0, 0] }, data: typing.shown };
+  };
+}
 
 export function maskAmount(field: HTMLInputElement, { decimals = 2, max = 999_999_999 }: AmountMask = {}): void {
   field.type = 'text';
@@ -30,7 +51,8 @@ export function maskAmount(field: HTMLInputElement, { decimals = 2, max = 999_99
     decimalPseudoSeparators: [],
     ...points,
   });
-  new Maskito(field, { ...options, preprocessors: [readPasted, ...(options.preprocessors ?? [])] });
+  const reading = max < 1000 ? [readPasted] : [readPasted, readTypedPoints(decimals)];
+  new Maskito(field, { ...options, preprocessors: [...reading, ...(options.preprocessors ?? [])] });
 }
 
 /** The amount that the field shows; NaN while it is empty. */

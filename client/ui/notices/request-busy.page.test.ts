@@ -69,6 +69,16 @@ test('work that goes on in the background leaves the key free that it was begun 
   expect(save.dataset.uiRequestBusy).toBeUndefined();
 });
 
+test('a till takes the next code while the last sale is being sent', () => {
+  document.body.dataset.neverWaits = '';
+  const submitted = vi.fn(begin);
+  form.addEventListener('submit', submitted);
+  save.click();
+  save.click();
+  delete document.body.dataset.neverWaits;
+  expect(submitted).toHaveBeenCalledTimes(2);
+});
+
 test('a fold can be closed again while what it shows is being read', () => {
   save.ariaExpanded = 'false';
   const pressed = vi.fn(begin);

@@ -8,6 +8,8 @@ const buttons = 'button, .button, [role="button"], input[type="submit"], input[t
 const submitControls = 'button:not([type]), button[type="submit"], input[type="submit"], input[type="image"]';
 /** Its second press closes what the first one opened, also while that is still being read. */
 const folds = '[aria-expanded]';
+/** Keys that serve the next customer while the last one's work still runs: no request makes them wait. */
+const neverWaits = '[data-never-waits] *';
 const busyMark = 'data-ui-request-busy';
 const nothingToEnd: RequestBusyHandle = { end: () => undefined };
 
@@ -55,7 +57,7 @@ function beginRequest(): RequestBusyHandle {
 
 function beginWork(control: Element): Work | null {
   // A key that has gone with its dialog would be found dead by the next question.
-  if (!isUsable(control) || control.matches(folds) || !control.checkVisibility()) return null;
+  if (!isUsable(control) || control.matches(`${folds}, ${neverWaits}`) || !control.checkVisibility()) return null;
   const work = works.get(control) ?? { form: control.closest('form'), requests: 0 };
   work.requests += 1;
   works.set(control, work);

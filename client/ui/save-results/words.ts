@@ -15,9 +15,12 @@ const noNews = /^(?:正在保存|保存中|提交中|上次没有保存成功)/;
 const saveWord = /保存|提交|\bsave\b|guardar/i;
 const successStatement = /^(.{0,100}?(?:保存成功|已保存|保存完成|成功保存))(?:[。.!！]|[，,]?共\s*\d|$)/;
 
+/** Except between an amount and its sign, which stay together. */
+const whiteSpace = /[^\S\u00a0]+/g;
+
 export function oneLine(text: unknown): string {
   return String(text ?? '')
-    .replace(/\s+/g, ' ')
+    .replace(whiteSpace, ' ')
     .trim();
 }
 

@@ -42,13 +42,13 @@ test('the shop has offers of each kind, running, over and to come; tills can pri
   const rules = promotionRules(db);
   expect(new Set(rules.map(({ type }) => type))).toEqual(new Set(promotionTypes));
 
-  const promotionsOf = tillPromotions(db, '');
+  const promotions = tillPromotions(db, '');
   const products = db.prepare<[], PosProduct>('SELECT * FROM products').all();
   const lines = products.map((product) => ({
     barcode: product.barcode,
     quantity: 12,
     unit_price_cents: product.retail_price * 100,
-    promotion_rules: promotionsOf(product),
+    promotion_rules: [...promotions.ofProduct(product), ...promotions.onPurchases],
   }));
   const applied = new Set<string>();
   const leftOut = new Set<string>();

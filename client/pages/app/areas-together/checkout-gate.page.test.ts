@@ -3,7 +3,7 @@ import { services } from '../../../core/services';
 import { state } from '../../../core/state';
 import { identity, openFrame } from './frame-under-test';
 
-const open = vi.fn(async () => {});
+const open = vi.fn(async () => true);
 const verifying = (promise: Promise<unknown>) => ({ isCurrent: () => true, promise });
 const noLease = { ...identity, lease_valid: false, permissions: [] };
 

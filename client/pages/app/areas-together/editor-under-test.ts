@@ -186,6 +186,7 @@ export function openEditorPage(answers: Partial<Services> = {}): EditorUnderTest
   startEditorFormRules();
   startEditorKeyboard();
   startSaving();
+  provide({ offlineNewProductScope: () => null });
   return shown;
 }
 

@@ -50,7 +50,7 @@ async function createProduct(): Promise<void> {
 
 test('a product that was created without the database comes back as it was typed, to its user alone', async () => {
   await createProduct();
-  expect([dialog().open, said.at(-1)]).toEqual([false, expect.stringContaining('已保存在这台设备')]);
+  expect([dialog().open, said.at(-1)]).toEqual([false, expect.stringContaining('待同步')]);
 
   const own = scopeKey;
   scopeKey = 'somebody else';
@@ -69,6 +69,21 @@ test('a product that was created without the database comes back as it was typed
   type('barcode', '7790000000031');
   await save();
   expect([dialog().open, status()]).toEqual([true, expect.stringContaining('不能换条码')]);
+});
+
+test('once the database is back, its code leads to the product that waits here, not to an empty editor', async () => {
+  await createProduct();
+  provide({
+    usingChosenDatabaseBackup: () => false,
+    canCreateProductInSelectedDatabase: () => true,
+    verifyDatabaseBackupConnection: async () => false,
+  });
+  state.databaseConnection = { mode: 'lan' } as typeof state.databaseConnection;
+  await services.openNewPosProduct(barcode);
+  const list = need<HTMLDialogElement>('#localNewProductsDialog');
+  expect([dialog().open, list.open, list.textContent]).toEqual([false, true, expect.stringContaining('GALLETITAS')]);
+  list.close();
+  state.databaseConnection = null;
 });
 
 test('a category from an older list is chosen anew', async () => {

@@ -1,0 +1,57 @@
+import { $ } from '../../core/dom';
+import { ApiError, errorMessage } from '../../core/requests/error';
+import { services } from '../../core/services';
+import { setWorking } from '../../ui/working-button';
+
+/** A dialog with one form: what it does while the shop answers, and how it says what is wrong. */
+export interface FormDialog {
+  readonly dialog: HTMLDialogElement;
+  readonly form: HTMLFormElement;
+  value(name: string): string;
+  open(values: Readonly<Record<string, string>>): void;
+}
+
+/** What `submit` answers is told once the dialog is gone: a toast within it would go too. */
+export function bindFormDialog(id: string, submit: (form: FormDialog) => Promise<string>): FormDialog | null {
+  const dialog = $<HTMLDialogElement>(`#${id}`);
+  const form = dialog?.querySelector('form');
+  if (!dialog || !form) return null;
+  const fieldOf = (name: string): HTMLInputElement | null => form.querySelector(`input[name="${name}"]`);
+  const tell = (text: string): void => form.querySelector('[role="status"]')?.replaceChildren(text);
+  const key = form.querySelector<HTMLButtonElement>('[type="submit"]');
+  const own: FormDialog = {
+    dialog,
+    form,
+    value: (name) => fieldOf(name)?.value.trim() ?? '',
+    open(values) {
+      form.reset();
+      tell('');
+      for (const [name, value] of Object.entries(values)) {
+        const field = fieldOf(name);
+        if (field) field.value = value;
+      }
+      dialog.showModal();
+      form.querySelector<HTMLInputElement>('input')?.focus();
+    },
+  };
+  dialog.addEventListener('click', ({ target }) => {
+    if (target instanceof Element && target.closest('[data-close]')) dialog.close();
+  });
+  form.addEventListener('submit', async (event) => {
+    event.preventDefault();
+    if (key?.disabled) return;
+    setWorking(key, true);
+    tell('');
+    try {
+      const done = await submit(own);
+      dialog.close();
+      services.notice(done);
+    } catch (error) {
+      tell(errorMessage(error));
+      if (error instanceof ApiError && error.field) fieldOf(error.field)?.focus();
+    } finally {
+      setWorking(key, false);
+    }
+  });
+  return own;
+}

@@ -1,0 +1,100 @@
+import { cashierPaths, type PaymentPolicyChange } from '../../../contract/cashier';
+import type { PaymentPolicy, RegisterPlatform } from '../../../contract/checkout';
+import type { PaymentMethodSetting, PaymentOrderEditor } from '../../checkout/services';
+import { $, setOptionalTextContent } from '../../core/dom';
+import { areaReady } from '../../core/later-areas';
+import { errorMessage } from '../../core/requests/error';
+import { setWorking } from '../../ui/working-button';
+import { presentList } from './list';
+import { ChangeName, read, write } from './requests';
+
+/** Which ways to pay the tills offer, and in which order: phones and computers each have their own. */
+
+const changes = new ChangeName();
+let policy: PaymentPolicy | null = null;
+let platform: RegisterPlatform = 'windows';
+let editor: PaymentOrderEditor | null = null;
+let chosen: PaymentMethodSetting[] = [];
+
+const card = (): HTMLDetailsElement | null => $<HTMLDetailsElement>('#legacyPaymentSettings');
+const saveKey = (): HTMLButtonElement | null => $<HTMLButtonElement>('#savePaymentChoice');
+const tell = (text: string): void => setOptionalTextContent('paymentChoiceStatus', text);
+
+async function load(): Promise<void> {
+  policy = null;
+  tell('正在读取付款方式…');
+  try {
+    // The editor is the till's.
+    await areaReady('checkout');
+    platform = window.VarnoPaymentOrder?.platform() ?? platform;
+    policy = await read<PaymentPolicy>(cashierPaths.paymentPolicy);
+    tell('');
+  } catch (error) {
+    tell(errorMessage(error));
+  }
+  show();
+}
+
+function show(): void {
+  editor?.destroy();
+  editor = null;
+  for (const key of card()?.querySelectorAll<HTMLElement>('[data-payment-platform]') ?? []) {
+    key.ariaPressed = String(key.dataset.paymentPlatform === platform);
+  }
+  const save = saveKey();
+  if (save) save.disabled = true;
+  if (policy) {
+    const enabled = policy.platform_enabled[platform];
+    chosen = policy.platform_orders[platform].map((code) => ({ code, enabled: enabled.includes(code) }));
+    editor =
+      window.VarnoPaymentOrder?.editor({
+        methods: chosen,
+        canEdit: policy.can_edit,
+        canSort: true,
+        platform,
+        isCurrent: () => presentList() !== null,
+        onChange: (methods) => {
+          chosen = methods;
+          if (save) save.disabled = false;
+        },
+      }) ?? null;
+  }
+  $('#paymentChoice')?.replaceChildren(...(editor ? [editor.element] : []));
+}
+
+async function save(): Promise<void> {
+  const list = presentList();
+  if (!policy || !list) return;
+  const content = {
+    platform,
+    order: chosen.map(({ code }) => code),
+    enabled: chosen.filter(({ enabled }) => enabled).map(({ code }) => code),
+    expected_version: policy.platform_versions[platform],
+  };
+  const change: PaymentPolicyChange = { ...content, operation_id: changes.for(content) };
+  setWorking(saveKey(), true);
+  try {
+    policy = await write<PaymentPolicy>('PUT', cashierPaths.paymentPolicy, change);
+    changes.settle();
+    setWorking(saveKey(), false);
+    show();
+    tell('已保存，下次结账时使用。');
+  } catch (error) {
+    changes.settle(error);
+    setWorking(saveKey(), false);
+    tell(errorMessage(error));
+  }
+}
+
+export function bindPaymentChoice(): void {
+  card()?.addEventListener('toggle', () => card()?.open && void load());
+  card()?.addEventListener('click', ({ target }) => {
+    const key = target instanceof Element ? target.closest<HTMLElement>('[data-payment-platform]') : null;
+    const wanted = key?.dataset.paymentPlatform;
+    if (wanted !== 'android' && wanted !== 'windows') return;
+    platform = wanted;
+    tell('');
+    show();
+  });
+  saveKey()?.addEventListener('click', () => void save());
+}

@@ -1,0 +1,5 @@
+import { provideLater } from '../core/later-areas';
+
+export function provideCashierPending(): void {
+  provideLater('cashiers', 'loadCashiers');
+}

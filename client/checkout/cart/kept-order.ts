@@ -1,0 +1,55 @@
+import { isRecord } from '../../core/json-record';
+import { readText, removeStored, writeText } from '../../core/storage';
+import type { CheckoutCartLine } from '../services';
+import { checkout } from '../state';
+
+/** The order is kept on this device after every change: it survives a reload, a closed till and an empty battery. */
+
+const legacyKey = 'lumatraOutageCartV1';
+
+/** What this window last read or wrote. Other windows of the same till write there too. */
+const known = { key: '', text: '' };
+
+/** False when another window has changed or sold the order since. */
+export const isOrderKnown = (): boolean =>
+  known.key === checkout.activeCartKey && ['', known.text].includes(readText(known.key));
+
+export function restoreCart(): void {
+  Object.assign(known, { key: checkout.activeCartKey, text: readText(checkout.activeCartKey) });
+  const legacy = !known.text && checkout.legacyScopeAccepted ? readText(legacyKey) : '';
+  checkout.cart.clear();
+  for (const line of keptLines(legacy || known.text)) checkout.cart.set(line.id, line);
+  if (!checkout.cart.has(checkout.selectedId)) checkout.selectedId = '';
+  // One account alone takes over what an older release kept for all.
+  if (legacy && saveCart()) removeStored(legacyKey);
+}
+
+/** Answers whether it is kept. Without room on the device the order goes on in this window. */
+export function saveCart(): boolean {
+  // What is kept for somebody whose order wasn't read yet isn't ours to write over.
+  if (known.key !== checkout.activeCartKey) return false;
+  const text = JSON.stringify([...checkout.cart.values()]);
+  if (!writeText(known.key, text)) return false;
+  known.text = text;
+  return true;
+}
+
+function keptLines(text: string): CheckoutCartLine[] {
+  try {
+    const lines: unknown = JSON.parse(text || '[]');
+    return Array.isArray(lines) ? lines.flatMap(keptLine) : [];
+  } catch {
+    return [];
+  }
+}
+
+const emptyLine = { barcode: '', name: '', specification: '', unit: '', source: 'backup', scale_barcode: '' };
+
+/** Nothing for what can't be sold. */
+function keptLine(line: unknown): CheckoutCartLine[] {
+  if (!isRecord(line) || !line.id) return [];
+  const [quantity, unit_price_cents] = [Number(line.quantity), Number(line.unit_price_cents)];
+  if (!(quantity > 0 && unit_price_cents > 0)) return [];
+  const promotion_rules = Array.isArray(line.promotion_rules) ? line.promotion_rules : [];
+  return [{ ...emptyLine, ...line, id: String(line.id), quantity, unit_price_cents, promotion_rules }];
+}

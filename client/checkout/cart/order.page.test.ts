@@ -1,0 +1,265 @@
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { CashierDeletionEvent } from '../../../contract/cashier';
+import type { PromotionRule } from '../../../contract/promotions';
+import { Fraction } from '../../core/prices/exact-under-test';
+import { writeText } from '../../core/storage';
+import { element } from '../../ui/page-under-test';
+import { currentReceiptNumber } from '../session/receipt-number';
+import { cartStorageKey } from '../session/scope';
+import { checkout } from '../state';
+import { openTillPage, scopeNow, signedIn } from '../till-under-test';
+import { addCartLine } from './adding';
+import { changeSelectedQuantity, clearCart, deleteSelectedLine } from './changing';
+import { followOrder } from './present-order';
+import type { CartRecord } from './records';
+import { startCart } from './start';
+
+const enqueue = vi.fn<(scope: unknown, event: CashierDeletionEvent) => Promise<string>>();
+const discard = vi.fn(async () => {});
+const confirm = vi.fn(async () => true);
+
+const yerba: CartRecord = { barcode: '7790000000011', name: 'Yerba', unit_price_cents: 250_050 };
+const label = (code: string, unit_price_cents: number): CartRecord => ({
+  barcode: '2000001',
+  name: 'Queso',
+  unit_price_cents,
+  cart_key: `scale:${code}`,
+  scale_barcode: code,
+});
+const bread: CartRecord = { name: 'ALMACEN', unit_price_cents: 150_000, source: 'manual' };
+
+const text = (selector: string): string => (element(selector).textContent ?? '').replace(/\s+/g, ' ').trim();
+const message = (): string => text('#outageCheckoutMessage');
+/** Newest first, as the cashier reads them. */
+const shownLines = (): string[] =>
+  [...document.querySelectorAll('.outage-cart-item')].map((row) =>
+    ['.outage-line-name', '.outage-line-price', '.outage-line-total']
+      .map((part) => row.querySelector(part)?.textContent?.replace(/\s/g, ' ').trim())
+      .join(' | '),
+  );
+const kept = (): { name: string; quantity: number }[] => JSON.parse(localStorage.getItem(cartStorageKey()) ?? 'null');
+
+beforeAll(() => {
+  openTillPage();
+  element<HTMLDialogElement>('#outageCheckoutDialog').showModal();
+  startCart();
+  window.LumatraDialog = { confirm, alert: confirm, close: () => {} };
+  window.VarnoCashierDeletions = { enqueue, discard, flush: async () => {} };
+});
+beforeEach(() => {
+  localStorage.clear();
+  vi.clearAllMocks();
+  enqueue.mockResolvedValue('key');
+  Object.assign(scopeNow, { account_key: 'ana', lease_valid: true });
+  Object.assign(checkout, { activeScopeKey: '', cashierEntry: signedIn });
+  followOrder();
+});
+
+test('pieces of one product share a line; each label and each typed price has its own', () => {
+  for (const record of [yerba, bread, label('2000001012348', 123_400), yerba, bread, yerba]) addCartLine(record);
+  addCartLine(label('2000001099993', 999_900));
+  addCartLine(label('2000001012348', 123_400));
+  expect(shownLines()).toEqual([
+    'Queso | 2 × $ 1.234,00 | $ 2.468,00',
+    'Queso | 1 × $ 9.999,00 | $ 9.999,00',
+    'Yerba | 3 × $ 2.500,50 | $ 7.501,50',
+    'ALMACEN | 1 × $ 1.500,00 | $ 1.500,00',
+    'ALMACEN | 1 × $ 1.500,00 | $ 1.500,00',
+  ]);
+  expect(element('.outage-cart-item.selected').dataset.outageItem).toContain('2000001012348');
+});
+
+test.each([
+  ['1.500', 'ALMACEN | 1 × $ 1.500,00 | $ 1.500,00'],
+  ['12,5', 'ALMACEN | 1 × $ 12,50 | $ 12,50'],
+  ['0', undefined],
+  ['abc', undefined],
+  ['', undefined],
+])('the typed price "%s" is sold as %s', (typed, line) => {
+  const field = element<HTMLInputElement>('#outageBarcodeInput');
+  field.value = typed;
+  element('#openOutageManualItem').click();
+  expect([shownLines()[0], field.value]).toEqual([line, line ? '' : typed]);
+  if (!line) expect([message(), document.activeElement]).toEqual([expect.stringContaining('价格'), field]);
+});
+
+const tenth: PromotionRule = {
+  id: '10',
+  revision: 1,
+  editable: true,
+  type: 'order_total',
+  name: '满百减一成',
+  starts_on: null,
+  ends_on: null,
+  weekdays: [],
+  amount_threshold: 100,
+  discount_percent: 12.5,
+};
+
+test('an offer on the purchase lowers what is due to the cent, and the lines add up to it', () => {
+  addCartLine({ ...yerba, promotion_rules: [tenth] }, 3);
+  addCartLine({ ...yerba, barcode: '41', unit_price_cents: 33_333, promotion_rules: [tenth] }, 7);
+  addCartLine(bread);
+  const offered = Fraction.of(250_050).times(3).plus(Fraction.of(33_333).times(7));
+  const discount = offered.times('12.5').over(100).roundHalfUp();
+  const due = offered.plus(150_000).minus(discount).roundDown();
+  const cents = (shown: string): bigint => BigInt(shown.replace(/\D/g, ''));
+  const totals = [...document.querySelectorAll('.outage-line-total')].map((total) => cents(total.textContent ?? ''));
+  expect([cents(text('#outageTotalAmount')), totals.reduce((sum, total) => sum + total, 0n)]).toEqual([due, due]);
+  expect(text('#outageTotalDiscount')).toMatch(/^-\$ /);
+  expect([cents(text('#outageTotalDiscount')), text('#outageTotalQuantity')]).toEqual([discount, '11']);
+});
+
+test('an offer that can’t be reckoned is left out and told once; the customer can pay', () => {
+  const { amount_threshold: _, ...faulty } = tenth;
+  addCartLine({ ...yerba, promotion_rules: [{ ...faulty, id: 'faulty' }] });
+  expect([shownLines().length, message()]).toEqual([1, expect.stringContaining('“满百减一成”')]);
+  addCartLine(bread);
+  expect(message()).toBe('');
+});
+
+test('a price that changed since the last piece counts for all of them, and the cashier is told', () => {
+  addCartLine(yerba, 2);
+  addCartLine({ ...yerba, unit_price_cents: 300_000 });
+  expect(message().replace(/\s/g, ' ')).toBe('Yerba 报价已更新：原有 2 件 $ 5.001,00，现为 $ 6.000,00。');
+  expect(shownLines()).toEqual(['Yerba | 3 × $ 3.000,00 | $ 9.000,00']);
+});
+
+test('while the customer pays, nothing comes in and nothing goes', async () => {
+  addCartLine(yerba);
+  element<HTMLDialogElement>('#outagePaymentDialog').showModal();
+  expect([addCartLine(bread), await changeSelectedQuantity(1), await deleteSelectedLine(), await clearCart()]).toEqual([
+    null,
+    false,
+    false,
+    false,
+  ]);
+  element<HTMLDialogElement>('#outagePaymentDialog').close();
+  expect([shownLines().length, message()]).toEqual([1, expect.stringContaining('没有加入')]);
+});
+
+test.each<[string, string, string[]]>([
+  ['nothing', '', []],
+  ['no JSON', '[{"id":', []],
+  ['something else', '{"id":"a"}', []],
+  [
+    'lines that can’t be sold',
+    JSON.stringify([
+      { id: 'a', quantity: 0, unit_price_cents: 100 },
+      { id: '', quantity: 1, unit_price_cents: 100 },
+      { id: 'b', quantity: '2', unit_price_cents: '150', name: 'Pan', promotion_rules: 'none' },
+      { id: 'c', quantity: 1, unit_price_cents: -5 },
+    ]),
+    ['Pan | 2 × $ 1,50 | $ 3,00'],
+  ],
+])('from a device that has kept %s the till opens all the same', (_, stored, lines) => {
+  writeText(cartStorageKey(), stored);
+  checkout.activeScopeKey = '';
+  followOrder();
+  expect(shownLines()).toEqual(lines);
+});
+
+test('an order outlives a reload, another account’s order in between, and a second opening of a full device', () => {
+  addCartLine(yerba, 2);
+  scopeNow.account_key = 'luis';
+  expect([addCartLine(bread), shownLines(), message()]).toEqual([null, [], expect.stringContaining('已变化')]);
+  addCartLine(bread);
+  scopeNow.account_key = 'ana';
+  expect([followOrder(), shownLines()]).toEqual([true, ['Yerba | 2 × $ 2.500,50 | $ 5.001,00']]);
+
+  const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError');
+  });
+  addCartLine(bread);
+  expect([followOrder(), shownLines().length]).toEqual([false, 2]);
+  full.mockRestore();
+});
+
+test('the first account that may sell takes over what an older release kept for all', () => {
+  const legacy = 'lumatraOutageCartV1';
+  writeText(legacy, JSON.stringify([{ id: 'x', name: 'Pan', quantity: 1, unit_price_cents: 100 }]));
+  Object.assign(scopeNow, { account_key: 'guest', lease_valid: false });
+  followOrder();
+  expect([shownLines().length, localStorage.getItem(legacy) !== null]).toEqual([0, true]);
+  localStorage.removeItem(cartStorageKey());
+  Object.assign(scopeNow, { account_key: 'luis', lease_valid: true });
+  followOrder();
+  expect([kept(), localStorage.getItem(legacy)]).toEqual([[expect.objectContaining({ name: 'Pan' })], null]);
+});
+
+test('what another window has sold is gone here too, and its payment dialog closes', () => {
+  addCartLine(yerba);
+  const payment = element<HTMLDialogElement>('#outagePaymentDialog');
+  payment.showModal();
+  writeText(cartStorageKey(), '[]');
+  window.dispatchEvent(new StorageEvent('storage', { key: cartStorageKey() }));
+  expect([shownLines(), payment.open, message()]).toEqual([[], false, expect.stringContaining('另一个窗口')]);
+  expect(element<HTMLButtonElement>('#openOutagePayment').disabled).toBe(true);
+});
+
+test('the last piece, a line and an order leave only after the shop’s record of it is kept', async () => {
+  addCartLine(yerba);
+  addCartLine(bread, 2);
+  addCartLine({ ...yerba, barcode: '41', name: 'Pan' });
+  const number = currentReceiptNumber();
+  expect(await changeSelectedQuantity(-1)).toBe(true);
+  element('.outage-cart-item').click();
+  expect(await changeSelectedQuantity(-1)).toBe(true);
+  expect([currentReceiptNumber(), shownLines().length]).toEqual([number, 2]);
+  addCartLine({ ...yerba, barcode: '42' });
+  expect(await clearCart()).toBe(true);
+  const events = enqueue.mock.calls.map(([, { kind, items, total_cents }]) => [kind, items.length, total_cents]);
+  expect(events).toEqual([
+    ['item', 1, 250_050],
+    ['order', 3, 650_100],
+  ]);
+  expect(new Set(enqueue.mock.calls.map(([, { receipt_number }]) => receipt_number))).toEqual(new Set([number]));
+  expect([shownLines(), kept(), currentReceiptNumber() === number]).toEqual([[], [], false]);
+});
+
+test.each<[string, () => void, string]>([
+  ['nobody is signed in', () => Object.assign(checkout, { cashierEntry: undefined }), '没有删除：收银登录已失效'],
+  [
+    'the record can’t be kept',
+    () => enqueue.mockRejectedValue(new Error('删除记录保存失败')),
+    '没有删除：删除记录保存失败',
+  ],
+  [
+    'somebody else signs in meanwhile',
+    () =>
+      enqueue.mockImplementation(async () => {
+        checkout.cashierEntry = { ...signedIn, entry_id: 'entry-2' };
+        return 'key';
+      }),
+    '',
+  ],
+])('when %s, the line stays', async (_, happens, told) => {
+  addCartLine(yerba);
+  happens();
+  expect([await deleteSelectedLine(), shownLines().length]).toEqual([false, 1]);
+  expect(message()).toContain(told);
+  expect(discard).toHaveBeenCalledTimes(told ? 0 : 1);
+  // and the till goes on
+  expect(addCartLine(yerba)?.quantity).toBe(2);
+});
+
+test('names from the catalogue are text', () => {
+  addCartLine({ ...yerba, name: '<img src=x onerror=alert(1)>' });
+  expect(element('.outage-line-name').textContent).toBe('<img src=x onerror=alert(1)>');
+});
+
+test('an amount that is too long for its column is written smaller, and whole', () => {
+  const column = document.createElement('style');
+  column.textContent = '.outage-line-total { display: block; width: 90px; white-space: nowrap; font-size: 22px }';
+  document.head.append(column);
+  addCartLine({ ...yerba, unit_price_cents: 99_999_999_999 });
+  addCartLine(bread);
+  const widths = [...document.querySelectorAll('.outage-line-total')].map(({ firstChild }) => {
+    const text = document.createRange();
+    if (firstChild) text.selectNode(firstChild);
+    return text.getBoundingClientRect().width;
+  });
+  column.remove();
+  expect(Math.max(...widths)).toBeLessThanOrEqual(90);
+  expect(Math.min(...widths)).toBeGreaterThan(80);
+});

@@ -1,0 +1,176 @@
+import { isAbortError } from '../../core/connection-errors';
+import { $ } from '../../core/dom';
+import { services } from '../../core/services';
+import type { CashierEntry, CashierEntryDialog, CheckoutApi } from '../services';
+import { draw, drawWith } from './drawing';
+import { enter } from './entering';
+import { keptRoster } from './kept-roster';
+import { chooseCashMode } from './opening-cash';
+import { fillChoice, mountPicker } from './picker';
+import { readCashiers } from './reading';
+import { isForSameTill, type SignIn, type SignInFields } from './sign-in';
+
+let present: SignIn | null = null;
+let answer: Promise<CashierEntry | null> | null = null;
+
+function findFields(): SignInFields | null {
+  const dialog = $<HTMLDialogElement>('#cashierEntryDialog');
+  const form = $<HTMLFormElement>('#cashierEntryForm');
+  const cashier = $<HTMLSelectElement>('#cashierEntryForm [name="cashier_id"]');
+  const field = (name: string) => $<HTMLInputElement>(`#cashierEntryForm [name="${name}"]`);
+  const [number, cash, password] = [field('cashier_number'), field('opening_cash'), field('password')];
+  return dialog && form && cashier && number && cash && password
+    ? { dialog, form, cashier, number, cash, password }
+    : null;
+}
+
+function newOperationId(): string {
+  const bytes = crypto.getRandomValues(new Uint8Array(16));
+  return `entry-${Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('')}`;
+}
+
+type Options = Parameters<CashierEntryDialog['open']>[0];
+
+export function openCashierEntry(options: Options): Promise<CashierEntry | null> {
+  if (answer) return answer;
+  const fields = findFields();
+  if (!fields) return Promise.resolve(null);
+  answer = new Promise((resolve) => {
+    const signIn = newSignIn(options, fields, resolve);
+    present = signIn;
+    show(signIn);
+  });
+  return answer;
+}
+
+const mostTries = 5;
+
+/**
+ * A new authorization ends what the till has asked before, and on the phone the sign-in's own first request brings one.
+ * Whoever signs in is still the same: it is asked again, more than once when that falls into the change, too.
+ */
+function despiteRenewal(api: CheckoutApi, isWanted: () => boolean): CheckoutApi {
+  return async (path, options) => {
+    for (let tries = 1; ; tries += 1) {
+      try {
+        return await api(path, options);
+      } catch (error) {
+        const isLast = tries === mostTries || options?.signal?.aborted === true;
+        if (!isAbortError(error) || isLast || !isWanted()) throw error;
+      }
+    }
+  };
+}
+
+function newSignIn(
+  { api, scope }: Options,
+  fields: SignInFields,
+  resolve: (entry: CashierEntry | null) => void,
+): SignIn {
+  const expected = scope();
+  const signIn: SignIn = {
+    api: despiteRenewal(api, () => signIn.isOpen && isForSameTill(signIn)),
+    scope,
+    expected,
+    operationId: newOperationId(),
+    fields,
+    finish: (entry) => {
+      if (present !== signIn) return;
+      clearUp(signIn);
+      resolve(entry);
+    },
+    isOpen: true,
+    isSubmitting: false,
+    context: null,
+    reading: null,
+    roster: keptRoster(expected),
+    isRosterRead: false,
+    mode: 'list',
+    cashMode: 'manual',
+    isCashModeChosen: false,
+    manualCash: '0',
+    cashNote: '',
+    message: { text: '', isError: false },
+    waitingShift: '',
+    retryTimer: undefined,
+  };
+  return signIn;
+}
+
+function show(signIn: SignIn): void {
+  const { dialog, form } = signIn.fields;
+  form.reset();
+  drawWith(mountPicker(signIn, () => readCashiers(signIn, { isRefresh: true })));
+  fillChoice(signIn);
+  draw(signIn);
+  dialog.showModal();
+  form.querySelector<HTMLElement>('[data-entry-mode="list"]')?.focus({ preventScroll: true });
+  void readCashiers(signIn);
+}
+
+function clearUp(signIn: SignIn): void {
+  const { dialog, form, cashier } = signIn.fields;
+  window.clearTimeout(signIn.retryTimer);
+  Object.assign(signIn, { isOpen: false, isSubmitting: false });
+  signIn.reading?.abort();
+  [present, answer] = [null, null];
+  drawWith(null);
+  const all = $<HTMLFieldSetElement>('#cashierEntryFields');
+  if (all) all.disabled = false;
+  form.reset();
+  cashier.replaceChildren(new Option('请选择收银员', ''));
+  if (dialog.open) dialog.close();
+}
+
+/** The shop may know of the shift already: its answer is awaited. */
+function leave(): void {
+  if (present && !present.isSubmitting) present.finish(null);
+}
+
+function changeMode(signIn: SignIn, mode: SignIn['mode']): void {
+  if (signIn.isSubmitting || signIn.mode === mode) return;
+  signIn.mode = mode;
+  draw(signIn);
+  if (mode === 'number') signIn.fields.number.focus();
+  if (!signIn.context || (mode === 'list' && !signIn.isRosterRead)) void readCashiers(signIn);
+}
+
+export function bindCashierEntry(): void {
+  const fields = findFields();
+  if (!fields) return;
+  const { dialog, form, cash } = fields;
+  $('#closeCashierEntry')?.addEventListener('click', leave);
+  dialog.addEventListener('cancel', (event) => {
+    event.preventDefault();
+    leave();
+  });
+  // A browser closes a dialog at the second Escape in a row, whatever it was told.
+  dialog.addEventListener('close', () => {
+    // It may have been opened again since.
+    if (dialog.open) return;
+    if (present?.isSubmitting) dialog.showModal();
+    else leave();
+  });
+  window.addEventListener('online', () => {
+    if (present && !present.context) void readCashiers(present);
+  });
+  form.addEventListener('submit', (event) => {
+    event.preventDefault();
+    if (present) void enter(present);
+  });
+  form.addEventListener('change', () => present && draw(present));
+  cash.addEventListener('input', () => {
+    if (present?.cashMode === 'manual') present.manualCash = cash.value;
+  });
+  form.addEventListener('click', ({ target }) => {
+    const button = target instanceof Element ? target.closest<HTMLElement>('button') : null;
+    const { entryMode, cashMode } = button?.dataset ?? {};
+    if (!present) return;
+    if (entryMode === 'list' || entryMode === 'number') changeMode(present, entryMode);
+    if (cashMode === 'preset' || cashMode === 'manual') chooseCashMode(present, cashMode);
+  });
+  $('#openCashierPage')?.addEventListener('click', () => {
+    leave();
+    void services.openTeam('cashiers');
+  });
+}

@@ -1,0 +1,31 @@
+import type { CashierIdentity } from '../../../contract/checkout';
+import { isRecord } from '../../core/json-record';
+import type { ScopedIdentity } from '../../core/services';
+import { readJson, removeStored, writeJson } from '../../core/storage';
+import { rosterOf } from './entry-rules';
+
+/** The list of cashiers as this device read it last: there at once when somebody wants to sign in. */
+
+const longestMs = 7 * 24 * 3600 * 1000;
+
+export const rosterKey = ({ account_key, resource_id, device_id }: ScopedIdentity): string =>
+  JSON.stringify([account_key, resource_id, device_id]);
+
+const storedAt = (scope: ScopedIdentity): string => `varnoCashierRoster:v1:${rosterKey(scope)}`;
+
+export function keptRoster(scope: ScopedIdentity): CashierIdentity[] {
+  const kept = readJson(storedAt(scope));
+  if (!isRecord(kept)) return [];
+  const age = Date.now() - Number(kept.updatedAt);
+  if (!(age >= 0 && age < longestMs)) return [];
+  try {
+    return rosterOf(kept.items);
+  } catch {
+    return [];
+  }
+}
+
+export const keepRoster = (scope: ScopedIdentity, items: readonly CashierIdentity[]): boolean =>
+  writeJson(storedAt(scope), { items, updatedAt: Date.now() });
+
+export const forgetRoster = (scope: ScopedIdentity): void => removeStored(storedAt(scope));

@@ -1,0 +1,32 @@
+import { type CashierPasswordEnvelope, type CashierPasswordKey, entryRefusals } from '../../../contract/checkout';
+
+/** The password travels sealed: only the server can open it, and only for the request it was sealed for. */
+
+const base64 = (bytes: ArrayBuffer | Uint8Array): string => btoa(String.fromCharCode(...new Uint8Array(bytes)));
+const fromBase64 = (text: string): Uint8Array<ArrayBuffer> =>
+  Uint8Array.from(atob(text), (character) => character.charCodeAt(0));
+
+export async function sealPassword(
+  password: string,
+  key: CashierPasswordKey | undefined,
+  sealedFor: readonly (string | number | undefined)[],
+): Promise<CashierPasswordEnvelope> {
+  // Absent on pages that came over plain http from another computer.
+  const subtle = crypto.subtle as SubtleCrypto | undefined;
+  if (!subtle) throw new Error('这个页面不能加密密码，请用 https 地址或柏砚应用打开后再登录收银。');
+  if (!key || key.expires_at * 1000 <= Date.now()) throw new Error(`${entryRefusals.keyExpired}，请重新读取后再试。`);
+
+  const secret = await subtle.generateKey({ name: 'AES-GCM', length: 256 }, true, ['encrypt']);
+  const rsa = { name: 'RSA-OAEP', hash: 'SHA-256' };
+  const server = await subtle.importKey('spki', fromBase64(key.spki), rsa, false, ['encrypt']);
+  const iv = crypto.getRandomValues(new Uint8Array(12));
+  const text = new TextEncoder();
+  const additionalData = text.encode(JSON.stringify([...sealedFor, key.key_id]));
+  const content = text.encode(JSON.stringify({ password }));
+  return {
+    key_id: key.key_id,
+    wrapped_key: base64(await subtle.encrypt(rsa, server, await subtle.exportKey('raw', secret))),
+    nonce: base64(iv),
+    ciphertext: base64(await subtle.encrypt({ name: 'AES-GCM', iv, additionalData }, secret, content)),
+  };
+}

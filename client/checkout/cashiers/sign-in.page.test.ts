@@ -1,0 +1,244 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { type CashierEntryContext, type CashierEntryRequest, checkoutPaths } from '../../../contract/checkout';
+import { ApiError } from '../../core/requests/error';
+import type { ApiOptions } from '../../core/services';
+import { element } from '../../ui/page-under-test';
+import type { CashierEntry, CheckoutApi } from '../services';
+import { currentCheckoutScope } from '../session/scope';
+import { cashierScope, openShift, openTillPage, scopeNow, signedIn } from '../till-under-test';
+import { startCashiers } from './start';
+
+const ana = { id: 7, number: '7', name: '林小红' };
+const luis = { id: 8, number: '8', name: 'Luis' };
+const keyId = 'key-1';
+let keys: CryptoKeyPair;
+let context: CashierEntryContext;
+
+const roster = vi.fn<(query: URLSearchParams) => unknown>();
+const enter = vi.fn<(request: CashierEntryRequest) => unknown>();
+const api = (async (path: string, options?: ApiOptions) => {
+  const [route, query] = path.split('?');
+  if (route === checkoutPaths.roster) return roster(new URLSearchParams(query));
+  if (route === checkoutPaths.entry) return enter(JSON.parse(String(options?.body)));
+  throw new ApiError(404, { message: path });
+}) as CheckoutApi;
+
+const open = (): Promise<CashierEntry | null> =>
+  window.VarnoCashierEntry?.open({ api, scope: currentCheckoutScope }) ?? Promise.resolve(null);
+const dialog = () => element<HTMLDialogElement>('#cashierEntryDialog');
+const submit = () => element<HTMLButtonElement>('#enterTill');
+const status = (): string | null => element('#cashierEntryStatus').textContent;
+const password = () => element<HTMLInputElement>('#cashierEntryPassword');
+const isReady = () => vi.waitFor(() => expect(submit().disabled).toBe(false));
+const choose = (name: string): void => {
+  element('.cashier-picker-trigger').click();
+  [...document.querySelectorAll<HTMLElement>('.cashier-choice')]
+    .find((row) => row.textContent?.includes(name))
+    ?.click();
+};
+const send = (typed: string): void => {
+  password().value = typed;
+  submit().click();
+};
+const occupied = (...ids: number[]) => ({ occupied_ids: ids, resume_id: null, blocked_reason: '' });
+
+beforeAll(async () => {
+  openTillPage();
+  startCashiers();
+  const rsa = { name: 'RSA-OAEP', hash: 'SHA-256', modulusLength: 2048, publicExponent: new Uint8Array([1, 0, 1]) };
+  keys = await crypto.subtle.generateKey(rsa, true, ['encrypt', 'decrypt']);
+});
+
+beforeEach(async () => {
+  localStorage.clear();
+  const spki = new Uint8Array(await crypto.subtle.exportKey('spki', keys.publicKey));
+  context = {
+    resource_id: 'shop-1',
+    actor_id: 'ana',
+    device_id: 'device-1',
+    password_key: { key_id: keyId, spki: btoa(String.fromCharCode(...spki)), expires_at: Date.now() / 1000 + 60 },
+    items: [ana, luis],
+    items_included: true,
+    list_required: false,
+    supports_cashier_number: true,
+    database_offline: false,
+    cashier_availability: occupied(),
+    opening_cash: { resource_id: 'shop-1', configured: true, total_cents: 100_000 },
+  };
+  roster.mockImplementation(async () => context);
+  enter.mockResolvedValue(signedIn);
+});
+
+afterEach(() => {
+  element('#closeCashierEntry').click();
+  Object.assign(scopeNow, { account_key: 'ana' });
+  vi.resetAllMocks();
+  delete window.VarnoCashierOffline;
+});
+
+const bytes = (text: string) => Uint8Array.from(atob(text), (character) => character.charCodeAt(0));
+
+/** As the server does it. */
+async function unseal(request: CashierEntryRequest): Promise<unknown> {
+  const { wrapped_key, nonce, ciphertext, key_id } = request.password_envelope;
+  const raw = await crypto.subtle.decrypt({ name: 'RSA-OAEP' }, keys.privateKey, bytes(wrapped_key));
+  const key = await crypto.subtle.importKey('raw', raw, 'AES-GCM', false, ['decrypt']);
+  const who = 'cashier_id' in request ? request.cashier_id : `number:${request.cashier_number}`;
+  const sealedFor = ['shop-1', 'ana', 'device-1', request.operation_id, who, request.opening_cash_cents, key_id];
+  const additionalData = new TextEncoder().encode(JSON.stringify(sealedFor));
+  const plain = await crypto.subtle.decrypt(
+    { name: 'AES-GCM', iv: bytes(nonce), additionalData },
+    key,
+    bytes(ciphertext),
+  );
+  return JSON.parse(new TextDecoder().decode(plain)).password;
+}
+
+test('a wrong password is told and forgotten; the right one opens the till, under the same operation', async () => {
+  enter.mockRejectedValueOnce(new ApiError(400, { message: '密码不正确，请重新输入。', field: 'password' }));
+  const entry = open();
+  expect(open()).toBe(entry);
+  await isReady();
+  send('mal');
+  await vi.waitFor(() => expect(status()).toBe('密码不正确，请重新输入。'));
+  expect([password().value, document.activeElement, dialog().open]).toEqual(['', password(), true]);
+  send('1234');
+  expect(await entry).toBe(signedIn);
+  const [[wrong], [right]] = enter.mock.calls as [[CashierEntryRequest], [CashierEntryRequest]];
+  expect(right).toMatchObject({ cashier_id: 7, opening_cash_cents: 100_000, operation_id: wrong.operation_id });
+  expect([await unseal(wrong), await unseal(right)]).toEqual(['mal', '1234']);
+  expect(JSON.stringify(right)).not.toContain('1234"');
+  expect(dialog().open).toBe(false);
+});
+
+test('a key that the server has given up is read anew, and the password asked once more', async () => {
+  enter.mockRejectedValueOnce(new ApiError(409, { message: '密码验证连接已过期，请重新读取后再试。' }));
+  const entry = open();
+  await isReady();
+  send('1234');
+  await vi.waitFor(() => expect(status()).toBe('已重新连接门店，请再输入一次密码。'));
+  send('1234');
+  expect(await entry).toBe(signedIn);
+});
+
+test('whoever works elsewhere cannot be chosen, nor typed by number', async () => {
+  context.cashier_availability = occupied(7);
+  void open();
+  await isReady();
+  expect(element('.cashier-picker-trigger').textContent).toContain('Luis · 8');
+  expect(element<HTMLButtonElement>('.cashier-choice[data-cashier="7"]').disabled).toBe(true);
+  element('[data-entry-mode="number"]').click();
+  element<HTMLInputElement>('[name="cashier_number"]').value = '007';
+  send('1234');
+  expect([status(), enter.mock.calls.length]).toEqual(['这位收银员已开班，请选其他人。', 0]);
+});
+
+test('an open shift goes on with its cashier and its cash, and with nobody else', async () => {
+  context.cashier_availability = { occupied_ids: [7], resume_id: 7, blocked_reason: '' };
+  context.current_shift = { ...openShift, opening_cash_cents: 123_450, opened_at: '2026-01-01T12:00:00.000Z' };
+  enter.mockImplementation(async () => ({ ...signedIn, opening_cash_cents: 123_450 }));
+  const entry = open();
+  await isReady();
+  const cash = element<HTMLInputElement>('#cashierOpeningCash');
+  expect([submit().textContent, cash.value, cash.readOnly]).toEqual(['验证并继续本班', '1234,50', true]);
+  // It was forgotten yesterday or before.
+  expect(status()).toContain('1/1 开的班还没有交班');
+  choose('Luis');
+  expect([submit().disabled, element('#cashierEntryHelp p').textContent]).toEqual([
+    true,
+    '换人前，请先结束这台设备的当前班次。',
+  ]);
+  choose('继续本机班次');
+  send('1234');
+  expect((await entry)?.opening_cash_cents).toBe(123_450);
+  expect(enter.mock.calls[0]?.[0]).toMatchObject({ cashier_id: 7, opening_cash_cents: 123_450 });
+});
+
+test.each<[string, () => void, string, string]>([
+  [
+    'the drawer is another account’s',
+    () => (context.cashier_availability = { ...occupied(), blocked_reason: '本班正在交班' }),
+    '本班正在交班',
+    '打开收银员管理',
+  ],
+  ['the shop has no cashiers', () => (context.items = []), '这家店还没有收银员。', '添加收银员'],
+  [
+    'all of them work elsewhere',
+    () => (context.cashier_availability = occupied(7, 8)),
+    '所有收银员都已在其他设备开班。',
+    '打开收银员管理',
+  ],
+])('when %s, nobody gets in, and a key leads to where that changes', async (_, prepare, reason, key) => {
+  prepare();
+  void open();
+  await vi.waitFor(() => expect(element('#cashierEntryHelp p').textContent).toContain(reason));
+  expect([submit().disabled, element('#openCashierPage').textContent]).toEqual([true, key]);
+});
+
+test.each([
+  [403, 0],
+  [500, 2],
+])('after a refusal with %d the device still knows %d cashiers', async (code, known) => {
+  void open();
+  await isReady();
+  element('#closeCashierEntry').click();
+  roster.mockRejectedValue(new ApiError(code, { message: '这台设备的授权已撤销。' }));
+  void open();
+  await vi.waitFor(() => expect(status()).toBe('这台设备的授权已撤销。'));
+  expect([document.querySelectorAll('.cashier-choice').length, submit().disabled]).toEqual([known, true]);
+});
+
+test('an authorization that is renewed during the sign-in doesn’t end it', async () => {
+  const renewed = new DOMException('这一步已停止', 'AbortError');
+  roster.mockImplementationOnce(async () => {
+    Object.assign(scopeNow, { device_id: '', lease_id: '', lease_valid: false });
+    throw renewed;
+  });
+  // Asked while there is none, answered under the new one.
+  roster.mockImplementationOnce(async () => {
+    Object.assign(scopeNow, cashierScope);
+    throw renewed;
+  });
+  enter.mockRejectedValueOnce(renewed);
+  const entry = open();
+  await isReady();
+  send('1234');
+  expect(await entry).toBe(signedIn);
+  expect(enter.mock.calls[0]).toEqual(enter.mock.calls[1]);
+});
+
+test('a till that belongs to others by now opens for nobody', async () => {
+  const entry = open();
+  await isReady();
+  enter.mockImplementation(async () => {
+    scopeNow.account_key = 'luis';
+    return signedIn;
+  });
+  send('1234');
+  expect([await entry, dialog().open]).toEqual([null, false]);
+});
+
+test('a shift from the time without a network keeps the till shut until the shop has taken it', async () => {
+  const syncPending = vi.fn<() => Promise<unknown>>().mockRejectedValue(new Error('这位收银员已在另一台设备开班'));
+  const none = async () => null;
+  window.VarnoCashierOffline = {
+    prepareRequest: async () => ({ offline_key: 'sealed for me' }),
+    syncPending,
+    recordOnline: none,
+    context: none,
+    current: none,
+    invalidate: none,
+    remember: async () => true,
+    enter: async () => signedIn,
+  };
+  vi.useFakeTimers();
+  void open();
+  await vi.advanceTimersByTimeAsync(100);
+  expect([status(), submit().disabled]).toEqual([expect.stringContaining('正在等门店确认'), true]);
+  expect(roster.mock.lastCall?.[0].get('offline_key')).toBe('sealed for me');
+  syncPending.mockResolvedValue(null);
+  await vi.advanceTimersByTimeAsync(20_000);
+  vi.useRealTimers();
+  await isReady();
+  expect(status()).toBe('');
+});

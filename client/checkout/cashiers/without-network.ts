@@ -1,0 +1,55 @@
+import { isRecord } from '../../core/json-record';
+import { errorMessage } from '../../core/requests/error';
+import type { CheckoutApi } from '../services';
+import { waitingShiftText } from './entry-rules';
+import type { EntryContext, SignIn } from './sign-in';
+
+/** What this device itself knows of its cashiers. Without `VarnoCashierOffline` that is nothing. */
+
+/** The phone app and the desktop shell send such shifts by themselves. */
+const ownShifts = () => (window.NativeIdentity ? undefined : window.VarnoCashierOffline);
+
+export async function ownContext({ expected }: SignIn): Promise<EntryContext | null> {
+  const context = await window.VarnoCashierOffline?.context(expected).catch(() => null);
+  return isRecord(context) ? context : null;
+}
+
+export const isOwnContextOf = (context: EntryContext | null, { expected }: SignIn): context is EntryContext =>
+  context?.offline_local === true &&
+  context.resource_id === expected.resource_id &&
+  context.actor_id === expected.account_key &&
+  context.device_id === expected.device_id;
+
+/** Seals what the server lets this device know. */
+export async function deviceKey({ expected }: SignIn): Promise<string> {
+  const prepared = await window.VarnoCashierOffline?.prepareRequest(expected).catch(() => undefined);
+  return prepared?.offline_key ?? '';
+}
+
+/** Hands in the shifts that were opened here; one that the shop can't take keeps the till shut. */
+export async function handInOwnShifts(signIn: SignIn, signal: AbortSignal): Promise<void> {
+  const shifts = ownShifts();
+  if (!shifts) return;
+  let sent: unknown;
+  const send: CheckoutApi = (path, options) => {
+    sent = cashierOf(options?.body);
+    return signIn.api(path, { ...options, signal });
+  };
+  try {
+    await shifts.syncPending(signIn.expected, send, true);
+    signIn.waitingShift = '';
+  } catch (error) {
+    const cashier = signIn.roster.find(({ id }) => id === sent);
+    const waiting = waitingShiftText(errorMessage(error), cashier);
+    if (!waiting) throw error;
+    signIn.waitingShift = waiting;
+  }
+}
+
+function cashierOf(body: unknown): unknown {
+  const sent: unknown = typeof body === 'string' ? JSON.parse(body) : null;
+  return isRecord(sent) && isRecord(sent.proof) ? sent.proof.cashier_id : undefined;
+}
+
+export const handInBeforeEntry = ({ expected, api }: SignIn): Promise<unknown> | undefined =>
+  ownShifts()?.syncPending(expected, api);

@@ -1,0 +1,137 @@
+import { beforeEach, expect, test } from 'vitest';
+import type { ServerReceipt } from '../../../contract/checkout';
+import type { CheckoutReceipt } from '../services';
+import { readAllFromStore, readStoredRecord, writeStoredRecord } from '../session/device-database';
+import { resetStateForCurrentScope } from '../session/scope';
+import { scopeNow } from '../till-under-test';
+import { confirmReceiptPosting, openReceiptDetail, settleByHand } from './receipt-detail';
+import { saveLocalTransaction } from './sale';
+import { openSellingTill, refusal, type SalesServer, soldReceipt } from './server-under-test';
+import { syncPendingReceipts } from './sync';
+
+let server: SalesServer;
+
+beforeEach(async () => {
+  server = await openSellingTill();
+});
+
+const kept = (number: number): Promise<CheckoutReceipt | undefined> => readStoredRecord('receipts', `sale-${number}`);
+const rows = (): string[] =>
+  [...document.querySelectorAll('#outageReceiptList h3, #outageReceiptList b')].map((row) => row.textContent);
+
+test('a sale is kept whole and once; another one under its number is refused', async () => {
+  await saveLocalTransaction(soldReceipt(1));
+  await saveLocalTransaction(soldReceipt(1));
+  const other = { ...soldReceipt(1).payload, paid_amount: '99.00' };
+  await expect(saveLocalTransaction(soldReceipt(1, { payload: other }))).rejects.toThrow(
+    '同一交易编号的内容不同，已阻止重复或覆盖',
+  );
+  for (const store of ['receipts', 'sales', 'payments', 'outbox'] as const) {
+    expect(await readAllFromStore(store), store).toHaveLength(1);
+  }
+  expect((await kept(1))?.payload.paid_amount).toBe('10.00');
+});
+
+test.each<[string, Error, string[]]>([
+  [
+    'the line is down: the others wait',
+    new TypeError('Failed to fetch'),
+    ['send sale-1', 'post sale-1', 'send sale-2'],
+  ],
+  [
+    'it is refused for good: the others go',
+    refusal(422),
+    ['send sale-1', 'post sale-1', 'send sale-2', 'send sale-3', 'post sale-3'],
+  ],
+])('sales are sent from the oldest on. One fails because %s', async (_, failure, asked) => {
+  for (const number of [3, 1, 2]) await saveLocalTransaction(soldReceipt(number));
+  server.fail = (request) => (request === 'send sale-2' ? failure : undefined);
+  await syncPendingReceipts();
+  expect(server.asked).toEqual(asked);
+  // It waits a little, and holds nobody up.
+  await syncPendingReceipts();
+  expect(server.asked.filter((request) => request === 'send sale-2')).toHaveLength(1);
+  expect(server.sales.get('sale-3')).toBe('posted');
+});
+
+test('what was sent but not entered is entered later, without being sent again', async () => {
+  await saveLocalTransaction(soldReceipt(1));
+  server.fail = (request) => (request.startsWith('post') ? refusal(503, '门店电脑没有响应') : undefined);
+  await syncPendingReceipts();
+  expect(await kept(1)).toMatchObject({ status: 'uploaded', posting_error: '门店电脑没有响应' });
+  server.fail = () => undefined;
+  await syncPendingReceipts();
+  expect(server.asked).toEqual(['send sale-1', 'post sale-1', 'post sale-1']);
+});
+
+test('who asks while sales are being sent is heard afterwards', async () => {
+  await saveLocalTransaction(soldReceipt(1));
+  server.fail = () => {
+    if (server.asked.length !== 2) return undefined;
+    void syncPendingReceipts();
+    return refusal(503);
+  };
+  await syncPendingReceipts();
+  expect(server.asked).toEqual(['send sale-1', 'post sale-1', 'post sale-1']);
+});
+
+test('a server that has lost a sale gets it once more', async () => {
+  await saveLocalTransaction(soldReceipt(1));
+  server.fail = (request) => (request.startsWith('post') ? refusal(404) : undefined);
+  await syncPendingReceipts();
+  server.fail = () => undefined;
+  await syncPendingReceipts();
+  expect(server.asked).toEqual(['send sale-1', 'post sale-1', 'send sale-1', 'post sale-1']);
+});
+
+test('new rights don’t keep back what was sold under the old ones; another account’s sales wait for it', async () => {
+  await saveLocalTransaction(soldReceipt(1));
+  await saveLocalTransaction(soldReceipt(2, { account_key: 'luis' }));
+  scopeNow.permission_version = 'rights-2';
+  resetStateForCurrentScope();
+  await syncPendingReceipts();
+  expect([...server.sales.keys()]).toEqual(['sale-1']);
+});
+
+test('sales of a closed shift stay in the list until they are entered or settled by hand', async () => {
+  const earlier = { ...soldReceipt(101).payload, shift_id: 'shift-0', receipt_number: 'EARLIER' };
+  await saveLocalTransaction(soldReceipt(101, { payload: earlier }));
+  for (let number = 1; number <= 25; number += 1) await saveLocalTransaction(soldReceipt(number));
+  server.fail = (request) => (request === 'send sale-101' ? refusal(400, '金额不对') : undefined);
+  await syncPendingReceipts();
+  const newest = Array.from({ length: 20 }, (_, index) => `TD-${25 - index}`);
+  expect(rows()).toEqual(['以前班次还没有入账的收银', 'EARLIER', '本次班次', ...newest]);
+
+  expect(openReceiptDetail(0)).toBe(true);
+  expect(document.querySelector('#outageReceiptPostingStatus')?.textContent).toBe('店里没有接受 · 待处理：金额不对');
+  await settleByHand();
+  expect(rows()).toEqual(newest);
+  await syncPendingReceipts();
+  expect(server.asked.filter((request) => request.endsWith('sale-101'))).toHaveLength(1);
+});
+
+test('a sale that an earlier release has kept is found and sent', async () => {
+  await writeStoredRecord('receipts', soldReceipt(1));
+  await syncPendingReceipts();
+  expect(server.sales.get('sale-1')).toBe('posted');
+});
+
+test('goods from a scale that an older release sold are entered after somebody has looked', async () => {
+  const items = [{ scale_barcode: '2000001012345', line_total: '10.00', unit_price: '10.00', quantity: 1 }] as never;
+  await saveLocalTransaction(soldReceipt(1, { payload: { ...soldReceipt(1).payload, items } }));
+  await syncPendingReceipts();
+  expect(server.asked).toEqual(['send sale-1']);
+  openReceiptDetail(0);
+  await confirmReceiptPosting();
+  expect(server.asked).toEqual(['send sale-1', 'post sale-1']);
+  expect(document.querySelector<HTMLElement>('#postOutageReceipt')?.hidden).toBe(true);
+});
+
+test('the server’s sales of this shift come back when the device has lost them', async () => {
+  const record = { ...soldReceipt(5), shift_id: 'shift-1', items: [], posting_status: 'pending', paid_cents: 1000 };
+  const others = { ...record, client_receipt_id: 'sale-6', device_id: 'device-2' };
+  server.ofShift = [record, others] as unknown as ServerReceipt[];
+  await syncPendingReceipts();
+  expect(await kept(5)).toMatchObject({ status: 'uploaded', auto_post: true, payload: { shift_id: 'shift-1' } });
+  expect(await kept(6)).toBeUndefined();
+});

@@ -1,0 +1,91 @@
+import { type CheckoutReceiptUpload, checkoutPaths, type PostingStatus } from '../../../contract/checkout';
+import type { ApiOptions, ScopedIdentity } from '../../core/services';
+import { policyTaking } from '../payment-methods/policy-under-test';
+import type { CheckoutReceipt } from '../services';
+import { openOutageDatabase } from '../session/device-database';
+import { resetStateForCurrentScope } from '../session/scope';
+import { checkout } from '../state';
+import { cashierScope, openShift, openTillPage, scopeNow, signedIn } from '../till-under-test';
+
+/** For tests: a till with an empty device, its sales, and a server that takes them. */
+
+export async function openSellingTill(): Promise<SalesServer> {
+  localStorage.clear();
+  await emptyDevice();
+  const server = new SalesServer();
+  openTillPage({ api: server.api as never });
+  checkout.activeScopeKey = '';
+  resetStateForCurrentScope();
+  checkout.cashierEntry = signedIn;
+  window.LumatraDialog = { confirm: async () => true } as never;
+  return server;
+}
+
+async function emptyDevice(): Promise<void> {
+  const database = await openOutageDatabase();
+  const stores = [...database.objectStoreNames];
+  const transaction = database.transaction(stores, 'readwrite');
+  for (const store of stores) transaction.objectStore(store).clear();
+  await new Promise((resolve) => transaction.addEventListener('complete', resolve));
+  database.close();
+}
+
+export function soldReceipt(number: number, change: Partial<CheckoutReceipt> = {}): CheckoutReceipt {
+  const { account_key, store_id, resource_id, device_id, permission_version, lease_id } = cashierScope;
+  const client_receipt_id = `sale-${number}`;
+  const created_at = new Date(Date.UTC(2026, 4, 7, 12, 0, number)).toISOString();
+  const payload: CheckoutReceiptUpload = {
+    client_receipt_id,
+    store_id,
+    receipt_number: `TD-${number}`,
+    created_at,
+    paid_amount: '10.00',
+    cash_paid_amount: '10.00',
+    transfer_paid_amount: '0.00',
+    shift_id: openShift.id,
+    cashier_entry_id: null,
+    offline_authorization_lease: null,
+    payments: [{ method: 'pesos', amount_minor: 1000 }],
+    items: [],
+  };
+  return {
+    ...{ account_key, store_id, resource_id, device_id, permission_version, lease_id, client_receipt_id, created_at },
+    ...{ item_count: 1, total_cents: 1000, cash_paid_cents: 1000, transfer_paid_cents: 0 },
+    status: 'pending',
+    auto_post: true,
+    payload,
+    ...change,
+  };
+}
+
+export const refusal = (status: number, message = '拒绝'): Error => Object.assign(new Error(message), { status });
+
+/** Keeps what it is sent, and enters it. `fail` says what goes wrong with a request. */
+export class SalesServer {
+  readonly sales = new Map<string, PostingStatus>();
+  readonly asked: string[] = [];
+  ofShift: object[] = [];
+  shift: object = { requires_open_shift: true, shift: openShift };
+  fail: (request: string) => Error | undefined = () => undefined;
+
+  constructor(readonly scope: () => ScopedIdentity = () => scopeNow) {}
+
+  readonly api = async (path: string, { method = 'GET', body }: ApiOptions = {}): Promise<unknown> => {
+    if (method === 'GET') return this.#read(path);
+    const posted = /receipts\/([^/]+)\/post$/.exec(path)?.[1];
+    const id: string = posted ?? JSON.parse(String(body)).client_receipt_id;
+    const request = `${posted ? 'post' : 'send'} ${id}`;
+    this.asked.push(request);
+    const failure = this.fail(request);
+    if (failure) throw failure;
+    this.sales.set(id, posted ? 'posted' : (this.sales.get(id) ?? 'not_posted'));
+    return { id: `server-${id}`, client_receipt_id: id, posting_status: this.sales.get(id), pos_register: '98' };
+  };
+
+  #read(path: string): unknown {
+    if (path.startsWith(checkoutPaths.shiftStatus)) return this.shift;
+    if (!path.startsWith(checkoutPaths.paymentPolicy)) return path === checkoutPaths.receipts ? this.ofShift : null;
+    const { account_key, resource_id, device_id, permission_version, lease_id } = this.scope();
+    return { ...policyTaking(), scope: { account_key, resource_id, device_id, permission_version, lease_id } };
+  }
+}

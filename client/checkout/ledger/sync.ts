@@ -1,0 +1,112 @@
+import { isAbortError } from '../../core/connection-errors';
+import type { CheckoutReceipt } from '../services';
+import { answer, inOutageDatabase, readStoredRecord } from '../session/device-database';
+import { assertCheckoutScope, checkoutScopeToken } from '../session/scope';
+import { checkout } from '../state';
+import { isWaiting, type OutboxRow, outboxId } from './journal';
+import { callNativeLedger, nativePresent, releaseFromHost } from './native-ledger';
+import { renderShiftReceipts } from './receipt-list';
+import { isDone, isOpen, isPostingDue } from './receipt-rules';
+import { changeReceipt, openReceipts } from './receipt-store';
+import { reconcileServerReceipts } from './reconciling';
+import { isFinalRefusal, isOfThisTill, uploadReceipt } from './sending';
+
+/** Somebody asked during a run, whose first requests may have failed while the connection was still coming back. */
+let isAskedAgain = false;
+
+/** Sends what hasn't been sent, one after the other, the oldest first. */
+export async function syncPendingReceipts(): Promise<void> {
+  if (!navigator.onLine) return;
+  isAskedAgain = checkout.syncing;
+  if (checkout.syncing) return;
+  const { scopeGeneration } = checkout;
+  checkout.syncing = true;
+  try {
+    const token = checkoutScopeToken();
+    const due = await dueReceipts(Date.now());
+    assertCheckoutScope(token);
+    await sendInTurn(due, token);
+    await reconcileServerReceipts();
+    assertCheckoutScope(token);
+    await renderShiftReceipts();
+  } catch (error) {
+    if (!isAbortError(error)) throw error;
+  } finally {
+    // Another account's run may have begun since.
+    if (checkout.scopeGeneration === scopeGeneration) checkout.syncing = false;
+  }
+  if (isAskedAgain) await syncPendingReceipts();
+}
+
+async function sendInTurn(receipts: readonly CheckoutReceipt[], token: string): Promise<void> {
+  for (const receipt of receipts) {
+    assertCheckoutScope(token);
+    try {
+      await uploadReceipt(receipt);
+    } catch (error) {
+      if (isAbortError(error)) throw error;
+      // One that is refused for good doesn't hold up the others; a line that is down does.
+      if (!isFinalRefusal(error)) return;
+    }
+  }
+}
+
+async function dueReceipts(now: number): Promise<CheckoutReceipt[]> {
+  const receipts = [...(await openReceipts()), ...(await hostReceipts())];
+  const due = receipts.filter(
+    (receipt) => isOpen(receipt) && isOfThisTill(receipt) && (receipt.status === 'pending' || isPostingDue(receipt)),
+  );
+  const waits = await outboxRows(due);
+  return due.filter((_, index) => !isWaiting(waits[index], now)).sort((a, b) => (a.created_at < b.created_at ? -1 : 1));
+}
+
+const outboxRows = (receipts: readonly CheckoutReceipt[]): Promise<(OutboxRow | undefined)[]> =>
+  inOutageDatabase(['outbox'], 'readonly', (transaction) => {
+    const outbox = transaction.objectStore('outbox');
+    return Promise.all(
+      receipts.map((receipt) => answer<OutboxRow | undefined>(outbox.get(outboxId(receipt.client_receipt_id)))),
+    );
+  });
+
+/**
+ * Sales that the host keeps and this device doesn't know. Of all others the host has the copy from when they were sold,
+ * and this device what has become of them.
+ */
+async function hostReceipts(): Promise<CheckoutReceipt[]> {
+  const listed = (await callNativeLedger('ledger.list'))?.receipts ?? [];
+  const known = await Promise.all(
+    listed.map(({ client_receipt_id: id }) => readStoredRecord<CheckoutReceipt>('receipts', id)),
+  );
+  for (const receipt of known) {
+    // The host hasn't heard it, or has been given the sale once more.
+    if (receipt && isDone(receipt)) await releaseFromHost(receipt);
+  }
+  return listed.filter((_, index) => !known[index]);
+}
+
+const mostMigrated = 50;
+
+/** What was sold before the host had a ledger. */
+export async function migrateReceiptsToNativeLedger(): Promise<boolean> {
+  if (!nativePresent()) return false;
+  const token = checkoutScopeToken();
+  // Without an answer it won't take anything either.
+  await callNativeLedger('ledger.list');
+  const receipts = await openReceipts();
+  for (let start = 0; start < receipts.length; start += mostMigrated) {
+    assertCheckoutScope(token);
+    await callNativeLedger('ledger.migrate', { raw: JSON.stringify(receipts.slice(start, start + mostMigrated)) });
+  }
+  return true;
+}
+
+/** Sales that the host keeps come back after the page has lost what it stored. */
+export async function importNativeLedgerReceipts(): Promise<number> {
+  const token = checkoutScopeToken();
+  const listed = (await callNativeLedger('ledger.list'))?.receipts ?? [];
+  for (const receipt of listed) {
+    assertCheckoutScope(token);
+    await changeReceipt(receipt.client_receipt_id, (kept) => kept ?? receipt);
+  }
+  return listed.length;
+}

@@ -1,0 +1,74 @@
+import { $ } from '../../core/dom';
+import { openDialogs } from '../../ui/dialogs/open-dialogs';
+import { addCartLine } from '../cart/adding';
+import { selectNeighbour } from '../cart/drawing';
+import { setMessage } from '../session/message';
+import { scopeIdentityKey } from '../session/scope';
+import { lookupBarcode } from './barcode';
+import { isOutageBarcode } from './codes';
+import { searchProductsByText } from './search';
+
+/** One field for everything: a code, a name, or an amount with a category's key. */
+
+const entryField = (): HTMLInputElement | null => $<HTMLInputElement>('#outageBarcodeInput');
+const isShowing = (): boolean => $('#outageCheckoutDialog[open]') !== null;
+
+export async function submitCheckoutEntry(text: string): Promise<void> {
+  const entry = text.trim();
+  if (takeCategoryKey(entry)) return;
+  if (isOutageBarcode(entry)) await lookupBarcode(entry);
+  else await searchProductsByText(entry);
+  // What wasn't found gives way to the next code.
+  const field = entryField();
+  if (document.activeElement === field && field?.value.trim() === entry) field.select();
+}
+
+/** True for an entry that ends in a category's key, also when it couldn't be taken. */
+function takeCategoryKey(entry: string): boolean {
+  try {
+    const item = window.VarnoCategoryShortcuts?.parseCheckout(entry, scopeIdentityKey());
+    if (!item) return false;
+    const { quantity, ...record } = item;
+    const field = entryField();
+    if (addCartLine(record, quantity) && field) field.value = '';
+  } catch (error) {
+    setMessage(error instanceof Error ? error.message : String(error), 'error');
+  }
+  return true;
+}
+
+const prepareTones = (): unknown => window.OutageCheckout?.scanFeedback?.prepare();
+
+export function bindEntry(): void {
+  const field = entryField();
+  field?.addEventListener('input', (event) => {
+    if (!isShowing() || (event instanceof InputEvent && event.isComposing)) return;
+    // The key is the last thing typed: nobody need press Enter as well.
+    takeCategoryKey(field.value.trim());
+  });
+  field?.addEventListener('keydown', (event) => {
+    const step = event.key === 'ArrowDown' ? 1 : event.key === 'ArrowUp' ? -1 : null;
+    if (step === null) return;
+    event.preventDefault();
+    selectNeighbour(step);
+  });
+  $('#outageBarcodeForm')?.addEventListener(
+    'submit',
+    (event) => {
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      prepareTones();
+      void submitCheckoutEntry(field?.value ?? '');
+    },
+    true,
+  );
+  document.addEventListener('varno:scan', takeScan);
+}
+
+/** A scanner's code reaches the order also while the cursor stands on a key or a line. */
+function takeScan(event: CustomEvent<string>): void {
+  if (event.defaultPrevented || openDialogs().at(-1)?.id !== 'outageCheckoutDialog') return;
+  event.preventDefault();
+  prepareTones();
+  void lookupBarcode(event.detail);
+}

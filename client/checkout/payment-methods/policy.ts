@@ -1,0 +1,131 @@
+import { checkoutPaths, type PaymentPolicy, paymentMethods } from '../../../contract/checkout';
+import { isAbortError } from '../../core/connection-errors';
+import { isRecord } from '../../core/json-record';
+import type { CurrencyTest, ScopedIdentity } from '../../core/services';
+import { readStoredRecord, writeStoredRecord } from '../session/device-database';
+import { whileQueueWaits } from '../session/queue-limit';
+import { checkoutApi } from '../session/request';
+import {
+  abortedStep,
+  assertCheckoutScope,
+  checkoutScopeToken,
+  currentCheckoutScope,
+  hasAuthorizedDatabaseScope,
+  scopeIdentityKey,
+} from '../session/scope';
+import { withoutVendorNames } from '../session/vendor-names';
+import { checkout } from '../state';
+import { isPaymentMethod } from './catalogue';
+import { isValidPlatformPolicy, thisPlatform } from './order';
+
+/** How this till may be paid: as the shop says, or without a network as it said last for the same authorization. */
+
+const refusedText = '付款设置与当前门店授权不一致，请重新连接';
+export const noPolicyText = '尚无当前门店的有效付款设置，请联网读取后再结账。';
+
+const scopeFields = ['account_key', 'resource_id', 'device_id', 'permission_version', 'lease_id'] as const;
+
+export function validPaymentPolicy(policy: unknown, scope = currentCheckoutScope()): policy is PaymentPolicy {
+  if (!hasAuthorizedDatabaseScope(scope) || !isRecord(policy) || policy.resource_id !== scope.resource_id) return false;
+  const { version, scope: issuedFor, methods } = policy;
+  if (version === undefined || !isRecord(issuedFor)) return false;
+  if (!scopeFields.every((field) => String(issuedFor[field] ?? '') === String(scope[field] ?? ''))) return false;
+  if (!Array.isArray(methods) || methods.length !== paymentMethods.length) return false;
+  const codes = methods.map((method) => isRecord(method) && typeof method.enabled === 'boolean' && method.code);
+  if (!codes.every(isPaymentMethod) || new Set(codes).size !== codes.length) return false;
+  const hasPlatforms = policy.platform_ordering_supported === true || policy.platform_enabled_supported === true;
+  return !hasPlatforms || isValidPlatformPolicy(policy);
+}
+
+/** The present policy, or null with `paymentPolicyError`. An answer that nobody waits for any more fails as an abort. */
+export async function refreshPaymentPolicy(isCurrent: CurrencyTest = () => true): Promise<PaymentPolicy | null> {
+  const token = checkoutScopeToken();
+  const scope = currentCheckoutScope();
+  const assertCurrent = (): void => {
+    assertCheckoutScope(token);
+    if (!isCurrent()) throw abortedStep();
+  };
+  Object.assign(checkout, { paymentPolicy: null, paymentPolicyError: '', paymentPolicyWarning: '' });
+  try {
+    const policy = await readPolicy(scope);
+    assertCurrent();
+    checkout.paymentPolicy = policy;
+  } catch (error) {
+    assertCurrent();
+    if (isAbortError(error)) throw error;
+    checkout.paymentPolicyError = paymentPolicyErrorText(error);
+    const kept = isRefusal(error) ? null : await keptPolicy(scope);
+    assertCurrent();
+    if (!kept) return null;
+    Object.assign(checkout, { paymentPolicy: kept, paymentPolicyError: '' });
+    return kept;
+  }
+  const isKept = await keepPolicy(scope, checkout.paymentPolicy);
+  assertCurrent();
+  if (!isKept) checkout.paymentPolicyWarning = '付款设置没有存到这台设备：现在可以收款，断网后可能无法收款。';
+  return checkout.paymentPolicy;
+}
+
+async function readPolicy(scope: ScopedIdentity): Promise<PaymentPolicy> {
+  const path = checkoutPaths.paymentPolicy + encodeURIComponent(scope.lease_id);
+  const policy = await whileQueueWaits((signal) =>
+    checkoutApi(path, { cache: 'no-store', transientRetry: false, signal }),
+  );
+  if (validPaymentPolicy(policy, scope)) return policy;
+  throw Object.assign(new Error(refusedText), { isInvalidPolicy: true });
+}
+
+const statusOf = (error: unknown): unknown => (isRecord(error) ? (error.status ?? error.status_code) : undefined);
+
+/** The shop has spoken: what it said earlier doesn't count any more. */
+const isRefusal = (error: unknown): boolean =>
+  (isRecord(error) && error.isInvalidPolicy === true) || [401, 403, 409].includes(Number(statusOf(error)));
+
+export function paymentPolicyErrorText(error: unknown): string {
+  const status = statusOf(error);
+  if (status === 401) return '登录已失效，请重新登录后再结账。';
+  if (status === 403) return '这台设备没有收款权限，请联系店主。';
+  const { name, message } = error instanceof Error ? error : { name: '', message: '' };
+  const text = withoutVendorNames(message);
+  if (name === 'TypeError' || /failed to fetch|network|offline/i.test(text)) {
+    return '网络连不上，付款设置没有读到，请检查网络后重新读取。';
+  }
+  return text ? `付款设置没有读到：${text}` : noPolicyText;
+}
+
+/** Another authorization or platform never sees it. */
+const copyKey = (scope: ScopedIdentity): string =>
+  `payment-policy:${scopeIdentityKey(scope)}:${scope.lease_id}:${thisPlatform()}`;
+
+async function keptPolicy(scope: ScopedIdentity): Promise<PaymentPolicy | null> {
+  try {
+    const kept = await readStoredRecord<{ policy: unknown }>('records', copyKey(scope));
+    return validPaymentPolicy(kept?.policy, scope) ? kept.policy : null;
+  } catch {
+    // What can't be read is as good as none: the reason for the first failure is shown.
+    return null;
+  }
+}
+
+async function keepPolicy(scope: ScopedIdentity, policy: PaymentPolicy | null): Promise<boolean> {
+  const key = copyKey(scope);
+  try {
+    await writeStoredRecord('records', { key, policy });
+    keptKey = key;
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+let keptKey = '';
+
+/**
+ * Keeps the policy on this device ahead of the first sale under an authorization: were it renewed just before the network
+ * goes, the till couldn't take money. What is on the screen stays as it is.
+ */
+export async function keepPaymentPolicy(): Promise<void> {
+  const scope = currentCheckoutScope();
+  if (copyKey(scope) === keptKey || !hasAuthorizedDatabaseScope(scope) || !navigator.onLine) return;
+  await keepPolicy(scope, await readPolicy(scope));
+}

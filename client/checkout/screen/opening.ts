@@ -1,0 +1,158 @@
+import { $ } from '../../core/dom';
+import { areaReady } from '../../core/later-areas';
+import { services } from '../../core/services';
+import { followOrder } from '../cart/present-order';
+import { productsAtHand } from '../catalogue/at-hand';
+import { flushPendingCashierRecords } from '../session/cashier-records';
+import { focusCheckoutEntry, restoreEntryKeyboard, suppressEntryKeyboard } from '../session/entry-field';
+import { checkoutApi } from '../session/request';
+import { currentCheckoutScope, hasAuthorizedDatabaseScope, scopeIdentityKey } from '../session/scope';
+import { checkout } from '../state';
+import { activate } from './activation';
+import { closeOutageSettings } from './settings';
+import { lockMobileCheckoutViewport, unlockMobileCheckoutViewport } from './viewport';
+
+const dialogOf = (id: string): HTMLDialogElement | null => $<HTMLDialogElement>(`#${id}`);
+const tillDialog = (): HTMLDialogElement | null => dialogOf('outageCheckoutDialog');
+const tillTab = (): HTMLElement | null => $('.tab[data-tab="outage"]');
+
+function closeDialog(id: string): void {
+  const dialog = dialogOf(id);
+  if (dialog?.open) dialog.close();
+}
+
+function refuse(message: string): false {
+  services.notice(message, true);
+  return false;
+}
+
+/** True when the till is showing. Whoever stands at it signs in first. */
+export async function open(): Promise<boolean> {
+  const dialog = tillDialog();
+  if (!dialog) return false;
+  if (!hasAuthorizedDatabaseScope()) {
+    return refuse('当前账号、店铺或设备没有有效的收银授权，请重新连接数据库后再打开收银。');
+  }
+  if (!dialog.open) {
+    const outcome = await signIn(dialog);
+    if (outcome !== 'signed in') return outcome === 'open already';
+    show(dialog);
+  }
+  await activate();
+  void readCategoryKeys();
+  void flushPendingCashierRecords();
+  return true;
+}
+
+/** The till sells without them too. */
+const readCategoryKeys = (): Promise<unknown> =>
+  areaReady('till-keys').then(
+    () => window.VarnoCategoryShortcuts?.refreshCheckout(checkoutApi, () => scopeIdentityKey()),
+    () => {},
+  );
+
+async function signIn(dialog: HTMLDialogElement): Promise<'signed in' | 'open already' | 'nobody'> {
+  const cashiers = window.VarnoCashierEntry;
+  if (!cashiers) {
+    refuse('收银员登录没有加载成功，请刷新页面后再打开收银。');
+    return 'nobody';
+  }
+  const before = scopeIdentityKey();
+  // Whoever types a password gives the products time to arrive.
+  followOrder();
+  void productsAtHand();
+  const entry = await cashiers.open({ api: checkoutApi, scope: currentCheckoutScope });
+  if (!entry || before !== scopeIdentityKey() || !hasAuthorizedDatabaseScope()) return 'nobody';
+  if (dialog.open) return 'open already';
+  checkout.cashierEntry = entry;
+  cashiers.paint(entry);
+  return 'signed in';
+}
+
+function show(dialog: HTMLDialogElement): void {
+  markTillTab();
+  lockMobileCheckoutViewport(dialog);
+  suppressEntryKeyboard();
+  dialog.showModal();
+  if (!focusCheckoutEntry()) dialog.focus({ preventScroll: true });
+}
+
+function markTillTab(): void {
+  const tabs = [...document.querySelectorAll<HTMLElement>('.tab[data-tab]')];
+  checkout.previousTab = tabs.find((tab) => tab.classList.contains('active')) ?? null;
+  for (const tab of tabs) tab.classList.toggle('active', tab === tillTab());
+  tillTab()?.setAttribute('aria-expanded', 'true');
+}
+
+function restorePreviousTab(): void {
+  const [tab, previous] = [tillTab(), checkout.previousTab];
+  tab?.classList.remove('active');
+  tab?.setAttribute('aria-expanded', 'false');
+  if (previous?.isConnected) previous.classList.add('active');
+  checkout.previousTab = null;
+}
+
+/** The order stays: the next opening shows it again. */
+export function exitCheckout(): void {
+  checkout.paymentOpeningTask = null;
+  closeDialog('outageExitConfirmDialog');
+  closeDialog('outageCheckoutDialog');
+}
+
+/** False while it stays open: a sale is being stored, or the cashier is asked about the order. */
+export function close(): boolean {
+  if (checkout.paymentCommitting) return false;
+  if (checkout.cart.size > 0) {
+    const question = dialogOf('outageExitConfirmDialog');
+    if (!question?.open) question?.showModal();
+    return false;
+  }
+  exitCheckout();
+  return true;
+}
+
+/** Makes room for a product that is looked up, without a question. */
+export function suspendForProductLookup(): boolean {
+  if (checkout.paymentCommitting || $('#confirmOutagePayment:disabled')) return false;
+  closeDialog('outagePaymentDialog');
+  exitCheckout();
+  return true;
+}
+
+/** Runs at the dialog's `close`, whatever closed it. */
+function clearUp(dialog: HTMLDialogElement): void {
+  if (dialog.open) return;
+  checkout.paymentOpeningTask = null;
+  unlockMobileCheckoutViewport(dialog);
+  restorePreviousTab();
+  restoreEntryKeyboard();
+  closeOutageSettings();
+  for (const id of ['outageReceiptDetailDialog', 'outageProductSearchDialog', 'outageProductCodeDialog']) {
+    closeDialog(id);
+  }
+  if (window.VarnoBarcodeScanner?.target() === 'outage') window.VarnoBarcodeScanner.stop();
+}
+
+/** Calls back for a press beside the dialog's content. */
+function onBackdrop(dialog: HTMLDialogElement | null, pressed: () => void): void {
+  dialog?.addEventListener('click', ({ target }) => {
+    if (target === dialog) pressed();
+  });
+}
+
+export function bindClosing(): void {
+  const dialog = tillDialog();
+  dialog?.addEventListener('close', () => clearUp(dialog));
+  dialog?.addEventListener('cancel', (event) => {
+    // The cancel of a field within it, such as a file's, is no way out.
+    if (event.target !== dialog) return;
+    event.preventDefault();
+    close();
+  });
+  onBackdrop(dialog, close);
+
+  const stay = (): void => closeDialog('outageExitConfirmDialog');
+  $('#cancelOutageExit')?.addEventListener('click', stay);
+  $('#confirmOutageExit')?.addEventListener('click', exitCheckout);
+  onBackdrop(dialogOf('outageExitConfirmDialog'), stay);
+}

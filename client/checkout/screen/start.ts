@@ -1,0 +1,84 @@
+import { $ } from '../../core/dom';
+import { databaseChangeEvent } from '../../core/host/change-stream';
+import { services } from '../../core/services';
+import { openDialogs } from '../../ui/dialogs/open-dialogs';
+import { refreshCatalog } from '../catalogue/refresh';
+import { checkLiveDatabase, renderCatalogStatus } from '../catalogue/status';
+import { syncPendingReceipts } from '../ledger/sync';
+import { acceptBarcode } from '../lookup/barcode';
+import { keepPaymentPolicy } from '../payment-methods/policy';
+import { isPaymentBusy } from '../session/busy';
+import { flushPendingCashierRecords } from '../session/cashier-records';
+import { bindEntryKeyboard, returnToEntry } from '../session/entry-field';
+import { checkout } from '../state';
+import { playScanSuccessTone, prepareScanSuccessTone } from '../voice/tones';
+import { activate } from './activation';
+import { innerFunctions } from './inner-functions';
+import { bindClosing, close, open, suspendForProductLookup } from './opening';
+import { bindSettings } from './settings';
+import { bindSwipeBack } from './swipe';
+
+const syncEveryMs = 30_000;
+
+/** The screen around the order: its opening and closing, its settings, and what goes on in the background. */
+export function startScreen(): void {
+  bindEntryKeyboard();
+  bindClosing();
+  bindSettings();
+  bindSwipeBack();
+  $('#openOutageBarcodeScanner')?.addEventListener('click', () => {
+    window.OutageCheckout?.scanFeedback?.prepare();
+    void services.openBarcodeScanner('outage');
+  });
+  document.addEventListener('keydown', payByKey);
+  // What lay over the order has closed.
+  document.addEventListener('close', returnToEntry, true);
+  followConnection();
+  window.OutageCheckout = {
+    scanFeedback: { prepare: prepareScanSuccessTone, play: playScanSuccessTone },
+    open,
+    close,
+    activate,
+    acceptBarcode,
+    isPaymentBusy,
+    isPaymentCommitting: () => checkout.paymentCommitting === true,
+    suspendForProductLookup,
+    refreshCatalog,
+    _test: innerFunctions,
+  };
+}
+
+/** The key that cashiers know for cash: nobody need leave the keyboard to be paid. */
+function payByKey(event: KeyboardEvent): void {
+  if (event.key !== 'F2' || openDialogs().at(-1)?.id !== 'outageCheckoutDialog') return;
+  event.preventDefault();
+  if (!event.repeat) $('#openOutagePayment')?.click();
+}
+
+/** A failure comes again with the next try; the cashier sees what hasn't been sent. */
+const inBackground = (work: Promise<unknown>): void => void work.catch(() => {});
+
+function followConnection(): void {
+  window.setInterval(() => {
+    if (!checkout.activated || document.visibilityState === 'hidden') return;
+    inBackground(syncPendingReceipts());
+    inBackground(keepPaymentPolicy());
+    void flushPendingCashierRecords();
+  }, syncEveryMs);
+  window.addEventListener('online', () => {
+    void flushPendingCashierRecords();
+    inBackground(checkLiveDatabase());
+    inBackground(refreshCatalog({ quiet: true }));
+    inBackground(syncPendingReceipts());
+  });
+  window.addEventListener('offline', () => {
+    checkout.liveAvailable = false;
+    renderCatalogStatus();
+  });
+  // Coming back brings a new authorization, which ends what the till had begun to send under the old one.
+  document.addEventListener(databaseChangeEvent, () => {
+    if (!checkout.activated) return;
+    inBackground(checkLiveDatabase());
+    inBackground(syncPendingReceipts());
+  });
+}

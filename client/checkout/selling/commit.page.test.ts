@@ -1,0 +1,78 @@
+import { beforeEach, expect, test } from 'vitest';
+import { renderCart } from '../cart/drawing';
+import { restoreCart } from '../cart/kept-order';
+import { openSellingTill, type SalesServer } from '../ledger/server-under-test';
+import { refreshPaymentPolicy } from '../payment-methods/policy';
+import { renderPaymentMethods } from '../payments/method-rows';
+import type { CheckoutReceipt } from '../services';
+import { readAllFromStore } from '../session/device-database';
+import { currentReceiptNumber } from '../session/receipt-number';
+import { cartStorageKey } from '../session/scope';
+import { checkout } from '../state';
+import { openShift, scopeNow, signedIn } from '../till-under-test';
+import { commitOutagePayment } from './commit';
+
+let server: SalesServer;
+
+beforeEach(async () => {
+  server = await openSellingTill();
+  restoreCart();
+  const product = { barcode: '779', name: 'YERBA', specification: '1', unit: 'kg', unit_price_cents: 123_450 };
+  const line = { ...product, id: 'a', quantity: 2, promotion_rules: [], source: 'backup', scale_barcode: '' };
+  checkout.cart.set('a', line);
+  renderCart();
+  await refreshPaymentPolicy();
+  renderPaymentMethods();
+});
+
+const pay = (): Promise<void> => commitOutagePayment(new Event('submit'));
+const sold = (): Promise<CheckoutReceipt[]> => readAllFromStore('receipts');
+const says = (id: string): string => document.querySelector(id)?.textContent?.replaceAll('\u00a0', ' ') ?? '';
+
+function give(method: string, pesos: string): void {
+  const field = document.querySelector<HTMLInputElement>(`[data-payment-method="${method}"]`);
+  if (field) field.value = pesos;
+}
+
+test('the order is sold and over before anything is sent', async () => {
+  give('pesos', '3.000');
+  const number = currentReceiptNumber();
+  let seen: unknown;
+  server.fail = () => {
+    seen ??= [localStorage.getItem(cartStorageKey()), checkout.cart.size, currentReceiptNumber() === number];
+    return new TypeError('Failed to fetch');
+  };
+  await pay();
+  expect(seen).toEqual(['[]', 0, false]);
+  expect(await sold()).toMatchObject([
+    {
+      ...{ total_cents: 246_900, cash_paid_cents: 300_000, change_cents: 53_100, received_cents: 246_900 },
+      payload: { receipt_number: number, shift_id: openShift.id, paid_amount: '3000.00' },
+    },
+  ]);
+  expect(says('#outageCheckoutMessage')).toBe(
+    '已收款 $ 3.000,00，其中赊账 $ 0,00，找零 $ 531,00。记录已保存在本机，恢复连接后会自动上传并尝试入账。',
+  );
+});
+
+test.each<[string, () => void, string]>([
+  ['too little money', () => give('pesos', '2.468,99'), '付款不足，还差 $ 0,01'],
+  ['no open shift', () => Object.assign(server, { shift: { requires_open_shift: true, shift: null } }), '还没有开班'],
+  ['no authorization', () => Object.assign(scopeNow, { lease_valid: false }), '收银授权已失效'],
+])('with %s nothing is sold, and the order stays', async (_, change, text) => {
+  change();
+  await pay();
+  expect(says('#outagePaymentMessage')).toContain(text);
+  expect([await sold(), checkout.cart.size]).toEqual([[], 1]);
+});
+
+test.each([
+  ['the shift that the cashier signed in to', 'open', openShift.id],
+  ['none when it was closed here', 'closed', null],
+] as const)('a sale without a network belongs to %s', async (_, status, shift) => {
+  checkout.cashierEntry = { ...signedIn, shift: { ...openShift, status } };
+  checkout.liveAvailable = false;
+  server.fail = () => new TypeError('Failed to fetch');
+  await pay();
+  expect((await sold())[0]?.payload.shift_id).toBe(shift);
+});

@@ -1,0 +1,250 @@
+import { scalePosting } from '../../../contract/checkout';
+import type { Cents } from '../../../contract/values';
+import { type CartTotals, cartTotals } from '../../core/cart-prices/cart';
+import { isAbortError } from '../../core/connection-errors';
+import { $ } from '../../core/dom';
+import { errorMessage } from '../../core/requests/error';
+import { services } from '../../core/services';
+import { setWorking } from '../../ui/working-button';
+import { followOrder } from '../cart/present-order';
+import { renderShiftReceipts } from '../ledger/receipt-list';
+import { isPosted } from '../ledger/receipt-rules';
+import { isAcceptedByHost, saveLocalTransaction } from '../ledger/sale';
+import { isFinalRefusal, uploadReceipt } from '../ledger/sending';
+import { refreshPaymentPolicy, validPaymentPolicy } from '../payment-methods/policy';
+import { renderPaymentMethods } from '../payments/method-rows';
+import { setPaymentMessage, updatePaymentDifference } from '../payments/sums';
+import { amountFields, collectPayments } from '../payments/typed-payments';
+import type { CheckoutReceipt, PaymentValidation, ValidPayments } from '../services';
+import { setMessage } from '../session/message';
+import { whileQueueWaits } from '../session/queue-limit';
+import {
+  assertCheckoutScope,
+  checkoutScopeToken,
+  currentCheckoutScope,
+  hasAuthorizedDatabaseScope,
+  scopeIdentityKey,
+} from '../session/scope';
+import { formatMoney } from '../session/shown';
+import { loadShiftContext } from '../shifts/shift-context';
+import { checkout } from '../state';
+import { playPaymentSuccessTone, prepareScanSuccessTone } from '../voice/tones';
+import { showChangeDue } from './change-due';
+import { aloneWithOrder, endOrder, noteSale, soldBeforeText, takeOutSoldOrder } from './order';
+import { buildReceiptUpload } from './upload-body';
+
+/** From "确认收款" to a sale that stands, whatever happens afterwards to network, page or device. */
+
+const texts = {
+  notAuthorized: '收银授权已失效，没有收款。请重新连接门店数据库后再结账。',
+  wrongAmounts: '请输入正确的付款金额',
+  shiftRequired: '还没有开班，没有收款。请先在收银设置里开始收银班次。',
+  changed: '订单金额或数量已变化，请核对后重新确认收款。',
+  soldElsewhere: '这张订单已在另一个窗口更改或结账，请核对后再收款。',
+} as const;
+
+/** Said as it is: nothing has failed. */
+class Refusal extends Error {}
+
+/** There is nothing left to pay here. */
+class OrderGone extends Error {}
+
+const dialogElement = (): HTMLDialogElement | null => $<HTMLDialogElement>('#outagePaymentDialog');
+const totalsNow = (moment = new Date()): CartTotals => cartTotals([...checkout.cart.values()], moment);
+
+export async function commitOutagePayment(event: Event): Promise<void> {
+  event.preventDefault();
+  prepareScanSuccessTone();
+  const key = $<HTMLButtonElement>('#confirmOutagePayment');
+  const isBusy = checkout.deletionBusy || checkout.paymentCommitting;
+  if (!key || key.disabled || isBusy || checkout.cart.size === 0) return;
+  const shown = totalsNow();
+  const identity = scopeIdentityKey();
+  let sold: CheckoutReceipt | null = null;
+  checkout.paymentCommitting = true;
+  setWorking(key, true);
+  try {
+    // Under a renewed authorization the ways to pay have to be read first.
+    const isUnread = hasAuthorizedDatabaseScope() && !validPaymentPolicy(checkout.paymentPolicy);
+    const problem = isUnread ? '' : problemWith(collectPayments(shown.total), shown.total);
+    if (problem) throw new Refusal(problem);
+    sold = await sellDespiteRenewal(shown);
+  } catch (error) {
+    tellFailure(error, identity);
+  } finally {
+    checkout.paymentCommitting = false;
+    setWorking(key, false);
+  }
+  if (sold) await finish(sold);
+}
+
+/** Why the customer can't pay like this; empty when he can. */
+function problemWith(payments: PaymentValidation, total: Cents): string {
+  if (!hasAuthorizedDatabaseScope()) return texts.notAuthorized;
+  if (!payments.valid) return payments.error || texts.wrongAmounts;
+  return payments.paid < total ? `付款不足，还差 ${formatMoney(total - payments.paid)}` : '';
+}
+
+/** A renewed authorization ends running steps; the cashier who has just confirmed needn't do it again. */
+async function sellDespiteRenewal(shown: CartTotals): Promise<CheckoutReceipt> {
+  const identity = scopeIdentityKey();
+  try {
+    return await sell(shown);
+  } catch (error) {
+    if (!isAbortError(error) || identity !== scopeIdentityKey()) throw error;
+    return sell(shown);
+  }
+}
+
+async function sell(shown: CartTotals): Promise<CheckoutReceipt> {
+  const token = checkoutScopeToken();
+  const cartKey = checkout.activeCartKey;
+  await knowShift();
+  assertCheckoutScope(token);
+  const { shiftContext: context } = checkout;
+  if (context?.requires_open_shift && !context.shift) throw new Refusal(texts.shiftRequired);
+  if (navigator.onLine || !validPaymentPolicy(checkout.paymentPolicy)) await refreshPaymentPolicy();
+  assertCheckoutScope(token);
+  if (amountFields().length === 0) showWaysToPay();
+  return aloneWithOrder(cartKey, async () => {
+    followOrder();
+    if (checkout.cart.size === 0) throw new OrderGone(texts.soldElsewhere);
+    if (await takeOutSoldOrder(cartKey)) throw new OrderGone(soldBeforeText);
+    assertCheckoutScope(token);
+    return sellOnce(shown, cartKey, token);
+  });
+}
+
+/** The dialog had opened without them. */
+function showWaysToPay(): void {
+  renderPaymentMethods();
+  updatePaymentDifference();
+  if (amountFields().length > 0) throw new Refusal('付款方式已经读到，请核对金额后确认收款。');
+}
+
+/** The sale needn't wait for ever to hear which shift it belongs to: the cashier has signed in to one. */
+async function knowShift(): Promise<void> {
+  if (checkout.shiftContext || !navigator.onLine || checkout.liveAvailable === false) return;
+  await whileQueueWaits(() => loadShiftContext()).catch((error: unknown) => {
+    if (isAbortError(error)) throw error;
+  });
+}
+
+async function sellOnce(shown: CartTotals, cartKey: string, token: string): Promise<CheckoutReceipt> {
+  // One moment for all prices: else an offer that ends now would leave lines that don't add up.
+  const moment = new Date();
+  const totals = totalsNow(moment);
+  if (totals.total !== shown.total || totals.quantity !== shown.quantity) throw new Error(texts.changed);
+  const payments = collectPayments(totals.total);
+  const problem = problemWith(payments, totals.total);
+  if (problem || !payments.valid) throw new Error(problem);
+  const receipt = receiptOf(totals, payments, moment);
+  // A device that can't write this note can't keep the sale either; a host may.
+  await noteSale(cartKey, receipt.payload.receipt_number, receipt.client_receipt_id).catch(() => {});
+  assertCheckoutScope(token);
+  try {
+    await saveLocalTransaction(receipt);
+  } catch (error) {
+    if (!isAcceptedByHost(error)) throw error;
+  }
+  endOrder(cartKey);
+  return receipt;
+}
+
+function receiptOf(totals: CartTotals, payments: ValidPayments, moment: Date): CheckoutReceipt {
+  const scope = currentCheckoutScope();
+  const { account_key, resource_id, device_id, permission_version, lease_id } = scope;
+  const payload = buildReceiptUpload(payments.cash, payments.paid - payments.cash, payments.payments, moment);
+  const change = payments.paid - totals.total;
+  return {
+    client_receipt_id: payload.client_receipt_id,
+    account_key,
+    store_id: checkout.catalog?.store_id || scope.store_id,
+    resource_id,
+    device_id,
+    permission_version,
+    lease_id,
+    created_at: payload.created_at,
+    item_count: totals.quantity,
+    total_cents: totals.total,
+    cash_paid_cents: payments.cash,
+    transfer_paid_cents: payments.paid - payments.cash,
+    payments: payments.payments,
+    received_cents: payments.paid - payments.fiado - change,
+    fiado_cents: payments.fiado,
+    change_cents: change,
+    status: 'pending',
+    auto_post: true,
+    scale_posting_contract: scalePosting.contract,
+    receipt_print_context:
+      window.VarnoCheckoutReceipt?.identity(checkout.mobileRegister, checkout.shiftContext, scope) ?? {},
+    payload,
+  };
+}
+
+function tellFailure(error: unknown, identity: string): void {
+  // Whoever is signed in now hasn't pressed anything.
+  if (identity !== scopeIdentityKey()) return;
+  if (error instanceof OrderGone) {
+    dialogElement()?.close();
+    setMessage(error.message, 'error');
+  } else if (error instanceof Refusal) setPaymentMessage(error.message);
+  else {
+    if (!validPaymentPolicy(checkout.paymentPolicy)) {
+      renderPaymentMethods(totalsNow().total);
+      updatePaymentDifference();
+    }
+    setPaymentMessage(`保存失败：${reasonOf(error)}`);
+  }
+}
+
+/** What the browser says in English. */
+const browserFailures: Partial<Record<string, string>> = {
+  QuotaExceededError: '这台设备的存储空间已满，请清理后再收款。',
+  TimeoutError: '另一个窗口正在为这张订单收款，请到那个窗口完成。',
+};
+
+const reasonOf = (error: unknown): string =>
+  (error instanceof DOMException && browserFailures[error.name]) || errorMessage(error);
+
+/** The sale stands. The next customer's order may begin while it is printed and sent. */
+async function finish(receipt: CheckoutReceipt): Promise<void> {
+  const identity = scopeIdentityKey();
+  dialogElement()?.close();
+  if (identity !== checkout.activeScopeKey) return;
+  playPaymentSuccessTone();
+  setMessage(sumsOf(receipt), 'success');
+  showChangeDue(receipt);
+  window.setTimeout(() => print(receipt, identity));
+
+  const outcome = await outcomeOf(receipt);
+  if (identity !== scopeIdentityKey()) return;
+  if (checkout.cart.size === 0) setMessage(sumsOf(receipt) + outcome.text, outcome.kind);
+  await Promise.allSettled([renderShiftReceipts(), loadShiftContext()]);
+}
+
+const sumsOf = ({ cash_paid_cents, transfer_paid_cents, fiado_cents, change_cents }: CheckoutReceipt): string =>
+  `已收款 ${formatMoney(cash_paid_cents + transfer_paid_cents)}，其中赊账 ${formatMoney(fiado_cents)}，找零 ${formatMoney(change_cents)}。`;
+
+async function outcomeOf(receipt: CheckoutReceipt): Promise<{ text: string; kind: 'success' | 'error' }> {
+  try {
+    const sent = await uploadReceipt(receipt);
+    const { pos_register, pos_receipt_number } = sent;
+    if (!isPosted(sent)) return { text: '单据已上传，稍后自动入账。', kind: 'success' };
+    return { text: `已入账：${pos_register} 号台，单号 ${pos_receipt_number}。`, kind: 'success' };
+  } catch (error) {
+    if (!isFinalRefusal(error)) {
+      return { text: '记录已保存在本机，恢复连接后会自动上传并尝试入账。', kind: 'success' };
+    }
+    return { text: `门店没有接受这张单据：${errorMessage(error)}`, kind: 'error' };
+  }
+}
+
+function print(receipt: CheckoutReceipt, identity: string): void {
+  try {
+    if (identity !== scopeIdentityKey()) throw new Error('账号或商品数据库已切换');
+    window.VarnoCheckoutReceipt?.afterSaved(receipt);
+  } catch (error) {
+    services.notice(`收款已保存，小票没有打印：${errorMessage(error)}`, true);
+  }
+}

@@ -1,0 +1,68 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { renderCart } from '../cart/drawing';
+import { restoreCart } from '../cart/kept-order';
+import { saveLocalTransaction } from '../ledger/sale';
+import { openSellingTill, soldReceipt } from '../ledger/server-under-test';
+import type { CheckoutCartLine } from '../services';
+import { currentReceiptNumber } from '../session/receipt-number';
+import { checkout } from '../state';
+import { finishInterruptedSale, noteSale, takeOutSoldOrder } from './order';
+
+const line = (id: string, quantity: number): CheckoutCartLine => ({
+  ...{ id, quantity, barcode: id, name: id, specification: '', unit: '', unit_price_cents: 1000 },
+  ...{ promotion_rules: [], source: 'backup', scale_barcode: '' },
+});
+
+const order = (): [string, number][] => [...checkout.cart.values()].map(({ id, quantity }) => [id, quantity]);
+
+function put(...lines: CheckoutCartLine[]): void {
+  for (const one of lines) checkout.cart.set(one.id, one);
+  renderCart();
+}
+
+beforeEach(async () => {
+  await openSellingTill();
+  restoreCart();
+  put(line('yerba', 2), line('leche', 1));
+  await noteSale(checkout.activeCartKey, currentReceiptNumber(), 'sale-1');
+});
+
+test('an order whose sale was kept before the page closed leaves only what was added since', async () => {
+  await saveLocalTransaction(soldReceipt(1));
+  put(line('yerba', 3), line('pan', 1));
+  await finishInterruptedSale();
+  expect(order()).toEqual([
+    ['yerba', 1],
+    ['pan', 1],
+  ]);
+  // The rest is another order, with a number of its own.
+  await finishInterruptedSale();
+  expect(order()).toHaveLength(2);
+});
+
+test('an order whose sale was not kept is still to be paid', async () => {
+  await finishInterruptedSale();
+  expect(order()).toHaveLength(2);
+});
+
+test('an order that another window has just sold isn’t sold again, and that window’s next one stays', async () => {
+  await saveLocalTransaction(soldReceipt(1));
+  const isSold = takeOutSoldOrder();
+  // Its news arrive while this window looks.
+  localStorage.setItem(checkout.activeCartKey, JSON.stringify([line('pan', 1)]));
+  localStorage.setItem(`${checkout.activeCartKey}:receipt-number`, 'TD-next');
+  expect(await isSold).toBe(true);
+  expect(order()).toEqual([['pan', 1]]);
+  expect(currentReceiptNumber()).toBe('TD-next');
+});
+
+test('while the app doesn’t say whether it has kept the sale, nobody sells the order again', async () => {
+  const call = vi.fn().mockRejectedValueOnce(new Error('超时'));
+  call.mockResolvedValue({ receipts: [{ client_receipt_id: 'sale-1' }] });
+  Object.defineProperty(window, 'NativeIdentity', { value: { generation: 0, call }, configurable: true });
+  await expect(takeOutSoldOrder()).rejects.toThrow('超时');
+  expect(order()).toHaveLength(2);
+  expect(await takeOutSoldOrder()).toBe(true);
+  expect(order()).toEqual([]);
+  Reflect.deleteProperty(window, 'NativeIdentity');
+});

@@ -1,0 +1,92 @@
+import type { Id } from '../../../contract/values';
+import { writeText } from '../../core/storage';
+import { renderCart } from '../cart/drawing';
+import { followOrder } from '../cart/present-order';
+import { isInNativeLedger, nativePresent } from '../ledger/native-ledger';
+import { readStoredRecord, writeStoredRecord } from '../session/device-database';
+import { setMessage } from '../session/message';
+import { giveUpReceiptNumber, knownReceiptNumber } from '../session/receipt-number';
+import { checkout } from '../state';
+
+/**
+ * An order is sold once. The page may be closed between the moment in which the sale is kept and the one in which the
+ * cart is emptied, the host's answer may get lost, and another window may show the same order. Therefore the device
+ * notes what it is about to sell before it does so.
+ */
+
+interface SaleNote {
+  key: string;
+  receipt_number: string;
+  client_receipt_id: Id;
+  /** What was in the cart: line ids and pieces. */
+  lines: [id: string, quantity: number][];
+}
+
+export const soldBeforeText = '这张订单刚才已经收款并保存，没有重复收款。';
+
+const noteKey = (cartKey: string): string => `last-sale:${cartKey}`;
+
+export const noteSale = (cartKey: string, receipt_number: string, client_receipt_id: Id): Promise<unknown> =>
+  writeStoredRecord('records', {
+    key: noteKey(cartKey),
+    receipt_number,
+    client_receipt_id,
+    lines: [...checkout.cart.values()].map(({ id, quantity }) => [id, quantity]),
+  } satisfies SaleNote);
+
+const longestSaleMs = 8000;
+
+/** While one window sells the order, the others wait to see what is left of it. Fails as a time-out when it takes long. */
+export async function aloneWithOrder<T>(cartKey: string, work: () => Promise<T>): Promise<T> {
+  // Pages without encryption have no locks.
+  if (!navigator.locks) return work();
+  const signal = AbortSignal.timeout(longestSaleMs);
+  return navigator.locks.request(`varno-till-order:${cartKey}`, { signal }, work);
+}
+
+/**
+ * True when the order on the screen turns out to be sold; then only what was added since is left of it. Fails while nobody
+ * can say: the host may have kept the sale without an answer.
+ */
+export async function takeOutSoldOrder(cartKey = checkout.activeCartKey): Promise<boolean> {
+  // Taken before the first wait: another window's news come late, and by then the number may be the next order's.
+  const number = knownReceiptNumber(cartKey);
+  if (checkout.cart.size === 0 || !number) return false;
+  const note = await readStoredRecord<SaleNote>('records', noteKey(cartKey));
+  if (note?.receipt_number !== number || !(await isKept(note.client_receipt_id))) return false;
+  if (cartKey !== checkout.activeCartKey) return false;
+  followOrder();
+  // The window that sold it has emptied it, too.
+  if (knownReceiptNumber(cartKey) !== number) return true;
+  for (const [id, quantity] of note.lines) {
+    const line = checkout.cart.get(id);
+    if (line && line.quantity > quantity) line.quantity -= quantity;
+    else checkout.cart.delete(id);
+  }
+  showNextOrder(cartKey);
+  return true;
+}
+
+/** The page was closed before it heard that a sale stands. */
+export async function finishInterruptedSale(): Promise<void> {
+  const cartKey = checkout.activeCartKey;
+  if (await aloneWithOrder(cartKey, () => takeOutSoldOrder(cartKey))) setMessage(soldBeforeText);
+}
+
+const isKept = async (id: Id): Promise<boolean> =>
+  (await readStoredRecord('receipts', id)) !== undefined || (nativePresent() && (await isInNativeLedger(id)));
+
+/** The sale stands: nothing that fails from here on may bring its products back. */
+export function endOrder(cartKey: string): void {
+  writeText(cartKey, '[]');
+  if (cartKey === checkout.activeCartKey) {
+    checkout.cart.clear();
+    showNextOrder(cartKey);
+  } else giveUpReceiptNumber(cartKey);
+}
+
+function showNextOrder(cartKey: string): void {
+  giveUpReceiptNumber(cartKey);
+  if (!checkout.cart.has(checkout.selectedId)) checkout.selectedId = '';
+  renderCart();
+}

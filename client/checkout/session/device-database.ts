@@ -1,0 +1,78 @@
+/** What the till keeps on this device: products, sales and what is still to be sent. */
+
+const databaseName = 'lumatra-outage-checkout-v1';
+
+const stores = {
+  products: 'barcode',
+  /** Single records, such as the catalogue's header and the ways to pay. */
+  records: 'key',
+  receipts: 'client_receipt_id',
+  sales: 'transaction_id',
+  sale_items: 'line_id',
+  payments: 'payment_id',
+  inventory_events: 'event_id',
+  outbox: 'outbox_id',
+  sync_events: 'event_id',
+} as const;
+
+export type OutageStore = keyof typeof stores;
+
+export const answer = <T>(request: IDBRequest<T>): Promise<T> =>
+  new Promise((resolve, reject) => {
+    request.onsuccess = () => resolve(request.result);
+    request.onerror = () => reject(request.error);
+  });
+
+/** Whoever opens it closes it. */
+export function openOutageDatabase(): Promise<IDBDatabase> {
+  const request = indexedDB.open(databaseName, 2);
+  request.onupgradeneeded = () => {
+    for (const [name, keyPath] of Object.entries(stores)) {
+      if (!request.result.objectStoreNames.contains(name)) request.result.createObjectStore(name, { keyPath });
+    }
+  };
+  return answer(request);
+}
+
+/** One transaction: all of it is kept or nothing. What `work` throws undoes it. */
+export async function inOutageDatabase<T>(
+  names: readonly OutageStore[],
+  mode: IDBTransactionMode,
+  work: (transaction: IDBTransaction) => T | Promise<T>,
+): Promise<T> {
+  const database = await openOutageDatabase();
+  try {
+    const transaction = database.transaction(names, mode);
+    const ended = new Promise<void>((resolve, reject) => {
+      transaction.oncomplete = () => resolve();
+      transaction.onabort = () => reject(transaction.error ?? new Error('这台设备没有保存成功，请重试'));
+    });
+    try {
+      const [result] = await Promise.all([work(transaction), ended]);
+      return result;
+    } catch (error) {
+      if (transaction.error === null) tryToAbort(transaction);
+      await ended.catch(() => {});
+      throw error;
+    }
+  } finally {
+    database.close();
+  }
+}
+
+function tryToAbort(transaction: IDBTransaction): void {
+  try {
+    transaction.abort();
+  } catch {
+    // it has ended already
+  }
+}
+
+export const readAllFromStore = <T>(name: OutageStore): Promise<T[]> =>
+  inOutageDatabase([name], 'readonly', (transaction) => answer<T[]>(transaction.objectStore(name).getAll()));
+
+export const readStoredRecord = <T>(name: OutageStore, key: string): Promise<T | undefined> =>
+  inOutageDatabase([name], 'readonly', (transaction) => answer<T | undefined>(transaction.objectStore(name).get(key)));
+
+export const writeStoredRecord = (name: OutageStore, record: object): Promise<unknown> =>
+  inOutageDatabase([name], 'readwrite', (transaction) => answer(transaction.objectStore(name).put(record)));

@@ -1,0 +1,42 @@
+import { $ } from '../../core/dom';
+import { checkout } from '../state';
+
+/** The till's one line for what happened. A new message takes the place of the last. */
+
+const shownMs = { error: 9000, success: 8000, info: 5000 } as const;
+type MessageKind = keyof typeof shownMs;
+
+const anchor = 'outage-page-status-anchor';
+const messageLine = (): HTMLElement | null => $('#outageCheckoutMessage');
+
+function stopTimer(): void {
+  if (checkout.messageTimer !== null) window.clearTimeout(checkout.messageTimer);
+  checkout.messageTimer = null;
+}
+
+export function setMessage(text: string, kind: MessageKind = 'info'): void {
+  const line = messageLine();
+  if (!line) return;
+  const shown = text.trim();
+  if (!shown) {
+    clearMessage();
+    return;
+  }
+  stopTimer();
+  const known = kind in shownMs ? kind : 'info';
+  line.textContent = shown;
+  line.className = `${anchor} ${known}`;
+  line.ariaHidden = 'false';
+  line.role = known === 'error' ? 'alert' : 'status';
+  checkout.messageTimer = window.setTimeout(clearMessage, shownMs[known]);
+}
+
+export function clearMessage(): void {
+  const line = messageLine();
+  if (!line) return;
+  stopTimer();
+  line.textContent = '';
+  line.className = `${anchor} hidden`;
+  line.ariaHidden = 'true';
+  line.role = null;
+}

@@ -1,0 +1,19 @@
+import { isRecord } from '../../core/json-record';
+import { withinAnswerLimit } from '../../core/requests/answer-limit';
+import { checkout } from '../state';
+
+const longestMs = 3000;
+const longestWhileAwayMs = 600;
+const awayForMs = 60_000;
+let unansweredAt = Number.NEGATIVE_INFINITY;
+
+/** The queue waits meanwhile. A shop that gave no answer a moment ago isn't waited for as long again at every sale. */
+export async function whileQueueWaits<T>(ask: (signal: AbortSignal) => Promise<T>): Promise<T> {
+  const isAway = checkout.liveAvailable === false || performance.now() - unansweredAt < awayForMs;
+  try {
+    return await withinAnswerLimit(ask, isAway ? longestWhileAwayMs : longestMs);
+  } catch (error) {
+    if (isRecord(error) && error.name === 'TimeoutError') unansweredAt = performance.now();
+    throw error;
+  }
+}

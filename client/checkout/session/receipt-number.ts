@@ -1,0 +1,40 @@
+import { readText, removeStored, writeText } from '../../core/storage';
+import { checkout } from '../state';
+
+/** Every order has one number, from its first need until it has been sold or deleted. */
+
+export function newOutageId(): string {
+  const random = (): string => Math.trunc(Math.random() * 2 ** 48).toString(16);
+  return `sale-${crypto.randomUUID?.() ?? `${Date.now()}-${random()}${random()}`}`;
+}
+
+const twoDigits = (number: number): string => String(number).padStart(2, '0');
+
+/** "TD-20260305-140709" */
+export function receiptNumberBase(now = new Date()): string {
+  const day = [now.getMonth() + 1, now.getDate()].map(twoDigits).join('');
+  const time = [now.getHours(), now.getMinutes(), now.getSeconds()].map(twoDigits).join('');
+  return `TD-${now.getFullYear()}${day}-${time}`;
+}
+
+const numberKey = (cartKey: string): string => `${cartKey}:receipt-number`;
+/** Where nothing can be kept, the number lasts as long as the page. */
+const unkept = new Map<string, string>();
+
+/** Empty while the order has needed none. */
+export const knownReceiptNumber = (cartKey = checkout.activeCartKey): string =>
+  readText(numberKey(cartKey)) || (unkept.get(cartKey) ?? '');
+
+export function currentReceiptNumber(cartKey = checkout.activeCartKey): string {
+  const known = knownReceiptNumber(cartKey);
+  if (known) return known;
+  const number = `${receiptNumberBase()}-${newOutageId().slice(-8)}`;
+  if (!writeText(numberKey(cartKey), number)) unkept.set(cartKey, number);
+  return number;
+}
+
+/** The next order gets a new one. */
+export function giveUpReceiptNumber(cartKey = checkout.activeCartKey): void {
+  removeStored(numberKey(cartKey));
+  unkept.delete(cartKey);
+}

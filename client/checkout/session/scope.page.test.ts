@@ -1,0 +1,81 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { OfflineAuthorizationLease } from '../../../contract/core';
+import { type OfflineClient, provide } from '../../core/services';
+import { state } from '../../core/state';
+import { checkout } from '../state';
+import { cashierScope, openShift, openTillPage, scopeNow, signedIn } from '../till-under-test';
+import { receiptInCurrentShift, receiptMatchesScope } from './belonging';
+import { checkoutApi } from './request';
+import {
+  assertCheckoutScope,
+  checkoutScopeToken,
+  hasAuthorizedDatabaseScope,
+  resetStateForCurrentScope,
+} from './scope';
+
+const line = { id: 'a', barcode: '1', name: 'Yerba', quantity: 1, unit_price_cents: 100 };
+
+beforeEach(() => {
+  openTillPage();
+  checkout.activeScopeKey = '';
+  checkout.cashierEntry = signedIn;
+  resetStateForCurrentScope();
+});
+
+test.each([
+  ['a valid authorization', true, {}],
+  ['one that has run out', false, { lease_valid: false }],
+  ['no right to sell', false, { permissions: ['product_edit'] }],
+  ['no known device', false, { device_id: '' }],
+])('with %s the till may be used: %s', (_, mayUse, change) => {
+  expect(hasAuthorizedDatabaseScope({ ...cashierScope, ...change })).toBe(mayUse);
+});
+
+test('a renewed authorization keeps the order and ends running steps; another account starts anew', () => {
+  checkout.cart.set('a', { ...line, specification: '', unit: '', promotion_rules: [], source: '', scale_barcode: '' });
+  const token = checkoutScopeToken();
+  scopeNow.lease_id = 'lease-2';
+  expect(() => assertCheckoutScope(token)).toThrow(expect.objectContaining({ name: 'AbortError' }));
+  expect([resetStateForCurrentScope(), checkout.cart.size]).toEqual([false, 1]);
+  scopeNow.account_key = 'luis';
+  expect([resetStateForCurrentScope(), checkout.cart.size]).toEqual([true, 0]);
+  expect(resetStateForCurrentScope()).toBe(false);
+});
+
+test('while the phone verifies a renewed authorization, the last one keeps the till going', () => {
+  const lease = { lease_id: 'lease-1' } as OfflineAuthorizationLease;
+  let isInTime = true;
+  window.LumatraOffline = { leaseTimeIsValid: () => isInTime } as unknown as OfflineClient;
+  Object.assign(scopeNow, { offline_lease: lease });
+  const token = checkoutScopeToken();
+  Object.assign(scopeNow, { lease_valid: false, lease_id: '', device_id: '', permission_version: '', permissions: [] });
+  expect(hasAuthorizedDatabaseScope()).toBe(false);
+  state.pendingLeaseVerification = { isCurrent: () => true, promise: Promise.resolve() };
+  expect([hasAuthorizedDatabaseScope(), checkoutScopeToken()]).toEqual([true, token]);
+  isInTime = false;
+  expect(hasAuthorizedDatabaseScope()).toBe(false);
+  state.pendingLeaseVerification = null;
+});
+
+test.each<[string, boolean, boolean, object]>([
+  ['of this till and shift', true, true, {}],
+  ['sent under another authorization', true, true, { lease_id: 'older', store_id: 'other' }],
+  ['of another device', false, false, { device_id: 'device-2' }],
+  ['of an earlier shift', true, false, { payload: { shift_id: 'shift-0' } }],
+  ['that names two shifts', true, false, { shift_id: 'shift-0', payload: { shift_id: 'shift-1' } }],
+])('a receipt %s belongs to the till: %s, and to the shift: %s', (_, isOurs, isInShift, change) => {
+  const receipt = { ...cashierScope, payload: { shift_id: openShift.id }, ...change };
+  expect([receiptMatchesScope(receipt), receiptInCurrentShift(receipt)]).toEqual([isOurs, isInShift]);
+});
+
+test('an answer for another account is dropped, and a refusal keeps its status', async () => {
+  const api = vi.fn(async () => {
+    scopeNow.account_key = 'luis';
+    return {};
+  });
+  provide({ api: api as never });
+  await expect(checkoutApi('/a')).rejects.toMatchObject({ name: 'AbortError' });
+  const refusal = Object.assign(new Error('拒绝'), { status: 409, code: 'SHIFT' });
+  provide({ api: vi.fn().mockRejectedValue(refusal) });
+  await expect(checkoutApi('/a')).rejects.toBe(refusal);
+});

@@ -1,0 +1,105 @@
+import type { PaymentMethodTotal } from '../../../contract/checkout';
+import type { Cents } from '../../../contract/values';
+import { $, html, rawHtml, setHtml, setOptionalFormValue, setOptionalTextContent } from '../../core/dom';
+import { methods } from '../payment-methods/catalogue';
+import type { CheckoutShiftContext } from '../services';
+import { shiftMatchesScope } from '../session/belonging';
+import { formatCheckoutTime, formatMoney, renderMoney } from '../session/shown';
+import { toCents } from '../session/typed-money';
+import { checkout } from '../state';
+
+/** Of phones and computers that nobody has numbered. */
+export const usualRegister = '98';
+
+type ShownShift = NonNullable<CheckoutShiftContext['shift']>;
+
+const openForm = (): HTMLFormElement | null => $<HTMLFormElement>('#outageShiftOpenForm');
+const closeForm = (): HTMLFormElement | null => $<HTMLFormElement>('#outageShiftCloseForm');
+export const openingField = (name: 'opening_cash' | 'register_code'): HTMLInputElement | null =>
+  $<HTMLInputElement>(`#outageShiftOpenForm [name="${name}"]`);
+export const closingField = (name: 'counted_cash' | 'notes'): HTMLInputElement | null =>
+  $<HTMLInputElement>(`#outageShiftCloseForm [name="${name}"]`);
+
+export const tellShift = (text: string): void => setOptionalTextContent('outageShiftMessage', text);
+
+export function shiftIdentityLine(): { cashier: string; device: string } {
+  const entry = checkout.cashierEntry;
+  const cashier = shiftMatchesScope(entry?.shift) ? entry?.cashier : undefined;
+  return {
+    cashier: cashier ? `${cashier.number} · ${cashier.name}` : '尚未登录收银员',
+    device: checkout.mobileRegister?.device_name || '设备名称待连接核对',
+  };
+}
+
+export function renderShiftPanel(): void {
+  const { cashier, device } = shiftIdentityLine();
+  setOptionalTextContent('outageShiftCashier', cashier);
+  setOptionalTextContent('outageShiftDevice', device);
+  const context = checkout.shiftContext;
+  const shift = context?.shift;
+  showForms(shift ? 'close' : context ? 'open' : null);
+  if (!context) showState('unavailable', '班次不可用');
+  else if (shift) showOpenShift(shift);
+  else showNoShift(context.requires_open_shift === true);
+}
+
+function showForms(shown: 'open' | 'close' | null): void {
+  const [open, close] = [openForm(), closeForm()];
+  if (open) open.hidden = shown !== 'open';
+  if (close) close.hidden = shown !== 'close';
+}
+
+function showState(kind: 'unavailable' | 'open' | 'required' | 'idle', text: string): void {
+  const badge = $('#outageShiftState');
+  if (!badge) return;
+  badge.className = `outage-shift-state ${kind}`;
+  badge.textContent = text;
+}
+
+function showNoShift(isRequired: boolean): void {
+  showState(isRequired ? 'required' : 'idle', isRequired ? '需要先开班' : '未开班');
+  const code = checkout.shiftContext?.staff?.register_code || checkout.mobileRegister?.register_code || usualRegister;
+  setOptionalFormValue(openForm(), 'register_code', code);
+  tellShift(
+    isRequired
+      ? '收银员要先开班才能收银。数好备用金，填写后开始班次。'
+      : '店主和店长可以直接收银；开班后可以核对备用金、现金收款、其他已收款合计、赊账与差额。',
+  );
+}
+
+function showOpenShift(shift: ShownShift): void {
+  showState('open', '已开班');
+  renderShiftPaymentTotals(shift);
+  renderMoney($('#outageShiftOpeningCash'), shift.opening_cash_cents);
+  renderMoney($('#outageShiftCashSales'), shift.cash_sales_cents ?? 0);
+  renderMoney($('#outageShiftTransferSales'), shift.other_received_cents ?? 0);
+  setOptionalTextContent('outageShiftReceiptCount', `${shift.receipt_count ?? 0} 笔`);
+  prefillCount(shift.opening_cash_cents + (shift.current_cash_sales_cents ?? 0));
+  tellShift(`本班开始于 ${formatCheckoutTime(shift.opened_at)}，收银台 ${shift.register_code || usualRegister}`);
+}
+
+let prefilledCents: Cents | null = null;
+
+/** Follows the sales until the cashier has typed what he counted. The phone app may write the same amount differently. */
+function prefillCount(expected: Cents): void {
+  const field = closingField('counted_cash');
+  if (!field || (field.value !== '' && toCents(field.value) !== prefilledCents)) return;
+  field.value = (expected / 100).toFixed(2);
+  prefilledCents = expected;
+}
+
+export function renderShiftPaymentTotals(shift: Partial<ShownShift>): void {
+  const fiado = $('#outageShiftFiadoSales');
+  if (shift.fiado_cents === undefined) fiado?.replaceChildren('—');
+  else renderMoney(fiado, shift.fiado_cents);
+
+  const totals = shift.payment_method_totals;
+  const rows = methods.map(({ code, label }) => {
+    const total: PaymentMethodTotal | undefined = totals?.[code];
+    const dollars = code === 'dollars' && total && `美元 ${((total.amount_minor ?? 0) / 100).toFixed(2)}`;
+    return html`<li data-method="${code}">${rawHtml(window.VarnoPaymentIcons?.html(code) ?? '')}
+      <span>${label}${code === 'fiado' && '（未收款）'}</span>${dollars && html`<small>${dollars}</small>`}
+      <b>${formatMoney(total?.equivalent_cents)}</b></li>`;
+  });
+  setHtml($('#outageShiftMethodTotals'), totals ? html`${rows}` : html`<li>联网后显示各种付款方式的合计。</li>`);
+}

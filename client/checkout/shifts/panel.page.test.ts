@@ -1,0 +1,144 @@
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { checkoutPaths, type ShiftContext } from '../../../contract/checkout';
+import { ApiError } from '../../core/requests/error';
+import type { ApiOptions, Services } from '../../core/services';
+import { element } from '../../ui/page-under-test';
+import { changeReceipt } from '../ledger/receipt-store';
+import type { CheckoutReceipt } from '../services';
+import { checkout } from '../state';
+import { openShift, openTillPage, scopeNow, signedIn } from '../till-under-test';
+import { loadShiftContext } from './shift-context';
+import { startShifts } from './start';
+
+const reply = vi.fn<(path: string, body: unknown) => unknown>();
+const api = (async (path: string, options?: ApiOptions) =>
+  reply(path, options?.body ? JSON.parse(String(options.body)) : undefined)) as Services['api'];
+const mayClose = vi.fn<() => Promise<boolean>>();
+const text = (id: string): string => element(`#${id}`).textContent?.replaceAll('\u00a0', ' ') ?? '';
+const counted = () => element<HTMLInputElement>('[name="counted_cash"]');
+const press = (form: string): void => element(`#${form} button`).click();
+
+const none: ShiftContext = {
+  requires_open_shift: true,
+  resource: { id: 'shop-1' },
+  store_id: 'store-1',
+  user_id: 'ana',
+  staff: { register_code: '12', operator_code: '7', cashier_code: '7' },
+  shift: null,
+};
+const withCash = (cents: number): ShiftContext => ({
+  ...none,
+  shift: {
+    ...openShift,
+    current_cash_sales_cents: cents,
+    cash_sales_cents: cents,
+    other_received_cents: 0,
+    fiado_cents: 0,
+    receipt_count: 1,
+    payment_method_totals: { pesos: { equivalent_cents: cents }, dollars: { equivalent_cents: 1, amount_minor: 1250 } },
+  },
+});
+
+beforeAll(() => {
+  openTillPage({ api, showVarnoConfirm: mayClose });
+  startShifts();
+});
+beforeEach(() => {
+  reply.mockReset();
+  Object.assign(checkout, { shiftContext: null, cashierEntry: signedIn });
+  element<HTMLFormElement>('#outageShiftCloseForm').reset();
+});
+
+test('the expected cash follows the sales until the cashier has typed what he counted', async () => {
+  reply.mockResolvedValueOnce(withCash(0)).mockResolvedValueOnce(withCash(25_000)).mockResolvedValue(withCash(90_000));
+  await loadShiftContext();
+  expect(counted().value).toBe('1000.00');
+  // The phone app writes it like this while the field has the cursor.
+  counted().value = '1000,00';
+  await loadShiftContext();
+  expect([counted().value, text('outageShiftCashSales')]).toEqual(['1250.00', '$ 250,00']);
+  counted().value = '1240';
+  await loadShiftContext();
+  expect(counted().value).toBe('1240');
+  expect(document.querySelectorAll('#outageShiftMethodTotals li').length).toBe(12);
+  expect(element('[data-method="dollars"]').textContent).toContain('12.50');
+});
+
+test('a counted shift is closed with its difference, and no sale belongs to it any more', async () => {
+  reply.mockResolvedValueOnce(withCash(25_000));
+  await loadShiftContext();
+  counted().value = '';
+  press('outageShiftCloseForm');
+  expect([text('outageShiftMessage'), reply.mock.calls.length]).toEqual([expect.stringContaining('实点的现金'), 1]);
+  counted().value = '1.240,50';
+  reply.mockResolvedValue({ shift: { difference_cents: -950 } });
+  press('outageShiftCloseForm');
+  await vi.waitFor(() => expect(text('outageShiftMessage')).toBe('已交班，现金差额 -$ 9,50。'));
+  const closing = reply.mock.calls.find(([path]) => path.endsWith('/close'));
+  expect(closing).toEqual([`${checkoutPaths.shifts}/shift-1/close`, { counted_cash: 1240.5, notes: '' }]);
+  expect([checkout.shiftContext?.shift, checkout.cashierEntry?.shift.status]).toEqual([null, 'closed']);
+});
+
+test('while sales of the shift are only on this device, the cashier is asked before its cash is compared', async () => {
+  const { account_key, resource_id, device_id, permission_version, lease_id } = scopeNow;
+  const unsent = {
+    ...{ client_receipt_id: 'r1', store_id: 'store-1', created_at: '2026-05-07T12:00:00.000Z', shift_id: 'shift-1' },
+    ...{ account_key, resource_id, device_id, permission_version, lease_id },
+    ...{ item_count: 1, total_cents: 100, cash_paid_cents: 100, transfer_paid_cents: 0, status: 'pending' },
+    payload: { items: [] },
+  } as unknown as CheckoutReceipt;
+  await changeReceipt('r1', () => unsent);
+  reply.mockResolvedValueOnce(withCash(0));
+  await loadShiftContext();
+  reply.mockRejectedValue(new ApiError(500, { message: '没有连上' }));
+  mayClose.mockResolvedValue(false);
+  press('outageShiftCloseForm');
+  await vi.waitFor(() => expect(mayClose).toHaveBeenCalled());
+  await vi.waitFor(() => expect(element<HTMLButtonElement>('#outageShiftCloseForm button').disabled).toBe(false));
+  expect(reply.mock.calls.some(([path]) => path.endsWith('/close'))).toBe(false);
+  await changeReceipt('r1', () => ({ ...unsent, status: 'uploaded' }));
+});
+
+test('a shift that was opened meanwhile is not taken back by an older answer, and sales belong to it', async () => {
+  reply.mockResolvedValueOnce(none);
+  await loadShiftContext();
+  const register = element<HTMLInputElement>('[name="register_code"]');
+  expect([register.value, element('#outageShiftState').className]).toEqual(['12', 'outage-shift-state required']);
+  let answerLate = (_: ShiftContext): void => {};
+  reply.mockReturnValueOnce(
+    new Promise<ShiftContext>((resolve) => {
+      answerLate = resolve;
+    }),
+  );
+  const loading = loadShiftContext();
+  const shift = { ...openShift, id: 'shift-2' };
+  reply.mockImplementation(async (path) => (path === checkoutPaths.shifts ? { shift } : { ...none, shift }));
+  press('outageShiftOpenForm');
+  await vi.waitFor(() => expect(checkout.shiftContext?.shift?.id).toBe('shift-2'));
+  answerLate(none);
+  await loading;
+  expect([checkout.shiftContext?.shift?.id, checkout.cashierEntry?.shift.id]).toEqual(['shift-2', 'shift-2']);
+});
+
+test('a register number typed while the shop answers stays', async () => {
+  reply.mockResolvedValueOnce(none);
+  await loadShiftContext();
+  const register = element<HTMLInputElement>('[name="register_code"]');
+  reply.mockImplementationOnce(async () => {
+    register.value = '45';
+    return none;
+  });
+  await loadShiftContext();
+  expect(register.value).toBe('45');
+});
+
+test.each([
+  [403, 'outage-shift-state unavailable', '班次不可用'],
+  [500, 'outage-shift-state unavailable', '班次不可用'],
+])('without an answer (%d) no form is offered', async (status, className, badge) => {
+  reply.mockRejectedValue(new ApiError(status, { message: '没有读到班次' }));
+  await loadShiftContext();
+  const state = element('#outageShiftState');
+  expect([state.className, state.textContent]).toEqual([className, badge]);
+  expect(document.querySelectorAll('.outage-shift-form:not([hidden])').length).toBe(0);
+});

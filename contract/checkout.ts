@@ -1,0 +1,360 @@
+import type { OfflineAuthorizationLease } from './core';
+import { editorPaths } from './editor';
+import type { PromotionRule } from './promotions';
+import type { Cents, Decimal, Hash, Id, Instant } from './values';
+
+export const paymentMethods = [
+  'qr',
+  'transfer',
+  'pvs',
+  'mercado_pago',
+  'point',
+  'cuenta_dni',
+  'pesos',
+  'dollars',
+  'credit',
+  'debit',
+  'fiado',
+  'coupon',
+] as const;
+export type PaymentMethod = (typeof paymentMethods)[number];
+
+/** What most people pay with comes first. */
+export const usualPaymentOrder: readonly PaymentMethod[] = [
+  'pesos',
+  'transfer',
+  'qr',
+  'cuenta_dni',
+  'debit',
+  'credit',
+  'mercado_pago',
+  'point',
+  'pvs',
+  'coupon',
+  'fiado',
+  'dollars',
+];
+
+export const registerPlatforms = ['android', 'windows'] as const;
+export type RegisterPlatform = (typeof registerPlatforms)[number];
+
+export interface PaymentPolicyScope {
+  account_key: Id;
+  resource_id: Id;
+  device_id: Id;
+  permission_version: string;
+  lease_id: Id;
+}
+
+/** How the shop is paid: each platform has its own order and its own choice of the twelve methods. */
+export interface PaymentPolicy {
+  resource_id: Id;
+  store_id: Id;
+  /** That of the lease it was asked with. */
+  scope: PaymentPolicyScope;
+  version: string | null;
+  can_edit: boolean;
+  methods: { code: PaymentMethod; enabled: boolean }[];
+  platform_ordering_supported: boolean;
+  platform_orders: Record<RegisterPlatform, PaymentMethod[]>;
+  platform_versions: Record<RegisterPlatform, Hash>;
+  platform_enabled_supported: boolean;
+  platform_enabled: Record<RegisterPlatform, PaymentMethod[]>;
+}
+
+export interface CheckoutCatalogProduct {
+  barcode: string;
+  name: string;
+  specification: string;
+  unit: string;
+  /** Pesos. */
+  retail_price: number;
+  /** Those of the product alone; the offers on whole purchases stand once in the catalogue's `purchase_rules`. */
+  promotion_rules: PromotionRule[];
+  source_updated_at: Instant;
+  checkout_details_complete: boolean;
+}
+
+/** With `?barcodes=779…,779…`, at most 200, only these, as far as the shop has them; with none only `purchase_rules`. */
+export interface CheckoutCatalog {
+  store_id: Id;
+  /** Of the whole shop. */
+  product_count: number;
+  source: 'server';
+  products: CheckoutCatalogProduct[];
+  /** They hold for every product. */
+  purchase_rules: PromotionRule[];
+}
+
+/** Of `editorPaths.status`: whether the shop's database answers. */
+export interface LiveDatabaseStatus {
+  connection_online: boolean;
+  database_online: boolean;
+}
+
+export interface UploadedPayment {
+  method: PaymentMethod;
+  /** Of dollars: US cents. */
+  amount_minor: number;
+  exchange_rate?: Decimal;
+  customer_ref?: string;
+}
+
+export interface CheckoutReceiptLine {
+  barcode: string;
+  name: string;
+  specification: string;
+  unit: string;
+  unit_price: Decimal;
+  quantity: number;
+  line_total: Decimal;
+  discount_amount: Decimal;
+  promotion_info: string;
+  promotion_rule_id: string;
+  /** Of a line that a scale's label priced. */
+  scale_barcode: string;
+  /** "manual": typed without a barcode. */
+  source: string;
+}
+
+/** Sent with the header `Idempotency-Key`, which is its `client_receipt_id`. */
+export interface CheckoutReceiptUpload {
+  client_receipt_id: Id;
+  store_id: Id;
+  /** "TD-YYYYMMDD-HHMMSS-xxxxxxxx". */
+  receipt_number: string;
+  created_at: Instant;
+  paid_amount: Decimal;
+  cash_paid_amount: Decimal;
+  transfer_paid_amount: Decimal;
+  shift_id: Id | null;
+  cashier_entry_id: Id | null;
+  offline_authorization_lease: OfflineAuthorizationLease | null;
+  payments?: UploadedPayment[];
+  items: CheckoutReceiptLine[];
+}
+
+export interface ServerReceiptItem {
+  barcode: string;
+  name: string;
+  specification: string;
+  unit: string;
+  unit_price_cents: Cents;
+  quantity: number;
+  line_total_cents: Cents;
+  discount_cents: Cents;
+  promotion_info: string;
+  promotion_rule_id: string;
+  scale_barcode: string;
+  source: string;
+}
+
+/** "posted" is final; a posting that failed may be asked for again. */
+export type PostingStatus = 'pending' | 'posted' | 'not_posted' | 'failed';
+
+export interface ServerReceipt {
+  id: Id;
+  client_receipt_id: Id;
+  store_id: Id;
+  device_id: Id;
+  shift_id: Id | null;
+  receipt_number: string;
+  created_at: Instant;
+  total_cents: Cents;
+  cash_paid_cents: Cents;
+  transfer_paid_cents: Cents;
+  change_cents: Cents;
+  fiado_cents: Cents;
+  /** What came in and stayed: without change and credit. */
+  received_cents: Cents;
+  paid_cents: Cents;
+  payments: UploadedPayment[] | null;
+  item_count: number;
+  items: ServerReceiptItem[];
+  posting_status: PostingStatus;
+  pos_register: string;
+  pos_receipt_number: string;
+  posted_at: Instant | null;
+  posting_error: string;
+}
+
+export interface CashierIdentity {
+  id: number;
+  number: string;
+  name: string;
+}
+
+export interface CashierShift {
+  id: Id;
+  resource_id: Id;
+  /** The account at the till, whichever cashier works there. */
+  user_id: Id;
+  device_id: Id;
+  store_id: Id;
+  register_code: string;
+  opening_cash_cents: Cents;
+  status: 'open' | 'closed';
+  opened_at: Instant;
+}
+
+export interface PaymentMethodTotal {
+  equivalent_cents: Cents;
+  /** Of dollars: US cents. */
+  amount_minor?: number;
+}
+
+export interface ShiftTotals {
+  /** The cash that must be in the drawer beside the opening cash. */
+  current_cash_sales_cents: Cents;
+  cash_sales_cents: Cents;
+  other_received_cents: Cents;
+  fiado_cents: Cents;
+  receipt_count: number;
+  payment_method_totals: Partial<Record<PaymentMethod, PaymentMethodTotal>>;
+}
+
+export interface ShiftContext {
+  /** Owners and managers may sell without a shift. */
+  requires_open_shift: boolean;
+  resource: { id: Id };
+  store_id: Id;
+  user_id: Id;
+  staff: { register_code: string; operator_code: string; cashier_code: string };
+  shift: (CashierShift & ShiftTotals) | null;
+}
+
+export interface MobileRegister {
+  register_code: string;
+  device_name: string;
+}
+
+export interface ShiftOpening {
+  resource_id: Id;
+  store_id: Id | null;
+  register_code: string;
+  /** Pesos. */
+  opening_cash: number;
+}
+
+export interface ShiftOpeningReply {
+  shift: CashierShift;
+  message?: string;
+}
+
+export interface ShiftClosing {
+  /** Pesos. */
+  counted_cash: number;
+  notes: string;
+}
+
+export interface ShiftClosingReply {
+  /** Counted less expected. */
+  shift: { difference_cents: Cents };
+}
+
+/** Seals a password on its way: RSA-OAEP with SHA-256, around a key for AES-256-GCM. */
+export interface CashierPasswordKey {
+  key_id: string;
+  /** Base64. */
+  spki: string;
+  /** Unix seconds. */
+  expires_at: number;
+}
+
+/**
+ * All but the key's id in Base64. Additional data: the JSON text of [resource_id, actor_id, device_id, operation_id,
+ * cashier id or "number:" and the number, opening_cash_cents, key_id]. Content: `{"password": …}`.
+ */
+export interface CashierPasswordEnvelope {
+  key_id: string;
+  wrapped_key: string;
+  nonce: string;
+  ciphertext: string;
+}
+
+export interface CashierAvailability {
+  /** Cashiers who have an open shift, here or elsewhere. */
+  occupied_ids: number[];
+  /** Whose shift on this device goes on. */
+  resume_id: number | null;
+  /** Nobody can sign in while this says why. */
+  blocked_reason: string;
+}
+
+export interface CashFloat {
+  resource_id: Id;
+  configured: boolean;
+  total_cents: Cents;
+}
+
+/** What a device needs to let a cashier sign in. Asked with `rosterQuery`. */
+export interface CashierEntryContext {
+  resource_id: Id;
+  actor_id: Id;
+  device_id: Id;
+  password_key: CashierPasswordKey;
+  items: CashierIdentity[];
+  items_included: boolean;
+  list_required: boolean;
+  supports_cashier_number: boolean;
+  database_offline: boolean;
+  cashier_availability: CashierAvailability;
+  current_shift?: CashierShift;
+  opening_cash: CashFloat;
+}
+
+export interface RosterQuery {
+  resource_id: Id;
+  include_items: boolean;
+  refresh: boolean;
+  offline_key?: string;
+}
+
+export type CashierEntryRequest = {
+  resource_id: Id;
+  opening_cash_cents: Cents;
+  /** Repeats give the first answer. */
+  operation_id: Id;
+  password_envelope: CashierPasswordEnvelope;
+} & ({ cashier_id: number } | { cashier_number: string });
+
+export interface CashierEntryResult {
+  entry_id: Id;
+  shift: CashierShift;
+  cashier: CashierIdentity;
+  opening_cash_cents: Cents;
+}
+
+/** Texts of refusals that the till recognises. */
+export const entryRefusals = {
+  changed: '同一次收银登录内容发生变化',
+  occupiedElsewhere: '这位收银员已在另一台设备开班',
+  keyExpired: '密码验证连接已过期',
+} as const;
+
+export interface SpeechPack {
+  installed: boolean;
+  download_available: boolean;
+  supported: boolean;
+  size_bytes: number;
+}
+
+/** `X-Lumatra-Scale-Posting`: the lines of scale labels count one piece at the label's amount. */
+export const scalePosting = { header: 'X-Lumatra-Scale-Posting', contract: 'unit-v1' } as const;
+
+export const checkoutPaths = {
+  /** Followed by the lease's id. */
+  paymentPolicy: '/api/outage-checkout/payment-policy/',
+  catalog: '/api/outage-checkout/catalog',
+  liveStatus: editorPaths.status,
+  /** GET: the newest 200 of the open shift. A posting: followed by "/", the `client_receipt_id` and "/post". */
+  receipts: '/api/outage-checkout/receipts',
+  entry: '/api/outage-checkout/entry',
+  roster: '/api/pos-cashiers/roster',
+  register: '/api/pos-shifts/register',
+  /** Followed by the resource id. */
+  shiftStatus: '/api/pos-shifts/status/',
+  /** POST opens one. Closing: followed by "/", its id and "/close". */
+  shifts: '/api/pos-shifts',
+  speechPack: '/api/outage-checkout/speech-pack',
+} as const;

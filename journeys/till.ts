@@ -1,0 +1,47 @@
+import { expect, type Locator, type Page } from '@playwright/test';
+import type { CheckoutCatalog, ServerReceipt } from '../contract/checkout.ts';
+import { checkoutPaths } from '../contract/checkout.ts';
+import { password, type ShopProcess } from './shop-process.ts';
+
+export const till = (page: Page): Locator => page.locator('#outageCheckoutDialog');
+export const lines = (page: Page): Locator => page.locator('#outageCartList [data-outage-item]');
+export const due = (page: Page): Locator => page.locator('#outageTotalAmount');
+
+/** As the till writes it. */
+export const money = (pesos: number): string =>
+  new Intl.NumberFormat('es-AR', { style: 'currency', currency: 'ARS', useGrouping: 'always' }).format(pesos);
+
+/** Whoever the till proposes signs in. */
+export async function openTill(page: Page): Promise<void> {
+  await page.locator('.tab[data-tab="outage"]').click();
+  const signIn = page.getByRole('dialog', { name: '收银员登录' });
+  await signIn.getByLabel('密码', { exact: true }).fill(password);
+  await signIn.getByRole('button', { name: /^验证并/ }).click();
+  await expect(till(page)).toBeVisible();
+}
+
+/** Cheap ones without an offer. */
+export async function plainProducts(
+  page: Page,
+  shop: ShopProcess,
+  count: number,
+): Promise<CheckoutCatalog['products']> {
+  const reply = await page.request.get(shop.url + checkoutPaths.catalog);
+  const { products }: CheckoutCatalog = await reply.json();
+  return products
+    .filter(
+      (product) => product.barcode.length === 13 && !product.promotion_rules.length && product.retail_price < 2500,
+    )
+    .slice(0, count);
+}
+
+export async function scan(page: Page, barcode: string): Promise<void> {
+  await page.keyboard.type(barcode);
+  await page.keyboard.press('Enter');
+}
+
+/** What the server knows of this till's shift. */
+export async function sales(page: Page): Promise<ServerReceipt[]> {
+  const reply = await page.request.get(new URL(checkoutPaths.receipts, page.url()).href);
+  return reply.json();
+}

@@ -1,0 +1,138 @@
+import { createHash } from 'node:crypto';
+import type { Database } from 'better-sqlite3';
+import type { CashierList, CashierRecord } from '../../contract/cashier';
+import type { CashFloat, CashierIdentity } from '../../contract/checkout';
+import { mostCash, openShifts } from '../checkout/shifts';
+import { readTillSetting, type Till, writeTillSetting } from '../checkout/till';
+import { conflict, invalidInput, notFound } from '../requests/errors';
+import { canonicalJson } from '../requests/idempotency';
+import type { Fields } from '../requests/input';
+
+export interface CashierRow extends CashierIdentity {
+  note: string;
+  disabled: 0 | 1;
+  password_hash: string | null;
+}
+
+const allCashiers = (db: Database): CashierRow[] =>
+  db.prepare<[], CashierRow>('SELECT id, number, name, note, disabled, password_hash FROM cashiers ORDER BY id').all();
+
+/** Those who may sign in at a till. */
+export const roster = (db: Database): CashierIdentity[] =>
+  allCashiers(db)
+    .filter(({ disabled }) => !disabled)
+    .map(({ id, number, name }) => ({ id, number, name }));
+
+/** "007" is 7. */
+const plainNumber = (number: string): string => number.replace(/^0+(?=\d)/, '');
+
+export const findByNumber = (db: Database, number: string): CashierRow | undefined =>
+  allCashiers(db).find((cashier) => plainNumber(cashier.number) === plainNumber(number));
+
+export const findCashier = (db: Database, id: number): CashierRow | undefined =>
+  allCashiers(db).find((cashier) => cashier.id === id);
+
+/** All but their passwords. */
+const recordOf = ({ id, number, name, note, disabled }: CashierRow) => ({
+  id,
+  number,
+  name,
+  note,
+  disabled: disabled === 1,
+});
+
+const versionOf = (cashiers: readonly CashierRow[]): string =>
+  createHash('sha256')
+    .update(canonicalJson(cashiers.map(recordOf)))
+    .digest('hex');
+
+export function cashierList({ db, resourceId }: Till): CashierList {
+  const cashiers = allCashiers(db);
+  const shifts = new Map(openShifts(db).map((shift) => [shift.cashier_id, shift]));
+  return {
+    resource_id: resourceId,
+    supported: true,
+    version: versionOf(cashiers),
+    total: cashiers.length,
+    items: cashiers.map((cashier): CashierRecord => {
+      const shift = shifts.get(cashier.id);
+      return {
+        ...recordOf(cashier),
+        has_password: cashier.password_hash !== null,
+        at_work: shift
+          ? {
+              shift_id: shift.id,
+              device_name: shift.device_name,
+              register_code: shift.register_code,
+              opened_at: new Date(shift.opened_at).toISOString(),
+            }
+          : null,
+      };
+    }),
+    capabilities: { create: true, edit: true, payment_policy: true, opening_cash: true },
+  };
+}
+
+interface CashierContent {
+  number: string;
+  name: string;
+  note: string;
+  disabled: 0 | 1;
+}
+
+function readCashier({ db }: Till, fields: Fields, id?: number): CashierContent {
+  const number = fields.text('number', { pattern: /^\d{1,16}$/, message: '收银员编号只能填1到16位数字。' });
+  const same = findByNumber(db, number);
+  if (same && same.id !== id) throw invalidInput(`编号 ${number} 已由${same.name}使用。`, 'number');
+  return {
+    number,
+    name: fields.text('name', { max: 128, message: '请填写收银员姓名，最多128字。' }),
+    note: fields.optionalText('note', { max: 500 }) ?? '',
+    disabled: fields.flag('disabled') ? 1 : 0,
+  };
+}
+
+function refuseOldList({ db }: Till, fields: Fields): void {
+  if (fields.text('expected_version') !== versionOf(allCashiers(db)))
+    throw conflict('收银员名单刚刚在其他设备修改过，请重新读取后再改。');
+}
+
+export function createCashier(till: Till, fields: Fields, passwordHash: string): void {
+  refuseOldList(till, fields);
+  till.db
+    .prepare(
+      `INSERT INTO cashiers (number, name, note, disabled, password_hash) VALUES (@number, @name, @note, @disabled, @hash)`,
+    )
+    .run({ ...readCashier(till, fields), hash: passwordHash });
+}
+
+/** Without a hash the password stays. */
+export function changeCashier(till: Till, id: number, fields: Fields, passwordHash: string | null): void {
+  refuseOldList(till, fields);
+  if (!findCashier(till.db, id)) throw notFound('没有找到这位收银员。');
+  const content = readCashier(till, fields, id);
+  // Nobody could sign in any more to hand over.
+  if (content.disabled && openShifts(till.db).some((shift) => shift.cashier_id === id))
+    throw conflict('这位收银员还没有交班，请先交班，再停用。', 'CASHIER_AT_WORK');
+  till.db
+    .prepare(
+      `UPDATE cashiers SET number = @number, name = @name, note = @note, disabled = @disabled,
+         password_hash = coalesce(@hash, password_hash) WHERE id = @id`,
+    )
+    .run({ ...content, id, hash: passwordHash });
+}
+
+const floatSetting = 'opening_cash_cents';
+
+/** What the shop puts into a drawer when a shift begins. */
+export function openingCash({ db, resourceId }: Till): CashFloat {
+  const cents = readTillSetting<number | null>(db, floatSetting) ?? null;
+  return { resource_id: resourceId, configured: cents !== null, total_cents: cents ?? 0 };
+}
+
+export function changeOpeningCash(till: Till, fields: Fields): CashFloat {
+  const message = '请输入正确的开班底金。';
+  const cents = fields.has('total_cents') ? fields.whole('total_cents', { min: 0, max: mostCash, message }) : null;
+  writeTillSetting(till.db, floatSetting, cents);
+  return openingCash(till);
+}

@@ -1,0 +1,61 @@
+import { constants, createDecipheriv, generateKeyPair, type KeyObject, privateDecrypt, randomUUID } from 'node:crypto';
+import { promisify } from 'node:util';
+import { type CashierPasswordKey, entryRefusals } from '../../contract/checkout';
+import { conflict } from '../requests/errors';
+import { type Fields, fieldsOf } from '../requests/input';
+
+/**
+ * Passwords of cashiers are sealed for the server alone: a till's requests are kept and shown in more places than those of
+ * the sign-in page. The key never leaves the memory, and nothing that was sealed yesterday can be opened tomorrow.
+ */
+interface Key extends CashierPasswordKey {
+  privateKey: KeyObject;
+}
+
+const lastsSeconds = 24 * 3600;
+/** A page that stays open has at least so long to use its key. */
+const reserveSeconds = 8 * 3600;
+const makeKeys = promisify(generateKeyPair);
+
+let keys: Promise<Key>[] = [];
+
+export async function passwordKey(now: number): Promise<CashierPasswordKey> {
+  const seconds = Math.floor(now / 1000);
+  const newest = keys.at(-1);
+  const isFresh = newest && (await newest).expires_at - reserveSeconds > seconds;
+  const key = isFresh ? newest : makeKey(seconds);
+  if (key !== newest) keys = [...keys.slice(-1), key];
+  const { key_id, spki, expires_at } = await key;
+  return { key_id, spki, expires_at };
+}
+
+async function makeKey(seconds: number): Promise<Key> {
+  const { publicKey, privateKey } = await makeKeys('rsa', { modulusLength: 2048 });
+  const spki = publicKey.export({ format: 'der', type: 'spki' }).toString('base64');
+  return { key_id: randomUUID(), spki, expires_at: seconds + lastsSeconds, privateKey };
+}
+
+/** What the envelope was sealed for: taken out of one request, it opens in no other. */
+export type SealedFor = readonly (string | number)[];
+
+export async function openEnvelope(envelope: Fields, sealedFor: SealedFor, now: number): Promise<string> {
+  const keyId = envelope.text('key_id', { max: 100 });
+  const key = (await Promise.all(keys)).find(({ key_id }) => key_id === keyId);
+  if (!key || key.expires_at * 1000 <= now)
+    throw conflict(`${entryRefusals.keyExpired}，请重新读取后再试。`, 'PASSWORD_KEY_EXPIRED');
+  try {
+    const bytes = (name: string): Buffer => Buffer.from(envelope.text(name, { max: 4000 }), 'base64');
+    const padding = { padding: constants.RSA_PKCS1_OAEP_PADDING, oaepHash: 'sha256' };
+    const secret = privateDecrypt({ key: key.privateKey, ...padding }, bytes('wrapped_key'));
+    const sealed = bytes('ciphertext');
+    const cipher = createDecipheriv('aes-256-gcm', secret, bytes('nonce'), { authTagLength: tagLength });
+    cipher.setAAD(Buffer.from(JSON.stringify([...sealedFor, keyId])));
+    cipher.setAuthTag(sealed.subarray(-tagLength));
+    const text = Buffer.concat([cipher.update(sealed.subarray(0, -tagLength)), cipher.final()]).toString();
+    return fieldsOf(JSON.parse(text)).secret('password');
+  } catch {
+    throw conflict('密码没有完整送达，请重新读取收银员后再试。', 'PASSWORD_ENVELOPE');
+  }
+}
+
+const tagLength = 16;

@@ -1,0 +1,131 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify';
+import {
+  type CashierDeletionReply,
+  type CashierDeletions,
+  type CashierList,
+  cashierPaths,
+  type ShiftRecords,
+  type WorkSessionReply,
+} from '../../contract/cashier';
+import {
+  type CashFloat,
+  type CashierEntryContext,
+  type CashierEntryResult,
+  checkoutPaths,
+  type PaymentPolicy,
+} from '../../contract/checkout';
+import type { Day } from '../../contract/values';
+import { changePaymentPolicy, paymentPolicy } from '../checkout/payment-policy';
+import { type Till, tillOf, tillOfManager } from '../checkout/till';
+import { hashPassword } from '../core/passwords';
+import { invalidInput } from '../requests/errors';
+import { writeOnce } from '../requests/idempotency';
+import { type Fields, fieldsOf } from '../requests/input';
+import { isDay, storeDay } from '../store/store-time';
+import { cashierList, changeCashier, changeOpeningCash, createCashier, openingCash } from './cashiers';
+import { deletionsOfDay, keepDeletion } from './deletions';
+import { enterTill, entryContext } from './entry';
+import { shiftsOfDay } from './shift-records';
+import { endWorkSession, workSessionState } from './work-sessions';
+
+const shortestPassword = 4;
+
+export function cashierRoutes(app: FastifyInstance): void {
+  const { shop } = app;
+
+  app.get(
+    checkoutPaths.roster,
+    (request): Promise<CashierEntryContext> =>
+      entryContext(tillOf(request), fieldsOf(request.query).flag('include_items'), shop.now()),
+  );
+
+  app.post(
+    checkoutPaths.entry,
+    (request): Promise<CashierEntryResult> =>
+      enterTill(tillOf(request), fieldsOf(request.body), {
+        strangers: shop.strangers,
+        address: request.ip,
+        now: shop.now(),
+      }),
+  );
+
+  app.get(cashierPaths.cashiers, (request): CashierList => cashierList(tillOfManager(request)));
+
+  app.post(cashierPaths.cashiers, async (request): Promise<CashierList> => {
+    const till = tillOfManager(request);
+    const fields = fieldsOf(request.body);
+    const hash = await newPassword(fields);
+    return changeOnce(till, 'create', fields, () => {
+      createCashier(till, fields, hash);
+      return cashierList(till);
+    });
+  });
+
+  app.put<{ Params: { id: string } }>(`${cashierPaths.cashiers}/:id`, async (request): Promise<CashierList> => {
+    const till = tillOfManager(request);
+    const fields = fieldsOf(request.body);
+    const hash = fields.has('password') && fields.values.password !== '' ? await newPassword(fields) : null;
+    const id = fieldsOf(request.params).whole('id');
+    return changeOnce(till, `change ${id}`, fields, () => {
+      changeCashier(till, id, fields, hash);
+      return cashierList(till);
+    });
+  });
+
+  app.get(cashierPaths.openingCash, (request): CashFloat => openingCash(tillOf(request)));
+
+  app.put(cashierPaths.openingCash, (request): CashFloat => {
+    const till = tillOfManager(request);
+    const fields = fieldsOf(request.body);
+    return changeOnce(till, 'opening cash', fields, () => changeOpeningCash(till, fields));
+  });
+
+  app.get(cashierPaths.paymentPolicy, (request): PaymentPolicy => paymentPolicy(tillOf(request)));
+
+  app.put(cashierPaths.paymentPolicy, (request): PaymentPolicy => {
+    const till = tillOfManager(request);
+    const fields = fieldsOf(request.body);
+    return changeOnce(till, 'payment policy', fields, () => changePaymentPolicy(till, fields));
+  });
+
+  app.post(`${cashierPaths.workSessions}:resource/activity`, (request): WorkSessionReply => {
+    const entryId = fieldsOf(request.body).text('entry_id', { max: 100 });
+    return { state: workSessionState(tillOf(request), entryId) };
+  });
+
+  app.post(`${cashierPaths.workSessions}:resource/end`, (request, reply) => {
+    endWorkSession(tillOf(request), fieldsOf(request.body).text('entry_id', { max: 100 }), shop.now());
+    return reply.code(204).send();
+  });
+
+  app.post(
+    cashierPaths.deletions,
+    (request): CashierDeletionReply => keepDeletion(tillOf(request), fieldsOf(request.body)),
+  );
+
+  app.get(
+    cashierPaths.deletions,
+    (request): CashierDeletions => deletionsOfDay(tillOfManager(request).db, dayOf(request)),
+  );
+
+  app.get(cashierPaths.shiftRecords, (request): ShiftRecords => shiftsOfDay(tillOfManager(request).db, dayOf(request)));
+
+  function dayOf({ query }: FastifyRequest): Day {
+    const day = fieldsOf(query).optionalText('day') ?? storeDay(shop.now());
+    if (!isDay(day)) throw invalidInput('请选择正确的日期。', 'day');
+    return day;
+  }
+}
+
+function newPassword(fields: Fields): Promise<string> {
+  const password = fields.secret('password', '请输入收银员密码。');
+  if (password.length < shortestPassword) throw invalidInput(`密码至少${shortestPassword}位。`, 'password');
+  return hashPassword(password);
+}
+
+/** What was sent is remembered by its digest, and a short password could be read out of that. */
+function changeOnce<Reply>({ db, accountId }: Till, what: string, fields: Fields, change: () => Reply): Reply {
+  const { password: _password, ...request } = fields.values;
+  const id = fields.text('operation_id', { max: 100 });
+  return writeOnce(db, { id, accountId, request: ['cashiers', what, request] }, change);
+}

@@ -1,0 +1,207 @@
+import { createHash } from 'node:crypto';
+import type { Database } from 'better-sqlite3';
+import { type PostingStatus, type ServerReceipt, scalePosting } from '../../contract/checkout';
+import type { Cents, Id, Instant } from '../../contract/values';
+import { conflict, notFound, notReady } from '../requests/errors';
+import { canonicalJson } from '../requests/idempotency';
+import { type Fields, fieldsOf } from '../requests/input';
+import { bookSale } from '../store/sales-book';
+import { readReceipt, type SentReceipt } from './receipt-input';
+import { findShift, registerOfDevice } from './shifts';
+import type { Till } from './till';
+
+interface ReceiptRow {
+  id: number;
+  client_receipt_id: Id;
+  request_hash: string;
+  account_id: Id;
+  device_id: Id;
+  shift_id: Id | null;
+  cashier_entry_id: Id | null;
+  receipt_number: string;
+  created_at: Instant;
+  total_cents: Cents;
+  cash_paid_cents: Cents;
+  transfer_paid_cents: Cents;
+  fiado_cents: Cents;
+  item_count: number;
+  payments: string | null;
+  items: string;
+  posting_status: PostingStatus;
+  pos_register: string;
+  pos_receipt_number: string;
+  posted_at: Instant | null;
+}
+
+function recordOf(row: ReceiptRow, storeId: Id): ServerReceipt {
+  const { request_hash: _hash, account_id: _account, cashier_entry_id: _entry, ...receipt } = row;
+  const paid = row.cash_paid_cents + row.transfer_paid_cents;
+  return {
+    ...receipt,
+    id: String(row.id),
+    store_id: storeId,
+    change_cents: paid - row.total_cents,
+    received_cents: row.total_cents - row.fiado_cents,
+    paid_cents: paid,
+    payments: row.payments === null ? null : JSON.parse(row.payments),
+    items: JSON.parse(row.items),
+    // The till that asked keeps why it was refused.
+    posting_error: '',
+  };
+}
+
+const findReceipt = (db: Database, clientReceiptId: Id): ReceiptRow | undefined =>
+  db.prepare<[Id], ReceiptRow>('SELECT * FROM till_receipts WHERE client_receipt_id = ?').get(clientReceiptId);
+
+const noSuchReceipt = () => notFound('没有找到这张收银单据，请先上传。');
+
+function requireReceipt(db: Database, clientReceiptId: Id): ReceiptRow {
+  const receipt = findReceipt(db, clientReceiptId);
+  if (!receipt) throw noSuchReceipt();
+  return receipt;
+}
+
+/** Each till asks every half minute, and knows the older ones. */
+const mostOfShift = 200;
+
+/** The newest first. */
+export const receiptsOfShift = (db: Database, { id, storeId }: { id: Id; storeId: Id }): ServerReceipt[] =>
+  db
+    .prepare<[Id, number], ReceiptRow>('SELECT * FROM till_receipts WHERE shift_id = ? ORDER BY id DESC LIMIT ?')
+    .all(id, mostOfShift)
+    .map((row) => recordOf(row, storeId));
+
+/**
+ * Keeps a sale, once however often it is sent. Whether its shift is closed by now, or its cashier has gone, makes no
+ * difference: the customer has paid.
+ */
+export function takeReceipt(till: Till, body: unknown, idempotencyKey: string | undefined): ServerReceipt {
+  const fields = fieldsOf(body);
+  // A renewed authorization doesn't make it another sale.
+  const { offline_authorization_lease: _lease, ...content } = fields.values;
+  const hash = createHash('sha256').update(canonicalJson(content)).digest('hex');
+  const id = fields.text('client_receipt_id', { max: 100 });
+  if (idempotencyKey !== undefined && idempotencyKey !== id)
+    throw conflict('收银单据的编号前后不一致，没有上传。', 'REQUEST_CHANGED');
+  const take = till.db.transaction((): ServerReceipt => {
+    const known = findReceipt(till.db, id) ?? keep(till, fields, hash);
+    if (known.request_hash !== hash) throw conflict('同一张收银单据的内容有变化，没有重复上传。', 'REQUEST_CHANGED');
+    return recordOf(known, till.storeId);
+  });
+  return take.immediate();
+}
+
+function keep(till: Till, fields: Fields, hash: string): ReceiptRow {
+  const storeId = fields.optionalText('store_id', { max: 100 });
+  if (storeId !== undefined && storeId !== till.storeId)
+    throw conflict('这张收银单据属于其他门店，没有上传。', 'OTHER_STORE');
+  const sent = readReceipt(fields);
+  const { takings, payments, items, ...receipt } = sent;
+  const { db } = till;
+  const { lastInsertRowid } = db
+    .prepare(
+      `INSERT INTO till_receipts (client_receipt_id, request_hash, account_id, device_id, shift_id, cashier_entry_id,
+         receipt_number, created_at, total_cents, cash_paid_cents, transfer_paid_cents, fiado_cents, item_count, payments, items)
+       VALUES (@client_receipt_id, @request_hash, @account_id, @device_id, @shift_id, @cashier_entry_id,
+         @receipt_number, @created_at, @total_cents, @cash_paid_cents, @transfer_paid_cents, @fiado_cents, @item_count,
+         @payments, @items)`,
+    )
+    .run({
+      ...receipt,
+      shift_id: shiftOf(till, sent),
+      request_hash: hash,
+      account_id: till.accountId,
+      device_id: till.deviceId,
+      payments: payments && JSON.stringify(payments),
+      items: JSON.stringify(items),
+    });
+  const addTaking = db.prepare(
+    `INSERT INTO till_payments (receipt_id, method, amount_minor, equivalent_cents)
+     VALUES (?, @method, @amount_minor, @equivalent_cents)`,
+  );
+  for (const taking of takings) addTaking.run(lastInsertRowid, taking);
+  return requireReceipt(db, receipt.client_receipt_id);
+}
+
+/** The shift in whose drawer the cash lay when it was counted. */
+function shiftOf({ db, accountId, deviceId }: Till, { shift_id, created_at }: SentReceipt): Id | null {
+  const shift = shift_id === null ? undefined : findShift(db, shift_id);
+  // One that isn't known here was opened offline.
+  if (!shift) return shift_id;
+  // Else anybody could change what a colleague must have in the drawer.
+  if (shift.account_id !== accountId || shift.device_id !== deviceId)
+    throw conflict('这张收银单据属于另一台收银台的班次，没有上传。', 'OTHER_SHIFT');
+  // Somebody else has closed it, and the till hadn't heard of that yet.
+  const isAfterCount = shift.closed_at !== null && Date.parse(created_at) > shift.closed_at;
+  return isAfterCount ? null : shift_id;
+}
+
+/**
+ * Enters a sale into the shop's books, once. While the store's computer is away the wish is kept, and the till asks again.
+ */
+export function postReceipt(till: Till, clientReceiptId: Id, contract: string | undefined, now: number): ServerReceipt {
+  const { db, storeId } = till;
+  const row = requireReceipt(db, clientReceiptId);
+  if (row.account_id !== till.accountId && !till.isManager) throw noSuchReceipt();
+  const receipt = recordOf(row, storeId);
+  if (receipt.posting_status === 'posted') return receipt;
+  if (contract !== scalePosting.contract && receipt.items.some(({ scale_barcode }) => scale_barcode))
+    throw conflict('旧秤签交易请在单据详情中确认后重试入账', 'SCALE_CONTRACT_REQUIRED');
+  if (!till.isConnected) {
+    db.prepare(`UPDATE till_receipts SET posting_status = 'pending' WHERE id = ?`).run(row.id);
+    throw notReady('门店电脑暂时没有响应，单据已保存，稍后自动入账。');
+  }
+  const post = db.transaction(() => {
+    const { register, cashierId, since } = sellerOf(db, row);
+    const number = bookSale(db, {
+      register,
+      cashierId,
+      // A till whose clock is wrong sells neither tomorrow nor before it was opened, where no report would look.
+      soldAt: Math.min(Math.max(Date.parse(row.created_at), since), now),
+      lines: receipt.items.map((item) => ({
+        barcode: item.barcode,
+        name: item.name,
+        quantity: item.quantity,
+        priceCents: item.unit_price_cents,
+        amountCents: item.line_total_cents,
+        isScaleLabel: item.scale_barcode !== '',
+      })),
+      payments: takingsOf(db, row.id),
+    });
+    db.prepare(
+      `UPDATE till_receipts SET posting_status = 'posted', pos_register = ?, pos_receipt_number = ?, posted_at = ?
+       WHERE id = ?`,
+    ).run(register, number, new Date(now).toISOString(), row.id);
+  });
+  post.immediate();
+  return recordOf(requireReceipt(db, clientReceiptId), storeId);
+}
+
+/** Who signed in for this sale; else whose shift it was; else who signed in last at this till. */
+function sellerOf(db: Database, receipt: ReceiptRow): { register: string; cashierId: number; since: number } {
+  const cashierId = db
+    .prepare<ReceiptRow, number>(
+      `SELECT c.id FROM cashiers c JOIN (
+         SELECT cashier_id, 1 AS choice, 0 AS at FROM till_entries WHERE id = @cashier_entry_id AND account_id = @account_id
+         UNION ALL SELECT cashier_id, 2, 0 FROM till_shifts WHERE id = @shift_id
+         UNION ALL SELECT cashier_id, 3, -started_at FROM till_entries WHERE device_id = @device_id
+       ) seller ON seller.cashier_id = c.id ORDER BY choice, at LIMIT 1`,
+    )
+    .pluck()
+    .get(receipt);
+  if (cashierId === undefined) throw conflict('这张单据没有收银员，请先登录收银员，再重试入账。', 'CASHIER_REQUIRED');
+  const shift = receipt.shift_id === null ? undefined : findShift(db, receipt.shift_id);
+  return {
+    register: shift?.register_code ?? registerOfDevice(db, receipt.device_id),
+    cashierId,
+    since: shift?.opened_at ?? 0,
+  };
+}
+
+const takingsOf = (db: Database, receiptId: number): { method: string; amountCents: Cents }[] =>
+  db
+    .prepare<[number], { method: string; amountCents: Cents }>(
+      `SELECT method, iif(method = 'dollars', amount_minor, equivalent_cents) AS amountCents
+       FROM till_payments WHERE receipt_id = ?`,
+    )
+    .all(receiptId);

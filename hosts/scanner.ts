@@ -35,13 +35,14 @@ export const scanner: Pick<StandIn, 'scan'> = {
   },
 };
 
-/** Into whatever has the cursor, with Enter at the end; false where nothing can be typed. */
+/** Into whatever has the cursor, with Enter at the end; true when something there took it. */
 function typeCode(code: string): boolean {
-  const field = document.activeElement;
-  if (!(field instanceof HTMLInputElement)) return false;
+  const target = document.activeElement ?? document.body;
+  const field = target instanceof HTMLInputElement ? target : null;
   const press = (key: string): boolean =>
-    field.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
-  for (const digit of code) if (press(digit)) document.execCommand('insertText', false, digit);
-  if (press('Enter')) field.form?.requestSubmit();
-  return true;
+    target.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
+  for (const digit of code) if (press(digit) && field) document.execCommand('insertText', false, digit);
+  const isLeftToField = press('Enter');
+  if (isLeftToField) field?.form?.requestSubmit();
+  return !isLeftToField || field !== null;
 }

@@ -78,6 +78,9 @@ test('a reload in the middle keeps the order, and after paying never brings it b
   await expect(page.getByRole('dialog', { name: '确认结账' })).toBeVisible();
   await page.keyboard.press('Enter');
   await expect(lines(page)).toHaveCount(0);
+  // Still on its way, it is in the list already: nobody thinks it lost.
+  await page.locator('#openOutageSettings').click();
+  await expect(page.locator('#outageReceiptList button')).toContainText('待入账');
   await page.reload();
   await openTill(page);
   await expect(lines(page)).toHaveCount(0);

@@ -41,6 +41,8 @@ export function addCartLine(record: CartRecord, quantity = 1): CheckoutCartLine 
   currentReceiptNumber();
   if (update) setMessage(update);
   else clearMessage();
+  // Why the camera didn't open no longer matters: the product came another way.
+  $('#outageCameraStatus')?.classList.add('hidden');
   renderCart();
   revealCartLine(id);
   playScanSuccessTone();

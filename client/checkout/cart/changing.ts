@@ -4,8 +4,12 @@ import { checkout } from '../state';
 import { playDecreaseItemTone, playScanSuccessTone } from '../voice/tones';
 import { recordCartDeletion } from './deleting';
 import { renderCart } from './drawing';
+import { followOrder } from './present-order';
 
-const selectedLine = (): CheckoutCartLine | undefined => checkout.cart.get(checkout.selectedId);
+function selectedLine(): CheckoutCartLine | undefined {
+  followOrder();
+  return checkout.cart.get(checkout.selectedId);
+}
 
 /** True when the order has changed. The last piece is deleted, which is recorded. */
 export async function changeSelectedQuantity(step: number): Promise<boolean> {
@@ -25,6 +29,7 @@ export async function deleteSelectedLine(): Promise<boolean> {
 }
 
 export async function clearCart(): Promise<boolean> {
+  followOrder();
   if (isCartLocked() || checkout.cart.size === 0) return false;
   checkout.deletionBusy = true;
   const isConfirmed = await window.LumatraDialog?.confirm({

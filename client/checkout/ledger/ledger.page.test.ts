@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { ServerReceipt } from '../../../contract/checkout';
+import { provide } from '../../core/services';
 import type { CheckoutReceipt } from '../services';
 import { readAllFromStore, readStoredRecord, writeStoredRecord } from '../session/device-database';
 import { resetStateForCurrentScope } from '../session/scope';
@@ -52,6 +53,13 @@ test.each<[string, Error, string[]]>([
   await syncPendingReceipts();
   expect(server.asked.filter((request) => request === 'send sale-2')).toHaveLength(1);
   expect(server.sales.get('sale-3')).toBe('posted');
+});
+
+test('a page that a network puts in between has taken no sale', async () => {
+  await saveLocalTransaction(soldReceipt(1));
+  provide({ api: async () => new Response('<!doctype html>') as never });
+  await syncPendingReceipts();
+  expect((await kept(1))?.status).toBe('pending');
 });
 
 test('what was sent but not entered is entered later, without being sent again', async () => {

@@ -1,4 +1,5 @@
 import { $ } from '../../core/dom';
+import { services } from '../../core/services';
 import { openDialogs } from '../../ui/dialogs/open-dialogs';
 import { addCartLine } from '../cart/adding';
 import { selectNeighbour } from '../cart/drawing';
@@ -67,8 +68,13 @@ export function bindEntry(): void {
 
 /** A scanner's code reaches the order also while the cursor stands on a key or a line. */
 function takeScan(event: CustomEvent<string>): void {
-  if (event.defaultPrevented || openDialogs().at(-1)?.id !== 'outageCheckoutDialog') return;
+  if (event.defaultPrevented || !isShowing()) return;
   event.preventDefault();
+  if (openDialogs().at(-1)?.id !== 'outageCheckoutDialog') {
+    // Whoever looks at the products would never miss it in the order.
+    services.notice(`条码 ${event.detail} 没有加入订单。请先完成或关闭眼前的窗口，再扫一次。`, true);
+    return;
+  }
   prepareTones();
   void lookupBarcode(event.detail);
 }

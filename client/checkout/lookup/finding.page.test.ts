@@ -1,6 +1,7 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { CheckoutCatalogProduct } from '../../../contract/checkout';
+import { provide } from '../../core/services';
 import { element, nextFrame } from '../../ui/page-under-test';
 import { followOrder } from '../cart/present-order';
 import { startCart } from '../cart/start';
@@ -114,7 +115,10 @@ test('a scanner reaches the order wherever the cursor stands, but not through an
   element('#openOutageSettings').focus();
   expect([scan(element('#openOutageSettings')), order()]).toEqual([false, ['1 Yerba']]);
   element<HTMLDialogElement>('#outageExitConfirmDialog').showModal();
-  expect([scan(document.body), order()]).toEqual([true, ['1 Yerba']]);
+  const notice = vi.fn();
+  provide({ notice });
+  expect([scan(document.body), order()]).toEqual([false, ['1 Yerba']]);
+  expect(notice).toHaveBeenCalledWith(expect.stringContaining('7790000000011 没有加入订单'), true);
 });
 
 test('a name leads to a list that the arrows walk through; only what is in sight is drawn', async () => {

@@ -65,9 +65,11 @@ test('each kind of till has its own order and choice; older shops have one for a
 test('without a network the till is paid as the shop said last; a refusal takes that back', async () => {
   api.mockResolvedValueOnce(policyTaking(['pesos']));
   await refreshPaymentPolicy();
-  api.mockRejectedValueOnce(refusal(500));
-  expect(await refreshPaymentPolicy()).toMatchObject({ platform_enabled: { windows: ['pesos'] } });
-  expect(checkout.paymentPolicyError).toBe('');
+  for (const answer of [() => Promise.reject(refusal(500)), () => Promise.resolve(new Response('<!doctype html>'))]) {
+    api.mockImplementationOnce(answer);
+    expect(await refreshPaymentPolicy()).toMatchObject({ platform_enabled: { windows: ['pesos'] } });
+    expect(checkout.paymentPolicyError).toBe('');
+  }
   for (const answer of [
     () => Promise.reject(refusal(403)),
     () => Promise.resolve(policyTaking([], { version: undefined })),

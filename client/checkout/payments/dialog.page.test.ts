@@ -7,7 +7,7 @@ import { followOrder } from '../cart/present-order';
 import { policyTaking } from '../payment-methods/policy-under-test';
 
 import { checkout } from '../state';
-import { openTillPage } from '../till-under-test';
+import { openTillPage, scopeNow } from '../till-under-test';
 import { openPaymentDialog } from './dialog';
 import { startPayments } from './start';
 import { collectPayments } from './typed-payments';
@@ -123,6 +123,18 @@ test('only what the shop takes is offered; with nothing to take the cashier read
     expect.stringContaining('没有启用任何付款方式'),
     '还差',
   ]);
+});
+
+test('an authorization that is renewed meanwhile doesn’t swallow the press', async () => {
+  const renewed = { ...scopeNow, lease_id: 'lease-2' };
+  api.mockImplementationOnce(async () => {
+    Object.assign(scopeNow, renewed);
+    return policyTaking();
+  });
+  api.mockResolvedValue(policyTaking([], { scope: { ...policyTaking().scope, lease_id: 'lease-2' } }));
+  await openPaymentDialog();
+  scopeNow.lease_id = 'lease-1';
+  expect(dialog().open).toBe(true);
 });
 
 test('without a policy nobody pays, until it has been read', async () => {

@@ -4,7 +4,7 @@ import { followOrder } from '../cart/present-order';
 import { refreshPaymentPolicy } from '../payment-methods/policy';
 import { setMessage } from '../session/message';
 import { currentReceiptNumber } from '../session/receipt-number';
-import { checkoutScopeToken } from '../session/scope';
+import { checkoutScopeToken, scopeIdentityKey } from '../session/scope';
 import { checkout } from '../state';
 import { speakCheckoutTotal } from '../voice/speaking';
 import { renderPaymentMethods } from './method-rows';
@@ -29,11 +29,15 @@ export async function openPaymentDialog(): Promise<void> {
   const task = {};
   checkout.paymentOpeningTask = task;
   markOpening(true);
-  const token = checkoutScopeToken();
+  const identity = scopeIdentityKey();
   const isCurrent = (): boolean =>
-    checkout.paymentOpeningTask === task && isTillOpen() && token === checkoutScopeToken();
+    checkout.paymentOpeningTask === task && isTillOpen() && identity === scopeIdentityKey();
   try {
-    await refreshPaymentPolicy(isCurrent);
+    await refreshPaymentPolicy(isCurrent).catch((error: unknown) => {
+      // A renewed authorization ends what was asked under the old one; the cashier needn't press again.
+      if (isAbortError(error) && isCurrent()) return refreshPaymentPolicy(isCurrent);
+      throw error;
+    });
     if (isCurrent() && !checkout.deletionBusy && hasAmountDue()) show();
   } catch (error) {
     if (isAbortError(error) || !isCurrent()) return;

@@ -39,10 +39,14 @@ test('a till that opened beside the keyboard grows when that goes, and keeps the
   await page.viewport(390, 380);
   lockMobileCheckoutViewport(till());
   const field = element('#outageBarcodeInput');
-  for (const height of [844, 500]) {
-    await page.viewport(390, height);
+  for (const [width, height, held] of [
+    [390, 844, '844px'],
+    [390, 500, '844px'],
+    [700, 390, '390px'],
+  ] as const) {
+    await page.viewport(width, height);
     await nextFrame();
-    expect(till().style.getPropertyValue('--outage-checkout-fixed-height')).toBe('844px');
+    expect(till().style.getPropertyValue('--outage-checkout-fixed-height')).toBe(held);
     expect(field.getBoundingClientRect().bottom).toBeLessThan(height);
   }
   unlockMobileCheckoutViewport(till());

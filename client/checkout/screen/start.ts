@@ -10,6 +10,7 @@ import { keepPaymentPolicy } from '../payment-methods/policy';
 import { isPaymentBusy } from '../session/busy';
 import { flushPendingCashierRecords } from '../session/cashier-records';
 import { bindEntryKeyboard, returnToEntry } from '../session/entry-field';
+import { currentCheckoutScope } from '../session/scope';
 import { checkout } from '../state';
 import { playScanSuccessTone, prepareScanSuccessTone } from '../voice/tones';
 import { activate } from './activation';
@@ -19,6 +20,7 @@ import { bindSettings } from './settings';
 import { bindSwipeBack } from './swipe';
 
 const syncEveryMs = 30_000;
+const renewalCheckMs = 2000;
 
 /** The screen around the order: its opening and closing, its settings, and what goes on in the background. */
 export function startScreen(): void {
@@ -71,6 +73,14 @@ function followConnection(): void {
     inBackground(refreshCatalog({ quiet: true }));
     inBackground(syncPendingReceipts());
   });
+  // Nobody announces a renewed authorization, and without its ways to pay kept here the till can't take money offline.
+  let lease = '';
+  window.setInterval(() => {
+    const { lease_id } = currentCheckoutScope();
+    if (!checkout.activated || lease_id === lease) return;
+    lease = lease_id;
+    inBackground(keepPaymentPolicy());
+  }, renewalCheckMs);
   window.addEventListener('offline', () => {
     checkout.liveAvailable = false;
     renderCatalogStatus();

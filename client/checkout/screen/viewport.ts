@@ -16,8 +16,11 @@ let following: AbortController | null = null;
 export function lockMobileCheckoutViewport(dialog: HTMLElement | null): void {
   if (!dialog || !matchMedia(narrow).matches) return;
   let held = 0;
+  let width = 0;
   const fit = (): void => {
-    // Whoever has just typed a password had the keyboard open: the page may grow, but not shrink.
+    // Whoever has just typed a password had the keyboard open: the page may grow, but shrinks only when it is turned.
+    if (width !== window.innerWidth) held = 0;
+    width = window.innerWidth;
     const heights = [document.documentElement.clientHeight, window.innerHeight, window.visualViewport?.height ?? 0];
     held = Math.round(Math.max(held, ...heights));
     dialog.style.setProperty(fixedHeight, `${held}px`);

@@ -1,4 +1,6 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { checkoutPaths } from '../../../contract/checkout';
+import { provide } from '../../core/services';
 import { renderCart } from '../cart/drawing';
 import { restoreCart } from '../cart/kept-order';
 import { openSellingTill, type SalesServer } from '../ledger/server-under-test';
@@ -75,4 +77,31 @@ test.each([
   server.fail = () => new TypeError('Failed to fetch');
   await pay();
   expect((await sold())[0]?.payload.shift_id).toBe(shift);
+});
+
+test('news of an earlier sale never cover the change of the present one', async () => {
+  const line = [...checkout.cart.values()];
+  let answer = (): void => {};
+  const slow = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  const { api } = server;
+  provide({
+    api: (async (path: string, options: object) => {
+      if (path === checkoutPaths.receipts && server.asked.length === 0) await slow;
+      return api(path, options);
+    }) as never,
+  });
+  give('pesos', '3.000');
+  const first = pay();
+  await vi.waitFor(() => expect(checkout.cart.size).toBe(0));
+  await vi.waitFor(() => expect(checkout.paymentCommitting).toBe(false));
+  for (const one of line) checkout.cart.set(one.id, one);
+  renderCart();
+  give('pesos', '5.000');
+  const second = pay();
+  await vi.waitFor(() => expect(says('#outageCheckoutMessage')).toContain('找零 $ 2.531,00'));
+  answer();
+  await Promise.all([first, second]);
+  expect(says('#outageCheckoutMessage')).toContain('找零 $ 2.531,00');
 });

@@ -207,8 +207,11 @@ const browserFailures: Partial<Record<string, string>> = {
 const reasonOf = (error: unknown): string =>
   (error instanceof DOMException && browserFailures[error.name]) || errorMessage(error);
 
+let lastSold: CheckoutReceipt | null = null;
+
 /** The sale stands. The next customer's order may begin while it is printed and sent. */
 async function finish(receipt: CheckoutReceipt): Promise<void> {
+  lastSold = receipt;
   const identity = scopeIdentityKey();
   dialogElement()?.close();
   if (identity !== checkout.activeScopeKey) return;
@@ -216,10 +219,13 @@ async function finish(receipt: CheckoutReceipt): Promise<void> {
   setMessage(sumsOf(receipt), 'success');
   showChangeDue(receipt);
   window.setTimeout(() => print(receipt, identity));
+  // On a slow line it is long on its way: whoever looks for it mustn't sell it again.
+  renderShiftReceipts().catch(() => {});
 
   const outcome = await outcomeOf(receipt);
   if (identity !== scopeIdentityKey()) return;
-  if (checkout.cart.size === 0) setMessage(sumsOf(receipt) + outcome.text, outcome.kind);
+  // Nobody may read the change of the customer before.
+  if (checkout.cart.size === 0 && lastSold === receipt) setMessage(sumsOf(receipt) + outcome.text, outcome.kind);
   await Promise.allSettled([renderShiftReceipts(), loadShiftContext()]);
 }
 

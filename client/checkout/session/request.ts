@@ -7,9 +7,11 @@ import { withoutVendorNames } from './vendor-names';
 export const checkoutApi: CheckoutApi = async (path, options) => {
   const token = checkoutScopeToken();
   try {
-    const reply = await services.api<never>(path, options);
+    const reply = await services.api(path, options);
     assertCheckoutScope(token);
-    return reply;
+    // The page that a network puts in between isn't the shop's word: no sale has arrived there.
+    if (reply instanceof Response) throw new TypeError('没有连上门店，请检查网络');
+    return reply as never;
   } catch (error) {
     if (error instanceof Error && error.message) nameNoVendor(error);
     throw error;

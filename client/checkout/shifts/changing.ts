@@ -35,6 +35,12 @@ const post = <Reply>(path: string, body: object): Promise<Reply> =>
     body: JSON.stringify(body),
   });
 
+/** The forms are longer than a phone's screen, and what is told stands above them. */
+function answer(text: string): void {
+  tellShift(text);
+  $('#outageShiftMessage')?.scrollIntoView({ block: 'center' });
+}
+
 /** Runs with the form's key held; a failure is told in the panel. */
 async function change(event: SubmitEvent, work: (token: string) => Promise<void>): Promise<void> {
   const token = checkoutScopeToken();
@@ -47,7 +53,7 @@ async function change(event: SubmitEvent, work: (token: string) => Promise<void>
   } catch (error) {
     if (token !== checkoutScopeToken() || isAbortError(error)) return;
     raiseRevision();
-    tellShift(errorMessage(error));
+    answer(errorMessage(error));
   } finally {
     if (token === checkoutScopeToken()) setWorking(key, false);
   }
@@ -103,7 +109,7 @@ export async function submitShiftClose(event: SubmitEvent): Promise<void> {
     renderShiftPanel();
     const difference = reply.shift.difference_cents ?? 0;
     const result = `已交班，现金差额 ${formatMoney(difference)}。`;
-    tellShift(result);
+    answer(result);
     setMessage(result, difference === 0 ? 'success' : 'info');
   });
 }

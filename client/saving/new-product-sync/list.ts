@@ -169,8 +169,22 @@ export async function whileBusy(work: () => Promise<void>, key: HTMLButtonElemen
 
 export const closeList = (): void => list?.dialog.close();
 
-/** A run that goes on is never drawn anew, but shown again. */
+let isOpening = false;
+
+/** Somebody has asked for the list: a question that came up now would lie below it, where nobody can answer. */
+export const isListOpening = (): boolean => isOpening;
+
 export async function openList(press: (event: MouseEvent) => void): Promise<void> {
+  isOpening = true;
+  try {
+    await showList(press);
+  } finally {
+    isOpening = false;
+  }
+}
+
+/** A run that goes on is never drawn anew, but shown again. */
+async function showList(press: (event: MouseEvent) => void): Promise<void> {
   const key = scopeKey();
   if (!key) throw new Error(texts.noScope);
   if (!isSyncBusy() || !isListCurrent()) {

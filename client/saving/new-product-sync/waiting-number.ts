@@ -10,7 +10,7 @@ import type { OfflineNewProductDraft } from '../new-products/services';
 import { isWaiting } from './card-texts';
 import { localNewProductSyncConnection } from './connection';
 import { openLocalNewProducts, showLocalNewProducts, syncAll } from './keys';
-import { drawList } from './list';
+import { drawList, isListOpening } from './list';
 import { keepOfflineLists } from './offline-lists';
 
 /** In the inquiry: how many new products wait for the database. Once it is back, the user is asked whether to send them. */
@@ -54,7 +54,11 @@ let wasAway = true;
 
 /** Whoever is in the middle of something is asked afterwards. */
 const mayAsk = (): boolean =>
-  localNewProductSyncConnection().ready && currentCatalogFailure() === null && !isEditorOpen() && !lastOpenDialog();
+  localNewProductSyncConnection().ready &&
+  currentCatalogFailure() === null &&
+  !isEditorOpen() &&
+  !isListOpening() &&
+  !lastOpenDialog();
 
 async function offerSync(waiting: readonly OfflineNewProductDraft[]): Promise<void> {
   const number = waiting.filter(isWaiting).length;

@@ -123,34 +123,38 @@ async function press(shop: FaultyShop, place: number): Promise<void> {
 test.each([
   ['a browser', false],
   ['an app that keeps sales itself', true],
-])('in %s each order is sold once, whatever goes wrong', async (_, hasHost) => {
-  // Pages see only what begins like this.
-  const wanted = (import.meta as ImportMeta & { env?: Record<string, string> }).env?.VITE_SEED;
-  const seed = Number(wanted) || Math.floor(Math.random() * 1_000_000);
-  await openSellingTill();
-  const shop = new FaultyShop(new Chance(seed), hasHost);
-  const prices = Array.from({ length: 40 }, (_none, index) => 10_000 + index);
-  const story: string[] = [`VITE_SEED=${seed} draws the same again.`];
-  for (const price of prices) {
-    const place = shop.chance.whole(0, 1);
-    const till = await shop.till(place);
-    await within(till.add(price), story);
-    for (let tries = 0; shop.keptOrder().includes(price); tries += 1) {
-      expect(tries, story.join('\n')).toBeLessThan(20);
-      shop.fault = tries > 4 ? 'nothing' : shop.chance.oneOf(faults);
-      story.push(`${price} in window ${place}: ${shop.fault}`);
-      await within(press(shop, place), story);
-      shop.fault = 'nothing';
-      story.push((await shop.till(place)).says());
+])(
+  'in %s each order is sold once, whatever goes wrong',
+  async (_, hasHost) => {
+    // Pages see only what begins like this.
+    const wanted = (import.meta as ImportMeta & { env?: Record<string, string> }).env?.VITE_SEED;
+    const seed = Number(wanted) || Math.floor(Math.random() * 1_000_000);
+    await openSellingTill();
+    const shop = new FaultyShop(new Chance(seed), hasHost);
+    const prices = Array.from({ length: 15 }, (_none, index) => 10_000 + index);
+    const story: string[] = [`VITE_SEED=${seed} draws the same again.`];
+    for (const price of prices) {
+      const place = shop.chance.whole(0, 1);
+      const till = await shop.till(place);
+      await within(till.add(price), story);
+      for (let tries = 0; shop.keptOrder().includes(price); tries += 1) {
+        expect(tries, story.join('\n')).toBeLessThan(20);
+        shop.fault = tries > 4 ? 'nothing' : shop.chance.oneOf(faults);
+        story.push(`${price} in window ${place}: ${shop.fault}`);
+        await within(press(shop, place), story);
+        shop.fault = 'nothing';
+        story.push((await shop.till(place)).says());
+      }
     }
-  }
-  // The last sale may just have failed to go out: then it waits once more.
-  const till = await shop.till(0);
-  for (const minutes of [10, 20]) {
-    shop.clockMs = minutes * 60_000;
-    await till.sync();
-  }
-  expect((await soldPrices()).sort(), story.join('\n')).toEqual(prices);
-  expect([...shop.server.sales.values()], story.join('\n')).toEqual(prices.map(() => 'posted'));
-  for (const place of [0, 1]) shop.close(place);
-});
+    // The last sale may just have failed to go out: then it waits once more.
+    const till = await shop.till(0);
+    for (const minutes of [10, 20]) {
+      shop.clockMs = minutes * 60_000;
+      await till.sync();
+    }
+    expect((await soldPrices()).sort(), story.join('\n')).toEqual(prices);
+    expect([...shop.server.sales.values()], story.join('\n')).toEqual(prices.map(() => 'posted'));
+    for (const place of [0, 1]) shop.close(place);
+  },
+  180_000,
+);

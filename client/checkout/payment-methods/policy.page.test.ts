@@ -101,6 +101,16 @@ test('after a renewal the policy is kept before anybody pays, and an open paymen
   expect(await refreshPaymentPolicy()).toMatchObject(renewed);
 });
 
+test('a line that breaks right after a renewal doesn’t stop the till, unless its rights have changed', async () => {
+  api.mockResolvedValueOnce(policyTaking(['pesos']));
+  await refreshPaymentPolicy();
+  api.mockRejectedValue(new TypeError('Failed to fetch'));
+  scopeNow.lease_id = 'lease-9';
+  expect(await refreshPaymentPolicy()).toMatchObject({ platform_enabled: { windows: ['pesos'] } });
+  scopeNow.permission_version = 'rights-2';
+  expect(await refreshPaymentPolicy()).toBe(null);
+});
+
 test('an answer for a till that has changed hands is dropped', async () => {
   api.mockImplementation(async () => {
     scopeNow.account_key = 'luis';

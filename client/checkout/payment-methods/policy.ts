@@ -18,7 +18,7 @@ import { checkout } from '../state';
 import { isPaymentMethod } from './catalogue';
 import { isValidPlatformPolicy, thisPlatform } from './order';
 
-/** How this till may be paid: as the shop says, or without a network as it said last for the same authorization. */
+/** How this till may be paid: as the shop says, or without a network as it said last for the same rights. */
 
 const refusedText = '付款设置与当前门店授权不一致，请重新连接';
 export const noPolicyText = '尚无当前门店的有效付款设置，请联网读取后再结账。';
@@ -93,14 +93,15 @@ export function paymentPolicyErrorText(error: unknown): string {
   return text ? `付款设置没有读到：${text}` : noPolicyText;
 }
 
-/** Another authorization or platform never sees it. */
-const copyKey = (scope: ScopedIdentity): string =>
-  `payment-policy:${scopeIdentityKey(scope)}:${scope.lease_id}:${thisPlatform()}`;
+/** Other rights or another platform never see it. */
+const copyKey = (scope: ScopedIdentity): string => `payment-policy:${scopeIdentityKey(scope)}:${thisPlatform()}`;
 
+/** An authorization that was renewed for the same rights leaves the shop's choice as it was. */
 async function keptPolicy(scope: ScopedIdentity): Promise<PaymentPolicy | null> {
   try {
-    const kept = await readStoredRecord<{ policy: unknown }>('records', copyKey(scope));
-    return validPaymentPolicy(kept?.policy, scope) ? kept.policy : null;
+    const kept = await readStoredRecord<{ policy: PaymentPolicy }>('records', copyKey(scope));
+    const policy = kept && { ...kept.policy, scope: { ...kept.policy.scope, lease_id: scope.lease_id } };
+    return validPaymentPolicy(policy, scope) ? policy : null;
   } catch {
     // What can't be read is as good as none: the reason for the first failure is shown.
     return null;
@@ -108,17 +109,17 @@ async function keptPolicy(scope: ScopedIdentity): Promise<PaymentPolicy | null> 
 }
 
 async function keepPolicy(scope: ScopedIdentity, policy: PaymentPolicy | null): Promise<boolean> {
-  const key = copyKey(scope);
   try {
-    await writeStoredRecord('records', { key, policy });
-    keptKey = key;
+    await writeStoredRecord('records', { key: copyKey(scope), policy });
+    keptFor = authorizationOf(scope);
     return true;
   } catch {
     return false;
   }
 }
 
-let keptKey = '';
+const authorizationOf = (scope: ScopedIdentity): string => `${scopeIdentityKey(scope)}:${scope.lease_id}`;
+let keptFor = '';
 
 /**
  * Keeps the policy on this device ahead of the first sale under an authorization: were it renewed just before the network
@@ -126,6 +127,6 @@ let keptKey = '';
  */
 export async function keepPaymentPolicy(): Promise<void> {
   const scope = currentCheckoutScope();
-  if (copyKey(scope) === keptKey || !hasAuthorizedDatabaseScope(scope) || !navigator.onLine) return;
+  if (authorizationOf(scope) === keptFor || !hasAuthorizedDatabaseScope(scope) || !navigator.onLine) return;
   await keepPolicy(scope, await readPolicy(scope));
 }

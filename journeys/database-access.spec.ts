@@ -47,6 +47,8 @@ async function makeCode(page: Page, account: string, ...rights: string[]): Promi
   await page.getByRole('group').filter({ hasText: '授权新的账号' }).locator('summary').first().click();
   await page.getByLabel('对方的用户编号或用户名').fill(account);
   const form = page.locator('#databaseAccessPairingForm');
+  // Nobody grants rights that he hasn't seen.
+  await expect(form.getByRole('checkbox').first()).toBeAttached();
   for (const right of rights) await form.getByRole('checkbox', { name: right }).check({ force: true });
   await page.getByRole('button', { name: '生成授权码' }).click();
   const code = await page.locator('.pairing-code').textContent();

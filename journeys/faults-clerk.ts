@@ -1,6 +1,7 @@
 import { expect as anyExpect, type Locator, type Page } from '@playwright/test';
 import type { Chance } from '../client/core/chance-under-test';
 import { editorPaths, productParts } from '../contract/editor';
+import { demoResource } from '../server/demo';
 import type { RequestsHit } from '../server/test-controls';
 import type { FaultName } from './faults';
 import type { StoreComputer } from './faults-at-work';
@@ -28,6 +29,9 @@ export const longestSaveMs = 100_000;
 export const longestBreakMs = 90_000;
 
 export const expect = anyExpect.configure({ timeout: patienceMs });
+
+/** Its key in the list of shops. */
+export const ownShop = `[data-database-leave="${demoResource}"]`;
 
 /** Pages show "100.010" for 100010. */
 const isSameText = (shown: string, typed: string): boolean => shown.replaceAll('.', '') === typed;
@@ -166,6 +170,20 @@ export abstract class Clerk<Place extends Workplace = Workplace> {
       { path: `^${editorPaths.products}$`, method: 'POST' },
       { path: `${product}${productParts.editorDetails}$`, method: 'PATCH' },
     ]);
+  }
+
+  /** A device stays with the shop that it was used for last, whoever used it. */
+  protected async chooseShop(which = ownShop): Promise<void> {
+    const { page } = this.place;
+    const row = page.locator('.database-access-item', { has: page.locator(`[data-database-leave]${which}`) });
+    const choose = row.getByRole('button', { name: '使用此数据库' });
+    await page.getByRole('button', { name: '设置', exact: true }).click();
+    await page.getByRole('button', { name: '数据库', exact: true }).click();
+    await expect(async () => {
+      if (await choose.isVisible()) await choose.click({ timeout: 1000 });
+      await expect(row).toContainText('当前使用');
+    }).toPass({ timeout: longestBreakMs });
+    await showInquiry(page);
   }
 
   protected async seeConnected(): Promise<void> {

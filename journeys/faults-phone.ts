@@ -3,7 +3,7 @@ import type { Locator } from '@playwright/test';
 import type {} from '../client/core/bridge/app-bridge';
 import { drawFault, type FaultName } from './faults';
 import { pressUnder } from './faults-at-work';
-import { Clerk, expect, longestBreakMs, type Workplace } from './faults-clerk';
+import { Clerk, expect, longestBreakMs, ownShop, type Workplace } from './faults-clerk';
 import type { Save } from './faults-ledger';
 import { editor, field, price } from './product-editor';
 
@@ -113,24 +113,14 @@ export class PhoneClerk extends Clerk<PhonePlace> {
     } else await page.context().clearCookies();
     await signIn();
     await this.openPage();
+    if (username) await this.chooseShop();
   }
 
   async #pressAndLookElsewhere(save: Save): Promise<void> {
-    const { page } = this.place;
-    const other = page.getByRole('button', { name: '使用此数据库' });
-    const present = page.locator('.database-access-item.is-current b').first();
     await this.#press(save);
-    await page.getByRole('button', { name: '设置', exact: true }).click();
-    await page.getByRole('button', { name: '数据库', exact: true }).click();
-    for (const isBack of [false, true]) {
-      const before = await present.innerText();
-      await expect(async () => {
-        await other.click({ timeout: 1000 });
-        await expect(present).not.toHaveText(before);
-      }).toPass({ timeout: longestBreakMs });
-      if (!isBack) await this.#seeNothingWaiting('another shop');
-    }
-    await page.locator('[data-tab="priceSearch"]').first().click();
+    await this.chooseShop(`:not(${ownShop})`);
+    await this.#seeNothingWaiting('another shop');
+    await this.chooseShop();
   }
 
   async #seeNothingWaiting(where: string): Promise<void> {

@@ -123,10 +123,15 @@ export interface UnitCreateReply {
   created: boolean;
 }
 
+/** Of a unit. */
 export interface CodeDeleteRequest {
   code: string;
   expected_version: string;
   operation_id: Id;
+}
+
+export interface CatalogDeleteReply {
+  status: 'completed';
 }
 
 export interface CategoryShortcut {
@@ -157,17 +162,28 @@ export interface CategoryShortcutRequest {
   operation_id: Id;
 }
 
+/** What a supplier's price list may be; `accept` of the file input. */
+export const priceTableFiles = '.xlsx,.xls,.csv,.txt';
+export const largestPriceTable = 20 * 1024 * 1024;
+
+/** The reply to a form with the parts `file` and `sheet`, its place from 0. */
 export interface PriceTable {
   sheets: string[];
+  /** The one that `rows` were read from. */
   sheet: number;
+  /** Numbers have all their digits and a point with at most four decimals; a cell over several rows stands in each. */
   rows: string[][];
   row_count: number;
   warnings: string[];
-  /** Row and column of each cell that held a number. */
+  /** Row and column, from 0, of each cell that held a number. */
   numeric_cells: [number, number][];
   file_name: string;
 }
 
+/** Products that one change takes; an import takes any number. */
+export const mostBatchProducts = 50;
+
+/** An import has the mode "import", null and "none": its prices stand in its rows. */
 export interface BatchPriceRule {
   mode: 'fixed' | 'percent' | 'amount' | 'import';
   basis: 'cost' | 'carton' | null;
@@ -213,15 +229,17 @@ export interface BatchImportRow {
 }
 
 export interface BatchPriceChange {
-  /** 1 to 50; an import takes any number. */
   barcodes: string[];
   rule: BatchPriceRule;
+  /** Prices below cost then need `confirm_below_cost`. */
   validate_below_cost: boolean;
   expected_category_snapshot?: Hash;
   changes?: BatchFieldChanges;
   import_rows?: BatchImportRow[];
   create_missing?: boolean;
   require_new_product_fields?: boolean;
+  /** Members of the rows that products of the shop keep as they are. */
+  new_product_fields?: (keyof BatchImportRow)[];
 }
 
 export type BatchIssue = string | { message: string; code: string };
@@ -234,14 +252,19 @@ export interface BatchPreviewItem {
   original: PosProduct | null;
   /** Real changes only. */
   changes: { [field: string]: unknown };
+  /** Anything here also stands in `blocking_errors`. */
   errors: BatchIssue[];
   warnings: BatchIssue[];
   blocking_errors: BatchIssue[];
   rounded_retail: number;
-  unrounded_retail: number;
+  /** Only where rounding has made another price of it. */
+  unrounded_retail?: number;
+  /** Judged by what the product costs with its taxes and charges. */
   retail_below_cost?: boolean;
+  /** The product was bought in dollars; with its new cost in pesos it no longer is. */
   has_note?: boolean;
   supplierLabel?: string;
+  /** How an imported product is bought from now on; absent when that stays as it is. */
   purchase?: Purchase;
 }
 
@@ -249,9 +272,10 @@ export interface BatchPreview {
   preview_id: Id;
   rule: BatchPriceRule;
   items: BatchPreviewItem[];
+  /** This alone allows saving. */
   save_available: boolean;
-  /** A code. */
-  save_block_reason?: string;
+  save_block_reason?: 'PRODUCTS_REFUSED' | 'NOTHING_CHANGED';
+  /** Why not, in words. */
   message?: string;
   has_error?: boolean;
   total_count: number;

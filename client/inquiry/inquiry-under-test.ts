@@ -10,7 +10,6 @@ import batchRetailDialogs from './batch-retail/dialogs.html?raw';
 import { requireOnlinePriceChange } from './batch-retail/pending';
 import { start as startBatchRetail } from './batch-retail/start';
 import panel from './panel.html?raw';
-import { provideInquiryPending } from './pending';
 import supplierPrices from './search/supplier-prices.html?raw';
 import { startInquirySearch } from './start-search';
 import { startInquiryTable } from './start-table';
@@ -129,7 +128,6 @@ export function openInquiry({ host = '', ...answers }: Partial<Services> & { hos
   const catalogue = new ScriptedCatalogue();
   const said: string[] = [];
   const opened: string[] = [];
-  provideInquiryPending();
   provide({
     ...neighbours,
     requireOnlinePriceChange,

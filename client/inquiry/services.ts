@@ -245,6 +245,8 @@ declare module '../core/services' {
     /** Says in place of the products that the account has no database, or why it may not use one, and leads on. */
     showUnpairedOwnStorePrompt(): void;
     applyProductCategoryParams(query: URLSearchParams): URLSearchParams;
+    /** Remembers the chosen category for the store and names it beside the search box. */
+    saveProductCategorySelection(): void;
     /** For lists that are held in memory: the server narrows the others. */
     isInChosenCategories(row: InquiryRow): boolean;
     clearProductCategorySelectionForInquirySearch(): void;
@@ -254,6 +256,8 @@ declare module '../core/services' {
     captureInquiryEditorReturn(): void;
     /** Brings the inquiry back to where it stood; called when the product editor has closed. */
     restoreInquiryAfterProductEditor(): Promise<void>;
+    /** Shows the inquiry's own products once another screen has given back its table. */
+    takeInquiryListBack(): void;
     /**
      * Puts a saved product into every list that the inquiry holds, and with a store's id into the list of that store
      * that is being read.

@@ -4,12 +4,14 @@ import {
   applyProductCategoryParams,
   clearProductCategorySelectionForInquirySearch,
   isInChosenCategories,
+  saveProductCategorySelection,
 } from './categories/filter';
 import { resetAndroidInquirySearchCategory } from './categories/reset';
 import {
   captureInquiryEditorReturn,
   finishAutoBarcodeCreation,
   restoreInquiryAfterProductEditor,
+  takeInquiryListBack,
 } from './controls/editor-return';
 import { searchInquiryByMode, startSearchInputs } from './controls/inputs';
 import { startScans } from './controls/scans';
@@ -25,7 +27,7 @@ import {
 import { startListPaging } from './lists/list-end';
 import { startMatchCount } from './lists/match-count';
 import { showUnpairedOwnStorePrompt } from './lists/product-lists';
-import { clearInquiryAfterProductSave } from './lists/saved-products';
+import { applyProductsToInquiry, clearInquiryAfterProductSave } from './lists/saved-products';
 import { startSalesInquiryProgress } from './sales/progress';
 import { globalSearch } from './search/run';
 import { runInquirySearch, startSearchRecovery } from './search/search';
@@ -63,12 +65,15 @@ export function startInquirySearch(): void {
     applyInquirySimilarQuery,
     applyProductCategoryParams,
     isInChosenCategories,
+    saveProductCategorySelection,
     clearProductCategorySelectionForInquirySearch,
     resetAndroidInquirySearchCategory,
     closeInquiryList,
     captureInquiryEditorReturn,
     restoreInquiryAfterProductEditor,
+    takeInquiryListBack,
     clearInquiryAfterProductSave,
+    applyProductsToInquiry,
     finishAutoBarcodeCreation,
     tryOpenMarketProductFromTouch,
   });

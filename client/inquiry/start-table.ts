@@ -1,4 +1,5 @@
 import { provide } from '../core/services';
+import { sortedInquiryRows } from '../ui/columns/row-order';
 import { startTableSettings } from './column-settings/settings';
 import { readInquiryTablePreferences } from './columns/preferences-store';
 import { inquiryCellReader } from './columns/supplier-columns';
@@ -14,7 +15,6 @@ import {
 } from './rows/rows';
 import { scheduleAndroidMarketViewport } from './rows/viewport-phone';
 import { filterWindowsMarketRows } from './sorting/filter';
-import { sortedInquiryRows } from './sorting/row-values';
 
 /** From here on the inquiry's products are shown. */
 export function startInquiryTable(): void {

@@ -1,35 +1,20 @@
 import type { FastifyInstance } from 'fastify';
 import {
-  type BatchPreview,
-  type BatchSaveReply,
-  type CategoryRecord,
   type CategoryShortcutConfig,
   type CategoryShortcutReply,
   catalogPaths,
   type RecentSimilarCodes,
   type SimilarCodes,
-  type UnitCreateReply,
-  type UnitList,
 } from '../../contract/catalog';
 import { tillOf, tillOfManager } from '../checkout/till';
 import { writeOnce } from '../requests/idempotency';
 import { fieldsOf } from '../requests/input';
-import { productWrite, saveOnce } from '../rights/product-writes';
 import { requireStoreAccess } from '../rights/store-access';
-import { BatchPrices } from './batch-prices';
-import { listCategories } from './categories';
 import { recentSimilarCodes, similarCodes, useSimilarCode } from './similar-codes';
 import { categoryKeys, changeCategoryKeys } from './till-keys';
-import { addUnit, listUnits } from './units';
 
 export function catalogRoutes(app: FastifyInstance): void {
   const { shop } = app;
-  const batchPrices = new BatchPrices();
-
-  for (const path of [catalogPaths.categories, catalogPaths.posCategories])
-    app.get(path, (request): { items: CategoryRecord[] } => ({
-      items: listCategories(requireStoreAccess(request, 'view_products').db),
-    }));
 
   app.get(catalogPaths.shortcuts, (request): CategoryShortcutConfig => categoryKeys(tillOf(request)));
 
@@ -43,42 +28,6 @@ export function catalogRoutes(app: FastifyInstance): void {
       status: 'completed',
       operation_id,
     }));
-  });
-
-  app.get(catalogPaths.unitsManage, (request): UnitList => listUnits(requireStoreAccess(request, 'view_products').db));
-
-  app.post(catalogPaths.units, (request): UnitCreateReply => {
-    const { db, publishChange } = requireStoreAccess(request, 'edit_product');
-    const fields = fieldsOf(request.body);
-    const names = {
-      name: fields.text('name', { max: 64, message: '请填写单位名称。' }),
-      chinese_name: fields.optionalText('chinese_name', { max: 64 }) ?? '',
-      spanish_name: fields.optionalText('spanish_name', { max: 64 }) ?? '',
-    };
-    return db
-      .transaction(() => {
-        const reply = addUnit(db, names);
-        if (reply.created) publishChange('units');
-        return reply;
-      })
-      .immediate();
-  });
-
-  app.post(catalogPaths.batchPreview, (request): BatchPreview => {
-    const write = productWrite(request, 'batch_price');
-    return batchPrices.preview(write, write.access.accountId, write.fields);
-  });
-
-  app.post(catalogPaths.batchSave, (request): BatchSaveReply => {
-    const write = productWrite(request, 'batch_price');
-    let replayed = true;
-    const reply = saveOnce(write, write.fields.text('preview_id'), ['batch'], () => {
-      replayed = false;
-      const saved = batchPrices.save(write, write.access.accountId, write.fields);
-      for (const { barcode } of saved.items) write.access.publishChange('product', barcode);
-      return saved;
-    });
-    return { ...reply, replayed };
   });
 
   app.get(

@@ -15,6 +15,9 @@ type KeyAssignment = Pick<CategoryShortcut, 'key' | 'category_id'>;
 
 const assignments = (db: Database): KeyAssignment[] => readTillSetting<KeyAssignment[]>(db, settingName) ?? [];
 
+export const categoryKeysOf = (db: Database, categoryId: number): number =>
+  assignments(db).filter(({ category_id }) => category_id === categoryId).length;
+
 export function categoryKeys({ db, resourceId, isManager }: Till): CategoryShortcutConfig {
   const categories = db
     .prepare<[], { id: number; name: string }>(

@@ -1,3 +1,4 @@
+import type { ColumnInputs } from '../../ui/columns/setting-rows';
 import { defaultColumnColor, defaultInquiryColumnFontSize, orderVersions } from '../columns/columns';
 import {
   columnLabel,
@@ -14,22 +15,12 @@ export interface SettingsHost {
   readonly isNarrow: boolean;
 }
 
-/** What the form says of one column, as it was typed. */
-export interface ColumnInputs {
-  readonly key: string;
-  readonly visible: boolean;
-  readonly label: string;
-  readonly fontSize: string;
-  readonly color: string;
-  readonly bold: boolean;
-}
-
 export interface SettingsInputs {
   readonly headerFontSize: string;
   /** Null without a switch for it. */
   readonly showPreviewDecimals: boolean | null;
   /** In their new order. */
-  readonly columns: readonly ColumnInputs[];
+  readonly columns: readonly Omit<ColumnInputs, 'width'>[];
 }
 
 export function effectiveInquiryColumnFontSize({ key, fontSize }: InquiryColumn, isNarrow: boolean): number {
@@ -38,7 +29,7 @@ export function effectiveInquiryColumnFontSize({ key, fontSize }: InquiryColumn,
 
 function changedColumn(
   column: InquiryColumn,
-  inputs: ColumnInputs,
+  inputs: Omit<ColumnInputs, 'width'>,
   { isPhone, isNarrow }: SettingsHost,
 ): InquiryColumn {
   const usualSize = defaultInquiryColumnFontSize(column.key, isNarrow);

@@ -5,8 +5,8 @@ import { isAndroidFullCatalogMode } from '../../core/host/mode';
 import { currentUser } from '../../core/rights/scoped-identity';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
+import { ownField, type RowReader } from '../../ui/columns/row-order';
 import { chosenStoreId } from '../search-box/box';
-import { ownField, type RowReader } from '../sorting/row-values';
 import { currentTablePreferences } from './preferences-store';
 import { supplierTexts } from './supplier-columns-texts';
 

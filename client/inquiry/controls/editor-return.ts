@@ -6,11 +6,12 @@ import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { saveProductCategorySelection } from '../categories/filter';
 import { loadWindowsFullMarketProducts } from '../lists/full-catalogue';
+import { loadRecentMarketProducts } from '../lists/product-lists';
 import { forgetBarcodeLookup } from '../search/barcode';
 import { runInquirySearch } from '../search/search';
 import { chosenStoreId, defaultInquirySort, inquirySearchInput, showListFromTop, typedQuery } from '../search-box/box';
 import { inquirySearchMode, setInquirySearchMode } from '../search-box/modes';
-import { enableSearchButton, hideSearchStatus, takeOverInquiry } from '../search-box/progress';
+import { enableSearchButton, hideSearchStatus, tableMessage, takeOverInquiry } from '../search-box/progress';
 import type { InquiryEditorReturn } from '../services';
 import { openNextScanned } from './scans';
 
@@ -87,6 +88,17 @@ async function showAgain({ saved }: InquiryEditorReturn): Promise<void> {
   } else {
     await runInquirySearch({ opensSingle: false });
   }
+}
+
+/**
+ * After another screen had the search box and the table: lists in memory may have been searched for what it asked, and a
+ * list that was being read may have been given up.
+ */
+export function takeInquiryListBack(): void {
+  services.renderMarketSearchRows();
+  if (isWindowsFullCatalogMode()) void loadWindowsFullMarketProducts();
+  else if (isAndroidFullCatalogMode()) services.applyAndroidCatalogQuery();
+  else if (state.marketRecentMode && tableMessage()?.kind === 'reading') void loadRecentMarketProducts(true);
 }
 
 /** Ends a creation that a search for an unknown barcode began: the next code can be typed at once. */

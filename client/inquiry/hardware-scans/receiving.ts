@@ -53,6 +53,10 @@ export async function receiveHardwareScan(scan: HardwareScan): Promise<boolean> 
   // The product before waits for the answer.
   if (isOpening && isOfferedBackup()) return refuse(answerFirst);
   if (isOpening || isRepeated(scan.value)) return false;
+  if (window.VarnoBatchPriceWorkspace?.takeScan(scan.value)) {
+    Object.assign(last, { code: scan.value, at: performance.now() });
+    return true;
+  }
   return open(scan.value);
 }
 

@@ -211,6 +211,8 @@ export async function loadMoreMarketSearchResults(): Promise<void> {
 /** The user nears the end of the list. */
 export async function loadMoreActiveMarketProducts(): Promise<void> {
   if (isWindowsFullCatalogMode() || (isAndroidFullCatalogMode() && !isSunmiHandheldMode())) return;
+  // Another list is being scrolled.
+  if (window.VarnoBatchPriceWorkspace?.isActive()) return;
   if (state.marketRecentMode) await loadRecentMarketProducts();
   else await loadMoreMarketSearchResults();
 }

@@ -88,6 +88,27 @@ export function clearInquiryAfterProductSave(
   state.marketDisplayRows = withSaved(state.marketDisplayRows, saved, true);
 }
 
+/** Many products that were saved together. */
+export function applyProductsToInquiry(products: readonly PosProduct[]): void {
+  const saved = new Map(products.map((product) => [String(product.barcode), product]));
+  const merged = (row: InquiryRow): InquiryRow => {
+    const product = saved.get(String(row.barcode));
+    const { source_updated_at } = row;
+    return product
+      ? { ...row, ...rowOfProduct(product), source_updated_at: product.updated_at || source_updated_at }
+      : row;
+  };
+  state.marketSearchRows = state.marketSearchRows.map(merged);
+  state.marketAllRows = state.marketAllRows.map(merged);
+  state.marketDisplayRows = state.marketDisplayRows.map(merged);
+  for (const product of saved.values()) {
+    const row = merged({ barcode: String(product.barcode) });
+    if (isAndroidFullCatalogMode()) services.rememberAndroidCatalogWrite(row);
+    updateSimilarProducts(row);
+  }
+  services.renderMarketSearchRows();
+}
+
 /** A list that has just been read, with what was saved while it was. */
 export function withPendingSave(rows: InquiryRow[], storeId: Id, addsNew = listsNewestChanges()): InquiryRow[] {
   const saved = state.marketSavedRow;

@@ -1,12 +1,12 @@
 import type { InquiryRow } from '../../../contract/inquiry';
 import { html, type Markup } from '../../core/dom';
+import type { RowReader } from '../../ui/columns/row-order';
 import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
 import { money, percentage, quantity, wholeMoney } from '../../ui/numbers/amounts';
 import { storedDecimal } from '../../ui/numbers/stored-decimal';
 import { showsSales } from '../columns/table';
 import { inquirySalesRank, inquirySalesValue } from '../sales/rows';
 import type { InquiryColumnKey, InquiryTablePreferences } from '../services';
-import type { RowReader } from '../sorting/row-values';
 
 /** What the cells of a product say. */
 

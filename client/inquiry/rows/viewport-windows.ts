@@ -1,10 +1,10 @@
 import { $ } from '../../core/dom';
 import { state } from '../../core/state';
+import { windowsMarketWindow } from '../../ui/columns/row-window';
 import { applyInquiryTablePreferences, marketTable } from '../columns/table';
 import { drawRows } from './drawing';
 import { productRows, rowSettings, spacerRow } from './markup';
 import { messageRows } from './message';
-import { windowsMarketWindow } from './viewport';
 
 /** The desktop shell holds the whole catalogue and draws the rows that can be seen. */
 

@@ -1,21 +1,7 @@
+import type { RowRange } from '../../ui/columns/row-window';
 import type { AndroidMarketViewport } from '../services';
 
-/** Which rows of a long list have to be drawn, and where on the page they stand. */
-
-export type RowRange = readonly [start: number, end: number];
-
-/** Rows of one height in a scrolling box. */
-export function windowsMarketWindow(
-  count: number,
-  scrolled: number,
-  height: number,
-  rowHeight = 38,
-  overscan = 10,
-): RowRange {
-  const visible = Math.max(1, Math.ceil(Math.max(1, height) / rowHeight));
-  const start = Math.max(0, Math.floor(Math.max(0, scrolled) / rowHeight) - overscan);
-  return [start, Math.min(count, start + visible + 2 * overscan)];
-}
+/** Which cards of a long list have to be drawn, and where on the page they stand. */
 
 /** Cards of different heights. */
 export type CardLayout = Pick<AndroidMarketViewport, 'heights' | 'offsets'>;

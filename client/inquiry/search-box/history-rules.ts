@@ -1,4 +1,4 @@
-import { inquiryTextCollator } from '../sorting/row-values';
+import { inquiryTextCollator } from '../../ui/columns/row-order';
 
 export const searchHistoryLimit = 6;
 

@@ -42,8 +42,8 @@ export async function lookUpBarcode(search: InquirySearch): Promise<void> {
     services.api<BarcodeResolution | null>(inquiryPaths.barcodeResolution + encodeURIComponent(code), { signal }),
   );
   if (!search.isCurrent() || inquirySearchMode() !== mode || withoutSpaces(typedQuery()) !== code) return;
-  // Whoever has opened another product meanwhile types there.
-  if (isEditorOpen()) return;
+  // Whoever has opened another product meanwhile types there, or changes many at once.
+  if (isEditorOpen() || window.VarnoBatchPriceWorkspace?.isActive()) return;
   if (resolution?.found === true) await openFound(search, resolution.product);
   else if (resolution?.found === false) await offerNewProduct(search);
   else throw new Error('商品数据库的答复不完整，请重新查询');

@@ -227,7 +227,9 @@ describe('a search with a single result', () => {
     [
       'the workspace for prices opens',
       () => {
-        window.VarnoBatchPriceWorkspace = { isActive: () => true, search: async () => {}, refresh: () => {} };
+        Object.assign(window, {
+          VarnoBatchPriceWorkspace: { isActive: () => true, search: async () => {}, refresh: () => {} },
+        });
       },
     ],
   ])('stays in the list while %s', async (_, change) => {

@@ -3,10 +3,11 @@ import { $, html, type Markup, setHtml } from '../../core/dom';
 import { isAndroidInquiryClient } from '../../core/host/mode';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
+import { sortedInquiryRows } from '../../ui/columns/row-order';
 import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
 import { money, percent } from '../../ui/numbers/amounts';
 import { updateInquirySortHeaders } from '../columns/table';
-import { sortedInquiryRows, supplierBranches, supplierRowCodes, supplierStockLabel } from '../sorting/row-values';
+import { supplierBranches, supplierField, supplierRowCodes, supplierStockLabel } from './supplier-values';
 
 /** What suppliers ask for the products that a developer has searched for; shown among the purchase analysis. */
 
@@ -43,7 +44,7 @@ function supplierRow(row: PurchaseResultRow): Markup {
 }
 
 export function renderSupplierSearchRows(): void {
-  const rows = sortedInquiryRows(state.supplierSearchRows ?? [], state.supplierSort);
+  const rows = sortedInquiryRows(state.supplierSearchRows ?? [], state.supplierSort, supplierField);
   if (rows.length > 0) showBody(html`${rows.map(supplierRow)}`);
   else showSupplierMessage('供应商没有这件商品');
   updateInquirySortHeaders('supplier');

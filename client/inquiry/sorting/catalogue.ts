@@ -1,7 +1,4 @@
 import type { InquiryRow } from '../../../contract/inquiry';
-import { filledInLater } from '../filled-in-later';
-import type { InquiryColumn, InquirySort } from '../services';
-import { searchTextsInSteps } from './filter';
 import {
   cellComparison,
   decisiveValue,
@@ -11,7 +8,10 @@ import {
   sortedInquiryRows,
   type Weighed,
   weigh,
-} from './row-values';
+} from '../../ui/columns/row-order';
+import { filledInLater } from '../filled-in-later';
+import type { InquiryColumn, InquirySort } from '../services';
+import { searchTextsInSteps } from './filter';
 import { finish, mappedInSteps, type Steps, sortedInSteps, workInTurns, workWhenIdle } from './steps';
 
 /**

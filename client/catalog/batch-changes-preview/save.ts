@@ -1,0 +1,95 @@
+import { type BatchSaveReply, type BatchSaveRequest, catalogPaths } from '../../../contract/catalog';
+import type { PosProduct } from '../../../contract/editor';
+import { batchPriceWorkspace as inquiry } from '../../core/bridge/batch-price';
+import { connectionErrorText } from '../../core/connection-errors';
+import { $ } from '../../core/dom';
+import { errorStatus } from '../../core/requests/error';
+import { count } from '../../ui/numbers/amounts';
+import { batchSaveAllowed, invalidateBatchPreview } from '../batch-changes-state/preview-validity';
+import { batchScopeCurrent, ensureBatchWritable } from '../batch-changes-state/scope';
+import { showBatchStatus } from '../batch-changes-state/status';
+import { upperRooms } from '../batch-changes-state/upper-rooms';
+import { batch } from '../batch-changes-state/workspace';
+import { confirmPricesBelowCost } from './below-cost';
+import { setBatchBusy } from './busy';
+import { validatesBelowCost } from './change';
+import { holdPreview, sendBatch } from './preview';
+
+/** Saves what the preview showed, and nothing else: its id names the change, and a repeated save is the same one. */
+
+/** Whether a save that failed may have been done all the same; who isn't let in learns nothing of an earlier one. */
+function mayBeSavedAfter(error: unknown, before: boolean): boolean {
+  const status = errorStatus(error);
+  return [401, 403].includes(status) ? before : ![400, 409, 422].includes(status);
+}
+
+/** Null when the user doesn't want one of the prices after all. */
+async function newSaveRequest(printLabel: boolean, isCurrent: () => boolean): Promise<BatchSaveRequest | null> {
+  const { preview, previewId } = batch;
+  if (!preview || previewId === null) return null;
+  const isConfirmed = validatesBelowCost() && (await confirmPricesBelowCost(preview.items, isCurrent));
+  return isConfirmed === null
+    ? null
+    : { preview_id: previewId, print_label: printLabel, confirm_below_cost: isConfirmed };
+}
+
+function takeSaved(products: readonly PosProduct[]): void {
+  batch.mayBeSaved = false;
+  inquiry.applyProducts([...products]);
+  for (const product of products) {
+    const barcode = String(product.barcode);
+    const known = batch.products.get(barcode);
+    const specification = String(product.specification ?? '');
+    if (known) batch.products.set(barcode, { ...known, ...product, specification });
+  }
+  invalidateBatchPreview();
+  batch.selected.clear();
+  upperRooms.renderBatchList();
+}
+
+function savedText({ saved_count = 0, label_count = 0 }: BatchSaveReply, printLabel: boolean): string {
+  const saved = `已保存 ${count(saved_count)} 件商品`;
+  return printLabel ? `${saved}；${count(label_count)} 件的价签已加入待打印` : saved;
+}
+
+/** Whether the products were saved. */
+async function sendSave(printLabel: boolean): Promise<boolean> {
+  const isCurrent = holdPreview();
+  batch.saveRequest ??= await newSaveRequest(printLabel, isCurrent);
+  const request = batch.saveRequest;
+  if (!request) return false;
+  showBatchStatus('正在保存，请不要关闭页面…');
+  const { mayBeSaved } = batch;
+  batch.mayBeSaved = true;
+  try {
+    const reply = await sendBatch<BatchSaveReply>(catalogPaths.batchSave, request);
+    if (!isCurrent()) return false;
+    takeSaved(reply.items ?? []);
+    showBatchStatus(savedText(reply, request.print_label));
+    return true;
+  } catch (error) {
+    batch.mayBeSaved = mayBeSavedAfter(error, mayBeSaved);
+    const reason = connectionErrorText(error).replace(/。$/, '');
+    if (isCurrent()) showBatchStatus(`没能确认保存成功：${reason}。再按一次保存，不会重复修改。`, true);
+    return false;
+  }
+}
+
+export async function saveBatchChange(printLabel: boolean, scanAfterwards = false): Promise<void> {
+  if (batch.busy || !batchSaveAllowed() || !ensureBatchWritable()) return;
+  if (printLabel && !inquiry.canPrint()) return;
+  const { generation } = batch;
+  const pressed = document.activeElement;
+  batch.saving = true;
+  setBatchBusy(true);
+  const isSaved = await sendSave(printLabel);
+  batch.saving = false;
+  if (!batchScopeCurrent(generation)) {
+    upperRooms.closeBatchWorkspace();
+    return;
+  }
+  setBatchBusy(false);
+  // Disabled meanwhile, the key has lost the focus; Enter tries again.
+  if (!isSaved && pressed instanceof HTMLElement) pressed.focus({ preventScroll: true });
+  if (isSaved && scanAfterwards) await upperRooms.scanBatchProducts($('#openBarcodeScanner'));
+}

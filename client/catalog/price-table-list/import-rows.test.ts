@@ -1,0 +1,102 @@
+import { describe, expect, test } from 'vitest';
+import type { ImportField } from './fields';
+import { collectRows, type SupplierList } from './import-rows';
+
+/** Code, name, price; the price of the second product is a number of the spreadsheet. */
+const rows = [
+  ['Código', 'Producto', 'Precio'],
+  ['7790000000011', 'Yerba 1 kg', '$ 4.150,50'],
+  ['7790000000028', 'Azúcar 1 kg', '1250.5'],
+];
+const columns: [number, ImportField][] = [
+  [0, 'barcode'],
+  [2, 'retail_price'],
+];
+
+function list(changes: Partial<SupplierList> = {}): SupplierList {
+  return {
+    rows,
+    numericCells: new Set(['2:2']),
+    mapping: new Map(columns),
+    cellEdits: new Map(),
+    addedValues: new Map(),
+    headerRow: 1,
+    firstRow: 2,
+    format: 'ar',
+    createsMissing: false,
+    ...changes,
+  };
+}
+const withRows = (...added: string[][]): SupplierList => list({ rows: [...rows, ...added] });
+const messages = (given: SupplierList): string[] => collectRows(given).problems.map(({ message }) => message);
+
+test('prices as text and as numbers are read as they are written', () => {
+  expect(collectRows(list()).rows).toEqual([
+    { barcode: '7790000000011', retail_price: '4150.50' },
+    { barcode: '7790000000028', retail_price: '1250.5' },
+  ]);
+});
+
+test('a number that was typed over counts as text in the chosen format', () => {
+  const mapping = new Map(columns);
+  expect(messages(list({ mapping, cellEdits: new Map([['2:2', '1250.5']]) }))).toEqual([
+    '第3行，零售价（比索）：数字格式不符，请检查千位号、小数及数值格式',
+  ]);
+});
+
+test('titles between the products, merged or alone, and repeated heads are left out and noted', () => {
+  const given = withRows(['BEBIDAS', 'BEBIDAS', 'BEBIDAS'], ['', 'Limpieza', ''], ['', '', ''], rows[0] ?? []);
+  const { rows: products, titles, problems } = collectRows(given);
+  expect([products.length, titles, problems]).toEqual([2, [3, 4, 6], []]);
+});
+
+test('every wrong row is told, with its number and the reason', () => {
+  const given = withRows(
+    ['7,79001E+12', 'Fideos', '900'],
+    ['', 'Arroz', '900'],
+    ['7790000000011', 'Yerba otra vez', '900'],
+    ['7790000000035', 'Aceite', '12,345,6'],
+  );
+  expect(messages(given)).toEqual([
+    '第4行，商品条码：条码必须是完整数字，请将Excel条码列保存为文本',
+    '第5行，商品条码：条码必须是完整数字，请将Excel条码列保存为文本',
+    '第6行的条码 7790000000011 和第2行重复，请只留一行',
+    '第7行，零售价（比索）：数字格式不符，请检查千位号、小数及数值格式',
+  ]);
+});
+
+test('what new products need and the list lacks comes from the added columns', () => {
+  const addedValues = new Map([
+    ['1:unit_code', 'u'],
+    ['1:specification', '1,5'],
+    ['2:unit_code', 'kg'],
+  ]);
+  const { rows: products } = collectRows(list({ createsMissing: true, addedValues }));
+  expect(products).toEqual([
+    { barcode: '7790000000011', retail_price: '4150.50', specification: '1.5', unit_code: 'u' },
+    { barcode: '7790000000028', retail_price: '1250.5', unit_code: 'kg' },
+  ]);
+});
+
+describe('a list is refused', () => {
+  const mapped = (...fields: ImportField[]): Partial<SupplierList> => ({ mapping: new Map(fields.entries()) });
+  test.each([
+    ['without a column of barcodes', mapped('name', 'retail_price'), '商品条码'],
+    ['with barcodes alone', mapped('barcode'), '至少一列'],
+    ['with a field twice', mapped('barcode', 'retail_price', 'retail_price'), '有两列'],
+    ['with the stock and its change', mapped('barcode', 'stock', 'inventory_delta'), '只能选一个'],
+    ['with purchase prices in two currencies', mapped('barcode', 'usd_cost', 'carton_price'), '分次导入'],
+    ['when products begin above their head', { headerRow: 2, firstRow: 2 }, '标题行'],
+    ['when products begin below its end', { firstRow: 4 }, '标题行'],
+    ['without products', { firstRow: 2, rows: [...rows.slice(0, 1), ['', '', '']] }, '没有可以导入'],
+  ] as const)('%s', (_, changes, reason) => {
+    expect(() => collectRows(list(changes))).toThrow(reason);
+  });
+
+  test('above a thousand products', () => {
+    const many = (count: number): SupplierList =>
+      list({ rows: [[], ...Array.from({ length: count }, (_, index) => [String(7790000000000 + index), '', '10'])] });
+    expect(collectRows(many(1000)).rows).toHaveLength(1000);
+    expect(() => collectRows(many(1001))).toThrow('共1.001行');
+  });
+});

@@ -1,0 +1,50 @@
+import type { Decimal } from '../../../contract/values';
+
+/** How a list writes its numbers: "ar" is 1.234,50 and "en" is 1,234.50. */
+export type NumberFormat = 'ar' | 'en';
+
+const wrongForm = '数字格式不符，请检查千位号、小数及数值格式';
+const outOfRange = '数字要在 0 到 999.999.999 之间，最多 4 位小数';
+const largest = 999_999_999;
+
+const forms: Record<NumberFormat, RegExp> = {
+  ar: /^(?:\d+|\d{1,3}(?:\.\d{3})+)(?:,\d{1,4})?$/,
+  en: /^(?:\d+|\d{1,3}(?:,\d{3})+)(?:\.\d{1,4})?$/,
+};
+
+function withPoint(text: string, format: NumberFormat): string {
+  if (!forms[format].test(text)) throw new Error(wrongForm);
+  return format === 'ar' ? text.replaceAll('.', '').replace(',', '.') : text.replaceAll(',', '');
+}
+
+/**
+ * The number as a plain decimal; null for a blank text, and an error that says what is wrong for anything else. A plain
+ * text is what a spreadsheet holds as a number: its point marks the decimals whatever the list's format.
+ */
+export function parseNumber(text: string, isPlain: boolean, format: string, allowsNegative = false): Decimal | null {
+  const typed = text.trim();
+  const isNegative = allowsNegative && typed.startsWith('-');
+  const amount = isNegative ? typed.slice(1).trim() : typed;
+  if (amount === '') return null;
+  const plain = isPlain ? amount : withPoint(amount, format === 'ar' ? 'ar' : 'en');
+  if (!/^\d+(?:\.\d{1,4})?$/.test(plain) || Number(plain) > largest) throw new Error(outOfRange);
+  return isNegative ? `-${plain}` : plain;
+}
+
+/** The format that more of the texts can only have; null when they don't tell. */
+export function likelyFormat(texts: Iterable<string>): NumberFormat | null {
+  const fitting = { ar: 0, en: 0 };
+  for (const text of texts) {
+    const amount = withoutCurrency(text);
+    const [isAr, isEn] = [forms.ar.test(amount), forms.en.test(amount)];
+    if (isAr !== isEn) fitting[isAr ? 'ar' : 'en'] += 1;
+  }
+  if (fitting.ar === fitting.en) return null;
+  return fitting.ar > fitting.en ? 'ar' : 'en';
+}
+
+/** Lists saved as text have the sign that their spreadsheet showed before each price. */
+export function withoutCurrency(text: string, isInDollars = false): string {
+  const sign = isInDollars ? /^(?:U\$S|US\$|USD|\$)\s*/i : /^(?:AR\$|ARS|\$)\s*/i;
+  return text.trim().replace(sign, '');
+}

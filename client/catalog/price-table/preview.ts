@@ -1,0 +1,84 @@
+import { type BatchPreview, type BatchPriceChange, catalogPaths } from '../../../contract/catalog';
+import { batchPriceWorkspace as inquiry } from '../../core/bridge/batch-price';
+import { connectionErrorText } from '../../core/connection-errors';
+import { errorMessage } from '../../core/requests/error';
+import { services } from '../../core/services';
+import { addedFields, type CollectedRows, collectRows, type SupplierList } from '../price-table-list/import-rows';
+import { isLocked, work } from '../price-table-list/work';
+import { dropPreview, holdAnswer, scopeStands, tell, whileBusy } from './controls';
+import { showProblems } from './problems';
+import { showPreview } from './results';
+import { presentList } from './table';
+
+/** The codes of categories change with their order: the shop must know which order the list was made for. */
+function categorySnapshot({ createsMissing }: SupplierList, { rows }: CollectedRows): string | undefined {
+  if (!createsMissing && !rows.some(({ category_code }) => category_code)) return undefined;
+  const snapshot = work.metadata?.category_snapshot;
+  if (!snapshot && work.metadata?.category_snapshot_required !== false)
+    throw new Error('商品分类还没有读到，请重新读取文件');
+  return snapshot || undefined;
+}
+
+function requestFor(list: SupplierList, collected: CollectedRows): BatchPriceChange {
+  const expected_category_snapshot = categorySnapshot(list, collected);
+  return {
+    barcodes: collected.rows.map(({ barcode }) => barcode),
+    import_rows: collected.rows,
+    ...(expected_category_snapshot ? { expected_category_snapshot } : {}),
+    create_missing: list.createsMissing,
+    require_new_product_fields: list.createsMissing,
+    new_product_fields: addedFields(list),
+    rule: { mode: 'import', basis: null, linked_value: null, retail_value: null, retail_rounding: 'none' },
+    validate_below_cost: true,
+  };
+}
+
+async function ask(request: BatchPriceChange, { places, titles }: CollectedRows): Promise<void> {
+  const isCurrent = holdAnswer();
+  try {
+    const preview = await services.api<BatchPreview>(catalogPaths.batchPreview, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify(request),
+      preserveDatabaseSessionOnForbidden: true,
+    });
+    if (!isCurrent()) return;
+    work.preview = preview;
+    work.previewedRows = places;
+    showPreview(preview, titles);
+    const told = preview.save_available ? '核对无误后，勾选确认并保存。' : '没有可以保存的改动。';
+    tell(preview.message || told, preview.has_error ? 'error' : '');
+  } catch (error) {
+    if (!isCurrent()) return;
+    tell(connectionErrorText(error) || '没有核对成功，请重试', 'error');
+    // The categories may have been sorted anew: the next reading of the list must not find the old ones.
+    if (request.expected_category_snapshot) await services.loadPosProductMetadata({ force: true }).catch(() => {});
+  }
+}
+
+/** Shows what the list would change, or what is wrong with it. */
+export async function previewImport(): Promise<void> {
+  if (isLocked() || !work.table || !scopeStands() || !inquiry.canWrite()) return;
+  const list = presentList();
+  if (!list) return;
+  showProblems([]);
+  let collected: CollectedRows;
+  let request: BatchPriceChange;
+  try {
+    collected = collectRows(list);
+    const [first] = collected.problems;
+    if (first) {
+      dropPreview();
+      showProblems(collected.problems);
+      return tell(first.message, 'error');
+    }
+    request = requestFor(list, collected);
+  } catch (error) {
+    return tell(errorMessage(error), 'error');
+  }
+  dropPreview();
+  work.previewScope = inquiry.contextKey();
+  work.generation += 1;
+  tell('正在匹配商品并核对价格…');
+  await whileBusy('#ptiPreview', () => ask(request, collected));
+}

@@ -1,0 +1,217 @@
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { catalogPaths } from '../../../contract/catalog';
+import { provide } from '../../core/services';
+import { element } from '../../ui/page-under-test';
+import '../../ui/look/components.css';
+import './panel.css';
+import markup from './panel.html?raw';
+import { start } from './start';
+
+const barcode = '7790000000011';
+const product = { barcode, name: 'Yerba 1 kg', retail_price: 1000 };
+const item = {
+  barcode,
+  name: 'Yerba 1 kg',
+  original: product,
+  changes: { retail_price: 1250.5 },
+  errors: [],
+  warnings: [],
+};
+const preview = {
+  preview_id: 'p1',
+  items: [item],
+  save_available: true,
+  total_count: 1,
+  modified_count: 1,
+  error_count: 0,
+};
+const saved = { items: [product], saved_count: 1, replayed: false };
+const metadata = {
+  categories: [{ code: '01', name: '食品' }],
+  units: [{ code: 'kg', name: '公斤' }],
+  category_snapshot: 'a',
+};
+
+const answers: Record<string, (options: { body: unknown }) => unknown> = {};
+const sent: [path: string, body: unknown][] = [];
+const alert = vi.fn();
+const applied = vi.fn();
+let scope = 'shop 0';
+
+const input = (selector: string): HTMLInputElement => element(selector);
+const status = (): string => element('#ptiStatus').textContent ?? '';
+const refusal = (code: number, message: string): Error => Object.assign(new Error(message), { status: code });
+const bodies = (path: string): unknown[] => sent.filter(([asked]) => asked === path).map(([, body]) => body);
+
+function change(selector: string, value: string): void {
+  const control = element<HTMLInputElement | HTMLSelectElement>(selector);
+  control.value = value;
+  for (const type of ['input', 'change']) control.dispatchEvent(new Event(type, { bubbles: true }));
+}
+
+async function readList(rows: string[][]): Promise<void> {
+  answers[catalogPaths.readPriceTable] = () => ({
+    ...{
+      sheets: ['Lista'],
+      sheet: 0,
+      rows,
+      row_count: rows.length,
+      warnings: [],
+      numeric_cells: [],
+      file_name: 'lista.csv',
+    },
+  });
+  const files = new DataTransfer();
+  files.items.add(new File(['…'], 'lista.csv'));
+  input('#ptiFile').files = files.files;
+  input('#ptiFile').dispatchEvent(new Event('change'));
+  element('#ptiRead').click();
+  await vi.waitFor(() => expect(status()).toContain('已读取'));
+}
+
+async function previewList(): Promise<void> {
+  change('[data-pti-column="0"]', 'barcode');
+  change('[data-pti-column="1"]', 'retail_price');
+  element('#ptiPreview').click();
+  await vi.waitFor(() => expect(element('#ptiResults').hidden).toBe(false));
+  input('#ptiConfirm').click();
+}
+
+beforeAll(() => {
+  document.body.innerHTML = `<section id="priceTableImport">${markup}</section>`;
+  const resource = { id: '7', is_owner: true };
+  const members: object = {
+    api: async (path: string, options: { body: unknown }) => {
+      sent.push([path, options.body]);
+      return answers[path]?.(options);
+    },
+    posProductMetadataCacheKey: () => scope,
+    loadPosProductMetadata: async () => metadata,
+    databaseBackupReadOnly: () => false,
+    requireOnlinePriceChange: () => true,
+    canUseSelectedDatabaseWrite: () => true,
+    inquiryStoreDatabaseResource: () => resource,
+    applyProductsToInquiry: applied,
+  };
+  provide(members);
+  window.LumatraDialog = { alert, confirm: alert, close: alert };
+  start();
+});
+
+beforeEach(async () => {
+  scope = `${scope}+`;
+  window.LumatraPriceTableImport?.activate();
+  answers[catalogPaths.batchPreview] = () => preview;
+  answers[catalogPaths.batchSave] = () => saved;
+  await readList([
+    ['Código', 'Precio'],
+    [barcode, '1.250,50'],
+  ]);
+  sent.length = 0;
+  alert.mockClear();
+  applied.mockClear();
+});
+
+test('a save without an answer locks the page until the same save is answered', async () => {
+  await previewList();
+  answers[catalogPaths.batchSave] = () => Promise.reject(refusal(0, '连接中断'));
+  element('#ptiSave').click();
+  await vi.waitFor(() => expect(status()).toContain('不会重复修改'));
+  const free = [...element('#priceTableImport').querySelectorAll<HTMLButtonElement>('button, input, select')];
+  expect(free.filter(({ disabled }) => !disabled).map(({ id }) => id)).toEqual([
+    ...['ptiConfirm', 'ptiBelow', 'ptiNegative', 'ptiSave'],
+  ]);
+
+  answers[catalogPaths.batchSave] = () => ({ ...saved, replayed: true });
+  element('#ptiSave').click();
+  await vi.waitFor(() => expect(status()).toContain('没有重复修改'));
+  const [first, second] = bodies(catalogPaths.batchSave);
+  expect(second).toBe(first);
+  expect(applied).toHaveBeenCalledExactlyOnceWith(saved.items);
+  expect([input('#ptiClear').disabled, element('#ptiResults').hidden]).toEqual([false, true]);
+});
+
+test('a refused save is over: the list stays, and is looked at again', async () => {
+  await previewList();
+  answers[catalogPaths.batchSave] = () => Promise.reject(refusal(409, '商品已被修改。'));
+  element('#ptiSave').click();
+  await vi.waitFor(() => expect(status()).toBe('没有保存：商品已被修改。请重新核对改动。'));
+  expect([element('#ptiResults').hidden, input('#ptiPreview').disabled]).toEqual([true, false]);
+});
+
+test('when the shop changes, an unanswered save is not forgotten without a word', async () => {
+  await previewList();
+  answers[catalogPaths.batchSave] = () => Promise.reject(refusal(0, '连接中断'));
+  element('#ptiSave').click();
+  await vi.waitFor(() => expect(status()).toContain('不会重复修改'));
+  scope = `${scope}+`;
+  window.LumatraPriceTableImport?.activate();
+  expect(status()).toBe('门店、账号或权限已切换，请重新预览');
+  expect(alert).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ title: '上次导入的结果没有确认' }));
+  expect(input('#ptiPreview').disabled).toBe(false);
+});
+
+test('a preview for another shop is never shown', async () => {
+  let answer = (_: unknown): void => {};
+  answers[catalogPaths.batchPreview] = () => new Promise((resolve) => (answer = resolve));
+  change('[data-pti-column="0"]', 'barcode');
+  change('[data-pti-column="1"]', 'retail_price');
+  element('#ptiPreview').click();
+  await vi.waitFor(() => expect(bodies(catalogPaths.batchPreview)).toHaveLength(1));
+  scope = `${scope}+`;
+  answer(preview);
+  await vi.waitFor(() => expect(status()).toBe('门店、账号或权限已切换，请重新预览'));
+  expect([element('#ptiResults').hidden, input('#ptiPreview').disabled]).toEqual([true, false]);
+});
+
+test('prices below cost and stock below zero are each agreed to, or nothing is saved', async () => {
+  answers[catalogPaths.batchPreview] = () => ({
+    ...preview,
+    items: [{ ...item, retail_below_cost: true }],
+    requires_negative_confirmation: true,
+  });
+  await previewList();
+  const may = (): boolean => !input('#ptiSave').disabled;
+  const seen = [may()];
+  for (const id of ['#ptiBelow', '#ptiNegative']) {
+    input(id).click();
+    seen.push(may());
+  }
+  expect(seen).toEqual([false, false, true]);
+  element('#ptiSave').click();
+  await vi.waitFor(() => expect(status()).toContain('已保存'));
+  expect(JSON.parse(String(bodies(catalogPaths.batchSave)[0]))).toEqual({
+    preview_id: 'p1',
+    print_label: false,
+    confirm_below_cost: true,
+    confirm_negative_stock: true,
+    import_permissions: [],
+  });
+});
+
+test('a value for a whole column reaches the rows of every page, and counts for new products only', async () => {
+  await readList([['Código', 'Precio'], ...Array.from({ length: 30 }, (_, index) => [`77900000${10 + index}`, '10'])]);
+  input('#ptiCreate').click();
+  change('[data-pti-whole="unit_code"]', 'kg');
+  element('#ptiNext').click();
+  expect(element('#ptiPage').textContent).toBe('2 / 2');
+  const units = [...document.querySelectorAll<HTMLSelectElement>('[data-pti-added$=":unit_code"]')];
+  expect(units.map(({ value }) => value)).toEqual(Array(6).fill('kg'));
+  await previewList();
+  expect(JSON.parse(String(bodies(catalogPaths.batchPreview)[0]))).toMatchObject({
+    import_rows: Array(30).fill({ unit_code: 'kg' }),
+    new_product_fields: ['name', 'category_code', 'specification', 'unit_code'],
+  });
+  input('#ptiCreate').click();
+});
+
+test('a wrong row leads to its place, and what a file says is text', async () => {
+  await readList([['Código', 'Precio'], ...Array.from({ length: 30 }, () => ['779', '10']), ['<img src=x>', '10']]);
+  change('[data-pti-column="0"]', 'barcode');
+  change('[data-pti-column="1"]', 'retail_price');
+  element('#ptiPreview').click();
+  expect(status()).toBe('第3行的条码 779 和第2行重复，请只留一行');
+  element('[data-pti-problem="31"]').click();
+  expect(element('.pti-found').textContent).toContain('<img src=x>');
+  expect(bodies(catalogPaths.batchPreview)).toEqual([]);
+});

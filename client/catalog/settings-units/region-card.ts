@@ -1,0 +1,60 @@
+import { type LabelRegion, type LabelRegionChoice, labelRegionPath } from '../../../contract/label-print';
+import { holdCurrent } from '../../core/current';
+import { $ } from '../../core/dom';
+import { services } from '../../core/services';
+import { databaseStorePrefix } from '../../core/sessions/request-paths';
+import { mayChangeCatalogue } from '../settings-changes/may-change';
+import { reasonOf, sendChange } from '../settings-changes/send';
+import { unitScope } from './unit-state';
+
+/** Whose rule the unit prices on labels follow: "por kg", or small packs by the hundred. */
+
+const explanations: Readonly<Record<LabelRegion, string>> = {
+  CABA: '单位价格：小包装按 100 g、100 mL，其他按 kg、L 计算。',
+  NACIONAL: '单位价格按 kg、L 计算。',
+};
+const notChosen = '还没有选择。选择后，价签和商品编辑里才能按当地规定计算单位价格。';
+
+const buttons = (): NodeListOf<HTMLButtonElement> => document.querySelectorAll('#labelRegionChoice > button');
+
+function tell(text: string): void {
+  const status = $('#labelRegionStatus');
+  if (status) status.textContent = text;
+}
+
+function lock(isLocked: boolean): void {
+  for (const button of buttons()) button.disabled = isLocked;
+}
+
+function show({ region }: LabelRegionChoice): void {
+  for (const button of buttons()) button.ariaPressed = String(button.dataset.labelRegion === region);
+  tell(region ? explanations[region] : notChosen);
+}
+
+function regionPath(): string {
+  const store = databaseStorePrefix + String(services.catalogFoundationResource()?.id ?? '');
+  return `${labelRegionPath}${encodeURIComponent(store)}/label-region`;
+}
+
+/** What was chosen before stays chosen when it fails. */
+async function run(request: () => Promise<LabelRegionChoice>, failure: string): Promise<void> {
+  const isSameDatabase = holdCurrent(unitScope);
+  lock(true);
+  try {
+    const choice = await request();
+    if (isSameDatabase()) show(choice);
+  } catch (error) {
+    if (isSameDatabase()) tell(`${failure}：${reasonOf(error)}。`);
+  }
+  lock(!mayChangeCatalogue());
+}
+
+export const readLabelRegion = (): Promise<void> =>
+  run(() => services.api(regionPath(), { preserveDatabaseSessionOnForbidden: true }), '价签适用地区没有读取成功');
+
+export function startLabelRegion(): void {
+  $('#labelRegionChoice')?.addEventListener('click', ({ target }) => {
+    const region = target instanceof HTMLElement ? target.dataset.labelRegion : undefined;
+    if (region) void run(() => sendChange('PUT', regionPath(), { region }), '没有保存');
+  });
+}

@@ -1,5 +1,5 @@
 import type { CashierIdentity, PaymentMethod, RegisterPlatform } from './checkout';
-import type { Cents, Decimal, Hash, Id, Instant } from './values';
+import type { Cents, Decimal, Hash, Id, Instant, Percent } from './values';
 
 export interface CashierRecord extends CashierIdentity {
   note: string;
@@ -73,13 +73,19 @@ export interface CashierDeletionReply {
 }
 
 export interface CashierDeletions {
-  items: (CashierDeletionEvent & { cashier_name: string; device_name: string })[];
+  /** Of 0: nobody had signed in. */
+  items: (CashierDeletionEvent & { cashier_id: number; device_name: string })[];
+}
+
+/** What each cashier has sold on the day asked for, as the shop's books have it. */
+export interface CashierSales {
+  items: { cashier_id: number; receipt_count: number; sales_cents: Cents }[];
 }
 
 /** A shift that ran on the day asked for, whether or not it is closed by now. */
 export interface ShiftRecord {
   shift_id: Id;
-  cashier_name: string;
+  cashier_id: number;
   device_name: string;
   register_code: string;
   opened_at: Instant;
@@ -110,6 +116,12 @@ export interface WorkSessionReply {
   state: WorkSessionState;
 }
 
+/** IVA rates as the tills use them. */
+export interface IvaRates {
+  resource_id: Id;
+  items: { code: string; name: string; percent: Percent | null; disabled: boolean }[];
+}
+
 export const cashierPaths = {
   /** Followed by "/" and a cashier's id for an existing one. */
   cashiers: '/api/pos-cashiers',
@@ -119,5 +131,7 @@ export const cashierPaths = {
   workSessions: '/api/pos-cashiers/work-sessions/',
   /** With `?day=`, as those below: of today without. */
   shiftRecords: '/api/pos-shifts/records',
+  sales: '/api/pos-cashiers/sales',
   deletions: '/api/pos-shifts/deletions',
+  ivaRates: '/api/pos-cashiers/mapped-settings/iva',
 } as const;

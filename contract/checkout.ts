@@ -1,5 +1,6 @@
 import type { OfflineAuthorizationLease } from './core';
 import { editorPaths } from './editor';
+import type { OfflineGrantEnvelope } from './offline-cashiers';
 import type { PromotionRule } from './promotions';
 import type { Cents, Decimal, Hash, Id, Instant } from './values';
 
@@ -301,12 +302,15 @@ export interface CashierEntryContext {
   cashier_availability: CashierAvailability;
   current_shift?: CashierShift;
   opening_cash: CashFloat;
+  /** When it was asked with an `offline_key`. */
+  offline_grant_envelope?: OfflineGrantEnvelope;
 }
 
 export interface RosterQuery {
   resource_id: Id;
   include_items: boolean;
   refresh: boolean;
+  /** The device's public key, Base64: RSA-OAEP of 2048 bits with SHA-256. */
   offline_key?: string;
 }
 
@@ -350,6 +354,8 @@ export const checkoutPaths = {
   /** GET: the newest 200 of the open shift. A posting: followed by "/", the `client_receipt_id` and "/post". */
   receipts: '/api/outage-checkout/receipts',
   entry: '/api/outage-checkout/entry',
+  /** An `OfflineEntrySync`; answers as the entry does. */
+  offlineEntry: '/api/outage-checkout/entry-offline-sync',
   roster: '/api/pos-cashiers/roster',
   register: '/api/pos-shifts/register',
   /** Followed by the resource id. */

@@ -224,12 +224,21 @@ export interface CashierEntryDialog {
   paint(entry: CashierEntry): void;
 }
 
-/** Cashiers who sign in without the shop's server. Absent: they need the network. */
+/** Either of the cashier's two names. */
+export interface OfflineEntryRequest {
+  resource_id?: Id;
+  opening_cash_cents: Cents;
+  operation_id: Id;
+  cashier_id?: number;
+  cashier_number?: string;
+}
+
+/** Cashiers who sign in without the shop's server. In the phone app and the desktop shell nothing of it works. */
 export interface OfflineCashiers {
   prepareRequest(scope: ScopedIdentity): Promise<{ offline_key: string }>;
   remember(scope: ScopedIdentity, roster: unknown): Promise<true>;
   context(scope: ScopedIdentity): Promise<unknown>;
-  enter(scope: ScopedIdentity, request: object, password: string): Promise<CashierEntry>;
+  enter(scope: ScopedIdentity, request: OfflineEntryRequest, password: string): Promise<CashierEntry>;
   /** Sends the shifts that were opened here; fails when one of them is refused. */
   syncPending(scope: ScopedIdentity, api: CheckoutApi, setAside?: boolean): Promise<unknown>;
   current(scope: ScopedIdentity): Promise<CashierEntry | null>;

@@ -3,6 +3,7 @@ import { startCashiers } from './cashiers/start';
 import { startCatalogue } from './catalogue/start';
 import { startLedger } from './ledger/start';
 import { startLookup } from './lookup/start';
+import { startOwnCashiers } from './own-cashiers/start';
 import { startPaymentMethods } from './payment-methods/start';
 import { startPayments } from './payments/start';
 import { startReceipts } from './receipts/start';
@@ -21,6 +22,7 @@ export function start(): void {
   startPaymentMethods();
   startPayments();
   startReceipts();
+  startOwnCashiers();
   startCashiers();
   startLedger();
   startShifts();

@@ -4,18 +4,25 @@ import type { CashierList, CashierRecord } from '../../contract/cashier';
 import type { CashFloat, CashierIdentity } from '../../contract/checkout';
 import { mostCash, openShifts } from '../checkout/shifts';
 import { readTillSetting, type Till, writeTillSetting } from '../checkout/till';
+import { hashPassword } from '../core/passwords';
 import { conflict, invalidInput, notFound } from '../requests/errors';
 import { canonicalJson } from '../requests/idempotency';
 import type { Fields } from '../requests/input';
+import { newVerifier } from './verifiers';
 
 export interface CashierRow extends CashierIdentity {
   note: string;
   disabled: 0 | 1;
   password_hash: string | null;
+  offline_verifier: string | null;
 }
 
-const allCashiers = (db: Database): CashierRow[] =>
-  db.prepare<[], CashierRow>('SELECT id, number, name, note, disabled, password_hash FROM cashiers ORDER BY id').all();
+export const allCashiers = (db: Database): CashierRow[] =>
+  db
+    .prepare<[], CashierRow>(
+      'SELECT id, number, name, note, disabled, password_hash, offline_verifier FROM cashiers ORDER BY id',
+    )
+    .all();
 
 /** Those who may sign in at a till. */
 export const roster = (db: Database): CashierIdentity[] =>
@@ -31,6 +38,17 @@ export const findByNumber = (db: Database, number: string): CashierRow | undefin
 
 export const findCashier = (db: Database, id: number): CashierRow | undefined =>
   allCashiers(db).find((cashier) => cashier.id === id);
+
+/** What the server keeps of a password, and what a till gets. */
+export interface KeptPassword {
+  hash: string;
+  verifier: string | null;
+}
+
+export const keepPassword = async (password: string): Promise<KeptPassword> => {
+  const [hash, verifier] = await Promise.all([hashPassword(password), newVerifier(password)]);
+  return { hash, verifier };
+};
 
 /** All but their passwords. */
 const recordOf = ({ id, number, name, note, disabled }: CashierRow) => ({
@@ -97,17 +115,18 @@ function refuseOldList({ db }: Till, fields: Fields): void {
     throw conflict('收银员名单刚刚在其他设备修改过，请重新读取后再改。');
 }
 
-export function createCashier(till: Till, fields: Fields, passwordHash: string): void {
+export function createCashier(till: Till, fields: Fields, password: KeptPassword): void {
   refuseOldList(till, fields);
   till.db
     .prepare(
-      `INSERT INTO cashiers (number, name, note, disabled, password_hash) VALUES (@number, @name, @note, @disabled, @hash)`,
+      `INSERT INTO cashiers (number, name, note, disabled, password_hash, offline_verifier)
+       VALUES (@number, @name, @note, @disabled, @hash, @verifier)`,
     )
-    .run({ ...readCashier(till, fields), hash: passwordHash });
+    .run({ ...readCashier(till, fields), ...password });
 }
 
-/** Without a hash the password stays. */
-export function changeCashier(till: Till, id: number, fields: Fields, passwordHash: string | null): void {
+/** Without a new password the old one stays. */
+export function changeCashier(till: Till, id: number, fields: Fields, password: KeptPassword | null): void {
   refuseOldList(till, fields);
   if (!findCashier(till.db, id)) throw notFound('没有找到这位收银员。');
   const content = readCashier(till, fields, id);
@@ -115,11 +134,13 @@ export function changeCashier(till: Till, id: number, fields: Fields, passwordHa
   if (content.disabled && openShifts(till.db).some((shift) => shift.cashier_id === id))
     throw conflict('这位收银员还没有交班，请先交班，再停用。', 'CASHIER_AT_WORK');
   till.db
-    .prepare(
-      `UPDATE cashiers SET number = @number, name = @name, note = @note, disabled = @disabled,
-         password_hash = coalesce(@hash, password_hash) WHERE id = @id`,
-    )
-    .run({ ...content, id, hash: passwordHash });
+    .prepare('UPDATE cashiers SET number = @number, name = @name, note = @note, disabled = @disabled WHERE id = @id')
+    .run({ ...content, id });
+  if (password) {
+    till.db
+      .prepare('UPDATE cashiers SET password_hash = @hash, offline_verifier = @verifier WHERE id = @id')
+      .run({ ...password, id });
+  }
 }
 
 const floatSetting = 'opening_cash_cents';

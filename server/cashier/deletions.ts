@@ -48,21 +48,17 @@ function readEvent(fields: Fields): CashierDeletionEvent {
   };
 }
 
-/** Of one day, the newest first. */
+/** Of one day, the newest first. A till without a network may tell of them before it tells who had signed in. */
 export function deletionsOfDay(db: Database, day: Day): CashierDeletions {
   const bounds = [day, addDays(day, 1)].map((limit) => new Date(instantOf(limit)).toISOString());
   const rows = db
-    .prepare<string[], { event: string; device_name: string; cashier_name: string | null }>(
-      `SELECT d.event, d.device_name, c.name AS cashier_name FROM till_deletions d
-       LEFT JOIN cashiers c ON c.id = d.cashier_id WHERE d.occurred_at >= ? AND d.occurred_at < ?
-       ORDER BY d.occurred_at DESC LIMIT 500`,
+    .prepare<string[], { event: string; device_name: string; cashier_id: number }>(
+      `SELECT d.event, d.device_name, coalesce(d.cashier_id, e.cashier_id, 0) AS cashier_id FROM till_deletions d
+       LEFT JOIN till_entries e ON e.id = d.event ->> 'entry_id' AND e.account_id = d.account_id
+       WHERE d.occurred_at >= ? AND d.occurred_at < ? ORDER BY d.occurred_at DESC LIMIT 500`,
     )
     .all(...bounds);
   return {
-    items: rows.map(({ event, device_name, cashier_name }) => ({
-      ...(JSON.parse(event) as CashierDeletionEvent),
-      device_name,
-      cashier_name: cashier_name ?? '',
-    })),
+    items: rows.map(({ event, ...by }) => ({ ...(JSON.parse(event) as CashierDeletionEvent), ...by })),
   };
 }

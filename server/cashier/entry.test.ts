@@ -86,8 +86,8 @@ test('owner and manager see later what was counted, and who hasn’t counted yet
   await enter(second);
   const { items } = (await owner.get<ShiftRecords>(cashierPaths.shiftRecords)).body;
   expect(items.slice(0, 2)).toMatchObject([
-    { cashier_name: `CAJERA ${second.number}`, closed_at: null, difference_cents: null },
-    { cashier_name: `CAJERA ${first.number}`, receipt_count: 2, sales_cents: 120_000, difference_cents: -80_000 },
+    { cashier_id: second.id, closed_at: null, difference_cents: null },
+    { cashier_id: first.id, receipt_count: 2, sales_cents: 120_000, difference_cents: -80_000 },
   ]);
   expect((await owner.get(`${cashierPaths.shiftRecords}?day=2020-01-01`)).body).toEqual({ items: [] });
   expect((await till.visitor.get(cashierPaths.shiftRecords)).status).toBe(403);
@@ -221,7 +221,7 @@ test('what was taken out of an order is kept once, for owner and manager to see'
       operation_id: event.operation_id,
     });
   expect((await owner.get(path)).body).toEqual({
-    items: [{ ...event, device_name: 'Equipo de CARLOS', cashier_name: entry.cashier.name }],
+    items: [{ ...event, device_name: 'Equipo de CARLOS', cashier_id: entry.cashier.id }],
   });
   expect((await till.visitor.get(path)).status).toBe(403);
 });

@@ -4,6 +4,7 @@ import {
   type CashierAvailability,
   type CashierEntryContext,
   type CashierEntryResult,
+  type CashierIdentity,
   entryRefusals,
 } from '../../contract/checkout';
 import type { Id } from '../../contract/values';
@@ -21,14 +22,24 @@ import {
 import type { Till } from '../checkout/till';
 import { isPassword } from '../core/passwords';
 import type { StrangerLimits } from '../core/stranger-limits';
+import type { SigningKey } from '../database/signing-key';
 import { conflict, invalidInput } from '../requests/errors';
 import type { Fields } from '../requests/input';
 import { type CashierRow, findByNumber, findCashier, openingCash, roster } from './cashiers';
+import { sealedGrant } from './offline-grants';
 import { openEnvelope, passwordKey } from './password-key';
+import { newVerifier } from './verifiers';
 
 /** What a till needs to know before somebody signs in at it. */
-export async function entryContext(till: Till, withList: boolean, now: number): Promise<CashierEntryContext> {
+export async function entryContext(
+  till: Till,
+  query: Fields,
+  { signer, now }: { signer: SigningKey; now: number },
+): Promise<CashierEntryContext> {
   const shift = ownOpenShift(till);
+  const withList = query.flag('include_items');
+  const offlineKey = query.optionalText('offline_key', { max: 1000 });
+  const grant = offlineKey && sealedGrant(till, signer, offlineKey, now);
   return {
     resource_id: till.resourceId,
     actor_id: till.accountId,
@@ -42,6 +53,7 @@ export async function entryContext(till: Till, withList: boolean, now: number): 
     cashier_availability: availability(till),
     ...(shift ? { current_shift: shiftRecord(till, shift) } : {}),
     opening_cash: openingCash(till),
+    ...(grant ? { offline_grant_envelope: grant } : {}),
   };
 }
 
@@ -61,11 +73,12 @@ function drawerTaken(db: Database, { cashier_id }: Shift): string {
   return `${name}在这台设备上还没有交班，而且用的是另一个账号。请先用那个账号交班，或请店主代为交班。`;
 }
 
-interface EntryRow {
+export interface EntryRow {
   id: Id;
   shift_id: Id;
   cashier_id: number;
   device_id: Id;
+  operation_id: Id;
 }
 
 /** Opens the cashier's shift at this till, or goes on with it. An answer that was lost is given again. */
@@ -89,8 +102,19 @@ export async function enterTill(
   if (!(await isPassword(password, cashier.password_hash))) throw invalidInput('密码不正确，请重新输入。', 'password');
   isRight();
   if (cashier.disabled) throw invalidInput('这位收银员已停用，请联系店主。', 'cashier_id');
+  if (!cashier.offline_verifier) await keepVerifier(till.db, cashier, password);
 
   return till.db.transaction(() => enter(till, { operationId, cashier, openingCents }, now)).immediate();
+}
+
+/** The password may have been set before tills could work without a network, or changed this very moment. */
+async function keepVerifier(db: Database, { id, password_hash }: CashierRow, password: string): Promise<void> {
+  const verifier = await newVerifier(password);
+  db.prepare('UPDATE cashiers SET offline_verifier = ? WHERE id = ? AND password_hash = ?').run(
+    verifier,
+    id,
+    password_hash,
+  );
 }
 
 function namedCashier(db: Database, fields: Fields): { reference: string | number; cashier: CashierRow | undefined } {
@@ -147,7 +171,12 @@ function repeated(till: Till, known: EntryRow, { cashier, openingCents }: Omit<E
   return resultOf(till, known.id, shift, cashier);
 }
 
-const resultOf = (till: Till, entryId: Id, shift: Shift, { id, number, name }: CashierRow): CashierEntryResult => ({
+export const resultOf = (
+  till: Till,
+  entryId: Id,
+  shift: Shift,
+  { id, number, name }: CashierIdentity,
+): CashierEntryResult => ({
   entry_id: entryId,
   shift: shiftRecord(till, shift),
   cashier: { id, number, name },

@@ -3,6 +3,7 @@ import {
   type CashierDeletionReply,
   type CashierDeletions,
   type CashierList,
+  type CashierSales,
   cashierPaths,
   type ShiftRecords,
   type WorkSessionReply,
@@ -17,18 +18,28 @@ import {
 import type { Day } from '../../contract/values';
 import { changePaymentPolicy, paymentPolicy } from '../checkout/payment-policy';
 import { type Till, tillOf, tillOfManager } from '../checkout/till';
-import { hashPassword } from '../core/passwords';
 import { invalidInput } from '../requests/errors';
 import { writeOnce } from '../requests/idempotency';
 import { type Fields, fieldsOf } from '../requests/input';
 import { isDay, storeDay } from '../store/store-time';
-import { cashierList, changeCashier, changeOpeningCash, createCashier, openingCash } from './cashiers';
+import {
+  cashierList,
+  changeCashier,
+  changeOpeningCash,
+  createCashier,
+  type KeptPassword,
+  keepPassword,
+  openingCash,
+} from './cashiers';
 import { deletionsOfDay, keepDeletion } from './deletions';
 import { enterTill, entryContext } from './entry';
-import { shiftsOfDay } from './shift-records';
+import { takeOfflineEntry } from './offline-entry';
+import { salesOfDay, shiftsOfDay } from './shift-records';
 import { endWorkSession, workSessionState } from './work-sessions';
 
 const shortestPassword = 4;
+/** It comes back with every opening, and names all cashiers. */
+const largestGrant = 4 * 1024 * 1024;
 
 export function cashierRoutes(app: FastifyInstance): void {
   const { shop } = app;
@@ -36,7 +47,7 @@ export function cashierRoutes(app: FastifyInstance): void {
   app.get(
     checkoutPaths.roster,
     (request): Promise<CashierEntryContext> =>
-      entryContext(tillOf(request), fieldsOf(request.query).flag('include_items'), shop.now()),
+      entryContext(tillOf(request), fieldsOf(request.query), { signer: shop.cashierGrants, now: shop.now() }),
   );
 
   app.post(
@@ -49,14 +60,21 @@ export function cashierRoutes(app: FastifyInstance): void {
       }),
   );
 
+  app.post(
+    checkoutPaths.offlineEntry,
+    { bodyLimit: largestGrant },
+    (request): CashierEntryResult =>
+      takeOfflineEntry(tillOf(request), fieldsOf(request.body), { signer: shop.cashierGrants, now: shop.now() }),
+  );
+
   app.get(cashierPaths.cashiers, (request): CashierList => cashierList(tillOfManager(request)));
 
   app.post(cashierPaths.cashiers, async (request): Promise<CashierList> => {
     const till = tillOfManager(request);
     const fields = fieldsOf(request.body);
-    const hash = await newPassword(fields);
+    const password = await newPassword(fields);
     return changeOnce(till, 'create', fields, () => {
-      createCashier(till, fields, hash);
+      createCashier(till, fields, password);
       return cashierList(till);
     });
   });
@@ -64,10 +82,10 @@ export function cashierRoutes(app: FastifyInstance): void {
   app.put<{ Params: { id: string } }>(`${cashierPaths.cashiers}/:id`, async (request): Promise<CashierList> => {
     const till = tillOfManager(request);
     const fields = fieldsOf(request.body);
-    const hash = fields.has('password') && fields.values.password !== '' ? await newPassword(fields) : null;
+    const password = fields.has('password') && fields.values.password !== '' ? await newPassword(fields) : null;
     const id = fieldsOf(request.params).whole('id');
     return changeOnce(till, `change ${id}`, fields, () => {
-      changeCashier(till, id, fields, hash);
+      changeCashier(till, id, fields, password);
       return cashierList(till);
     });
   });
@@ -108,6 +126,8 @@ export function cashierRoutes(app: FastifyInstance): void {
     (request): CashierDeletions => deletionsOfDay(tillOfManager(request).db, dayOf(request)),
   );
 
+  app.get(cashierPaths.sales, (request): CashierSales => salesOfDay(tillOfManager(request).db, dayOf(request)));
+
   app.get(cashierPaths.shiftRecords, (request): ShiftRecords => shiftsOfDay(tillOfManager(request).db, dayOf(request)));
 
   function dayOf({ query }: FastifyRequest): Day {
@@ -117,10 +137,10 @@ export function cashierRoutes(app: FastifyInstance): void {
   }
 }
 
-function newPassword(fields: Fields): Promise<string> {
+function newPassword(fields: Fields): Promise<KeptPassword> {
   const password = fields.secret('password', '请输入收银员密码。');
   if (password.length < shortestPassword) throw invalidInput(`密码至少${shortestPassword}位。`, 'password');
-  return hashPassword(password);
+  return keepPassword(password);
 }
 
 /** What was sent is remembered by its digest, and a short password could be read out of that. */

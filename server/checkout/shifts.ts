@@ -66,17 +66,23 @@ export const shiftRecord = (till: Till, shift: Shift): CashierShift => ({
 });
 
 export interface NewShift {
+  /** Of one that was opened without a network. */
+  id?: Id;
   cashierId: number;
   registerCode: string;
   openingCash: Cents;
 }
 
 /** Within a transaction. A cashier has one shift at a time, and so has a device. */
-export function openShift(till: Till, { cashierId, registerCode, openingCash }: NewShift, now: number): Shift {
+export function openShift(
+  till: Till,
+  { id = randomUUID(), cashierId, registerCode, openingCash }: NewShift,
+  now: number,
+): Shift {
   if (openShiftOfDevice(till)) throw conflict('当前员工或收银台已有活动班次，请先交班。', 'SHIFT_OPEN');
   refuseIfAtWork(till.db, cashierId);
   const shift: Shift = {
-    id: randomUUID(),
+    id,
     account_id: till.accountId,
     device_id: till.deviceId,
     device_name: till.deviceName,

@@ -1,60 +1,11 @@
-import {
-  createPrivateKey,
-  createPublicKey,
-  generateKeyPairSync,
-  type KeyObject,
-  randomUUID,
-  sign,
-  verify,
-} from 'node:crypto';
-import type { Database } from 'better-sqlite3';
-import type { LeaseSigningKey, OfflineAuthorizationLease } from '../../contract/core';
+import { randomUUID } from 'node:crypto';
+import type { OfflineAuthorizationLease } from '../../contract/core';
 import { staffRole } from '../core/users';
-import { canonicalJson } from '../requests/idempotency';
 import type { Shop } from '../shop';
 import { type AccountRights, accountRights, type Caller } from './grants';
 
 /** A long weekend without a connection must not close the shop. */
 const lastsMs = 7 * 86_400_000;
-const keyName = 'lease_signing_key';
-
-/** Devices accept only the first key that they met, so the server keeps it for good. */
-export class LeaseSigner {
-  private readonly privateKey: KeyObject;
-  readonly key: LeaseSigningKey;
-
-  constructor(db: Database) {
-    const known = db.prepare<[string], { value: string }>('SELECT value FROM settings WHERE name = ?').get(keyName);
-    const pem = known?.value ?? newKey(db);
-    this.privateKey = createPrivateKey(pem);
-    const { x } = createPublicKey(this.privateKey).export({ format: 'jwk' });
-    const publicKey = Buffer.from(x ?? '', 'base64url');
-    this.key = {
-      signature_algorithm: 'Ed25519',
-      signing_key_id: publicKey.toString('hex').slice(0, 16),
-      public_key: publicKey.toString('base64'),
-    };
-  }
-
-  sign(lease: Omit<OfflineAuthorizationLease, 'signature' | keyof LeaseSigningKey>): OfflineAuthorizationLease {
-    const content = { ...lease, ...this.key };
-    const signature = sign(null, Buffer.from(canonicalJson(content)), this.privateKey).toString('base64');
-    return { ...content, signature };
-  }
-
-  isGenuine(lease: Record<string, unknown>): boolean {
-    const { signature, ...content } = lease;
-    if (typeof signature !== 'string') return false;
-    const bytes = Buffer.from(canonicalJson(content));
-    return verify(null, bytes, createPublicKey(this.privateKey), Buffer.from(signature, 'base64'));
-  }
-}
-
-function newKey(db: Database): string {
-  const pem = generateKeyPairSync('ed25519').privateKey.export({ format: 'pem', type: 'pkcs8' }).toString();
-  db.prepare('INSERT INTO settings (name, value) VALUES (?, ?)').run(keyName, pem);
-  return pem;
-}
 
 /** What a device may go on doing without a connection; nothing for those who may not even read products. */
 export function issueLease(shop: Shop, caller: Caller, rights: AccountRights): OfflineAuthorizationLease | undefined {
@@ -71,6 +22,7 @@ export function issueLease(shop: Shop, caller: Caller, rights: AccountRights): O
     permissions: [...rights.permissions],
     staff_role: staffRole(rights) ?? 'employee',
     database_fingerprint: rights.resource.database_fingerprint,
+    cashier_signing_key: shop.cashierGrants.key,
     issued_at: new Date(now).toISOString(),
     expires_at: new Date(now + lastsMs).toISOString(),
   });

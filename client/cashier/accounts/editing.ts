@@ -46,7 +46,7 @@ async function save({ form, value }: FormDialog): Promise<string> {
   try {
     showList(await write<CashierList>(method, path, { ...content, operation_id }));
     changes.settle();
-    return `${content.name} 已保存。`;
+    return edited ? `${content.name} 已保存。` : `${content.name} 已添加，现在就能在收银台用这个密码登录。`;
   } catch (error) {
     changes.settle(error);
     throw error;

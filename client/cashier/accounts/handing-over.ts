@@ -3,7 +3,6 @@ import { checkoutPaths, type ShiftClosing, type ShiftClosingReply } from '../../
 import { $ } from '../../core/dom';
 import { money } from '../../ui/numbers/amounts';
 import { parseNumber } from '../../ui/numbers/argentine-numbers';
-import { refreshDayRecords } from './day-records';
 import { bindFormDialog, type FormDialog } from './forms';
 import { loadList, placeOf } from './list';
 import { write } from './requests';
@@ -29,7 +28,6 @@ async function close({ value }: FormDialog): Promise<string> {
   const body: ShiftClosing = { counted_cash, notes: value('notes') };
   const { shift } = await write<ShiftClosingReply>('POST', path, body);
   void loadList();
-  refreshDayRecords();
   return `${closing.name} 已交班，现金差额 ${money(shift.difference_cents / 100)}。`;
 }
 

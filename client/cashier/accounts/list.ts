@@ -4,6 +4,7 @@ import { errorMessage, errorStatus } from '../../core/requests/error';
 import { services } from '../../core/services';
 import { blank } from '../../ui/look/blank';
 import { icon } from '../../ui/look/icons';
+import { loadDayRecords, showDayRecords } from './day-records';
 import { read } from './requests';
 
 /** Who may work at the tills, for owner and managers. */
@@ -27,7 +28,9 @@ export async function loadList(): Promise<void> {
   }
   try {
     const list = await read<CashierList>(cashierPaths.cashiers);
-    if (own === reading && scope === services.teamPanelScope()) showList(list);
+    if (own !== reading || scope !== services.teamPanelScope()) return;
+    showList(list);
+    void loadDayRecords();
   } catch (error) {
     if (own === reading) showFailure(error);
   }
@@ -44,13 +47,7 @@ function showFailure(error: unknown): void {
   setHtml($('#cashierList'), blank(isForbidden ? 'blank' : 'failed', title, errorMessage(error), key));
 }
 
-const managerParts = [
-  '#addCashier',
-  '#cashierDayRecords',
-  '#cashFloatSettings',
-  '#legacyPaymentSettings',
-  '#cashierTillKeys',
-];
+const managerParts = ['#addCashier', '#cashierDay', '#cashFloatSettings', '#legacyPaymentSettings', '#cashierTillKeys'];
 
 function showParts(isManager: boolean): void {
   for (const id of managerParts) {
@@ -64,18 +61,22 @@ function showParts(isManager: boolean): void {
 export function showList(list: CashierList): void {
   shown = { list, scope: services.teamPanelScope() };
   showParts(true);
-  const rows = html`<ul class="card cashier-rows">${list.items.map(row)}</ul>`;
+  const cards = html`<ul class="cashier-cards">${list.items.map(card)}</ul>`;
   const none = blank('blank', '还没有收银员', '添加第一位，就可以开始收银。');
-  setHtml($('#cashierList'), list.items.length ? rows : none);
+  setHtml($('#cashierList'), list.items.length ? cards : none);
+  showDayRecords();
 }
 
-function row({ id, number, name, note, disabled, has_password, at_work }: CashierRecord): Markup {
-  return html`<li class="${disabled && 'is-disabled'}">
-    <span class="cashier-number">${number}</span>
-    <div><b>${name}</b>${note && html`<small>${note}</small>`}${at_work && html`<small>${placeOf(at_work)}</small>`}</div>
-    ${stateOf({ disabled, has_password, at_work })}
-    ${at_work && html`<button class="key" type="button" data-hand-over="${id}">代为交班</button>`}
-    <button class="key" type="button" data-edit-cashier="${id}" aria-label="修改 ${name}">${rawHtml(icon('pen', 'small'))}修改</button>
+function card({ id, number, name, note, disabled, has_password, at_work }: CashierRecord): Markup {
+  return html`<li class="card ${disabled && 'is-disabled'}">
+    <div class="cashier-card-head">
+      <span class="cashier-number">${number}</span>
+      <div><b>${name}</b>${note && html`<small>${note}</small>`}${at_work && html`<small>${placeOf(at_work)}</small>`}</div>
+      ${stateOf({ disabled, has_password, at_work })}
+      ${at_work && html`<button class="key" type="button" data-hand-over="${id}">代为交班</button>`}
+      <button class="key" type="button" data-edit-cashier="${id}" aria-label="修改 ${name}">${rawHtml(icon('pen', 'small'))}修改</button>
+    </div>
+    <div data-cashier-day="${id}"></div>
   </li>`;
 }
 

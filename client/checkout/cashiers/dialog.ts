@@ -1,7 +1,8 @@
-import { isAbortError } from '../../core/connection-errors';
+import { randomHex } from '../../core/bytes';
 import { $ } from '../../core/dom';
 import { services } from '../../core/services';
 import type { CashierEntry, CashierEntryDialog, CheckoutApi } from '../services';
+import { despiteRenewal } from '../session/request';
 import { draw, drawWith } from './drawing';
 import { enter } from './entering';
 import { keptRoster } from './kept-roster';
@@ -24,11 +25,6 @@ function findFields(): SignInFields | null {
     : null;
 }
 
-function newOperationId(): string {
-  const bytes = crypto.getRandomValues(new Uint8Array(16));
-  return `entry-${Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('')}`;
-}
-
 type Options = Parameters<CashierEntryDialog['open']>[0];
 
 export function openCashierEntry(options: Options): Promise<CashierEntry | null> {
@@ -43,24 +39,14 @@ export function openCashierEntry(options: Options): Promise<CashierEntry | null>
   return answer;
 }
 
-const mostTries = 5;
-
-/**
- * A new authorization ends what the till has asked before, and on the phone the sign-in's own first request brings one.
- * Whoever signs in is still the same: it is asked again, more than once when that falls into the change, too.
- */
-function despiteRenewal(api: CheckoutApi, isWanted: () => boolean): CheckoutApi {
-  return async (path, options) => {
-    for (let tries = 1; ; tries += 1) {
-      try {
-        return await api(path, options);
-      } catch (error) {
-        const isLast = tries === mostTries || options?.signal?.aborted === true;
-        if (!isAbortError(error) || isLast || !isWanted()) throw error;
-      }
-    }
-  };
-}
+/** On the phone the sign-in's own first request brings a new authorization. */
+const askingAgain =
+  (api: CheckoutApi, isWanted: () => boolean): CheckoutApi =>
+  (path, options) =>
+    despiteRenewal(
+      () => api(path, options),
+      () => options?.signal?.aborted !== true && isWanted(),
+    );
 
 function newSignIn(
   { api, scope }: Options,
@@ -69,10 +55,10 @@ function newSignIn(
 ): SignIn {
   const expected = scope();
   const signIn: SignIn = {
-    api: despiteRenewal(api, () => signIn.isOpen && isForSameTill(signIn)),
+    api: askingAgain(api, () => signIn.isOpen && isForSameTill(signIn)),
     scope,
     expected,
-    operationId: newOperationId(),
+    operationId: `entry-${randomHex()}`,
     fields,
     finish: (entry) => {
       if (present !== signIn) return;

@@ -12,7 +12,7 @@ import { type Asked, answersRequest, isSameNumber, openingCents } from './entry-
 import { sealPassword } from './password-envelope';
 import { readCashiers } from './reading';
 import { chosenId, isForSameTill, isOccupied, mayEnter, resumedId, type SignIn } from './sign-in';
-import { handInBeforeEntry } from './without-network';
+import { handInBeforeEntry, unknownHere, waitingForNetworkText } from './without-network';
 
 const changedText = '这次开班已经登记过，和现在填写的资料对不上。请关闭后重新打开收银，核对原收银员和开班底金。';
 
@@ -71,6 +71,8 @@ function typedNumber(signIn: SignIn): string {
   const number = signIn.fields.number.value.trim();
   if (!/^\d{1,16}$/.test(number)) throw new Error('请输入收银员编号，1到16位数字。');
   const cashier = signIn.roster.find((known) => isSameNumber(known.number, number));
+  const unknown = unknownHere(signIn).filter((other) => isSameNumber(other.number, number));
+  if (!cashier && unknown.length) throw new Error(waitingForNetworkText(unknown));
   const resumed = resumedId(signIn);
   if (resumed !== null && cashier?.id !== resumed) throw new Error('请用本班收银员的编号继续收银。');
   if (cashier && resumed === null && isOccupied(signIn, cashier)) throw new Error('这位收银员已开班，请选其他人。');

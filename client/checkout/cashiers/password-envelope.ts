@@ -1,10 +1,7 @@
 import { type CashierPasswordEnvelope, type CashierPasswordKey, entryRefusals } from '../../../contract/checkout';
+import { fromBase64, toBase64, utf8 } from '../../core/bytes';
 
 /** The password travels sealed: only the server can open it, and only for the request it was sealed for. */
-
-const base64 = (bytes: ArrayBuffer | Uint8Array): string => btoa(String.fromCharCode(...new Uint8Array(bytes)));
-const fromBase64 = (text: string): Uint8Array<ArrayBuffer> =>
-  Uint8Array.from(atob(text), (character) => character.charCodeAt(0));
 
 export async function sealPassword(
   password: string,
@@ -20,13 +17,12 @@ export async function sealPassword(
   const rsa = { name: 'RSA-OAEP', hash: 'SHA-256' };
   const server = await subtle.importKey('spki', fromBase64(key.spki), rsa, false, ['encrypt']);
   const iv = crypto.getRandomValues(new Uint8Array(12));
-  const text = new TextEncoder();
-  const additionalData = text.encode(JSON.stringify([...sealedFor, key.key_id]));
-  const content = text.encode(JSON.stringify({ password }));
+  const additionalData = utf8(JSON.stringify([...sealedFor, key.key_id]));
+  const content = utf8(JSON.stringify({ password }));
   return {
     key_id: key.key_id,
-    wrapped_key: base64(await subtle.encrypt(rsa, server, await subtle.exportKey('raw', secret))),
-    nonce: base64(iv),
-    ciphertext: base64(await subtle.encrypt({ name: 'AES-GCM', iv, additionalData }, secret, content)),
+    wrapped_key: toBase64(await subtle.encrypt(rsa, server, await subtle.exportKey('raw', secret))),
+    nonce: toBase64(iv),
+    ciphertext: toBase64(await subtle.encrypt({ name: 'AES-GCM', iv, additionalData }, secret, content)),
   };
 }

@@ -6,7 +6,15 @@ import { forgetRoster, keepRoster } from './kept-roster';
 import { readOpeningCash, settleCashMode } from './opening-cash';
 import { fillChoice } from './picker';
 import { type EntryContext, isForSameTill, lockedCash, type SignIn } from './sign-in';
-import { deviceKey, handInOwnShifts, isOwnContextOf, ownContext } from './without-network';
+import {
+  deviceKey,
+  handInOwnShifts,
+  isOwnContextOf,
+  isWithoutNetwork,
+  ownContext,
+  unknownHere,
+  waitingForNetworkText,
+} from './without-network';
 
 /** Reads who may sign in. The newest reading counts; it ends with the dialog. */
 
@@ -16,6 +24,7 @@ const retryMs = 20_000;
 const refusals = [400, 401, 403, 409, 422];
 const revoked = [401, 403];
 
+const ownContextText = '连接暂时中断，已使用本机验证资料。输入原密码即可继续收银。';
 const networkText = '收银员登录需要网络。请检查网络，再打开名单按“刷新”。';
 
 export async function readCashiers(signIn: SignIn, { isRefresh = false } = {}): Promise<void> {
@@ -40,7 +49,7 @@ export async function readCashiers(signIn: SignIn, { isRefresh = false } = {}): 
 }
 
 function loadingText({ roster, mode }: SignIn): string {
-  if (!navigator.onLine) return '现在没有网络，正在尝试连接门店…';
+  if (isWithoutNetwork()) return '现在没有网络，正在尝试连接门店…';
   if (roster.length) return '正在核实收银员状态…';
   return mode === 'list' ? '正在读取收银员名单…' : '正在连接门店…';
 }
@@ -52,7 +61,7 @@ interface Reading {
 }
 
 async function readContext(signIn: SignIn, { isRefresh, reading, isCurrent }: Reading): Promise<void> {
-  if (!navigator.onLine && (await useOwnContext(signIn, isCurrent))) return;
+  if (isWithoutNetwork() && (await useOwnContext(signIn, isCurrent))) return;
   const withList = signIn.mode === 'list';
   if (withList && !isRefresh && !signIn.roster.length) await showOwnRoster(signIn, isCurrent);
   const key = await deviceKey(signIn);
@@ -114,7 +123,8 @@ function takeContext(signIn: SignIn, context: EntryContext, withList: boolean): 
   if (context.items_included !== false && (withList || !takesNumbers || context.list_required)) {
     signIn.roster = rosterOf(context.items);
     signIn.isRosterRead = true;
-    keepRoster(expected, signIn.roster);
+    // Without a network some may be missing, who are told why.
+    if (!context.offline_local) keepRoster(expected, signIn.roster);
   }
   signIn.context = context;
   if (!takesNumbers) signIn.mode = 'list';
@@ -124,7 +134,7 @@ function takeContext(signIn: SignIn, context: EntryContext, withList: boolean): 
 }
 
 function contextText(signIn: SignIn, { offline_local, database_offline, current_shift }: EntryContext): string {
-  if (offline_local) return '连接暂时中断，已使用本机验证资料。输入原密码即可继续收银。';
+  if (offline_local) return ownContextText + waitingForNetworkText(unknownHere(signIn));
   if (database_offline) return '数据库电脑暂时离线，正在使用已核对的收银员资料。输入原密码即可开班。';
   if (lockedCash(signIn) !== null) return resumingText(current_shift?.opened_at);
   if (signIn.mode === 'number') return '输入自己的收银员编号和原密码即可。';
@@ -175,7 +185,7 @@ async function showFailure(signIn: SignIn, error: unknown, isCurrent: () => bool
   if (!isCurrent()) return;
   Object.assign(signIn, { context: null, isRosterRead: false });
   fillChoice(signIn);
-  const isUnreachable = !navigator.onLine || /连接请求(?:失败|超时)/.test(errorMessage(error));
+  const isUnreachable = isWithoutNetwork() || /连接请求(?:失败|超时)/.test(errorMessage(error));
   tell(signIn, isUnreachable ? networkText : errorMessage(error) || '收银员名单没有读取成功，请重试。', true);
 }
 

@@ -3,7 +3,7 @@ import { type CashierEntryContext, type CashierEntryRequest, checkoutPaths } fro
 import { ApiError } from '../../core/requests/error';
 import type { ApiOptions } from '../../core/services';
 import { element } from '../../ui/page-under-test';
-import type { CashierEntry, CheckoutApi } from '../services';
+import type { CashierEntry, CheckoutApi, OfflineCashiers } from '../services';
 import { currentCheckoutScope } from '../session/scope';
 import { cashierScope, openShift, openTillPage, scopeNow, signedIn } from '../till-under-test';
 import { startCashiers } from './start';
@@ -241,4 +241,34 @@ test('a shift from the time without a network keeps the till shut until the shop
   vi.useRealTimers();
   await isReady();
   expect(status()).toBe('');
+});
+
+test('without a network a cashier whose password this device can’t check hears why she must wait', async () => {
+  void open();
+  await isReady();
+  element('#closeCashierEntry').click();
+  roster.mockRejectedValue(new TypeError('Failed to fetch'));
+  const { password_key: _key, ...known } = context;
+  const ownContext = { ...known, items: [ana], offline_local: true };
+  const enterHere = vi.fn<OfflineCashiers['enter']>().mockResolvedValue({ ...signedIn, local_offline: true });
+  window.VarnoCashierOffline = {
+    context: async () => ownContext,
+    enter: enterHere,
+  } as Partial<OfflineCashiers> as never;
+  for (const _opening of [1, 2]) {
+    void open();
+    await isReady();
+    expect(status()).toMatch(/输入原密码即可继续收银。Luis：等网络恢复/);
+    element('[data-entry-mode="number"]').click();
+    element<HTMLInputElement>('[name="cashier_number"]').value = '08';
+    send('1234');
+    await vi.waitFor(() => expect(status()).toMatch(/^Luis：等网络恢复/));
+    expect(enterHere).not.toHaveBeenCalled();
+    element('#closeCashierEntry').click();
+  }
+  const entry = open();
+  await isReady();
+  send('1234');
+  expect((await entry)?.local_offline).toBe(true);
+  expect(enterHere.mock.lastCall?.[1]).toMatchObject({ cashier_id: ana.id, opening_cash_cents: 100_000 });
 });

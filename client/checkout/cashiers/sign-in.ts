@@ -8,7 +8,6 @@ import { rosterKey } from './kept-roster';
 /** What the dialog works from: the server's answer, or what this device kept of an earlier one. */
 export type EntryContext = Partial<CashierEntryContext> & {
   offline_local?: boolean;
-  offline_grant_envelope?: unknown;
 };
 
 export interface SignInFields {

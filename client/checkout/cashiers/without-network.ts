@@ -1,10 +1,15 @@
+import type { CashierIdentity } from '../../../contract/checkout';
 import { isRecord } from '../../core/json-record';
 import { errorMessage } from '../../core/requests/error';
 import type { CheckoutApi } from '../services';
 import { waitingShiftText } from './entry-rules';
+import { keptRoster } from './kept-roster';
 import type { EntryContext, SignIn } from './sign-in';
 
-/** What this device itself knows of its cashiers. Without `VarnoCashierOffline` that is nothing. */
+/** What this device itself knows of its cashiers. In the phone app and the desktop shell that is nothing. */
+
+/** A router whose line is dead still counts as a network for the browser; the page has noticed. */
+export const isWithoutNetwork = (): boolean => !navigator.onLine || window.LumatraOffline?.isOffline === true;
 
 /** The phone app and the desktop shell send such shifts by themselves. */
 const ownShifts = () => (window.NativeIdentity ? undefined : window.VarnoCashierOffline);
@@ -19,6 +24,19 @@ export const isOwnContextOf = (context: EntryContext | null, { expected }: SignI
   context.resource_id === expected.resource_id &&
   context.actor_id === expected.account_key &&
   context.device_id === expected.device_id;
+
+/** Cashiers whose password this device can't check yet. */
+export function unknownHere({ expected, context }: SignIn): CashierIdentity[] {
+  if (!context?.offline_local) return [];
+  const known = new Set(context.items?.map(({ id }) => id));
+  return keptRoster(expected).filter(({ id }) => !known.has(id));
+}
+
+export function waitingForNetworkText(cashiers: readonly CashierIdentity[]): string {
+  const names = cashiers.slice(0, 3).map(({ name }) => name);
+  const who = names.join('、') + (cashiers.length > names.length ? `等${cashiers.length}人` : '');
+  return who && `${who}：等网络恢复后先登录一次，以后断网也能登录。`;
+}
 
 /** Seals what the server lets this device know. */
 export async function deviceKey({ expected }: SignIn): Promise<string> {

@@ -105,11 +105,12 @@ export function outboxRow(receipt: CheckoutReceipt): OutboxRow {
 }
 
 const longestMessage = 300;
+const longestWaitMs = 2 ** 8 * 1000;
 
 /** After 2, 4, 8 … seconds, and from the eighth time on every 256. */
 export function afterFailure(row: OutboxRow, message: string, now: number): OutboxRow {
   const attempt_count = (row.attempt_count ?? 0) + 1;
-  const waitMs = 2 ** Math.min(attempt_count, 8) * 1000;
+  const waitMs = Math.min(2 ** attempt_count * 1000, longestWaitMs);
   return {
     ...row,
     status: 'FAILED',
@@ -121,5 +122,9 @@ export function afterFailure(row: OutboxRow, message: string, now: number): Outb
   };
 }
 
-export const isWaiting = (row: OutboxRow | undefined, now: number): boolean =>
-  row?.status === 'FAILED' && Date.parse(row.next_attempt_at) > now;
+/** A clock that was set back since makes nobody wait until it is that late again. */
+export function isWaiting(row: OutboxRow | undefined, now: number): boolean {
+  if (row?.status !== 'FAILED') return false;
+  const left = Date.parse(row.next_attempt_at) - now;
+  return left > 0 && left <= longestWaitMs;
+}

@@ -8,7 +8,7 @@ import { scopeNow } from '../till-under-test';
 import { confirmReceiptPosting, openReceiptDetail, settleByHand } from './receipt-detail';
 import { saveLocalTransaction } from './sale';
 import { openSellingTill, refusal, type SalesServer, soldReceipt } from './server-under-test';
-import { syncPendingReceipts } from './sync';
+import { syncAfterOutage, syncPendingReceipts } from './sync';
 
 let server: SalesServer;
 
@@ -53,6 +53,15 @@ test.each<[string, Error, string[]]>([
   await syncPendingReceipts();
   expect(server.asked.filter((request) => request === 'send sale-2')).toHaveLength(1);
   expect(server.sales.get('sale-3')).toBe('posted');
+});
+
+test('once the line is back nothing waits: sales arrive in the order in which they were made', async () => {
+  for (const number of [1, 2]) await saveLocalTransaction(soldReceipt(number));
+  server.fail = (request) => (request === 'send sale-1' ? new TypeError('Failed to fetch') : undefined);
+  await syncPendingReceipts();
+  server.fail = () => undefined;
+  await syncAfterOutage();
+  expect([...server.sales.keys()]).toEqual(['sale-1', 'sale-2']);
 });
 
 test('a page that a network puts in between has taken no sale', async () => {
@@ -116,6 +125,14 @@ test('sales of a closed shift stay in the list until they are entered or settled
   expect(rows()).toEqual(newest);
   await syncPendingReceipts();
   expect(server.asked.filter((request) => request.endsWith('sale-101'))).toHaveLength(1);
+});
+
+test('a refused sale stays in sight, however many are sold after it', async () => {
+  for (let number = 1; number <= 25; number += 1) await saveLocalTransaction(soldReceipt(number));
+  server.fail = (request) => (request === 'send sale-2' ? refusal(422, '金额不对') : undefined);
+  await syncPendingReceipts();
+  expect(rows().slice(0, 2)).toEqual(['TD-2', 'TD-25']);
+  expect(document.querySelector('#openOutageSettings')?.getAttribute('data-unsettled')).toBe('1');
 });
 
 test('a sale that an earlier release has kept is found and sent', async () => {

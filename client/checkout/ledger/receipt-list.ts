@@ -29,7 +29,11 @@ export async function renderShiftReceipts(isWanted: CurrencyTest = () => true): 
   assertCheckoutScope(token);
   if (!isWanted()) return;
   const earlier = open.filter((receipt) => isOfThisTill(receipt) && !isOfThisShift(receipt));
-  const present = newest.filter(isOfThisShift).reverse();
+  const refused = open.filter((receipt) => receipt.upload_refused && isOfThisShift(receipt));
+  const isRefused = new Set(refused.map((receipt) => receipt.client_receipt_id));
+  // However many were sold since, somebody has to look at those.
+  const others = newest.filter((receipt) => isOfThisShift(receipt) && !isRefused.has(receipt.client_receipt_id));
+  const present = [...refused, ...others.reverse()];
   checkout.receiptRows = [...earlier, ...present];
   const rows = checkout.receiptRows.map(receiptRow);
   setHtml(
@@ -38,7 +42,7 @@ export async function renderShiftReceipts(isWanted: CurrencyTest = () => true): 
       ${earlier.length > 0 && html`<h3>本次班次</h3>`}${rows.slice(earlier.length)}
       ${present.length === 0 && html`<p class="outage-empty">本次班次暂无收银记录</p>`}`,
   );
-  markUnsettled(earlier.length + present.filter(({ upload_refused }) => upload_refused).length);
+  markUnsettled(earlier.length + refused.length);
 }
 
 /** On the key that leads to the list. */

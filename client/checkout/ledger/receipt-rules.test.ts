@@ -84,6 +84,8 @@ test('failed sendings wait longer and longer, up to 256 seconds', () => {
   expect(waits).toEqual([2, 4, 8, 16, 32, 64, 128, 256, 256, 256]);
   expect([row.attempt_count, row.last_error_message.length]).toEqual([10, 300]);
   expect([isWaiting(row, now + 255_999), isWaiting(row, now + 256_000)]).toEqual([true, false]);
+  // The clock was two hours fast, and somebody has set it right.
+  expect(isWaiting(row, now - 7_200_000)).toBe(false);
 });
 
 test('a sale’s lines take their pieces out of the stock', () => {

@@ -32,7 +32,7 @@ export async function uploadReceipt(receipt: CheckoutReceipt): Promise<CheckoutR
   const token = checkoutScopeToken();
   if (!isOfThisTill(receipt)) throw new Error(othersText);
   try {
-    await sendOfflineShifts();
+    await sendOfflineShifts(token);
     assertCheckoutScope(token);
     const sent = receipt.status === 'uploaded' ? receipt : await send(receipt);
     const entered = isPostingDue(sent) ? await tryToPost(sent) : sent;
@@ -45,8 +45,15 @@ export async function uploadReceipt(receipt: CheckoutReceipt): Promise<CheckoutR
 }
 
 /** The server has to know the shift before it gets its sales. */
-async function sendOfflineShifts(): Promise<void> {
-  if (!nativePresent()) await window.VarnoCashierOffline?.syncPending(currentCheckoutScope(), checkoutApi);
+async function sendOfflineShifts(token: string): Promise<void> {
+  if (nativePresent()) return;
+  try {
+    await window.VarnoCashierOffline?.syncPending(currentCheckoutScope(), checkoutApi);
+  } catch (error) {
+    assertCheckoutScope(token);
+    // Whatever keeps a shift back says nothing against the sale: it waits, and nobody calls it refused.
+    throw isAbortError(error) ? error : new Error(errorMessage(error), { cause: error });
+  }
 }
 
 async function send(receipt: CheckoutReceipt): Promise<CheckoutReceipt> {

@@ -13,6 +13,13 @@ import { isFinalRefusal, isOfThisTill, uploadReceipt } from './sending';
 
 /** Somebody asked during a run, whose first requests may have failed while the connection was still coming back. */
 let isAskedAgain = false;
+let isLineBack = false;
+
+/** What failed because there was no line needn't wait any longer: else newer sales would arrive before it. */
+export function syncAfterOutage(): Promise<void> {
+  isLineBack = true;
+  return syncPendingReceipts();
+}
 
 /** Sends what hasn't been sent, one after the other, the oldest first. */
 export async function syncPendingReceipts(): Promise<void> {
@@ -57,7 +64,10 @@ async function dueReceipts(now: number): Promise<CheckoutReceipt[]> {
     (receipt) => isOpen(receipt) && isOfThisTill(receipt) && (receipt.status === 'pending' || isPostingDue(receipt)),
   );
   const waits = await outboxRows(due);
-  return due.filter((_, index) => !isWaiting(waits[index], now)).sort((a, b) => (a.created_at < b.created_at ? -1 : 1));
+  const hasLineFailed = ({ upload_refused }: CheckoutReceipt): boolean => isLineBack && !upload_refused;
+  const ready = due.filter((receipt, index) => hasLineFailed(receipt) || !isWaiting(waits[index], now));
+  isLineBack = false;
+  return ready.sort((a, b) => (a.created_at < b.created_at ? -1 : 1));
 }
 
 const outboxRows = (receipts: readonly CheckoutReceipt[]): Promise<(OutboxRow | undefined)[]> =>

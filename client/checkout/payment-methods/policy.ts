@@ -12,6 +12,7 @@ import {
   currentCheckoutScope,
   hasAuthorizedDatabaseScope,
   scopeIdentityKey,
+  unauthorizedText,
 } from '../session/scope';
 import { withoutVendorNames } from '../session/vendor-names';
 import { checkout } from '../state';
@@ -46,6 +47,10 @@ export async function refreshPaymentPolicy(isCurrent: CurrencyTest = () => true)
     if (!isCurrent()) throw abortedStep();
   };
   Object.assign(checkout, { paymentPolicy: null, paymentPolicyError: '', paymentPolicyWarning: '' });
+  if (!hasAuthorizedDatabaseScope(scope)) {
+    checkout.paymentPolicyError = unauthorizedText();
+    return null;
+  }
   try {
     const policy = await readPolicy(scope);
     assertCurrent();

@@ -27,6 +27,7 @@ beforeAll(() => {
   startScreen();
 });
 beforeEach(async () => {
+  localStorage.clear();
   checkout.cart.clear();
   checkout.paymentCommitting = false;
   till()?.close();

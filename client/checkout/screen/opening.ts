@@ -3,6 +3,7 @@ import { areaReady } from '../../core/later-areas';
 import { services } from '../../core/services';
 import { followOrder } from '../cart/present-order';
 import { productsAtHand } from '../catalogue/at-hand';
+import { renewGrant } from '../own-cashiers/renewal';
 import { flushPendingCashierRecords } from '../session/cashier-records';
 import { focusCheckoutEntry, restoreEntryKeyboard, suppressEntryKeyboard } from '../session/entry-field';
 import { checkoutApi } from '../session/request';
@@ -41,6 +42,7 @@ export async function open(): Promise<boolean> {
   await activate();
   void readCategoryKeys();
   void flushPendingCashierRecords();
+  renewGrant();
   return true;
 }
 

@@ -4,13 +4,14 @@ import { services } from '../../core/services';
 import { openDialogs } from '../../ui/dialogs/open-dialogs';
 import { refreshCatalog } from '../catalogue/refresh';
 import { checkLiveDatabase, renderCatalogStatus } from '../catalogue/status';
-import { syncPendingReceipts } from '../ledger/sync';
+import { syncAfterOutage, syncPendingReceipts } from '../ledger/sync';
 import { acceptBarcode } from '../lookup/barcode';
 import { keepPaymentPolicy } from '../payment-methods/policy';
 import { isPaymentBusy } from '../session/busy';
 import { flushPendingCashierRecords } from '../session/cashier-records';
 import { bindEntryKeyboard, returnToEntry } from '../session/entry-field';
 import { currentCheckoutScope } from '../session/scope';
+import { loadShiftContext } from '../shifts/shift-context';
 import { checkout } from '../state';
 import { playScanSuccessTone, prepareScanSuccessTone } from '../voice/tones';
 import { activate } from './activation';
@@ -60,6 +61,13 @@ function payByKey(event: KeyboardEvent): void {
 /** A failure comes again with the next try; the cashier sees what hasn't been sent. */
 const inBackground = (work: Promise<unknown>): void => void work.catch(() => {});
 
+/** The shift's sums are right again at once, and once more when all sales have arrived. */
+async function catchUp(): Promise<void> {
+  if (checkout.shiftContext) void loadShiftContext();
+  await syncAfterOutage();
+  if (checkout.shiftContext) await loadShiftContext();
+}
+
 function followConnection(): void {
   window.setInterval(() => {
     if (!checkout.activated || document.visibilityState === 'hidden') return;
@@ -71,7 +79,7 @@ function followConnection(): void {
     void flushPendingCashierRecords();
     inBackground(checkLiveDatabase());
     inBackground(refreshCatalog({ quiet: true }));
-    inBackground(syncPendingReceipts());
+    inBackground(catchUp());
   });
   // Nobody announces a renewed authorization, and without its ways to pay kept here the till can't take money offline.
   let lease = '';
@@ -86,9 +94,12 @@ function followConnection(): void {
     renderCatalogStatus();
   });
   // Coming back brings a new authorization, which ends what the till had begun to send under the old one.
-  document.addEventListener(databaseChangeEvent, () => {
+  document.addEventListener(databaseChangeEvent, (event) => {
+    // Else it tells of a product.
+    const isNewConnection = event instanceof CustomEvent && event.detail === null;
     if (!checkout.activated) return;
+    void flushPendingCashierRecords();
     inBackground(checkLiveDatabase());
-    inBackground(syncPendingReceipts());
+    inBackground(isNewConnection ? catchUp() : syncPendingReceipts());
   });
 }

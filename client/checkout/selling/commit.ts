@@ -18,12 +18,14 @@ import { amountFields, collectPayments } from '../payments/typed-payments';
 import type { CheckoutReceipt, PaymentValidation, ValidPayments } from '../services';
 import { setMessage } from '../session/message';
 import { whileQueueWaits } from '../session/queue-limit';
+import { despiteRenewal } from '../session/request';
 import {
   assertCheckoutScope,
   checkoutScopeToken,
   currentCheckoutScope,
   hasAuthorizedDatabaseScope,
   scopeIdentityKey,
+  unauthorizedText,
 } from '../session/scope';
 import { formatMoney } from '../session/shown';
 import { loadShiftContext } from '../shifts/shift-context';
@@ -36,7 +38,6 @@ import { buildReceiptUpload } from './upload-body';
 /** From "确认收款" to a sale that stands, whatever happens afterwards to network, page or device. */
 
 const texts = {
-  notAuthorized: '收银授权已失效，没有收款。请重新连接门店数据库后再结账。',
   wrongAmounts: '请输入正确的付款金额',
   shiftRequired: '还没有开班，没有收款。请先在收银设置里开始收银班次。',
   changed: '订单金额或数量已变化，请核对后重新确认收款。',
@@ -68,7 +69,7 @@ export async function commitOutagePayment(event: Event): Promise<void> {
     const isUnread = hasAuthorizedDatabaseScope() && !validPaymentPolicy(checkout.paymentPolicy);
     const problem = isUnread ? '' : problemWith(collectPayments(shown.total), shown.total);
     if (problem) throw new Refusal(problem);
-    sold = await sellDespiteRenewal(shown);
+    sold = await despiteRenewal(() => sell(shown));
   } catch (error) {
     tellFailure(error, identity);
   } finally {
@@ -80,20 +81,9 @@ export async function commitOutagePayment(event: Event): Promise<void> {
 
 /** Why the customer can't pay like this; empty when he can. */
 function problemWith(payments: PaymentValidation, total: Cents): string {
-  if (!hasAuthorizedDatabaseScope()) return texts.notAuthorized;
+  if (!hasAuthorizedDatabaseScope()) return unauthorizedText();
   if (!payments.valid) return payments.error || texts.wrongAmounts;
   return payments.paid < total ? `付款不足，还差 ${formatMoney(total - payments.paid)}` : '';
-}
-
-/** A renewed authorization ends running steps; the cashier who has just confirmed needn't do it again. */
-async function sellDespiteRenewal(shown: CartTotals): Promise<CheckoutReceipt> {
-  const identity = scopeIdentityKey();
-  try {
-    return await sell(shown);
-  } catch (error) {
-    if (!isAbortError(error) || identity !== scopeIdentityKey()) throw error;
-    return sell(shown);
-  }
 }
 
 async function sell(shown: CartTotals): Promise<CheckoutReceipt> {

@@ -1,6 +1,6 @@
 /** What the till keeps on this device: products, sales and what is still to be sent. */
 
-const databaseName = 'lumatra-outage-checkout-v1';
+export const outageDatabaseName = 'lumatra-outage-checkout-v1';
 
 const stores = {
   products: 'barcode',
@@ -25,7 +25,7 @@ export const answer = <T>(request: IDBRequest<T>): Promise<T> =>
 
 /** Whoever opens it closes it. */
 export function openOutageDatabase(): Promise<IDBDatabase> {
-  const request = indexedDB.open(databaseName, 2);
+  const request = indexedDB.open(outageDatabaseName, 2);
   request.onupgradeneeded = () => {
     for (const [name, keyPath] of Object.entries(stores)) {
       if (!request.result.objectStoreNames.contains(name)) request.result.createObjectStore(name, { keyPath });
@@ -34,13 +34,20 @@ export function openOutageDatabase(): Promise<IDBDatabase> {
   return answer(request);
 }
 
-/** One transaction: all of it is kept or nothing. What `work` throws undoes it. */
-export async function inOutageDatabase<T>(
+export const inOutageDatabase = <T>(
   names: readonly OutageStore[],
   mode: IDBTransactionMode,
   work: (transaction: IDBTransaction) => T | Promise<T>,
+): Promise<T> => inDatabase(openOutageDatabase, names, mode, work);
+
+/** One transaction: all of it is kept or nothing. What `work` throws undoes it. */
+export async function inDatabase<T>(
+  open: () => Promise<IDBDatabase>,
+  names: readonly string[],
+  mode: IDBTransactionMode,
+  work: (transaction: IDBTransaction) => T | Promise<T>,
 ): Promise<T> {
-  const database = await openOutageDatabase();
+  const database = await open();
   try {
     const transaction = database.transaction(names, mode);
     const ended = new Promise<void>((resolve, reject) => {

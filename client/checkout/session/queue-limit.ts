@@ -9,7 +9,8 @@ let unansweredAt = Number.NEGATIVE_INFINITY;
 
 /** The queue waits meanwhile. A shop that gave no answer a moment ago isn't waited for as long again at every sale. */
 export async function whileQueueWaits<T>(ask: (signal: AbortSignal) => Promise<T>): Promise<T> {
-  const isAway = checkout.liveAvailable === false || performance.now() - unansweredAt < awayForMs;
+  const isKnownAway = checkout.liveAvailable === false || window.LumatraOffline?.isOffline === true;
+  const isAway = isKnownAway || performance.now() - unansweredAt < awayForMs;
   try {
     return await withinAnswerLimit(ask, isAway ? longestWhileAwayMs : longestMs);
   } catch (error) {

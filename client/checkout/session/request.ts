@@ -1,6 +1,8 @@
-import { services } from '../../core/services';
+import { isAbortError } from '../../core/connection-errors';
+import { holdCurrent } from '../../core/current';
+import { type CurrencyTest, services } from '../../core/services';
 import type { CheckoutApi } from '../services';
-import { assertCheckoutScope, checkoutScopeToken } from './scope';
+import { assertCheckoutScope, checkoutScopeToken, scopeIdentityKey } from './scope';
 import { withoutVendorNames } from './vendor-names';
 
 /** The till's only way to the server. An answer for others than those who asked fails as an abort. */
@@ -17,6 +19,25 @@ export const checkoutApi: CheckoutApi = async (path, options) => {
     throw error;
   }
 };
+
+const mostTries = 5;
+
+/**
+ * A new authorization ends what the till has begun, sometimes more than once in a row. Whoever has asked is still the
+ * same and needn't ask again: `step` is repeated, so it must do no harm when it was done already.
+ */
+export async function despiteRenewal<T>(
+  step: () => Promise<T>,
+  isWanted: CurrencyTest = holdCurrent(() => scopeIdentityKey()),
+): Promise<T> {
+  for (let tries = 1; ; tries += 1) {
+    try {
+      return await step();
+    } catch (error) {
+      if (!isAbortError(error) || tries === mostTries || !isWanted()) throw error;
+    }
+  }
+}
 
 function nameNoVendor(error: Error): void {
   const message = withoutVendorNames(error.message);

@@ -11,6 +11,7 @@ import {
   checkoutScopeToken,
   hasAuthorizedDatabaseScope,
   resetStateForCurrentScope,
+  unauthorizedText,
 } from './scope';
 
 const line = { id: 'a', barcode: '1', name: 'Yerba', quantity: 1, unit_price_cents: 100 };
@@ -55,6 +56,20 @@ test('while the phone verifies a renewed authorization, the last one keeps the t
   isInTime = false;
   expect(hasAuthorizedDatabaseScope()).toBe(false);
   state.pendingLeaseVerification = null;
+});
+
+test('a clock that was set back stops the till, which says so, and takes no order from the screen', () => {
+  const now = Date.now();
+  const at = (minutes: number): string => new Date(now + minutes * 60_000).toISOString();
+  Object.assign(scopeNow, { offline_lease: { issued_at: at(0), expires_at: at(600) } });
+  checkout.cart.set('a', { ...line, specification: '', unit: '', promotion_rules: [], source: '', scale_barcode: '' });
+  resetStateForCurrentScope();
+  Object.assign(scopeNow, { lease_valid: false, lease_id: '', device_id: '', permission_version: '', permissions: [] });
+  expect([hasAuthorizedDatabaseScope(), resetStateForCurrentScope(), checkout.cart.size]).toEqual([false, false, 1]);
+  expect(unauthorizedText()).toContain('重新连接门店数据库');
+  window.lumatraOfflineTrustedTimeFloorMs = now + 90 * 60_000;
+  expect(unauthorizedText()).toContain('时间慢了');
+  window.lumatraOfflineTrustedTimeFloorMs = 0;
 });
 
 test.each<[string, boolean, boolean, object]>([

@@ -1,3 +1,4 @@
+import { leaseTimeIsValid } from '../../core/offline/lease-time';
 import { type ScopedIdentity, services } from '../../core/services';
 import { state } from '../../core/state';
 import { checkout } from '../state';
@@ -12,19 +13,19 @@ let authorized: ScopedIdentity | null = null;
 
 /**
  * The phone takes back an authorization as soon as it has a newer one, and then verifies that. A till is used meanwhile:
- * for it the last one counts as long as it would have anyway.
+ * for it the last one counts as long as it would have anyway. Without any it can't sell, but it is still the same till.
  */
-function whileRenewed(present: ScopedIdentity): ScopedIdentity {
+function withoutLease(present: ScopedIdentity): ScopedIdentity {
   const last = authorized;
-  const isSame = last?.account_key === present.account_key && last.resource_id === present.resource_id;
-  const isPending = isSame && state.pendingLeaseVerification?.isCurrent() === true;
-  const lease = isPending ? last.offline_lease : null;
-  return last && lease && window.LumatraOffline?.leaseTimeIsValid(lease) ? last : present;
+  if (last?.account_key !== present.account_key || last.resource_id !== present.resource_id) return present;
+  const lease = state.pendingLeaseVerification?.isCurrent() ? last.offline_lease : null;
+  if (lease && window.LumatraOffline?.leaseTimeIsValid(lease)) return last;
+  return { ...last, lease_valid: false, lease_id: '', offline_lease: null };
 }
 
 export function currentCheckoutScope(): ScopedIdentity {
   const present = services.currentScopedIdentity();
-  if (!present.lease_valid) return whileRenewed(present);
+  if (!present.lease_valid) return withoutLease(present);
   authorized = present;
   return present;
 }
@@ -44,6 +45,16 @@ export const hasAuthorizedDatabaseScope = (scope = currentCheckoutScope()): bool
   identityOf(scope).every(Boolean) &&
   scope.lease_id !== '' &&
   scope.permissions.includes('checkout_sale');
+
+/** Why nobody can be paid here, for a till that isn't authorized. */
+export function unauthorizedText(): string {
+  const lease = authorized?.offline_lease;
+  const latestKnown = Number(window.lumatraOfflineTrustedTimeFloorMs) || 0;
+  const isClockBehind = !leaseTimeIsValid(lease) && leaseTimeIsValid(lease, latestKnown);
+  return isClockBehind
+    ? '这台设备的时间慢了，没有收款。请先把时间校准，再结账。'
+    : '收银授权已失效，没有收款。请重新连接门店数据库后再结账。';
+}
 
 /** Where the order of these is kept on this device. */
 export const cartStorageKey = (scope = currentCheckoutScope()): string =>

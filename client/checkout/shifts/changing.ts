@@ -1,25 +1,36 @@
 import {
+  type CashierShift,
   checkoutPaths,
   type ShiftClosingReply,
   type ShiftOpening,
   type ShiftOpeningReply,
 } from '../../../contract/checkout';
-import { isAbortError } from '../../core/connection-errors';
+import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
 import { withinAnswerLimit } from '../../core/requests/answer-limit';
-import { errorMessage } from '../../core/requests/error';
+import { errorMessage, errorStatus } from '../../core/requests/error';
 import { services } from '../../core/services';
 import { setWorking } from '../../ui/working-button';
-import { openReceipts } from '../ledger/receipt-store';
+import { isWithoutNetwork } from '../cashiers/without-network';
 import { syncPendingReceipts } from '../ledger/sync';
+import { renewGrant } from '../own-cashiers/renewal';
+import type { CashierEntry } from '../services';
 import { checkoutStoreId } from '../session/belonging';
 import { setMessage } from '../session/message';
-import { checkoutApi } from '../session/request';
-import { assertCheckoutScope, checkoutScopeToken, currentCheckoutScope } from '../session/scope';
+import { checkoutApi, despiteRenewal } from '../session/request';
+import { currentCheckoutScope, scopeIdentityKey } from '../session/scope';
 import { formatMoney } from '../session/shown';
 import { parseMoney } from '../session/typed-money';
 import { checkout } from '../state';
-import { closingField, openingField, renderShiftPanel, tellShift, usualRegister } from './panel-drawing';
+import {
+  closingField,
+  keepClosingResult,
+  openingField,
+  renderShiftPanel,
+  tellShift,
+  usualRegister,
+} from './panel-drawing';
+import { unsentOfShift } from './sales-here';
 import { loadShiftContext } from './shift-context';
 
 /** Opens and closes the shift. Whatever was read before is dropped. */
@@ -41,22 +52,29 @@ function answer(text: string): void {
   $('#outageShiftMessage')?.scrollIntoView({ block: 'center' });
 }
 
-/** Runs with the form's key held; a failure is told in the panel. */
-async function change(event: SubmitEvent, work: (token: string) => Promise<void>): Promise<void> {
-  const token = checkoutScopeToken();
+/** Runs with the form's key held; a failure is told in the panel, unless the till belongs to others by now. */
+async function change(event: SubmitEvent, work: () => Promise<void>): Promise<void> {
+  const isSameTill = holdCurrent(() => scopeIdentityKey());
   const key = event.currentTarget instanceof HTMLFormElement ? event.currentTarget.querySelector('button') : null;
   if (key?.disabled) return;
   raiseRevision();
   setWorking(key, true);
   try {
-    await work(token);
+    await despiteRenewal(work, isSameTill);
   } catch (error) {
-    if (token !== checkoutScopeToken() || isAbortError(error)) return;
+    if (!isSameTill()) return;
     raiseRevision();
     answer(errorMessage(error));
   } finally {
-    if (token === checkoutScopeToken()) setWorking(key, false);
+    setWorking(key, false);
   }
+}
+
+/** The answer to an earlier press was lost. */
+async function openAlready(error: unknown): Promise<ShiftOpeningReply> {
+  const shift = errorStatus(error) === 409 ? (await loadShiftContext())?.shift : null;
+  if (!shift) throw error;
+  return { shift };
 }
 
 export async function submitShiftOpen(event: SubmitEvent): Promise<void> {
@@ -71,16 +89,26 @@ export async function submitShiftOpen(event: SubmitEvent): Promise<void> {
     opening_cash: Number.isNaN(cash) ? 0 : cash,
   };
   await change(event, async () => {
-    const { shift, message } = await post<ShiftOpeningReply>(checkoutPaths.shifts, opening);
+    const { shift, message } = await post<ShiftOpeningReply>(checkoutPaths.shifts, opening).catch(openAlready);
     raiseRevision();
     checkout.shiftContext = { ...checkout.shiftContext, shift };
     // What is sold from now on belongs to it.
-    if (checkout.cashierEntry) checkout.cashierEntry = { ...checkout.cashierEntry, shift };
+    if (checkout.cashierEntry) await goOnIn(shift, checkout.cashierEntry);
     $<HTMLFormElement>('#outageShiftOpenForm')?.reset();
     renderShiftPanel();
     setMessage(message ?? '收银班次已开始', 'success');
     void loadShiftContext();
+    renewGrant();
   });
+}
+
+/** Also when the page is loaded anew without a network. */
+async function goOnIn(shift: CashierShift, earlier: CashierEntry): Promise<void> {
+  const { local_offline: _opened, ...signedIn } = earlier;
+  const entry = { ...signedIn, shift, opening_cash_cents: shift.opening_cash_cents };
+  checkout.cashierEntry = entry;
+  if (!window.NativeIdentity)
+    await window.VarnoCashierOffline?.recordOnline(currentCheckoutScope(), entry).catch(() => {});
 }
 
 export async function submitShiftClose(event: SubmitEvent): Promise<void> {
@@ -93,10 +121,13 @@ export async function submitShiftClose(event: SubmitEvent): Promise<void> {
     closingField('counted_cash')?.focus();
     return;
   }
+  if (isWithoutNetwork()) {
+    services.notice('没有网络，还不能交班。收款照常保存在本机，恢复连接后再交班。', true);
+    return;
+  }
   const notes = closingField('notes')?.value.trim() ?? '';
-  await change(event, async (token) => {
+  await change(event, async () => {
     if (!(await mayCloseNow(shift.id))) return;
-    assertCheckoutScope(token);
     const path = `${checkoutPaths.shifts}/${encodeURIComponent(shift.id)}/close`;
     const reply = await post<ShiftClosingReply>(path, { counted_cash, notes });
     raiseRevision();
@@ -106,9 +137,12 @@ export async function submitShiftClose(event: SubmitEvent): Promise<void> {
       checkout.cashierEntry = { ...entry, shift: { ...entry.shift, status: 'closed' } };
     }
     $<HTMLFormElement>('#outageShiftCloseForm')?.reset();
-    renderShiftPanel();
+    // Tomorrow's cashier must find no open shift, with a network or without.
+    renewGrant();
     const difference = reply.shift.difference_cents ?? 0;
     const result = `已交班，现金差额 ${formatMoney(difference)}。`;
+    keepClosingResult(result);
+    renderShiftPanel();
     answer(result);
     setMessage(result, difference === 0 ? 'success' : 'info');
   });
@@ -119,9 +153,7 @@ const sendingLimitMs = 10_000;
 /** The cash of a sale that the shop doesn't know yet would be counted as too much. */
 async function mayCloseNow(shiftId: string): Promise<boolean> {
   await withinAnswerLimit(() => syncPendingReceipts(), sendingLimitMs).catch(() => {});
-  const unsent = (await openReceipts()).filter(
-    (receipt) => receipt.status === 'pending' && (receipt.shift_id || receipt.payload.shift_id) === shiftId,
-  );
+  const unsent = await unsentOfShift(shiftId);
   if (!unsent.length) return true;
   return services.showVarnoConfirm({
     icon: '班',

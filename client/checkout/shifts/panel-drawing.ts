@@ -22,6 +22,13 @@ export const closingField = (name: 'counted_cash' | 'notes'): HTMLInputElement |
 
 export const tellShift = (text: string): void => setOptionalTextContent('outageShiftMessage', text);
 
+let closingResult = '';
+
+/** What the count came to stays on the screen until the panel is left, whatever is read meanwhile. */
+export function keepClosingResult(text: string): void {
+  closingResult = text;
+}
+
 export function shiftIdentityLine(): { cashier: string; device: string } {
   const entry = checkout.cashierEntry;
   const cashier = shiftMatchesScope(entry?.shift) ? entry?.cashier : undefined;
@@ -60,14 +67,14 @@ function showNoShift(isRequired: boolean): void {
   showState(isRequired ? 'required' : 'idle', isRequired ? '需要先开班' : '未开班');
   const code = checkout.shiftContext?.staff?.register_code || checkout.mobileRegister?.register_code || usualRegister;
   setOptionalFormValue(openForm(), 'register_code', code);
-  tellShift(
-    isRequired
-      ? '收银员要先开班才能收银。数好备用金，填写后开始班次。'
-      : '店主和店长可以直接收银；开班后可以核对备用金、现金收款、其他已收款合计、赊账与差额。',
-  );
+  const next = isRequired
+    ? '收银员要先开班才能收银。数好备用金，填写后开始班次。'
+    : '店主和店长可以直接收银；开班后可以核对备用金、现金收款、其他已收款合计、赊账与差额。';
+  tellShift(closingResult || next);
 }
 
 function showOpenShift(shift: ShownShift): void {
+  closingResult = '';
   showState('open', '已开班');
   renderShiftPaymentTotals(shift);
   renderMoney($('#outageShiftOpeningCash'), shift.opening_cash_cents);

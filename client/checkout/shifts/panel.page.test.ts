@@ -4,7 +4,7 @@ import { ApiError } from '../../core/requests/error';
 import type { ApiOptions, Services } from '../../core/services';
 import { element } from '../../ui/page-under-test';
 import { changeReceipt } from '../ledger/receipt-store';
-import type { CheckoutReceipt } from '../services';
+import type { CheckoutReceipt, OfflineCashiers } from '../services';
 import { checkout } from '../state';
 import { openShift, openTillPage, scopeNow, signedIn } from '../till-under-test';
 import { loadShiftContext } from './shift-context';
@@ -47,6 +47,7 @@ beforeEach(() => {
   reply.mockReset();
   Object.assign(checkout, { shiftContext: null, cashierEntry: signedIn });
   element<HTMLFormElement>('#outageShiftCloseForm').reset();
+  element<HTMLDialogElement>('#outageSettingsDialog').open = true;
 });
 
 test('the expected cash follows the sales until the cashier has typed what he counted', async () => {
@@ -77,6 +78,9 @@ test('a counted shift is closed with its difference, and no sale belongs to it a
   const closing = reply.mock.calls.find(([path]) => path.endsWith('/close'));
   expect(closing).toEqual([`${checkoutPaths.shifts}/shift-1/close`, { counted_cash: 1240.5, notes: '' }]);
   expect([checkout.shiftContext?.shift, checkout.cashierEntry?.shift.status]).toEqual([null, 'closed']);
+  reply.mockResolvedValue(none);
+  await loadShiftContext();
+  expect(text('outageShiftMessage')).toContain('现金差额');
 });
 
 test('while sales of the shift are only on this device, the cashier is asked before its cash is compared', async () => {
@@ -88,8 +92,10 @@ test('while sales of the shift are only on this device, the cashier is asked bef
     payload: { items: [] },
   } as unknown as CheckoutReceipt;
   await changeReceipt('r1', () => unsent);
-  reply.mockResolvedValueOnce(withCash(0));
+  reply.mockResolvedValueOnce(withCash(25_000));
   await loadShiftContext();
+  // It lies in the drawer.
+  expect([counted().value, text('outageShiftReceiptCount')]).toEqual(['1251.00', '2 笔']);
   reply.mockRejectedValue(new ApiError(500, { message: '没有连上' }));
   mayClose.mockResolvedValue(false);
   press('outageShiftCloseForm');
@@ -118,6 +124,23 @@ test('a shift that was opened meanwhile is not taken back by an older answer, an
   answerLate(none);
   await loading;
   expect([checkout.shiftContext?.shift?.id, checkout.cashierEntry?.shift.id]).toEqual(['shift-2', 'shift-2']);
+});
+
+test('a shift that was opened here without a network counts until the shop has heard of it', async () => {
+  const current = vi.fn<OfflineCashiers['current']>().mockResolvedValue({ ...signedIn, local_offline: true });
+  window.VarnoCashierOffline = { current } as Partial<OfflineCashiers> as OfflineCashiers;
+  reply.mockRejectedValueOnce(new TypeError('Failed to fetch')).mockResolvedValue(none);
+  for (const message of ['现在没有网络', '本班开始于']) {
+    await loadShiftContext();
+    expect([checkout.shiftContext?.shift?.id, text('outageShiftMessage')]).toEqual([
+      openShift.id,
+      expect.stringContaining(message),
+    ]);
+  }
+  current.mockResolvedValue(signedIn);
+  await loadShiftContext();
+  expect(checkout.shiftContext?.shift).toBeNull();
+  delete window.VarnoCashierOffline;
 });
 
 test('a register number typed while the shop answers stays', async () => {

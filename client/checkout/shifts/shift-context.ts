@@ -3,12 +3,13 @@ import { isAbortError } from '../../core/connection-errors';
 import { $, setOptionalTextContent } from '../../core/dom';
 import { errorMessage, errorStatus } from '../../core/requests/error';
 import type { CurrencyTest, ScopedIdentity } from '../../core/services';
-import type { CheckoutShiftContext } from '../services';
+import type { CashierEntry, CheckoutShiftContext } from '../services';
 import { shiftMatchesScope } from '../session/belonging';
 import { checkoutApi } from '../session/request';
 import { checkoutScopeToken, currentCheckoutScope, hasAuthorizedDatabaseScope } from '../session/scope';
 import { checkout } from '../state';
 import { openingField, renderShiftPanel, tellShift, usualRegister } from './panel-drawing';
+import { withAllSales, withUnsentSales } from './sales-here';
 
 /** What the shop says of this till and its shift. */
 
@@ -35,12 +36,17 @@ export async function loadMobileRegister(isWanted: CurrencyTest = always): Promi
   }
 }
 
-/** The shift that was opened on this device without the shop's server. */
-export async function offlineShiftContext(scope: ScopedIdentity): Promise<CheckoutShiftContext | null> {
+async function ownEntry(scope: ScopedIdentity): Promise<CashierEntry | null> {
   const cashiers = window.VarnoCashierOffline;
   if (!cashiers || window.NativeIdentity || !hasAuthorizedDatabaseScope(scope)) return null;
-  const shift = (await cashiers.current(scope))?.shift;
-  if (!shift || !shiftMatchesScope(shift, scope)) return null;
+  const entry = await cashiers.current(scope);
+  return shiftMatchesScope(entry?.shift, scope) ? entry : null;
+}
+
+/** The shift in which this device works as far as it knows, without asking the shop's server. */
+export async function offlineShiftContext(scope: ScopedIdentity): Promise<CheckoutShiftContext | null> {
+  const shift = (await ownEntry(scope))?.shift;
+  if (!shift) return null;
   const register_code = shift.register_code || usualRegister;
   return {
     requires_open_shift: true,
@@ -48,6 +54,11 @@ export async function offlineShiftContext(scope: ScopedIdentity): Promise<Checko
     staff: { register_code, operator_code: '', cashier_code: '' },
     local_offline: true,
   };
+}
+
+async function ownShiftContext(scope: ScopedIdentity): Promise<CheckoutShiftContext | null> {
+  const context = await offlineShiftContext(scope);
+  return context && withAllSales(context);
 }
 
 /** Null when nobody knows, or when the answer isn't wanted any more. */
@@ -69,12 +80,15 @@ export async function loadShiftContext(isWanted: CurrencyTest = always): Promise
   if (!scope.resource_id) return isCurrent() ? apply(null) : null;
   try {
     const path = checkoutPaths.shiftStatus + encodeURIComponent(scope.resource_id);
-    const reply = await checkoutApi<ShiftContext>(path, preserving);
+    const ask = (): Promise<ShiftContext> => checkoutApi<ShiftContext>(path, preserving);
+    const known = checkout.shiftContext?.shift ?? checkout.cashierEntry?.shift;
+    const reply = await withUnsentSales(ask, known?.id);
     if (!isCurrent()) return null;
-    const own = await offlineShiftContext(scope);
+    // Of a shift that was opened here without a network the shop hasn't heard yet; one that it knew has been closed.
+    const isUnknownToShop = !reply.shift && (await ownEntry(scope).catch(() => null))?.local_offline;
+    const own = isUnknownToShop ? await offlineShiftContext(scope) : null;
     if (!isCurrent()) return null;
-    const isUnknownToShop = !reply.shift && own?.shift && checkout.cashierEntry?.local_offline;
-    const context = apply(isUnknownToShop ? own : reply);
+    const context = apply(own ?? reply);
     if (!reply.shift) {
       void window.VarnoCashFloat?.applyDefault(openingField('opening_cash'), scope.resource_id, isCurrent);
     }
@@ -82,10 +96,10 @@ export async function loadShiftContext(isWanted: CurrencyTest = always): Promise
   } catch (error) {
     if (!isCurrent() || isAbortError(error)) return null;
     if ([401, 403].includes(errorStatus(error))) return apply(null);
-    const own = await offlineShiftContext(scope).catch(() => null);
+    const own = await ownShiftContext(scope).catch(() => null);
     if (!isCurrent()) return null;
     apply(own);
-    tellShift(own ? '现在没有网络，显示的是本机开的班次；恢复连接后更新合计。' : errorMessage(error));
+    tellShift(own ? '现在没有网络，显示的是本机的收款；恢复连接后才能交班。' : errorMessage(error));
     return own;
   }
 }

@@ -61,7 +61,7 @@ export const batchPriceWorkspace = {
     ),
   applyTablePreferences: () => services.applyInquiryTablePreferences(),
   sortRows: (rows: InquiryRow[]) => services.sortedInquiryRows(rows, state.marketSort ?? defaultSort),
-  restoreTable: () => services.renderMarketSearchRows(),
+  restoreTable: () => services.takeInquiryListBack(),
   contextKey: () => `${services.posProductMetadataCacheKey()}|${state.databaseAccessSession?.permission_version ?? ''}`,
   storeId: () => $<HTMLSelectElement>('#priceStoreSelect')?.value ?? '',
   canWrite,

@@ -28,9 +28,20 @@ function consumeNativeBackNavigation(): boolean {
   }
   const dialog = frontmost<HTMLDialogElement>('dialog[open]');
   if (!dialog) {
-    return services.closeInquiryList() || (state.salesTarget === 'details' && services.restorePosRecentSalesEditor());
+    return (
+      services.closeInquiryList() ||
+      closeBatchWorkspace() ||
+      (state.salesTarget === 'details' && services.restorePosRecentSalesEditor())
+    );
   }
   closeDialog(dialog);
+  return true;
+}
+
+function closeBatchWorkspace(): boolean {
+  const workspace = window.VarnoBatchPriceWorkspace;
+  if (!workspace?.isActive()) return false;
+  workspace.close();
   return true;
 }
 

@@ -28,6 +28,8 @@ const mayGoOn = (): boolean => connectionIsReady() || mayWorkOffline();
  * fails. Answers silently with false once the caller has lost interest or the account or the database has changed.
  */
 export async function ensureDatabaseConnectionBeforeCheckout(isWanted = (): boolean => true): Promise<boolean> {
+  // Whoever opens the shop presses before the page has read whose it is, which takes longest without a network.
+  if (!mayGoOn()) await state.overviewRead;
   const before = services.currentScopedIdentity();
   if (!mayGoOn()) {
     // The connection that the check leaves behind tells more than its error.

@@ -2,6 +2,7 @@ import type { DatabaseAccessData } from '../../../contract/database';
 import type { ConnectionTrigger } from '../../database/services';
 import { connectionErrorText } from '../connection-errors';
 import { isAndroidFullCatalogMode, isWindowsFullCatalogMode } from '../host/mode';
+import { areaReady } from '../later-areas';
 import { services } from '../services';
 import { state } from '../state';
 import { activateSettingsPanel } from './settings-pane';
@@ -22,6 +23,7 @@ const panelLoaders: Partial<Record<string, () => unknown>> = {
   promotions: () => services.showPromotionsPage(),
   pdfCatalogs: () => services.loadPdfCatalogs(),
   referenceSources: () => services.loadReferenceSources(),
+  labels: () => areaReady('labels'),
   salary: () => services.loadSalaryAdjustmentHistory(),
   account: () =>
     Promise.all([services.loadAccount(), services.loadAccountTerminals(), databaseAccessForPanel('account-open')]),
@@ -59,7 +61,7 @@ async function loadSettingsPane(target: string | null): Promise<void> {
       await loadDatabasePane();
       break;
     case 'catalog':
-      await databaseAccessForPanel('settings-catalog');
+      await Promise.all([areaReady('catalogue-settings'), databaseAccessForPanel('settings-catalog')]);
       break;
     case 'staff':
       await services.loadStaffWorkspace();

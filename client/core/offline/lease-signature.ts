@@ -1,4 +1,5 @@
-import type { OfflineAuthorizationLease } from '../../../contract/core';
+import type { LeaseSigningKey, OfflineAuthorizationLease } from '../../../contract/core';
+import { type Bytes, fromBase64, utf8 } from '../bytes';
 import { loadOnDemand } from '../on-demand';
 
 /** The signed text: JSON without white space, the keys of every record in order. */
@@ -15,23 +16,31 @@ export async function verifyOfflineLeaseSignature(
   publicKey: string,
 ): Promise<boolean> {
   try {
-    if (lease?.signature_algorithm !== 'Ed25519' || String(lease.public_key) !== String(publicKey)) return false;
+    if (!lease || !namesKey(lease, publicKey)) return false;
     const app = window.VarnoAndroid;
     if (app?.verifyOfflineAuthorizationLease) {
       const answer = app.verifyOfflineAuthorizationLease(JSON.stringify(lease), String(publicKey));
       return answer === true || answer === 'true';
     }
-    const { signature: signatureText, ...signed } = lease;
-    const key = fromBase64(publicKey);
-    const signature = fromBase64(signatureText);
-    if (key.length !== 32 || signature.length !== 64) return false;
-    return await verify(signature, new TextEncoder().encode(canonicalJson(signed)), key);
+    return await isSignedWith(lease, publicKey);
   } catch {
     return false;
   }
 }
 
-type Bytes = Uint8Array<ArrayBuffer>;
+type Signed = LeaseSigningKey & { signature: string };
+
+const namesKey = (record: Signed, publicKey: string): boolean =>
+  record.signature_algorithm === 'Ed25519' && String(record.public_key) === String(publicKey);
+
+/** Whether the owner of this key has signed the record as it stands; fails where it can't be read. */
+export async function isSignedWith(record: Signed, publicKey: string): Promise<boolean> {
+  const { signature: signatureText, ...signed } = record;
+  const key = fromBase64(publicKey);
+  const signature = fromBase64(signatureText);
+  if (!namesKey(record, publicKey) || key.length !== 32 || signature.length !== 64) return false;
+  return verify(signature, utf8(canonicalJson(signed)), key);
+}
 
 async function verify(signature: Bytes, text: Bytes, key: Bytes): Promise<boolean> {
   try {
@@ -42,8 +51,4 @@ async function verify(signature: Bytes, text: Bytes, key: Bytes): Promise<boolea
     const { verifySignature } = await loadOnDemand<typeof import('./ed25519')>('ed25519');
     return verifySignature(signature, text, key);
   }
-}
-
-function fromBase64(text: string): Bytes {
-  return Uint8Array.from(atob(text), (character) => character.charCodeAt(0));
 }

@@ -1,6 +1,7 @@
 import type { LeaseSigningKey, OfflineAuthorizationLease } from '../../../contract/core';
 import { InstallCard } from '../install/prompt';
 import { withMarkup } from '../later-markup';
+import { withinAnswerLimit } from '../requests/answer-limit';
 import type { AcceptedLease, LeaseOptions, OfflineClient } from '../services';
 import { forgetLease } from '../sessions/lease-bookkeeping';
 import { rememberAccount } from './account-copy';
@@ -13,6 +14,8 @@ import { type CachedRun, result } from './local-database';
 import { accountMarker, clearedAccount, clearedLease, leaseMarker, tryWriteMarker } from './markers';
 import { guardDisabledLinks, OfflineMode } from './mode';
 import { RunDownload } from './run-download';
+
+const reconcileLimitMs = 5000;
 
 /** Publishes what keeps the main page working without a network. A page opened from a file has no server to miss. */
 export function startOffline(): void {
@@ -55,9 +58,9 @@ export function createOffline(installCard: InstallCard): OfflineClient {
     await readRuns().catch(() => []);
     if (mode.isOffline) await publishStoredLease();
     else {
-      // The server is asked about it first; the page needn't wait for that.
+      // The server is asked about it first; the page needn't wait for that, nor for a line that is dead.
       window.lumatraOfflineAuthorizationLease = null;
-      reconcile()
+      withinAnswerLimit(reconcile, reconcileLimitMs)
         .catch(() => undefined)
         .then(publishStoredLease);
     }

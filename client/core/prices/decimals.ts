@@ -7,7 +7,7 @@ export interface Decimal {
 }
 
 /** Null for anything but a plain, non-negative decimal. */
-function decimalParts(value: unknown): Decimal | null {
+export function decimalParts(value: unknown): Decimal | null {
   const [, whole, decimals = ''] = /^(\d+)(?:\.(\d+))?$/.exec(String(value ?? '').trim()) ?? [];
   return whole === undefined ? null : { n: BigInt(whole + decimals), d: 10n ** BigInt(decimals.length) };
 }
@@ -19,7 +19,7 @@ export function promotionDecimalParts(value: unknown): Decimal | null {
 }
 
 /** The nearest whole number to n / d, halves up. */
-const halfUp = (n: bigint, d: bigint): bigint => (2n * n + d) / (2n * d);
+export const halfUp = (n: bigint, d: bigint): bigint => (2n * n + d) / (2n * d);
 
 /**
  * Value × multiplier ÷ divisor as a whole number, halves up; with `complement` it is 100 − value, what a discount leaves

@@ -126,6 +126,23 @@ describe('without a network', () => {
     expect(offlineClient.isOffline, 'the database was reached through the server').toBe(false);
   });
 
+  test('the device says whose page it is while a dead line gives no answer, and the late answer ends that', async () => {
+    let reply = (_: Response): void => {};
+    const late = () =>
+      new Promise<Response>((resolve) => {
+        reply = resolve;
+      });
+    server.answer(corePaths.me, late);
+    server.answer('/api/a', late);
+    const waiting = [services.api(corePaths.me), services.api('/api/a')] as const;
+    await vi.advanceTimersByTimeAsync(5000);
+    expect(await waiting[0]).toBe('copy');
+    expect(offlineClient.isOffline).toBe(true);
+    reply(json('server'));
+    expect(await waiting[1]).toBe('server');
+    expect(offlineClient.isOffline).toBe(false);
+  });
+
   test.each([
     ['/api/pos-products/779', {}],
     ['/api/catalog/products/search?q=a', {}],

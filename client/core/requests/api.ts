@@ -16,6 +16,7 @@ import { refusals } from './refusals';
 import { answerRefusedReply } from './refused-reply';
 import { readReply } from './reply';
 import {
+  answerDespiteSilence,
   answerWithoutReply,
   cachedApiWithLocalizedErrors,
   clientHeaders,
@@ -119,7 +120,7 @@ export async function api<T = unknown>(path: string, options: RepeatableOptions 
     const call = await authorizeCall(beginCall({ path, options, method, trace, guard, repeat }));
     refuseOtherProductScope(options);
     // The contract says what each path answers.
-    return (await answer(call, place)) as T;
+    return (await answerDespiteSilence(call, answer(call, place))) as T;
   } catch (error) {
     trace?.end(true);
     throw error;

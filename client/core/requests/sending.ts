@@ -1,9 +1,10 @@
 import { headers as headerNames } from '../../../contract/core';
 import type { ReadLane } from '../../backup/services';
 import { isAbortError, localizeConnectionError } from '../connection-errors';
+import { isAndroidInquiryClient } from '../host/mode';
 import { isRecord } from '../json-record';
 import { type ApiOptions, services } from '../services';
-import { isForegroundRead } from '../sessions/request-paths';
+import { identityReply, isForegroundRead } from '../sessions/request-paths';
 import { type AuthorizedCall, goesToLanHost, recordCatalogRead } from './call';
 import { lanRequestSettings } from './lan-request';
 import { findOtherWay } from './lost-host';
@@ -88,6 +89,35 @@ export function sendCall(call: AuthorizedCall, place: ReadPlace): Promise<Respon
     method,
     trace,
   );
+}
+
+const silenceMs = 5000;
+/** The page knows already that nobody answers. */
+const furtherSilenceMs = 500;
+
+/**
+ * Behind a router whose line is dead nothing fails, and for minutes no answer comes: whose page this is, the device knows,
+ * too. The phone app has its own copy for that.
+ */
+export function answerDespiteSilence(call: AuthorizedCall, answering: Promise<unknown>): Promise<unknown> {
+  const offline = window.LumatraOffline;
+  const isKnownHere = call.method === 'GET' && identityReply(call.path) !== null && hasOfflineAnswer(call);
+  if (!offline || !isKnownHere || isAndroidInquiryClient()) return answering;
+  return new Promise((resolve, reject) => {
+    let isAnswered = false;
+    const useCopy = async (): Promise<void> => {
+      const kept = await offline.cachedApi(call.path, call.options).catch(() => null);
+      if (kept === null || isAnswered) return;
+      offline.setOfflineMode(true);
+      resolve(kept);
+    };
+    const timer = setTimeout(() => void useCopy(), offline.isOffline ? furtherSilenceMs : silenceMs);
+    const end = (): void => {
+      isAnswered = true;
+      clearTimeout(timer);
+    };
+    answering.finally(end).then(resolve, reject);
+  });
 }
 
 /** The network failed: the device's copy answers, or the database on another way. */

@@ -1,5 +1,5 @@
 import { corePaths, type ScopedCapabilities } from '../../../contract/core';
-import type { DatabaseResource } from '../../../contract/database';
+import type { DatabaseResource, PermissionCode } from '../../../contract/database';
 import { $ } from '../dom';
 import { provide, services } from '../services';
 import { state } from '../state';
@@ -21,8 +21,8 @@ declare global {
 
 /**
  * Hides what the chosen database doesn't let this device see: `data-device-permission="owner"` from everybody but its
- * owner, `data-device-permission="sales"` from devices without the right to its sales, and
- * `data-device-permission="write"` from those that can't change products.
+ * owner, `data-device-permission="sales"` from devices without the right to its sales, `data-device-permission="write"`
+ * from those that can't change products, and `data-device-permission="batch"` from those that can't change many at once.
  */
 export function applyDeviceVisibility(
   resource: (DatabaseResource & { effective_permissions?: readonly string[] }) | null,
@@ -33,7 +33,8 @@ export function applyDeviceVisibility(
   // Without a connection there are no rights in effect: what the owner granted at all tells then.
   const granted = resource?.effective_permissions?.length ? resource.effective_permissions : resource?.permissions;
   const hasNoDatabase = !resource && state.databaseAccess !== null;
-  const writes = !hasNoDatabase && (!isRestricted || granted?.includes('edit_product') === true);
+  const may = (permission: PermissionCode): boolean =>
+    !hasNoDatabase && (!isRestricted || granted?.includes(permission) === true);
   const hide = (mark: string, isHidden: boolean) => {
     for (const element of root.querySelectorAll(`[data-device-permission="${mark}"]`)) {
       element.toggleAttribute('data-device-permission-hidden', isHidden);
@@ -41,7 +42,8 @@ export function applyDeviceVisibility(
   };
   hide('owner', isRestricted);
   hide('sales', !seesSales);
-  hide('write', !writes);
+  hide('write', !may('edit_product'));
+  hide('batch', !may('batch_price'));
 }
 
 /**

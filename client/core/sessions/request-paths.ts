@@ -20,6 +20,7 @@ const databaseBranches = [
   '/api/local-product-backup',
   '/api/android/product-backup',
   '/api/label-print',
+  '/api/price-tables',
 ];
 const storeResourceBranches = ['/api/scale-labels', '/api/compatible-backup', '/api/outage-checkout'];
 const databaseLeaves: string[] = [editorPaths.status, editorPaths.metadata];

@@ -1,0 +1,74 @@
+import type { Locator, Page } from '@playwright/test';
+import { checkoutPaths } from '../contract/checkout';
+import { askForTill, chooseCashier, enterTill } from './cashier-sign-in';
+import { desktop, expect, openSignedIn, password, test } from './shop';
+import { lines, sales, till } from './till';
+
+test.use({ viewport: desktop, serviceWorkers: 'allow' });
+
+async function sell(page: Page, pesos: number): Promise<void> {
+  await till(page).getByRole('textbox', { name: '扫描或输入商品条码/名称' }).fill(String(pesos));
+  await till(page).getByRole('button', { name: '无条码商品' }).click();
+  await page.keyboard.press('F2');
+  await page.getByRole('dialog', { name: '确认结账' }).getByRole('button', { name: '确认收款' }).click();
+  await expect(lines(page)).toHaveCount(0);
+}
+
+/** What the till proposes to have counted is what should be in the drawer. */
+async function closeShift(page: Page): Promise<Locator> {
+  await page.locator('#openOutageSettings').click();
+  const settings = page.getByRole('dialog', { name: '收银设置' });
+  await settings.getByText('班次与交班').click();
+  await settings.getByRole('button', { name: '确认交班并记录差额' }).click();
+  return settings.locator('#outageShiftMessage');
+}
+
+test('the shop opens without a network, and what was sold until noon arrives behind its shift', async ({
+  page,
+  context,
+  ownShop,
+}) => {
+  await openSignedIn(page, ownShop);
+  await page.evaluate(() => navigator.serviceWorker.ready.then(() => true));
+  await enterTill(page, '陈美玲');
+  await sell(page, 400);
+  await expect.poll(() => sales(page)).toMatchObject([{ posting_status: 'posted' }]);
+  await expect(await closeShift(page)).toContainText(/已交班，现金差额 \$\s0,00/);
+  // The till hears that anybody may open it tomorrow.
+  const present = () => {
+    const scope = window.currentScopedIdentity?.();
+    return scope && window.VarnoCashierOffline?.current(scope);
+  };
+  await expect.poll(() => page.evaluate(present)).toBeNull();
+
+  await context.setOffline(true);
+  await page.reload();
+  await askForTill(page);
+  await chooseCashier(page, '林志强');
+  const signIn = page.getByRole('dialog', { name: '收银员登录' });
+  for (const secret of ['not-this-one', password]) {
+    await signIn.getByLabel('密码', { exact: true }).fill(secret);
+    await signIn.getByLabel('密码', { exact: true }).press('Enter');
+    if (secret !== password) await expect(signIn).toContainText('密码不正确');
+  }
+  await expect(till(page)).toBeVisible();
+  const prices = [1000, 2000, 3000];
+  for (const pesos of prices) await sell(page, pesos);
+
+  const sent: string[] = [];
+  page.on('response', (reply) => {
+    const { pathname } = new URL(reply.url());
+    const isNews = [checkoutPaths.offlineEntry, checkoutPaths.receipts].some((path) => path === pathname);
+    if (isNews && reply.request().method() === 'POST' && reply.ok()) sent.push(reply.request().postData() ?? '');
+  });
+  await context.setOffline(false);
+  await expect
+    .poll(
+      async () => (await sales(page)).map(({ total_cents, posting_status }) => `${total_cents} ${posting_status}`),
+      { timeout: 60_000 },
+    )
+    .toEqual(prices.map((pesos) => `${pesos * 100} posted`).reverse());
+  expect(sent[0]).toContain('client_proof');
+  expect(sent.slice(-3).map((sale) => JSON.parse(sale).paid_amount)).toEqual(['1000.00', '2000.00', '3000.00']);
+  await expect(await closeShift(page)).toContainText(/已交班，现金差额 \$\s0,00/);
+});

@@ -1,0 +1,93 @@
+import type { Page } from '@playwright/test';
+import { checkoutPaths } from '../contract/checkout';
+import { enterTill } from './cashier-sign-in';
+import { desktop, expect, openSignedIn, test } from './shop';
+import { money } from './till';
+
+test.use({ viewport: desktop, serviceWorkers: 'allow' });
+
+const prices = Array.from({ length: 300 }, (_, index) => 1001 + index);
+const total = prices.reduce((sum, pesos) => sum + pesos, 0);
+/** The shop doesn't take it as it is. */
+const refused = 1150;
+
+/** As quickly as the till takes them. */
+const sellAllDay = (page: Page): Promise<void> =>
+  page.evaluate(async (amounts) => {
+    const control = <Kind extends HTMLElement>(id: string): Kind => {
+      const found = document.querySelector<Kind>(`#${id}`);
+      if (!found) throw new Error(`There is no ${id}.`);
+      return found;
+    };
+    const until = async (isSo: () => boolean): Promise<void> => {
+      const end = Date.now() + 15_000;
+      while (!isSo()) {
+        if (Date.now() > end) throw new Error(control('outagePaymentMessage').textContent || 'The till does nothing.');
+        await new Promise((resolve) => requestAnimationFrame(resolve));
+      }
+    };
+    const hasOrder = (): boolean => document.querySelector('#outageCartList [data-outage-item]') !== null;
+    const confirm = control<HTMLButtonElement>('confirmOutagePayment');
+    for (const pesos of amounts) {
+      control<HTMLInputElement>('outageBarcodeInput').value = String(pesos);
+      control('openOutageManualItem').click();
+      await until(hasOrder);
+      control('openOutagePayment').click();
+      await until(() => document.querySelector('#outagePaymentDialog[open] [data-payment-method]') !== null);
+      await until(() => !confirm.disabled);
+      confirm.click();
+      await until(() => !hasOrder());
+    }
+  }, prices);
+
+test('a whole day is sold without a network; all of it arrives in order, and the cash is counted only then', async ({
+  page,
+  context,
+  ownShop,
+}) => {
+  test.slow();
+  await openSignedIn(page, ownShop);
+  await page.evaluate(() => navigator.serviceWorker.ready.then(() => true));
+  await enterTill(page, '陈美玲');
+  await expect(page.locator('#outageSettingsDataStatus:is(.live, .backup)')).toBeAttached();
+  await context.setOffline(true);
+  const t = Date.now();
+  await sellAllDay(page);
+  console.log('SOLD', Date.now() - t);
+
+  const settings = page.getByRole('dialog', { name: '收银设置' });
+  const message = settings.locator('#outageShiftMessage');
+  const close = settings.getByRole('button', { name: '确认交班并记录差额' });
+  const counted = settings.getByRole('textbox', { name: '交班实点现金' });
+  await page.locator('#openOutageSettings').click();
+  await settings.getByText('班次与交班').click();
+  await expect(settings.locator('#outageShiftCashSales')).toHaveText(money(total));
+  await close.click();
+  await expect(page.getByText('没有网络，还不能交班').filter({ visible: true }).first()).toBeVisible();
+
+  const arrived = new Set<number>();
+  await page.route(`**${checkoutPaths.receipts}`, (route) => {
+    const pesos = route.request().method() === 'POST' ? Number(route.request().postDataJSON().paid_amount) : 0;
+    if (pesos === refused) return route.fulfill({ status: 422, json: { detail: '金额对不上' } });
+    if (pesos) arrived.add(pesos);
+    return route.continue();
+  });
+  await context.setOffline(false);
+  await expect.poll(() => arrived.size, { timeout: 90_000 }).toBe(prices.length - 1);
+  console.log('ARRIVED', Date.now() - t);
+  expect([...arrived]).toEqual(prices.filter((pesos) => pesos !== refused));
+  await expect(page.locator('#openOutageSettings')).toHaveAttribute('data-unsettled', '1');
+
+  await expect(counted).toHaveValue(`${total}.00`);
+  await close.click();
+  const question = page.getByRole('dialog', { name: '还有单据没有上传' });
+  await expect(question).toContainText('本班还有 1 笔单据');
+  await question.getByRole('button', { name: '先不交班' }).click();
+  await page.unroute(`**${checkoutPaths.receipts}`);
+  await settings.locator('#outageReceiptList button', { hasText: '店里没有接受' }).click();
+  await page.getByRole('button', { name: '重试入账' }).click();
+  await page.getByRole('button', { name: '确认入账' }).click();
+  await expect(page.locator('#openOutageSettings')).not.toHaveAttribute('data-unsettled');
+  await close.click();
+  await expect(message).toContainText(/已交班，现金差额 \$\s0,00/);
+});

@@ -1,0 +1,330 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { expect as anyExpect, type BrowserContext, type Locator, type Page } from '@playwright/test';
+import type { CheckoutReceipt } from '../client/checkout/services';
+import type { Chance } from '../client/core/chance-under-test';
+import type {} from '../client/core/sign-in/native-identity';
+import { type CheckoutCatalogProduct, checkoutPaths } from '../contract/checkout';
+import type { Cents } from '../contract/values';
+import type { RequestsHit } from '../server/test-controls';
+import { drawFault, type Fault, type FaultName } from './faults';
+import { pressUnder, type StoreComputer } from './faults-at-work';
+import { setDeviceFault } from './faults-device';
+import { password } from './shop-process';
+import { lines, till } from './till';
+
+/** One order, found again by the price of the article without a barcode that is in it and in no other. */
+export interface TillSale {
+  till: string;
+  price: Cents;
+  total: Cents;
+  isCash: boolean;
+  barcode: string;
+  faults: FaultName[];
+  /** What the till said whenever it hadn't taken the money. */
+  reasons: string[];
+}
+
+export interface TillPlace {
+  name: string;
+  cashier: string;
+  device: BrowserContext;
+  computer: StoreComputer;
+  chance: Chance;
+  products: readonly CheckoutCatalogProduct[];
+  faults: readonly FaultName[];
+  sales: TillSale[];
+  complaints: string[];
+}
+
+const patienceMs = 15_000;
+/** The computer may be off, and the line down. */
+const longestBreakMs = 90_000;
+const expect = anyExpect.configure({ timeout: patienceMs });
+
+/** After so many nothing goes wrong with a sale any more. Others may still cut the power. */
+const mostFaults = 3;
+const mostTries = 12;
+
+const payment = (page: Page): Locator => page.locator('#outagePaymentDialog');
+const confirm = (page: Page): Locator => page.locator('#confirmOutagePayment');
+
+/** Sells one order after the other, and compares what the till tells him with what it has kept. */
+export class TillCashier {
+  #page: Page | undefined;
+  /** Since the shift began. */
+  #drawer: Cents = 0;
+
+  constructor(private readonly place: TillPlace) {}
+
+  get page(): Page {
+    if (!this.#page) throw new Error('The till is not open.');
+    return this.#page;
+  }
+
+  async openWindow(): Promise<Page> {
+    const page = await this.place.device.newPage();
+    page.setDefaultTimeout(patienceMs);
+    page.on('dialog', (dialog) => dialog.accept().catch(() => {}));
+    return page;
+  }
+
+  async start(): Promise<void> {
+    this.#page = await this.openWindow();
+    await this.#open(this.page);
+  }
+
+  /** Whoever is in the shift goes on with it. */
+  async #open(page: Page): Promise<void> {
+    const entry = page.locator('#cashierEntryDialog');
+    await expect(async () => {
+      if (!(await till(page).isVisible())) {
+        await page.goto(`${this.place.computer.shop.url}/app`, { timeout: 5000 });
+        await page.locator('.tab[data-tab="outage"]').first().click({ timeout: 5000 });
+        await expect(entry.getByRole('button', { name: /^验证并/ })).toBeEnabled({ timeout: 5000 });
+        const choice = entry.locator('.cashier-picker-trigger');
+        if (!(await choice.innerText()).includes(this.place.cashier)) {
+          await choice.click({ timeout: 2000 });
+          await page.locator('.cashier-choice', { hasText: this.place.cashier }).click({ timeout: 2000 });
+        }
+        await entry.getByLabel('密码', { exact: true }).fill(password, { timeout: 2000 });
+        await page.keyboard.press('Enter');
+      }
+      await expect(till(page)).toBeVisible({ timeout: 8000 });
+    }).toPass({ timeout: longestBreakMs });
+  }
+
+  async work(): Promise<void> {
+    await this.#noteFailure(async () => {
+      await this.#sell();
+      if (!this.place.chance.happens(40)) return;
+      await this.#closeShift();
+      await this.#reopen();
+    });
+  }
+
+  finish(): Promise<void> {
+    return this.#noteFailure(() => this.#closeShift());
+  }
+
+  async #noteFailure(work: () => Promise<void>): Promise<void> {
+    try {
+      await work();
+    } catch (error) {
+      const { name, sales, complaints, device } = this.place;
+      const picture = `test-results/faults/till-${complaints.length}.png`;
+      await this.page.screenshot({ path: picture }).catch(() => {});
+      complaints.push(`${name}, ${picture}: ${error}\n${JSON.stringify(sales.findLast(({ till }) => till === name))}`);
+      await device.setOffline(false);
+      await this.#reopen();
+    }
+  }
+
+  async #sell(): Promise<void> {
+    const sale = this.#nextSale();
+    await this.#add(sale);
+    while ((await lines(this.page).count()) > 0) {
+      if (sale.faults.length === mostTries) throw new Error('It can not be sold.');
+      const { name, fault } = drawFault(
+        this.place.chance,
+        sale.faults.length < mostFaults ? this.place.faults : ['nothing'],
+      );
+      sale.faults.push(name);
+      await this.#payUnder(fault, sale);
+      await this.#compare(sale);
+    }
+    if (sale.isCash) this.#drawer += sale.total;
+  }
+
+  #nextSale(): TillSale {
+    const { name, sales, chance, products } = this.place;
+    const price = 100_000 + 100 * sales.length;
+    const product = chance.happens(2) ? chance.oneOf(products) : undefined;
+    const sale: TillSale = {
+      ...{ till: name, price, barcode: product?.barcode ?? '' },
+      total: price + Math.round((product?.retail_price ?? 0) * 100),
+      isCash: !chance.happens(4),
+      ...{ faults: [], reasons: [] },
+    };
+    sales.push(sale);
+    return sale;
+  }
+
+  async #add({ price, barcode }: TillSale): Promise<void> {
+    const entry = till(this.page).locator('#outageBarcodeInput');
+    await entry.fill(String(price / 100));
+    await till(this.page).getByRole('button', { name: '无条码商品', exact: true }).click();
+    await expect(lines(this.page)).toHaveCount(1);
+    if (!barcode) return;
+    await entry.fill(barcode);
+    await entry.press('Enter');
+    await expect(lines(this.page)).toHaveCount(2);
+  }
+
+  async #payUnder(fault: Fault, sale: TillSale): Promise<void> {
+    const { device, computer } = this.place;
+    const press = (times = 1): Promise<void> => this.#pay(this.page, sale, times);
+    if (fault.kind === 'device full') {
+      await setDeviceFault(this.page, 'full', 1);
+      await press();
+      await this.#settle(this.page);
+      await this.#compare(sale);
+      await setDeviceFault(this.page, 'full', '');
+    } else if (fault.kind === 'clock set back') {
+      await this.#typePayment(this.page, sale);
+      await setDeviceFault(this.page, 'minutes back', fault.minutes);
+      await confirm(this.page).click();
+      await this.#settle(this.page);
+      await this.#compare(sale);
+      await setDeviceFault(this.page, 'minutes back', '');
+    } else if (fault.kind === 'authorization renewed') {
+      const renewed = wait(fault.afterMs).then(() =>
+        this.page.evaluate(() => window.dispatchEvent(new Event('online'))),
+      );
+      await Promise.all([press(), renewed]);
+    } else if (fault.kind === 'two windows') await this.#payTwice(sale);
+    else if (fault.kind === 'window closed') {
+      const pressed = press().catch(() => {});
+      await wait(fault.afterMs);
+      await this.#reopen();
+      await pressed;
+    } else {
+      await pressUnder(fault, {
+        device,
+        computer,
+        requests: this.#requests(),
+        press,
+        reload: () => this.#reload(),
+        somebodyElse: async () => {},
+      });
+    }
+    await this.#settle(this.page);
+  }
+
+  #requests(): RequestsHit {
+    return this.place.chance.oneOf([
+      { path: `^${checkoutPaths.receipts}$`, method: 'POST' },
+      { path: `^${checkoutPaths.receipts}/.*/post$`, method: 'POST' },
+      { path: `^${checkoutPaths.receipts}$`, method: 'GET' },
+      { path: `^(${checkoutPaths.paymentPolicy}|${checkoutPaths.shiftStatus})`, method: 'GET' },
+    ]);
+  }
+
+  async #reload(): Promise<void> {
+    await this.page.reload({ timeout: 5000 }).catch(() => {});
+    await this.#open(this.page);
+  }
+
+  async #reopen(): Promise<void> {
+    await this.page.close();
+    await this.start();
+  }
+
+  async #payTwice(sale: TillSale): Promise<void> {
+    const other = await this.openWindow();
+    await this.#open(other);
+    await expect(lines(other)).toHaveCount(sale.barcode ? 2 : 1);
+    await this.#typePayment(other, sale);
+    await this.#typePayment(this.page, sale);
+    await Promise.all(
+      [other, this.page].map((page) =>
+        confirm(page)
+          .click({ timeout: 3000 })
+          .catch(() => {}),
+      ),
+    );
+    await this.#settle(other);
+    await this.#settle(this.page);
+    await expect(lines(other)).toHaveCount(await lines(this.page).count());
+    await other.close();
+  }
+
+  async #pay(page: Page, sale: TillSale, times: number): Promise<void> {
+    await this.#typePayment(page, sale);
+    await confirm(page).click({ clickCount: times });
+  }
+
+  /** The dialog may have stayed open since the last time. */
+  async #typePayment(page: Page, { isCash, total }: TillSale): Promise<void> {
+    if (!(await payment(page).isVisible())) await page.locator('#openOutagePayment').click();
+    const cash = payment(page).locator('[data-payment-method="pesos"]');
+    const transfer = payment(page).locator('[data-payment-method="transfer"]');
+    const readAgain = payment(page).getByRole('button', { name: '重新读取付款设置' });
+    await expect(async () => {
+      if (await readAgain.isVisible()) await readAgain.click({ timeout: 1000 });
+      await expect(cash).toBeVisible({ timeout: 1000 });
+    }).toPass({ timeout: longestBreakMs });
+    await cash.fill(isCash ? String(Math.ceil(total / 100_000) * 1000) : '');
+    await transfer.fill(isCash ? '' : (total / 100).toFixed(2).replace('.', ','));
+  }
+
+  /** Until the till is ready for the next press. */
+  async #settle(page: Page): Promise<void> {
+    await this.#open(page);
+    await expect(confirm(page)).toBeEnabled({ timeout: longestBreakMs });
+    await expect(confirm(page)).not.toHaveAttribute('aria-busy', 'true', { timeout: longestBreakMs });
+  }
+
+  /** The order is on the screen for as long as it isn't sold, and whatever the till says fits. */
+  async #compare(sale: TillSale): Promise<void> {
+    const { page } = this;
+    await expect(async () => {
+      const [kept, open] = [await this.#kept(sale), await lines(page).count()];
+      expect(`${kept} kept, ${open ? 'still to be paid' : 'paid'}`).toBe(
+        open ? '0 kept, still to be paid' : '1 kept, paid',
+      );
+    }).toPass({ timeout: patienceMs });
+    const said = [page.locator('#outageCheckoutMessage'), page.locator('#outagePaymentMessage')];
+    const [told = '', refused = ''] = await Promise.all(said.map((line) => line.innerText()));
+    const isOpen = (await lines(page).count()) > 0;
+    if (isOpen) sale.reasons.push(`${sale.faults.at(-1)}: ${refused || told}`);
+    if (isOpen && told.includes('已收款') && !refused) throw new Error(`The till says of an unpaid order: ${told}`);
+    if (!isOpen && /没有收款|保存失败/.test(told)) throw new Error(`The till says of a sale: ${told}`);
+  }
+
+  #kept({ price }: TillSale): Promise<number> {
+    return this.page.evaluate(
+      async (pesos) => {
+        const database = await new Promise<IDBDatabase>((resolve, reject) => {
+          const opening = indexedDB.open('lumatra-outage-checkout-v1', 2);
+          opening.onsuccess = () => resolve(opening.result);
+          opening.onerror = () => reject(opening.error);
+        });
+        const receipts = await new Promise<CheckoutReceipt[]>((resolve, reject) => {
+          const reading = database.transaction('receipts').objectStore('receipts').getAll();
+          reading.onsuccess = () => resolve(reading.result);
+          reading.onerror = () => reject(reading.error);
+        });
+        database.close();
+        const host = await window.NativeIdentity?.call<{ receipts: CheckoutReceipt[] }>('ledger.list');
+        const sold = [...receipts, ...(host?.receipts ?? [])].filter(({ payload }) =>
+          payload.items.some(({ barcode, unit_price }) => !barcode && unit_price === pesos),
+        );
+        return new Set(sold.map(({ client_receipt_id }) => client_receipt_id)).size;
+      },
+      (price / 100).toFixed(2),
+    );
+  }
+
+  /** Counts what must lie in the drawer: the till has to come to the same. */
+  async #closeShift(): Promise<void> {
+    const { page } = this;
+    const form = page.locator('#outageShiftCloseForm');
+    const message = page.locator('#outageShiftMessage');
+    const closed = message.filter({ hasText: '已交班' });
+    const notYet = page.locator('#varnoActionCancel');
+    await page.locator('#openOutageSettings').click();
+    await page.getByText('班次与交班').click();
+    await expect(async () => {
+      const counted = (this.#drawer / 100).toFixed(2).replace('.', ',');
+      await form.locator('[name="counted_cash"]').fill(counted, { timeout: 2000 });
+      await form.getByRole('button').click({ timeout: 2000 });
+      await expect(closed.or(notYet).filter({ visible: true })).toBeVisible();
+      // Some sales are still on their way.
+      if (await notYet.isVisible()) await notYet.click({ timeout: 2000 });
+      await expect(closed).toBeVisible({ timeout: 100 });
+    }).toPass({ timeout: longestBreakMs });
+    const said = await message.innerText();
+    if (!/现金差额 \$\s0,00/.test(said)) throw new Error(`With ${this.#drawer} in the drawer the till says: ${said}`);
+    this.#drawer = 0;
+  }
+}

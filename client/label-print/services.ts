@@ -30,6 +30,12 @@ export interface LabelPrinting {
     isCurrent: CurrencyTest,
     options: EditorPrintOptions,
   ): Promise<boolean>;
+  /** Something is being printed, or waits for a look at the paper. */
+  hasPendingOutput(): boolean;
+  /** Shows the page. */
+  open(): Promise<void>;
+  /** What was about to print stops. */
+  leave(): void;
 }
 
 /** Labels that the phone draws itself, and prints while the product is still being saved. */

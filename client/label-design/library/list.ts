@@ -1,0 +1,101 @@
+import type { LabelLayout, LabelTemplate } from '../../../contract/label-layout';
+import { $, html, type Markup, rawHtml, setHtml } from '../../core/dom';
+import { blank } from '../../ui/look/blank';
+import { icon } from '../../ui/look/icons';
+import { drawSample, labelDrawing } from '../layout/pictures';
+import { sizeText } from '../layout/sizes';
+import { chosenTemplate, library, storedTemplates } from './library';
+
+const noneYet = blank('blank', '还没有自己的模板', '现在按打印机的纸张打印标准价签。新建模板后，可以调整内容和大小。');
+
+/** What the name doesn't say. */
+function factsOf({ name, design_layout: layout, width, height }: LabelTemplate): string {
+  const facts = layout ? sizeText(layout) : `${width} × ${height} mm`;
+  return facts.startsWith(name) ? facts.slice(name.length).replace(/^ · /, '') : facts;
+}
+
+function card(template: LabelTemplate, isChosen: boolean, isDefault: boolean): Markup {
+  return html`<li><button class="template-card" type="button" data-template="${template.id}" aria-pressed="${isChosen}">
+    <span class="template-picture"></span>
+    <b class="one-line">${template.name}</b>
+    <small><span class="one-line">${factsOf(template)}</span>${isDefault && html`<span class="template-default">${rawHtml(icon('check', 'small'))}默认</span>`}</small>
+  </button></li>`;
+}
+
+/** The place stays empty where a picture can't be made: its template can still be used. */
+function showPicture(place: Element | null, layout: LabelLayout | undefined): void {
+  if (!place || !layout) return;
+  try {
+    place.replaceChildren(drawSample(layout).canvas);
+  } catch {
+    place.replaceChildren();
+  }
+}
+
+/** With what they are set in, once it is there. */
+function showPictures(): void {
+  const shown = chosenTemplate();
+  for (const { id, design_layout: layout } of storedTemplates().templates)
+    showPicture($(`[data-template="${CSS.escape(id)}"] .template-picture`), layout);
+  showPicture($('#templateDetail .template-sheet'), shown?.design_layout);
+}
+
+async function drawPictures(): Promise<void> {
+  showPictures();
+  const { key } = library;
+  const layouts = storedTemplates().templates.flatMap(({ design_layout: layout }) => layout ?? []);
+  // Without its font a label is drawn in another one.
+  await Promise.allSettled(layouts.map(async (layout) => labelDrawing().loadFonts(layout)));
+  if (key === library.key) showPictures();
+}
+
+const detailKey = (action: string): HTMLButtonElement | null => $(`[data-template-do="${action}"]`);
+
+function showDetail(template: LabelTemplate, isDefault: boolean): void {
+  const name = $<HTMLInputElement>('#templateName');
+  if (name) name.value = template.name;
+  const facts = $('#templateFacts');
+  if (facts) facts.textContent = factsOf(template);
+  const choose = detailKey('makeDefault');
+  if (choose) choose.textContent = isDefault ? '正在使用' : '设为默认';
+  choose?.classList.toggle('main', !isDefault);
+  // Millimetres on the screen are those on the paper, as far as there is room.
+  const { width_mm, height_mm } = template.design_layout?.label ?? {
+    width_mm: template.width,
+    height_mm: template.height,
+  };
+  const style = `--label-width:${width_mm}mm;--label-shape:${width_mm / height_mm}`;
+  $('#templateDetail .template-sheet')?.setAttribute('style', style);
+}
+
+export function showLock(): void {
+  const { defaultId } = storedTemplates();
+  const { isLocked } = library;
+  const isDefault = chosenTemplate()?.id === defaultId;
+  const controls = document.querySelectorAll<HTMLButtonElement | HTMLInputElement>(
+    '#newTemplate, #templateDetail :is(button, input)',
+  );
+  for (const control of controls) control.disabled = isLocked;
+  const [choose, remove] = [detailKey('makeDefault'), detailKey('remove')];
+  if (choose) choose.disabled = isLocked || isDefault;
+  if (remove) remove.disabled = isLocked || isDefault;
+  if (remove) remove.title = isDefault ? '先把其他模板设为默认，再删除这个。' : '';
+}
+
+export function renderTemplates(): void {
+  const { templates, defaultId } = storedTemplates();
+  const shown = chosenTemplate();
+  setHtml(
+    $('#templateList'),
+    html`${templates.map((template) => card(template, template === shown || template.id === shown?.id, template.id === defaultId))}`,
+  );
+  const place = $('#templateBlank');
+  if (place) place.hidden = templates.length > 0 || !library.key;
+  setHtml(place, noneYet);
+  $('#newTemplate')?.classList.toggle('main', templates.length === 0);
+  const detail = $('#templateDetail');
+  if (detail) detail.hidden = !shown;
+  if (shown) showDetail(shown, shown.id === defaultId);
+  showLock();
+  void drawPictures();
+}

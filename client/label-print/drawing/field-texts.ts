@@ -1,0 +1,111 @@
+import { dividedBy, moneyText, readDecimal, times } from './money';
+
+/** What a price without tax and a price by the kilo are reckoned with; decimals as texts. */
+export interface LabelUnit {
+  /** Percent. */
+  tax_rate?: string;
+  /** How many of the product's unit make one of `unit_name`: 1000 for grams and "kg". */
+  conversion_factor?: string;
+  unit_name?: string;
+}
+
+/** A product's record: fields that labels show under their own names, and others that they ignore. */
+export interface LabelProduct {
+  readonly [field: string]: unknown;
+  readonly _design_fields?: Readonly<Record<string, unknown>>;
+  readonly unit_data?: LabelUnit;
+}
+
+export interface LabelContext {
+  product: LabelProduct;
+  /** By the code of the unit. */
+  units?: Readonly<Record<string, LabelUnit>>;
+}
+
+/** By the key under which a label's field names them. */
+export type FieldTexts = Readonly<Record<string, string>>;
+
+type Values = Readonly<Record<string, unknown>>;
+
+const moneyFields = ['carton_price', 'cost_price', 'after_tax_price', 'suggested_retail_price', 'last_price'];
+const noUnitPrice = '—';
+const codeSeparator = '-';
+
+const isEmpty = (value: unknown): boolean => value === undefined || value === null || value === '';
+const textOf = (value: unknown): string => (isEmpty(value) ? '' : String(value));
+
+/** `overrides` win over the product's own values; `timestamp` dates the label, or else the product's last change. */
+export function fieldTexts({ product, units = {} }: LabelContext, overrides: Values = {}, timestamp = ''): FieldTexts {
+  const values: Values = { ...product, ...product._design_fields, ...overrides };
+  refuseUnknownUnit(product, units, overrides);
+  const unit: LabelUnit = { ...product.unit_data, ...units[textOf(values.unit_code)] };
+  const retail = readDecimal(values.retail_price ?? product.final_price);
+  const specification = readDecimal(values.specification ?? product.specification);
+  const date = timestamp || textOf(product.updated_at);
+  const [year, month, day] = date.slice(0, 10).split('-');
+
+  const texts: Record<string, string> = {
+    ...plainTexts(values),
+    ...moneyTexts(values),
+    product_name: textOf(values.name ?? product.product_name),
+    barcode: textOf(product.barcode ?? overrides.barcode),
+    final_price: moneyText(retail),
+    // A price of nothing is how some databases say that there is no offer.
+    promotion_price: Number(textOf(values.promotion_price)) === 0 ? '' : moneyText(readDecimal(values.promotion_price)),
+    net_content: [values.specification ?? product.specification, values.unit ?? product.unit]
+      .map(textOf)
+      .filter(Boolean)
+      .join(' '),
+    source_updated_at: date,
+    fr3_date_iso: date.slice(0, 10),
+    fr3_date_short: `${month}-${day}`,
+    fr3_date_full: `${month}-${day}-${year}`,
+  };
+  // What can't be reckoned is absent, also where the product brings a text of that name: an old one would be wrong.
+  delete texts.fr3_price_without_tax;
+  delete texts.fr3_unit_price;
+  if (!isEmpty(unit.tax_rate)) texts.fr3_price_without_tax = moneyText(dividedBy(retail, taxFactor(unit.tax_rate)));
+  if (!isEmpty(unit.conversion_factor) && unit.unit_name) {
+    const perUnit = (): string =>
+      moneyText(dividedBy(times(retail, readDecimal(unit.conversion_factor)), specification));
+    texts.fr3_unit_price = specification.n > 0n ? `${perUnit()} ${unit.unit_name}` : noUnitPrice;
+  }
+  const code = priceCode(values);
+  return code === null ? texts : { ...texts, fr3_price_code: code };
+}
+
+function refuseUnknownUnit(
+  product: LabelProduct,
+  units: Readonly<Record<string, LabelUnit>>,
+  { unit_code: chosen }: Values,
+): void {
+  const present = product._design_fields?.unit_code;
+  if (isEmpty(chosen) || isEmpty(present) || String(chosen) === String(present) || units[String(chosen)]) return;
+  throw new Error('单位已更改，本机还没有新单位的换算资料');
+}
+
+/** Everything that can be written down as it is; records within the product can't. */
+function plainTexts(values: Values): Record<string, string> {
+  const plain = Object.entries(values).filter(([, value]) => value === null || typeof value !== 'object');
+  return Object.fromEntries(plain.map(([key, value]) => [key, textOf(value)]));
+}
+
+function moneyTexts(values: Values): Record<string, string> {
+  const present = moneyFields.filter((key) => !isEmpty(values[key]));
+  return Object.fromEntries(present.map((key) => [key, moneyText(readDecimal(values[key]))]));
+}
+
+function taxFactor(rate: unknown): { n: bigint; d: bigint } {
+  const { n, d } = readDecimal(rate);
+  const factor = { n: 100n * d + n, d: 100n * d };
+  if (factor.n <= 0n) throw new Error('打印税率无效');
+  return factor;
+}
+
+/** Cost and price without tax in tens of pesos, for those who know how to read it. */
+function priceCode({ cost_price, retail_price, tax_rate }: Values): string | null {
+  const percent = Number(tax_rate ?? 0);
+  if (!(percent > -100)) return null;
+  const inTens = (amount: number): number => Math.floor(amount / 10 + 0.5);
+  return `${inTens(Number(cost_price ?? 0))}${codeSeparator}${inTens(Number(retail_price ?? 0) / (1 + percent / 100))}`;
+}

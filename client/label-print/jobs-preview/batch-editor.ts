@@ -1,0 +1,60 @@
+import type { LabelProductRow } from '../../../contract/label-print';
+import { $, html, type Markup, setHtml } from '../../core/dom';
+import { storedDecimal } from '../../ui/numbers/stored-decimal';
+import { page } from '../workbench-state/page';
+import { isSelected, selectedCount } from '../workbench-state/selection';
+import { setStatus } from '../workbench-state/status';
+import { mostProducts } from './chosen-items';
+import { copiesOf, readCopies } from './copies';
+import { clearPreview } from './preview';
+
+const editor = (): HTMLDetailsElement | null => $('.lp-batch-editor');
+
+function lineOf({ barcode, name, specification, unit }: LabelProductRow): Markup {
+  const size = specification ? ` · ${storedDecimal(specification)} ${unit}` : '';
+  return html`<li class="lp-batch-line" data-barcode="${barcode}">
+    <p><b class="one-line" title="${name}">${name || barcode}</b><span class="one-line">${barcode}${size}</span></p>
+    <input class="box" inputmode="numeric" maxlength="3" value="${copiesOf(barcode)}" aria-label="${name || barcode}的张数">张
+  </li>`;
+}
+
+/** Each chosen product with its own number of labels; drawn while somebody looks at it. */
+export function renderBatchEditor(): void {
+  const root = editor();
+  const count = selectedCount();
+  const rows = page.products.rows.filter(({ barcode }) => isSelected(barcode)).slice(0, mostProducts);
+  const heading = $('#lpSelected');
+  const others = rows.length < count ? `，这里列出 ${rows.length} 件` : '';
+  if (heading) heading.textContent = `本批已选 ${count} 件${others}`;
+  setHtml(root?.querySelector('ul'), html`${root?.open && rows.map(lineOf)}`);
+  if (root) root.hidden = count === 0;
+}
+
+function changeCopies(field: HTMLInputElement): void {
+  const barcode = field.closest<HTMLElement>('.lp-batch-line')?.dataset.barcode;
+  if (barcode === undefined) return;
+  const copies = readCopies(field.value);
+  if (copies === null) {
+    field.value = `${copiesOf(barcode) ?? ''}`;
+    setStatus('每件张数应为1至100。', true);
+    return;
+  }
+  const { overrides } = page.products;
+  overrides.set(barcode, { ...overrides.get(barcode), copies });
+  clearPreview();
+}
+
+/** What is typed for all products holds for all of them. */
+function changeCopiesOfAll(): void {
+  for (const override of page.products.overrides.values()) delete override.copies;
+  clearPreview();
+  renderBatchEditor();
+}
+
+export function startBatchEditor(): void {
+  $('#lpCopies')?.addEventListener('input', changeCopiesOfAll);
+  editor()?.addEventListener('toggle', renderBatchEditor);
+  editor()?.addEventListener('change', ({ target }) => {
+    if (target instanceof HTMLInputElement) changeCopies(target);
+  });
+}

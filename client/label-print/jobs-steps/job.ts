@@ -1,0 +1,54 @@
+import type { LabelPrintJob } from '../../../contract/label-print';
+import type { Id } from '../../../contract/values';
+import { errorStatus } from '../../core/requests/error';
+import { emptyPreview } from '../jobs-preview/preview-view';
+import { callLabelPrintApi } from '../workbench-state/api';
+import { holdPage } from '../workbench-state/context';
+import { page } from '../workbench-state/page';
+import { upperRooms } from '../workbench-state/upper-rooms';
+import { saveRecoveryRecord } from './recovery-record';
+
+export const jobGone = '这次打印任务已不存在。请重新选择商品打印。';
+
+/** From now on this is the job on the page; the device notes it. */
+export function takeJob(job: LabelPrintJob): void {
+  page.job = job;
+  // The server knows the rest of what was sent.
+  page.recovery = { job_id: job.id };
+  page.continuedJob = null;
+  saveRecoveryRecord();
+  emptyPreview();
+  upperRooms.renderJob();
+  upperRooms.updateControls();
+}
+
+export function dropJob(): void {
+  Object.assign(page, { job: null, batch: null, recovery: null, pendingReprint: null, continuedJob: null });
+  saveRecoveryRecord();
+  upperRooms.renderJob();
+  upperRooms.clearPreview();
+}
+
+export function requireJob(): LabelPrintJob {
+  if (!page.job) throw new Error('现在没有打印任务。');
+  return page.job;
+}
+
+const lost = new Set([404, 410]);
+const refused = new Set([400, 404, 409, 410, 422]);
+
+/** A repeated request would be refused again. Everything else may still have been done, or may yet be. */
+export const isRefused = (error: unknown): boolean => refused.has(errorStatus(error));
+
+/** Reads the job again. One that the server no longer has must not keep the page shut: it is dropped. */
+export async function findJob(job_id: Id): Promise<boolean> {
+  const isCurrent = holdPage();
+  try {
+    takeJob(await callLabelPrintApi('get', { job_id }));
+    return true;
+  } catch (error) {
+    if (!lost.has(errorStatus(error)) || !isCurrent()) throw error;
+    dropJob();
+    return false;
+  }
+}

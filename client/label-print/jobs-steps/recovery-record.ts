@@ -1,0 +1,53 @@
+import { type PrintItem, type SubmitRequest, templateVersion } from '../../../contract/label-print';
+import { isRecord } from '../../core/json-record';
+import { readJson } from '../../core/storage';
+import { type PendingReprint, type PrintRecoveryRecord, page } from '../workbench-state/page';
+import { keepText, recoveryKey } from '../workbench-state/stored';
+
+const notKept = '本机存储空间不足或被禁用，没有打印。请清理后重试。';
+
+/** What the device has to know to find the job again; null when there is none. */
+function presentRecord(): PrintRecoveryRecord | null {
+  const { recovery, job, pendingReprint } = page;
+  if (!recovery && !job && !pendingReprint) return null;
+  const job_id = job?.id ?? recovery?.job_id;
+  return { ...recovery, ...(job_id && { job_id }), pending_reprint: pendingReprint };
+}
+
+/** Answers whether the device keeps it. */
+export const saveRecoveryRecord = (): boolean =>
+  page.scope !== null && keepText(recoveryKey(page.scope), JSON.stringify(presentRecord()));
+
+/** Before a request that makes a job: if its answer is lost, only the record can tell that it was sent. */
+export function requireRecoveryRecord(): void {
+  if (!saveRecoveryRecord()) throw new Error(notKept);
+}
+
+const isText = (value: unknown): value is string => typeof value === 'string' && value !== '';
+
+const isPrintItem = (value: unknown): value is PrintItem =>
+  isRecord(value) &&
+  [value.barcode, value.expected_version].every((member) => typeof member === 'string') &&
+  [value.gid, value.copies].every(Number.isInteger);
+
+function submissionIn(record: Record<string, unknown>): SubmitRequest | null {
+  const { request_id, profile_id, profile_version, preview_sha256, items } = record;
+  if (!isText(request_id) || !isText(profile_id) || !isText(profile_version) || !isText(preview_sha256)) return null;
+  if (!Array.isArray(items) || !items.every(isPrintItem)) return null;
+  return { request_id, profile_id, profile_version, template_version_id: templateVersion, items, preview_sha256 };
+}
+
+function reprintIn(record: unknown): PendingReprint | null {
+  if (!isRecord(record) || !isText(record.job_id) || !isText(record.request_id)) return null;
+  if (!Array.isArray(record.items) || !record.items.every(isRecord)) return null;
+  return { job_id: record.job_id, request_id: record.request_id, items: record.items as PendingReprint['items'] };
+}
+
+/** What this device was left with; what can't be read counts as nothing. */
+export function storedRecord(): PrintRecoveryRecord | null {
+  const record = page.scope ? readJson(recoveryKey(page.scope)) : null;
+  if (!isRecord(record)) return null;
+  const pending_reprint = reprintIn(record.pending_reprint);
+  const known = isText(record.job_id) ? { job_id: record.job_id } : submissionIn(record);
+  return known || pending_reprint ? { ...known, pending_reprint } : null;
+}

@@ -1,0 +1,73 @@
+import type { LabelPrintItem, LabelPrintJob } from '../../../contract/label-print';
+import { $, html, type Markup, rawHtml, setHtml } from '../../core/dom';
+import { type IconName, icon } from '../../ui/look/icons';
+import { awaitingPaper, inFlight, statusLabel } from '../jobs-steps/statuses';
+import { page } from '../workbench-state/page';
+import { isOpenItem } from './paper-choice';
+import { paperTick } from './paper-tick';
+import { sheets } from './sheets';
+
+function confirmation({ item_id, copies, confirmed_copies }: LabelPrintItem): Markup {
+  const least = Math.max(1, confirmed_copies);
+  return html`<label>本任务累计已出纸
+      <input class="box" type="number" min="${least}" max="${copies}" value="${least}" data-lp-count></label>
+    <button class="key dense" type="button" data-lp-confirm-item="${item_id}">确认</button>`;
+}
+
+const reprint = ({ item_id }: LabelPrintItem): Markup =>
+  html`<label>补打张数
+      <input class="box" type="number" min="1" max="100" value="1" data-lp-reprint-count></label>
+    <button class="key dense" type="button" data-lp-reprint-item="${item_id}">预览补打任务</button>`;
+
+function itemOf(item: LabelPrintItem, { pages, products }: LabelPrintJob): Markup {
+  const { item_id, barcode, status, copies, confirmed_copies } = item;
+  const name = products.find((product) => product.barcode === barcode)?.name || barcode;
+  const isOnPaper = awaitingPaper.has(status) || status === 'CONFIRMED_PRINTED';
+  const head = html`<b class="one-line" title="${name}">${name}</b><span>${confirmed_copies} / ${copies}</span>
+    <small>${statusLabel(status)}</small>`;
+  if (pages || status === 'RENDERED') return html`<li class="lp-item"><p class="lp-item-head">${head}</p></li>`;
+  return html`<li class="lp-item">
+    ${isOnPaper && paperTick(item_id, name, isOpenItem(item))}
+    <details><summary class="lp-item-head">${head}</summary>
+      <div class="lp-item-steps">${isOnPaper && confirmation(item)}${reprint(item)}</div></details>
+  </li>`;
+}
+
+function mark({ status }: LabelPrintJob): Markup {
+  const [tone, sign]: [string, IconName] =
+    status === 'CONFIRMED_PRINTED'
+      ? ['ok', 'check']
+      : status === 'FAILED_BEFORE_SUBMIT'
+        ? ['bad', 'warn']
+        : awaitingPaper.has(status) || inFlight.has(status)
+          ? ['wait', 'history']
+          : ['plain', 'print'];
+  return html`<span class="state ${tone}">${rawHtml(icon(sign))}${statusLabel(status)}</span>`;
+}
+
+function heading(job: LabelPrintJob): Markup {
+  const { items, profile, problem, dispatch_status } = job;
+  const isUnsynchronised = job.confirmation_sync_pending || job.result_sync_pending;
+  return html`<header class="lp-job-head">
+    <h3>本次打印 ${items.length} 件</h3>${mark(job)}
+    <p class="one-line">${profile.queue_name}${dispatch_status === 'WAITING_FOR_HOST' && '：门店电脑还没有接收'}</p>
+    ${problem && html`<p class="lp-problem">${problem}</p>`}
+    ${isUnsynchronised && html`<p class="lp-problem">出纸结果还没有同步，请刷新状态。</p>`}
+  </header>`;
+}
+
+function lines(job: LabelPrintJob): Markup | null {
+  // While somebody looks at the labels themselves, their names stand there.
+  if (page.continuedJob === job.id) return null;
+  const { pages, products } = job;
+  const items = html`<ul class="lp-items">${job.items.map((item) => itemOf(item, job))}</ul>`;
+  if (!pages) return items;
+  return html`${sheets(pages, products)}
+    <details class="lp-products"><summary>商品 ${products.length} 件</summary>${items}</details>`;
+}
+
+/** The job with all that can be done for its products or its sheets; nothing without a job. */
+export function renderJob(): void {
+  const { job } = page;
+  setHtml($('#lpJob'), html`${job && html`${heading(job)}${lines(job)}`}`);
+}

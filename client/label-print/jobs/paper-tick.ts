@@ -1,0 +1,11 @@
+import { html, type Markup, rawHtml } from '../../core/dom';
+import { icon } from '../../ui/look/icons';
+import { isOut } from './paper-choice';
+
+const check = rawHtml(icon('check'));
+
+/** Ticked: this label has come out of the printer. What was confirmed stays so. */
+export const paperTick = (id: string, name: string, isOpen: boolean, text?: Markup): Markup =>
+  html`<label class="tick"><input type="checkbox" value="${id}" data-lp-out${(!isOpen || isOut(id)) && html` checked`}${
+    !isOpen && html` disabled`
+  }><i>${check}</i>${text ?? html`<span class="visually-hidden">${name}已出纸</span>`}</label>`;

@@ -1,0 +1,54 @@
+import { $ } from '../../core/dom';
+import { renderBatchEditor, startBatchEditor } from '../jobs-preview/batch-editor';
+import { previewLayout } from '../jobs-preview/design-preview';
+import { startEnlarging } from '../jobs-preview/enlarged-sheet';
+import { clearPreview, previewLabels } from '../jobs-preview/preview';
+import { abandonJob, beginWithChoice, startNewBatch } from '../jobs-steps/endings';
+import { restoreRecovery } from '../jobs-steps/recovery';
+import { reprintMissing } from '../jobs-steps/reprints';
+import { continuePrinting, previewRemaining, refreshJob } from '../jobs-steps/sending';
+import { repeatLastRequest, submitLabels } from '../jobs-steps/submission';
+import { openPrinterSetup } from '../printers/wizard';
+import { switchLabelPage } from '../workbench-state/sub-pages';
+import { fillUpperRooms } from '../workbench-state/upper-rooms';
+import { updateControls } from './controls';
+import { confirmChosenPaper, followJob } from './job-keys';
+import { renderJob } from './job-panel';
+import { press } from './pressing';
+
+const tasks: Readonly<Record<string, () => unknown>> = {
+  lpPreview: previewLabels,
+  lpPrint: submitLabels,
+  lpRecover: repeatLastRequest,
+  lpConfirmPaper: confirmChosenPaper,
+  lpReprintMissing: reprintMissing,
+  lpContinue: continuePrinting,
+  lpSend: previewRemaining,
+  lpRefresh: refreshJob,
+  lpNewBatch: startNewBatch,
+  lpAbandon: abandonJob,
+};
+
+/** From the chosen products to paper that somebody has looked at. */
+export function startJobs(): void {
+  fillUpperRooms({ updateControls, clearPreview, renderJob, restoreRecovery, previewLayout });
+  fillUpperRooms({
+    renderBatchEditor() {
+      beginWithChoice();
+      renderBatchEditor();
+    },
+  });
+  for (const [id, task] of Object.entries(tasks)) {
+    const key = $<HTMLButtonElement>(`#${id}`);
+    key?.addEventListener('click', ({ detail }) => {
+      // The second click of a double one would fall on the key that has come there, and print.
+      if (detail < 2) void press(key, task);
+    });
+  }
+  $('#lpAddPrinter')?.addEventListener('click', openPrinterSetup);
+  $('#lpTemplate')?.addEventListener('click', () => switchLabelPage('templates'));
+  startBatchEditor();
+  startEnlarging();
+  followJob();
+  updateControls();
+}

@@ -1,0 +1,67 @@
+import type { LabelPrintJob } from '../../../contract/label-print';
+import { awaitingPaper, done, hasLine, hasOnly, inFlight, readyToSend, unsent } from '../jobs-steps/statuses';
+import type { LabelPage } from '../workbench-state/page';
+import { countOf, missingCount, paperToConfirm } from './paper-choice';
+
+/** What the job on the page needs next: one key, and why. */
+export interface TaskState {
+  text: string;
+  hint: string;
+  /** The id of the key to press; null when there is nothing to press. */
+  control: string | null;
+}
+
+export type JobOnPage = Pick<LabelPage, 'job' | 'recovery' | 'pendingReprint' | 'continuedJob'>;
+
+/** Null while nothing is being printed. */
+export function taskState({ job, recovery, pendingReprint, continuedJob }: JobOnPage): TaskState | null {
+  if (pendingReprint || (recovery && !job))
+    return {
+      text: '核对上次结果',
+      hint: '上次提交没有收到结果。先核对一下，不会重复打印。',
+      control: 'lpRecover',
+    };
+  return job && stateOfJob(job, continuedJob === job.id);
+}
+
+function stateOfJob(job: LabelPrintJob, isPreviewed: boolean): TaskState {
+  if (job.confirmation_sync_pending || job.result_sync_pending)
+    return { text: '同步出纸确认', hint: '出纸确认还没有同步到门店电脑。', control: 'lpRefresh' };
+  if (job.dispatch_status === 'WAITING_FOR_HOST' || hasLine(job, inFlight))
+    return {
+      text: '刷新状态',
+      hint: '正在等待门店电脑打印。两分钟内没有接收，就不会再打印。',
+      control: 'lpRefresh',
+    };
+  if (hasLine(job, awaitingPaper)) return stateOfPaper(job);
+  if (hasLine(job, readyToSend))
+    return isPreviewed
+      ? { text: '继续打印这批', hint: '请核对下面的价签，没有问题就继续打印。', control: 'lpContinue' }
+      : { text: '预览未打印的价签', hint: '这批价签还没有打印。先看一下现在的样子，再继续。', control: 'lpSend' };
+  if (hasOnly(job, done))
+    return { text: '开始下一批', hint: '这批任务已处理完，可开始下一批商品。', control: 'lpNewBatch' };
+  if (hasLine(job, unsent))
+    return {
+      text: `重新打印 ${missingCount(job)} ${unitOf(job)}`,
+      hint: '这批价签没有打印出来。检查打印机后，重新打印。',
+      control: 'lpReprintMissing',
+    };
+  return { text: '查看任务详情', hint: '请查看每件商品的打印状态。', control: null };
+}
+
+const unitOf = ({ pages }: LabelPrintJob): string => (pages ? '张价签' : '件');
+
+function stateOfPaper(job: LabelPrintJob): TaskState {
+  const out = countOf(paperToConfirm(job));
+  return out > 0
+    ? {
+        text: `确认 ${out} ${unitOf(job)}已出纸`,
+        hint: '请看打印出来的纸：没有印好的取消勾选，其余的一起确认。',
+        control: 'lpConfirmPaper',
+      }
+    : {
+        text: `补打没出纸的 ${missingCount(job)} ${unitOf(job)}`,
+        hint: '没有印好的价签可以补打；先预览，再打印。',
+        control: 'lpReprintMissing',
+      };
+}

@@ -1,0 +1,74 @@
+import type { CatalogSearchMode } from '../../../contract/inquiry';
+import { $ } from '../../core/dom';
+import { isWideLayout } from '../workbench-state/layout';
+import { isLocked } from '../workbench-state/page';
+import { setStatus } from '../workbench-state/status';
+import { labelSubPage } from '../workbench-state/sub-pages';
+import { runPageTask } from '../workbench-state/tasks';
+import { loadLabelProducts } from './loading';
+
+/** Finds products for the list by what is typed or scanned. */
+
+type TextMode = Exclude<CatalogSearchMode, 'category'>;
+
+const placeholders: Readonly<Record<TextMode, string>> = {
+  barcode: '输入或扫描商品条码',
+  keyword: '输入商品关键词',
+  internal: '输入商品内部码',
+  similar: '输入价格联动码',
+  supplier: '输入供方货号',
+};
+const keys: Readonly<Record<string, TextMode>> = { F1: 'barcode', F2: 'keyword', F3: 'internal', F4: 'similar' };
+
+let mode: TextMode = 'barcode';
+
+const box = (): HTMLInputElement | null => $('#lpDesktopSearch');
+const modeKeys = () => document.querySelectorAll<HTMLButtonElement>('#labels [data-label-search-mode]');
+const isTextMode = (name: unknown): name is TextMode => typeof name === 'string' && Object.hasOwn(placeholders, name);
+
+export function setLabelSearchMode(chosen: TextMode): void {
+  mode = chosen;
+  const field = box();
+  if (field) field.placeholder = placeholders[chosen];
+  for (const key of modeKeys()) key.ariaPressed = String(key.dataset.labelSearchMode === chosen);
+}
+
+export async function runLabelSearch(
+  chosen: CatalogSearchMode = mode,
+  text = box()?.value.trim() ?? '',
+): Promise<void> {
+  if (isLocked()) return;
+  if (chosen !== 'category') setLabelSearchMode(chosen);
+  // What is scanned next takes the place of this text.
+  box()?.focus({ preventScroll: true });
+  box()?.select();
+  if (text) await runPageTask(() => loadLabelProducts({ mode: chosen, text }));
+  else setStatus(`${placeholders[mode]}，再按回车。`);
+}
+
+/** The page that prints is in front, with nothing over it. */
+const isInFront = (): boolean =>
+  isWideLayout() && labelSubPage('print')?.checkVisibility() === true && !document.querySelector('dialog[open]');
+
+function followKey(event: KeyboardEvent): void {
+  const chosen = keys[event.key];
+  const isModified = event.altKey || event.ctrlKey || event.metaKey || event.shiftKey;
+  if (!chosen || isModified || event.isComposing || !isInFront()) return;
+  event.preventDefault();
+  event.stopImmediatePropagation();
+  if (!event.repeat) void runLabelSearch(chosen);
+}
+
+export function startSearch(): void {
+  setLabelSearchMode(mode);
+  for (const key of modeKeys()) {
+    const { labelSearchMode } = key.dataset;
+    if (isTextMode(labelSearchMode)) key.addEventListener('click', () => void runLabelSearch(labelSearchMode));
+  }
+  box()?.addEventListener('keydown', (event) => {
+    if (event.key !== 'Enter' || event.isComposing) return;
+    event.preventDefault();
+    void runLabelSearch();
+  });
+  document.addEventListener('keydown', followKey, true);
+}

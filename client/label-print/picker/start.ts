@@ -1,0 +1,46 @@
+import { $ } from '../../core/dom';
+import { startTableSettings } from '../picker-table/settings-dialog';
+import { isWideLayout, wideLayout } from '../workbench-state/layout';
+import { runPageTask } from '../workbench-state/tasks';
+import { fillUpperRooms } from '../workbench-state/upper-rooms';
+import { startCategories } from './categories';
+import { startChoosing } from './choosing';
+import { applyLabelDateRange, chooseWaiting } from './filters';
+import { renderLabelProducts } from './list';
+import { discardProducts, loadLabelProducts, showWaitingProducts } from './loading';
+import { startSearch } from './search';
+import { startSearchResults } from './search-results';
+
+function changeFilter({ target }: Event): void {
+  if (target instanceof Element && target.id === 'lpRange') applyLabelDateRange();
+  discardProducts();
+}
+
+function loadWaiting(): void {
+  void runPageTask(() => {
+    chooseWaiting();
+    return loadLabelProducts();
+  });
+}
+
+/** Which products get a label. */
+export function startPicker(): void {
+  fillUpperRooms({ renderLabelProducts, showWaitingProducts: () => void showWaitingProducts() });
+  chooseWaiting();
+  startChoosing();
+  startSearch();
+  startSearchResults();
+  startCategories();
+  startTableSettings();
+  $('#lpAllPending')?.addEventListener('click', loadWaiting);
+  $('#lpLoadUpdated')?.addEventListener('click', () => void runPageTask(() => loadLabelProducts()));
+  for (const id of ['lpRange', 'lpStart', 'lpEnd', 'lpPendingOnly']) {
+    $(`#${id}`)?.addEventListener('change', changeFilter);
+  }
+  // The table shows the whole list, of which a narrow window has read a part.
+  wideLayout().addEventListener('change', () => {
+    renderLabelProducts();
+    if (isWideLayout()) void showWaitingProducts();
+  });
+  renderLabelProducts();
+}

@@ -1,0 +1,104 @@
+import type { Id } from '../../../contract/values';
+import { setOptionalTextContent } from '../../core/dom';
+import { renderQueues, renderTargets } from '../workbench-printer/output-choice';
+import { applySelectedProfile, fillPrinterForm, selectProfile } from '../workbench-printer/profile-choice';
+import { page } from '../workbench-state/page';
+import { setStatus } from '../workbench-state/status';
+import { switchLabelPage } from '../workbench-state/sub-pages';
+import { upperRooms } from '../workbench-state/upper-rooms';
+import { clearMarks, textIn } from './form';
+import { isByDefaultTemplate, showTemplate, takeDefaultTemplate } from './form-template';
+import { focusPrinter, showPrinterHome } from './home';
+import { fitFonts, showSize } from './label-size';
+import { beginNewProfile } from './saving';
+import { showView } from './views';
+
+/** What most printers of labels are set to; only the size is asked. */
+const usual = { lpMargin: 1, lpGap: 2, lpDpi: 203, lpOrientation: 'portrait', lpDetection: 'gap' };
+
+/** With which labels were printed before the form was opened: who leaves it without saving has it again. */
+let chosenBefore: Id = '';
+
+const chosenProfile = (): Id => page.profile?.id ?? '';
+
+/** After every change, also of what other parts of the page have put into it. */
+export function renderPrinterForm(): void {
+  const target = page.targets.find(({ id }) => id === textIn('lpTarget'));
+  setOptionalTextContent('lpDeviceName', textIn('lpQueue') || '打印机');
+  setOptionalTextContent('lpDevicePlace', target?.name ?? '');
+  const style = textIn('lpDetection');
+  setOptionalTextContent('lpGapCaption', style === 'black_mark' ? '黑标高度' : '标签间隙');
+  const gap = document.getElementById('lpGapLabel');
+  if (gap) gap.hidden = style === 'continuous';
+  showTemplate();
+  showSize();
+}
+
+function openForm(before: Id): void {
+  chosenBefore = before;
+  fillPrinterForm(Object.fromEntries(Object.entries(usual).filter(([id]) => !textIn(id))));
+  clearMarks();
+  showView('lpDeviceDetails');
+  renderPrinterForm();
+}
+
+/** With what stands in the form already. */
+export function openPrinterDetails(): void {
+  switchLabelPage('printers');
+  openForm(chosenProfile());
+}
+
+export function openSavedPrinter(id: Id): void {
+  const before = chosenProfile();
+  selectProfile(id);
+  openForm(before);
+}
+
+export function openNewPrinter(targetId: Id, queue: string): void {
+  const before = chosenProfile();
+  beginNewProfile();
+  selectProfile('');
+  renderTargets(targetId);
+  renderQueues(queue);
+  openForm(before);
+  takeDefaultTemplate();
+  markChanged();
+}
+
+/** The page that prints has chosen another one: leaving a form that is still open doesn't undo that. */
+export function takeChosenProfile(): void {
+  applySelectedProfile();
+  chosenBefore = chosenProfile();
+}
+
+export function leavePrinterDetails(): void {
+  const shown = chosenProfile();
+  if (page.settingsChanged || shown !== chosenBefore) selectProfile(chosenBefore);
+  showPrinterHome();
+  focusPrinter(shown);
+}
+
+/** Nothing is printed until it is saved. */
+function markChanged(): void {
+  page.settingsChanged = true;
+  upperRooms.clearPreview();
+  renderPrinterForm();
+}
+
+export function changePrinterForm(fieldId: string): void {
+  clearMarks();
+  if (fieldId === 'lpTarget') renderQueues();
+  if (fieldId === 'lpWidth' || fieldId === 'lpHeight') fitFonts();
+  markChanged();
+}
+
+export function useOtherTemplate(): void {
+  if (isByDefaultTemplate()) {
+    switchLabelPage('templates');
+    return;
+  }
+  page.temporaryTemplate = false;
+  takeDefaultTemplate();
+  markChanged();
+  setStatus('');
+}

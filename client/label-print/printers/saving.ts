@@ -1,0 +1,67 @@
+import type { ProfileDraft } from '../../../contract/label-print';
+import type { Id } from '../../../contract/values';
+import { randomHex } from '../../core/bytes';
+import { errorMessage } from '../../core/requests/error';
+import { defaultPrinterId, keepDefaultPrinter } from '../workbench-printer/default-printer';
+import { page } from '../workbench-state/page';
+import { setStatus } from '../workbench-state/status';
+import { runPageTask } from '../workbench-state/tasks';
+import { formTexts, textIn, validatePrinterForm } from './form';
+import { fontsIn, paperIn } from './form-checks';
+import { focusPrinter, renderPrinterList, showPrinterHome } from './home';
+import { adoptProfile, saveOver } from './shared-profiles';
+import { compileProfileLayout } from './template-profile';
+
+/** Of the printer that is being added: when an answer is lost and it is saved again, it stays one printer. */
+let newId: Id = '';
+
+export function beginNewProfile(): void {
+  newId = `printer-${randomHex()}`;
+}
+
+function draftInForm(): ProfileDraft {
+  const { profile, designLayout } = page;
+  if (!profile && !newId) beginNewProfile();
+  const texts = formTexts();
+  return {
+    id: profile?.id ?? newId,
+    target_kind: 'WINDOWS_QUEUE',
+    target_device_id: textIn('lpTarget'),
+    queue_name: textIn('lpQueue'),
+    protocol: 'WINDOWS_GDI',
+    bluetooth_address: '',
+    paper: paperIn(texts),
+    fonts: fontsIn(texts),
+    ...(designLayout && { design_layout: compileProfileLayout(designLayout) }),
+  };
+}
+
+async function savePrinterProfile(): Promise<void> {
+  validatePrinterForm();
+  const saved = await saveOver(page.profile, draftInForm());
+  newId = '';
+  adoptProfile(saved);
+  showPrinterHome();
+  setStatus(saved.can_print ? '打印设置已保存。' : saved.blocked_reason, !saved.can_print);
+}
+
+/** The first printer that a device prints with is its default until somebody chooses another one. */
+function chooseFirstDefault(): void {
+  if (page.profile?.can_print && !defaultPrinterId()) keepDefaultPrinter(page.profile.id);
+}
+
+export async function saveForm(): Promise<void> {
+  let isSaved = false;
+  await runPageTask(async () => {
+    await savePrinterProfile();
+    isSaved = true;
+  });
+  if (!isSaved) return;
+  try {
+    chooseFirstDefault();
+  } catch (error) {
+    setStatus(errorMessage(error), true);
+  }
+  renderPrinterList();
+  focusPrinter(page.profile?.id);
+}

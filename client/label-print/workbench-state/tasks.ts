@@ -1,0 +1,39 @@
+import { errorMessage } from '../../core/requests/error';
+import { page } from './page';
+import { setStatus } from './status';
+import { upperRooms } from './upper-rooms';
+
+const notLoaded = '打印设置还没有加载好，请稍候，或点击“重新加载”。';
+
+/** A field that a task found wrong: it gets the focus once the task has ended and the fields can be used again. */
+let wrongField: HTMLElement | null = null;
+
+export function focusAfterTask(field: HTMLElement | null): void {
+  wrongField = field;
+}
+
+/**
+ * Every action of the user runs in here: one at a time, so that a second press does nothing, and a failure stands in
+ * the status line.
+ */
+export async function runPageTask(task: () => unknown): Promise<void> {
+  if (page.busy) return;
+  if (!page.initialised) {
+    setStatus(notLoaded, true);
+    return;
+  }
+  const { generation } = page;
+  const isCurrent = () => generation === page.generation;
+  page.busy = true;
+  upperRooms.updateControls();
+  try {
+    await task();
+  } catch (error) {
+    if (isCurrent()) setStatus(errorMessage(error), true);
+  }
+  if (!isCurrent()) return;
+  page.busy = false;
+  upperRooms.updateControls();
+  wrongField?.focus();
+  wrongField = null;
+}

@@ -1,0 +1,137 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { element } from '../../ui/page-under-test';
+import { setDefaultPrinter } from '../workbench-printer/profile-choice';
+import { page } from '../workbench-state/page';
+import { defaultPrinterKey } from '../workbench-state/stored';
+import {
+  answers,
+  beginLabels,
+  cashDesk,
+  printerProfile,
+  scopeOf,
+  sentTo,
+  signInToLabels,
+} from '../workbench-under-test';
+import { syncLabelPageContext } from './context-watch';
+import { initialise } from './loading';
+import markup from './panel.html?raw';
+import { templatesHost } from './template-library';
+
+const form = ['lpWidth', 'lpHeight', 'lpMargin', 'lpDetection', 'lpNameFont', 'lpPriceFont', 'lpSpecFont'];
+const value = (id: string) => element<HTMLInputElement>(`#${id}`).value;
+const twoProfiles = () => [printerProfile(), printerProfile({ id: 'profile-2', queue_name: 'Oficina' })];
+
+beforeEach(() => {
+  beginLabels();
+  const selects = ['lpProfile', 'lpTarget', 'lpQueue'].map((id) => `<select id="${id}"></select>`);
+  const inputs = form.map((id) => `<input id="${id}">`);
+  document.body.innerHTML = `<section id="labels">${markup}${[...selects, ...inputs].join('')}</section>`;
+  vi.stubGlobal('VarnoLabelTemplates', undefined);
+});
+
+test('who asks while the page loads waits for the same answers', async () => {
+  await Promise.all([initialise(), initialise()]);
+  await initialise();
+  expect([page.initialised, sentTo('scope').length, page.targets]).toEqual([true, 1, [cashDesk]]);
+});
+
+test('another database chosen meanwhile is loaded in its place', async () => {
+  let answer = (_scope: unknown) => {};
+  answers.set('scope', () => new Promise((resolve) => (answer = resolve)));
+  const before = initialise();
+  signInToLabels('8');
+  answers.set('scope', scopeOf('8'));
+  await syncLabelPageContext();
+  answer(scopeOf('7'));
+  await before;
+  expect([page.scope?.resource_id, page.initialised, page.statusText]).toEqual(['8', true, '']);
+});
+
+test('what could not be read is said once and read again', async () => {
+  answers.set('targets', new Error('网络中断'));
+  answers.set('profiles', new Error('网络中断'));
+  await initialise();
+  const retry = element<HTMLButtonElement>('#lpRetry');
+  expect(page.statusText).toBe('网络中断；请检查连接后点击“重新加载”。');
+  expect([page.initialised, retry.hidden]).toEqual([false, false]);
+  answers.set('targets', { targets: [] });
+  answers.set('profiles', { profiles: [] });
+  await syncLabelPageContext({ force: true });
+  expect([page.initialised, retry.hidden]).toEqual([true, true]);
+});
+
+test('who may not print is told so, and asks for nothing more', async () => {
+  answers.set('scope', { ...scopeOf('7'), can_print: false });
+  await initialise();
+  expect(element('#lpRefused').hidden).toBe(false);
+  expect(sentTo('targets')).toEqual([]);
+});
+
+test('the default printer is there again the next time, on this device and for this user alone', async () => {
+  answers.set('profiles', { profiles: twoProfiles() });
+  await initialise();
+  expect(page.profile).toBeNull();
+  setDefaultPrinter('profile-2');
+  expect([page.profile?.id, value('lpQueue'), value('lpWidth')]).toEqual(['profile-2', 'Oficina', '60']);
+  signInToLabels('8');
+  answers.set('scope', scopeOf('8'));
+  await syncLabelPageContext();
+  expect(page.profile).toBeNull();
+  signInToLabels('7');
+  answers.set('scope', scopeOf('7'));
+  await syncLabelPageContext();
+  expect(page.profile?.id).toBe('profile-2');
+});
+
+test.each(['{"version":2,"profile_id":"profile-1"}', '{"version":1,"profile_id":7}', 'no record'])(
+  'a default printer kept as %s is said to be unreadable, and the page can be used',
+  async (kept) => {
+    localStorage.setItem(defaultPrinterKey(scopeOf('7')), kept);
+    await initialise();
+    expect([page.initialised, page.profile, page.statusIsError]).toEqual([true, null, true]);
+  },
+);
+
+test('a full device says that it did not keep the default printer', async () => {
+  await initialise();
+  const store = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new Error('QuotaExceededError');
+  });
+  setDefaultPrinter('profile-1');
+  store.mockRestore();
+  expect(page.statusText).toBe('默认打印机未保存，请检查本机存储后重试。');
+});
+
+test('a template put into the form for once turns the paper with it, and waits to be saved', async () => {
+  await initialise();
+  const template = {
+    id: 't',
+    name: '货架',
+    width: 60,
+    height: 40,
+    margin: 2,
+    nameFont: 14,
+    priceFont: 40,
+    specFont: 9,
+  };
+  const paper = { width_mm: 210, height_mm: 297, margin_mm: 5, orientation: 'landscape' as const };
+  const layout = {
+    schema: 1 as const,
+    paper,
+    label: { width_mm: 60, height_mm: 40 },
+    grid: { rows: 4, columns: 4 },
+    objects: [],
+  };
+  templatesHost.apply({ ...template, design_layout: layout });
+  expect(form.map(value)).toEqual(['297', '210', '5', 'continuous', '14', '40', '9']);
+  expect([page.temporaryTemplate, page.settingsChanged]).toEqual([true, true]);
+  expect(templatesHost.current()).toEqual({
+    ...{ width: 297, height: 210, margin: 5, nameFont: 14, priceFont: 40, specFont: 9 },
+    design_layout: layout,
+  });
+});
+
+test('a shop with one printer has nothing to choose', async () => {
+  await initialise();
+  expect(page.profile?.id).toBe('profile-1');
+});

@@ -1,0 +1,104 @@
+import { $ } from '../../core/dom';
+import { errorMessage } from '../../core/requests/error';
+import { renderTargets } from '../workbench-printer/output-choice';
+import { renderProfiles, selectDefaultProfile } from '../workbench-printer/profile-choice';
+import { callLabelPrintApi } from '../workbench-state/api';
+import { accountContext } from '../workbench-state/context';
+import { page } from '../workbench-state/page';
+import { setStatus } from '../workbench-state/status';
+import { isLabelPageShown } from '../workbench-state/sub-pages';
+import { upperRooms } from '../workbench-state/upper-rooms';
+import { showRefusal } from './refusal';
+import { selectOnlyPrinter } from './template-library';
+
+const toTryAgain = '；请检查连接后点击“重新加载”。';
+
+function belongsToSomebody(): boolean {
+  const { resource_id: database, logged_in: staffSignedIn } = accountContext();
+  return Boolean(database) || staffSignedIn === true;
+}
+
+const failureOf = (read: PromiseSettledResult<unknown>): string =>
+  read.status === 'rejected' ? errorMessage(read.reason) : '';
+
+/** The printers of the shop's computers, and how each of them prints. */
+async function loadPrinters(isCurrent: () => boolean): Promise<void> {
+  const [targets, profiles] = await Promise.allSettled([callLabelPrintApi('targets'), callLabelPrintApi('profiles')]);
+  if (!isCurrent()) return;
+  if (targets.status === 'fulfilled') page.targets = targets.value.targets ?? [];
+  if (profiles.status === 'fulfilled') page.profiles = profiles.value.profiles ?? [];
+  page.targetsError = failureOf(targets);
+  page.profilesError = failureOf(profiles);
+  renderTargets();
+  renderProfiles();
+  upperRooms.renderPrinterList();
+  const failures = [...new Set([page.targetsError, page.profilesError].filter(Boolean))];
+  if (failures.length > 0) throw new Error(failures.join('；'));
+}
+
+async function load(isCurrent: () => boolean): Promise<void> {
+  const scope = await callLabelPrintApi('scope');
+  if (!isCurrent()) return;
+  page.scope = scope;
+  showRefusal(!scope.can_print);
+  if (!scope.can_print) return;
+  await loadPrinters(isCurrent);
+  if (isCurrent()) await upperRooms.restoreRecovery();
+  if (!isCurrent()) return;
+  page.initialised = true;
+  upperRooms.updateControls();
+  choosePrinter();
+  if (isLabelPageShown()) upperRooms.showWaitingProducts();
+}
+
+/** An unreadable choice is no reason not to print. */
+function choosePrinter(): void {
+  try {
+    if (!selectDefaultProfile()) selectOnlyPrinter();
+  } catch (error) {
+    setStatus(errorMessage(error), true);
+  }
+}
+
+/** Once loading has failed, until it succeeds. */
+export function showRetry(): void {
+  const retry = $<HTMLButtonElement>('#lpRetry');
+  if (!retry) return;
+  // While it tries again, it stays where it was pressed.
+  retry.hidden = !page.initialisationFailed && (retry.hidden || !page.initialisation);
+  retry.disabled = page.initialisation !== null;
+}
+
+function showFailure(error: unknown): void {
+  const message = errorMessage(error);
+  page.initialisationFailed = true;
+  if (!page.profilesError && message !== page.targetsError) page.profilesError = message;
+  setStatus(`${message.replace(/。$/, '')}${toTryAgain}`, true);
+}
+
+async function run(): Promise<void> {
+  const { generation } = page;
+  const isCurrent = () => generation === page.generation;
+  Object.assign(page, { initialisationFailed: false, profilesError: '', targetsError: '' });
+  try {
+    await load(isCurrent);
+  } catch (error) {
+    if (isCurrent()) showFailure(error);
+  }
+}
+
+/** Loads whose labels these are and what they are printed on, once for each account and database. */
+export function initialise(): Promise<void> {
+  if (page.initialisation) return page.initialisation;
+  if (page.initialised || !belongsToSomebody()) return Promise.resolve();
+  const running = run().finally(() => {
+    if (page.initialisation !== running) return;
+    page.initialisation = null;
+    showRetry();
+    upperRooms.updateControls();
+  });
+  page.initialisation = running;
+  showRetry();
+  upperRooms.updateControls();
+  return running;
+}

@@ -1,0 +1,33 @@
+import { $ } from '../../core/dom';
+import { page } from '../workbench-state/page';
+import { isLabelPageShown } from '../workbench-state/sub-pages';
+import { upperRooms } from '../workbench-state/upper-rooms';
+import { syncLabelPageContext } from './context-watch';
+
+/** What was about to print stops. */
+export function leaveLabelPage(): void {
+  page.leaveCount += 1;
+}
+
+/** Whoever opens the page, or comes back to it, finds what waits for a label. */
+function enter(): void {
+  void syncLabelPageContext({ force: true });
+  // What isn't loaded yet ends its loading with the same.
+  if (page.initialised) upperRooms.showWaitingProducts();
+}
+
+export function followShowing(): void {
+  let wasShown = false;
+  const look = () => {
+    const shown = isLabelPageShown();
+    if (shown === wasShown) return;
+    wasShown = shown;
+    if (shown) enter();
+    else leaveLabelPage();
+  };
+  const observed = $('#labels');
+  if (observed) new MutationObserver(look).observe(observed, { attributeFilter: ['class', 'hidden'] });
+  document.addEventListener('visibilitychange', look);
+  window.addEventListener('pagehide', leaveLabelPage);
+  look();
+}

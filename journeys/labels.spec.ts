@@ -1,0 +1,37 @@
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { desktop, expect, openSignedIn, test } from './shop';
+
+test.use({ viewport: desktop });
+
+test('a new shop adds its printer, chooses a label and hangs the first one on the shelf', async ({ page, ownShop }) => {
+  const press = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).click();
+  await openSignedIn(page, ownShop);
+  await page.locator('[data-tab="labels"]').click();
+
+  await press('添加打印机');
+  await press('添加');
+  await page.getByText('60 × 40 mm').click();
+  await press('保存设置');
+  await page.getByRole('tab', { name: '价签模板' }).click();
+  await press('新建模板');
+  await press('60 × 40 mm');
+  await page.getByRole('tab', { name: '打印价签' }).click();
+
+  const waiting = page.locator('#labels [data-label-code]');
+  const barcode = (await waiting.first().getAttribute('data-label-code')) ?? '';
+  await waiting.first().check();
+  await press('预览价签');
+  await press('打印 1 件');
+  await press('确认 1 件已出纸');
+  await expect(page.locator(`#labels [data-label-code="${barcode}"]`)).toHaveCount(0);
+  expect(readdirSync(join(ownShop.dataDir, 'paper'))).toHaveLength(1);
+  await press('开始下一批');
+
+  // The next morning everything is as it was left.
+  await page.reload();
+  await page.locator('[data-tab="labels"]').click();
+  await waiting.first().check();
+  await press('预览价签');
+  await expect(page.getByRole('button', { name: '打印 1 件' })).toBeEnabled();
+});

@@ -1,0 +1,105 @@
+import { loadImage } from '@napi-rs/canvas';
+import Database from 'better-sqlite3';
+import { beforeAll, expect, test } from 'vitest';
+import type { DetailedProduct } from '../../../contract/editor';
+import type { LabelLayout } from '../../../contract/label-layout';
+import type { LabelPaper } from '../../../contract/label-print';
+import { prepareStore } from '../../store/content';
+import { readDetailedProducts } from '../../store/product-records';
+import { codesOn } from './codes-under-test';
+import type { DotPicture } from './dot-picture';
+import { type DrawingOrder, drawLabels } from './draw-labels';
+
+const textsOn = async (png: DotPicture | null): Promise<string[]> => (await codesOn(png)).map(({ text }) => text);
+
+let products: DetailedProduct[];
+beforeAll(() => {
+  const store = new Database(':memory:');
+  prepareStore(store, 120, Date.now());
+  products = readDetailedProducts(store, store.prepare<[], string>('SELECT barcode FROM products').pluck().all());
+});
+
+const paperOf = (width_mm: number, height_mm: number, change: Partial<LabelPaper> = {}): LabelPaper => ({
+  ...{ width_mm, height_mm, margin_mm: 1, dpi: 203, orientation: 'portrait', detection: 'gap', gap_mm: 2 },
+  ...change,
+});
+const orderOf = (paper: LabelPaper, ordered = products, design_layout?: LabelLayout): DrawingOrder => ({
+  profile: { paper, fonts: { name: 9, price: 20, specification: 7 }, design_layout },
+  labels: ordered.map((product) => ({ product, copies: 1 })),
+});
+
+test.each([
+  paperOf(58, 35),
+  paperOf(40, 30),
+  paperOf(50, 25, { dpi: 300 }),
+  paperOf(35, 58, { orientation: 'landscape' }),
+])('a shop without templates gets labels whose barcodes can all be read: $width_mm × $height_mm mm', async (paper) => {
+  const { labels } = await drawLabels(orderOf(paper));
+  expect(labels.filter(({ error }) => error)).toEqual([]);
+  const read = await Promise.all(labels.map(({ png }) => textsOn(png)));
+  expect(read).toEqual(products.map(({ barcode }) => [barcode]));
+});
+
+/** 24 labels on A4, each within a frame. */
+const sheet: LabelLayout = {
+  schema: 1,
+  paper: { width_mm: 210, height_mm: 297, margin_mm: 0, orientation: 'portrait' },
+  label: { width_mm: 70, height_mm: 37 },
+  grid: { rows: 8, columns: 3 },
+  objects: [
+    { type: 'rect', id: 'frame', x_mm: 0, y_mm: 0, width_mm: 70, height_mm: 37 },
+    { type: 'barcode', id: 'code', x_mm: 10, y_mm: 10, width_mm: 50, height_mm: 15 },
+  ],
+};
+const a4 = paperOf(210, 297, { margin_mm: 0, dpi: 300 });
+
+test('a sheet has its labels where they are to the tenth of a millimetre', async () => {
+  const order = orderOf(a4, products.slice(0, 9), sheet);
+  const { sheets = [] } = await drawLabels({
+    ...order,
+    labels: order.labels.map((label, index) => ({ ...label, copies: index === 0 ? 18 : 1 })),
+  });
+  expect(sheets.map(({ places }) => places)).toEqual([
+    [...Array(18).fill(0), 1, 2, 3, 4, 5, 6],
+    [7, 8],
+  ]);
+  const [first, second] = sheets.map(({ png }) => png) as [DotPicture, DotPicture];
+  expect((await textsOn(first)).length).toBe(24);
+  expect((await textsOn(second)).sort()).toEqual([products[7]?.barcode, products[8]?.barcode].sort());
+
+  const { width, height } = await loadImage(Buffer.from(first));
+  const inMm = (dots: number): number => (dots * 25.4) / 300;
+  expect([inMm(width), inMm(height)]).toEqual([expect.closeTo(210, 1), expect.closeTo(297, 1)]);
+  const [code] = await codesOn(second);
+  expect(inMm(code?.position.topLeft.y ?? 0)).toBeCloseTo(10, 0);
+});
+
+test('a preview and its job are the same dots, and another price or number of copies is another print', async () => {
+  const order = orderOf(paperOf(58, 35), products.slice(0, 3));
+  const [first, ...others] = order.labels as [DrawingOrder['labels'][0], ...DrawingOrder['labels']];
+  const digestOf = async (labels: DrawingOrder['labels']): Promise<string> =>
+    (await drawLabels({ ...order, labels })).sha256;
+  const digest = await digestOf([first, ...others]);
+  const dearer = { ...first, product: { ...first.product, retail_price: first.product.retail_price + 10 } };
+  const changes = await Promise.all([[dearer, ...others], [{ ...first, copies: 2 }, ...others], others].map(digestOf));
+  expect(new Set([digest, ...changes]).size).toBe(4);
+  expect(await digestOf([first, ...others])).toBe(digest);
+});
+
+test('a label that can’t be made says why and keeps the others from nothing but a common sheet', async () => {
+  const [good, other] = products as [DetailedProduct, DetailedProduct];
+  const wrong = { ...other, barcode: '7793017017546' };
+  const labels = await drawLabels(orderOf(paperOf(58, 35), [good, wrong]));
+  expect(labels.labels).toMatchObject([{ error: '' }, { png: null, error: '条码格式或校验位无效' }]);
+  expect((await drawLabels(orderOf(a4, [good, wrong], sheet))).sheets).toEqual([]);
+});
+
+test('what can’t be printed at all is refused', async () => {
+  const refused = expect.objectContaining({ status: 400 });
+  const font = { ...sheet.objects[0], type: 'text', text: 'a', font_family: 'nowhere' } as LabelLayout['objects'][0];
+  await expect(drawLabels(orderOf(a4, products, { ...sheet, objects: [font] }))).rejects.toEqual(refused);
+  await expect(drawLabels(orderOf(paperOf(100, 100), products, sheet))).rejects.toEqual(refused);
+  const order = orderOf(a4, products, sheet);
+  const tooMany = { ...order, labels: order.labels.map((label) => ({ ...label, copies: 100 })) };
+  expect(() => drawLabels(tooMany)).toThrow('一次最多打印 100 张纸');
+});

@@ -1,0 +1,64 @@
+import type { DetailedProduct } from '../../../contract/editor';
+import type { LabelRegion, PrinterProfile } from '../../../contract/label-print';
+import type { Hash } from '../../../contract/values';
+import { invalidInput } from '../../requests/errors';
+import type { DotPicture } from './dot-picture';
+import { DrawingThreads } from './drawing-threads';
+
+export interface DrawingOrder {
+  profile: Pick<PrinterProfile, 'paper' | 'fonts' | 'design_layout'>;
+  /** `region`: whose rule the unit price follows. */
+  labels: { product: DetailedProduct; copies: number; region?: LabelRegion | null }[];
+}
+
+export interface DrawnLabel {
+  /** Null when it can't be made. */
+  png: DotPicture | null;
+  /** Why not, for the user; empty when it can. */
+  error: string;
+}
+
+export interface DrawnSheet {
+  /** For each place on the paper, from left to right and from top to bottom, which of the ordered labels is there. */
+  places: number[];
+  png: DotPicture;
+}
+
+export interface DrawnLabels {
+  /** Of all that comes out of the printer: paper, dots and numbers of copies. */
+  sha256: Hash;
+  /** One for each that was ordered, in the same order. */
+  labels: DrawnLabel[];
+  /** Only of paper that holds several labels; each of them comes out once. Empty when one of the labels can't be made. */
+  sheets?: DrawnSheet[];
+}
+
+/** Their pictures have to reach a page, and its user to look at them. */
+const mostSheets = 100;
+/** What was previewed is drawn again for the job, mostly within the minute. */
+const mostKept = 3;
+
+const threads = new DrawingThreads();
+const kept = new Map<string, Promise<DrawnLabels>>();
+
+/**
+ * Draws in a thread of its own. The same order gives the same dots, at once when it was drawn a moment ago. Refuses what
+ * can't be drawn at all, such as a label that is larger than its paper.
+ */
+export function drawLabels(order: DrawingOrder): Promise<DrawnLabels> {
+  refuseTooMuchPaper(order);
+  const key = JSON.stringify(order);
+  const drawing = kept.get(key) ?? threads.draw(order);
+  kept.delete(key);
+  kept.set(key, drawing);
+  for (const oldest of [...kept.keys()].slice(0, -mostKept)) kept.delete(oldest);
+  drawing.catch(() => kept.delete(key));
+  return drawing;
+}
+
+function refuseTooMuchPaper({ profile: { design_layout: layout }, labels }: DrawingOrder): void {
+  const onSheet = layout ? layout.grid.rows * layout.grid.columns : 1;
+  const copies = labels.reduce((sum, label) => sum + label.copies, 0);
+  if (onSheet > 1 && copies > mostSheets * onSheet)
+    throw invalidInput(`一次最多打印 ${mostSheets} 张纸，请减少份数或分批打印。`);
+}

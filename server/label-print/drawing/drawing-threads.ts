@@ -1,0 +1,78 @@
+import type { Worker } from 'node:worker_threads';
+import { startThread } from '../../reading/start-thread';
+import { invalidInput } from '../../requests/errors';
+import type { DrawingOrder, DrawnLabels } from './draw-labels';
+import type { DrawingAnswer } from './drawing-thread';
+
+interface Waiting {
+  order: DrawingOrder;
+  resolve(drawn: DrawnLabels): void;
+  reject(error: unknown): void;
+}
+
+/** Two, so that one label needn't wait for somebody else's five hundred. */
+const mostThreads = 2;
+/** Each holds its fonts in memory, and few shops print all day. */
+const idleMs = 5 * 60_000;
+
+/** They begin with the first label, and keep neither the server nor a test from ending. */
+export class DrawingThreads {
+  private readonly waiting: Waiting[] = [];
+  private readonly working = new Map<Worker, Waiting>();
+  private readonly idle = new Map<Worker, NodeJS.Timeout>();
+
+  draw(order: DrawingOrder): Promise<DrawnLabels> {
+    return new Promise((resolve, reject) => {
+      this.waiting.push({ order, resolve, reject });
+      this.handOut();
+    });
+  }
+
+  private handOut(): void {
+    while (this.waiting.length > 0) {
+      const thread = this.idle.keys().next().value ?? this.newThread();
+      const next = thread && this.waiting.shift();
+      if (!thread || !next) return;
+      clearTimeout(this.idle.get(thread));
+      this.idle.delete(thread);
+      this.working.set(thread, next);
+      thread.ref();
+      thread.postMessage(next.order);
+    }
+  }
+
+  private newThread(): Worker | undefined {
+    if (this.working.size === mostThreads) return undefined;
+    const thread = startThread(new URL('./drawing-thread.ts', import.meta.url));
+    thread.on('message', (answer: DrawingAnswer) => {
+      const asked = this.working.get(thread);
+      this.rest(thread);
+      if ('drawn' in answer) asked?.resolve(answer.drawn);
+      else asked?.reject(invalidInput(answer.failure));
+      this.handOut();
+    });
+    // Out of memory, for instance: its labels fail, and the next ones get another thread.
+    thread.on('error', (error) => {
+      this.working.get(thread)?.reject(error);
+      this.forget(thread);
+      this.handOut();
+    });
+    return thread;
+  }
+
+  private rest(thread: Worker): void {
+    this.working.delete(thread);
+    thread.unref();
+    const end = setTimeout(() => {
+      this.forget(thread);
+      void thread.terminate();
+    }, idleMs);
+    this.idle.set(thread, end.unref());
+  }
+
+  private forget(thread: Worker): void {
+    clearTimeout(this.idle.get(thread));
+    this.idle.delete(thread);
+    this.working.delete(thread);
+  }
+}

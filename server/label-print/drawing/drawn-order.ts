@@ -1,0 +1,63 @@
+import { createHash } from 'node:crypto';
+import { type Dots, dotsIn } from '../../../client/label-print/drawing/dots';
+import { drawLabel } from '../../../client/label-print/drawing/label';
+import { uprightPaper } from '../../../client/label-print/drawing/on-paper';
+import { plainLayout } from '../../../client/label-print/drawing/plain-layout';
+import type { LabelLayout } from '../../../contract/label-layout';
+import { openFonts, serverTools } from './canvas';
+import { pictureOf } from './dot-picture';
+import type { DrawingOrder, DrawnLabels, DrawnSheet } from './draw-labels';
+import { productTexts } from './product-texts';
+import { sheetOf } from './sheets';
+
+/** A4 in the finest print: an offer for the shop window. */
+const mostDots = 36_000_000;
+
+/** Draws everything that will come out of the printer. A label that can't be made says why; the others are there. */
+export function drawnOrder({ profile, labels }: DrawingOrder): DrawnLabels {
+  const paper = uprightPaper(profile.paper);
+  const resolution = { dotsPerInch: paper.dpi };
+  const layout = profile.design_layout ?? plainLayout(paper, profile.fonts);
+  const onPaper = (dots: readonly Dots[]): Dots => sheetOf(dots, paper, layout, resolution);
+  openFonts(layout);
+  const digest = createHash('sha256').update(JSON.stringify([profile.paper, labels.map(({ copies }) => copies)]));
+
+  const drawn = labels.map(({ product, region }) => {
+    try {
+      const { pen, width, height } = drawLabel(layout, productTexts(product, region), serverTools, {
+        resolution,
+        mostDots,
+      });
+      const dots = dotsIn(pen, width, height);
+      return { dots: labelsOnSheet(layout) === 1 ? onPaper([dots]) : dots, error: '' };
+    } catch (error) {
+      return { dots: null, error: error instanceof Error ? error.message : String(error) };
+    }
+  });
+  for (const { dots, error } of drawn) digest.update(dots?.bits ?? error);
+
+  return {
+    sha256: digest.digest('hex'),
+    labels: drawn.map(({ dots, error }) => ({ png: dots && pictureOf(dots, paper.dpi), error })),
+    ...(labelsOnSheet(layout) > 1 ? { sheets: drawSheets() } : {}),
+  };
+
+  function drawSheets(): DrawnSheet[] {
+    const all = drawn.flatMap(({ dots }) => dots ?? []);
+    if (all.length < drawn.length) return [];
+    return placesOfSheets(labels, labelsOnSheet(layout)).map((places) => ({
+      places,
+      png: pictureOf(onPaper(places.flatMap((place) => all[place] ?? [])), paper.dpi),
+    }));
+  }
+}
+
+export const labelsOnSheet = ({ grid }: LabelLayout): number => grid.rows * grid.columns;
+
+/** Which label comes where: all copies of the first one, then those of the next. */
+function placesOfSheets(labels: readonly { copies: number }[], onSheet: number): number[][] {
+  const places = labels.flatMap(({ copies }, label) => Array.from({ length: copies }, () => label));
+  return Array.from({ length: Math.ceil(places.length / onSheet) }, (_, sheet) =>
+    places.slice(sheet * onSheet, (sheet + 1) * onSheet),
+  );
+}

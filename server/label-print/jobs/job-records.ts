@@ -1,0 +1,136 @@
+import type { Database } from 'better-sqlite3';
+import type { LabelPrintJob, PrinterProfile, PrintStatus } from '../../../contract/label-print';
+import type { Hash, Id } from '../../../contract/values';
+import { notFound } from '../../requests/errors';
+import { newId } from '../ids';
+import { type Order, type OrderedLabel, slotsOfSheets } from './orders';
+
+/** Where somebody's jobs are; nobody else sees them. */
+export interface JobPlace {
+  /** All of the store, whoever prints. */
+  readonly db: Database;
+  readonly accountId: Id;
+  readonly now: number;
+}
+
+/** What comes out of the printer, as it was previewed. */
+export interface JobPaper {
+  sha256: Hash;
+  labels: OrderedLabel[];
+}
+
+export interface StoredJob {
+  job: LabelPrintJob;
+  /** Since when the store's computer has it to print; null before and afterwards. */
+  askedAt: number | null;
+  /** What the computer's own print system calls it. */
+  systemJob: string;
+}
+
+interface JobRow {
+  job: string;
+  asked_at: number | null;
+  system_job: string;
+}
+
+const keptMs = 60 * 86_400_000;
+/** The computer takes at once what it gets. A shelf can't wait for one that is away. */
+const doneWithinMs = 2 * 60_000;
+const notTaken = '门店电脑没有接收这批价签，没有打印。请确认门店电脑已经打开，再重新打印。';
+const interrupted = '打印时电脑中断，不确定是否出纸。请核对纸张后再确认或补打。';
+
+export function addJob({ db, accountId, now }: JobPlace, profile: PrinterProfile, order: Order): Id {
+  const job = newJob(profile, order);
+  db.prepare('DELETE FROM label_jobs WHERE created_at < ?').run(now - keptMs);
+  db.prepare(`INSERT INTO label_jobs (id, account_id, created_at, job, paper, marks) VALUES (?, ?, ?, ?, ?, ?)`).run(
+    job.id,
+    accountId,
+    now,
+    JSON.stringify(job),
+    paperText(order),
+    marksText(order),
+  );
+  return job.id;
+}
+
+function newJob(profile: PrinterProfile, order: Order): LabelPrintJob {
+  const status: PrintStatus = 'RENDERED';
+  const pages = slotsOfSheets(order)?.map((slots) => ({
+    ...{ page_id: newId('page'), status, slots, confirmed_slots: [], error: '' },
+  }));
+  return {
+    id: newId('job'),
+    profile,
+    status,
+    items: order.labels.map(({ product: { barcode }, copies }) => ({
+      ...{ item_id: newId('item'), barcode, status, copies, confirmed_copies: 0 },
+    })),
+    ...(pages && { pages }),
+    products: order.labels.map(({ product: { barcode, gid, name } }) => ({ barcode, gid, name })),
+    problem: '',
+    confirmation_sync_pending: false,
+    result_sync_pending: false,
+  };
+}
+
+export function findJob({ db, accountId, now }: JobPlace, id: Id): StoredJob {
+  const row = db
+    .prepare<[Id, Id], JobRow>('SELECT job, asked_at, system_job FROM label_jobs WHERE id = ? AND account_id = ?')
+    .get(id, accountId);
+  if (!row) throw notFound('没有找到这次打印任务。');
+  const stored = { job: JSON.parse(row.job) as LabelPrintJob, askedAt: row.asked_at, systemJob: row.system_job };
+  return stored.askedAt !== null && now - stored.askedAt > doneWithinMs ? givenUp(stored) : stored;
+}
+
+/** The store's computer is away, or has ended in the middle of it. */
+export function givenUp({ job, ...stored }: StoredJob): StoredJob {
+  const isBegun = job.status === 'SUBMITTING';
+  const ended = isBegun
+    ? withStatus(job, 'DELIVERY_UNCERTAIN', interrupted)
+    : withStatus(job, 'FAILED_BEFORE_SUBMIT', notTaken);
+  return { ...stored, job: ended, askedAt: null };
+}
+
+export function writeJob(db: Database, { job, askedAt, systemJob }: StoredJob): void {
+  db.prepare('UPDATE label_jobs SET job = ?, asked_at = ?, system_job = ? WHERE id = ?').run(
+    JSON.stringify(job),
+    askedAt,
+    systemJob,
+    job.id,
+  );
+}
+
+/** The same for the job, its products and its sheets. */
+export function withStatus(job: LabelPrintJob, status: PrintStatus, problem = ''): LabelPrintJob {
+  const { dispatch_status: _, ...rest } = job;
+  return {
+    ...rest,
+    status,
+    items: job.items.map((item) => ({ ...item, status })),
+    ...(job.pages && { pages: job.pages.map((page) => ({ ...page, status })) }),
+    problem,
+  };
+}
+
+export function readPaper(db: Database, id: Id): JobPaper {
+  return JSON.parse(db.prepare<[Id], string>('SELECT paper FROM label_jobs WHERE id = ?').pluck().get(id) ?? 'null');
+}
+
+export function changePaper(db: Database, id: Id, order: Order): void {
+  db.prepare('UPDATE label_jobs SET paper = ?, marks = ? WHERE id = ?').run(paperText(order), marksText(order), id);
+}
+
+const paperText = ({ labels, drawn: { sha256 } }: Order): string =>
+  JSON.stringify({ sha256, labels } satisfies JobPaper);
+
+const marksText = ({ labels }: Order): string =>
+  JSON.stringify(Object.fromEntries(labels.map(({ product, mark }) => [product.barcode, mark])));
+
+/** The new labels are on the shelf. Where a product was changed since, another one waits. */
+export function takeFromWaiting(db: Database, { id }: LabelPrintJob, barcodes: readonly string[]): void {
+  db.prepare(
+    `DELETE FROM waiting_labels WHERE mark IN (
+       SELECT marked.value FROM label_jobs, json_each(marks) AS marked
+       WHERE label_jobs.id = ? AND marked.key IN (SELECT value FROM json_each(?)))`,
+  ).run(id, JSON.stringify(barcodes));
+}

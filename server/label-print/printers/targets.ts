@@ -1,0 +1,19 @@
+import type { PrintTarget } from '../../../contract/label-print';
+import type { Id } from '../../../contract/values';
+import { findResource } from '../../database/grants';
+import type { Shop } from '../../shop';
+import { printQueues } from '../printing/printers';
+
+/** The computer with the store's database; it goes by the database's id. Only at this one can the printers be asked. */
+export async function printTargets(shop: Shop, resourceId: Id): Promise<PrintTarget[]> {
+  const resource = findResource(shop.db, resourceId);
+  if (!resource) return [];
+  const isHere = printsHere(shop, resourceId);
+  const queues = isHere ? await printQueues(shop) : [];
+  return [{ id: resource.id, name: resource.computer_name, online: isHere, target_kind: 'WINDOWS_QUEUE', queues }];
+}
+
+export function printsHere({ db, host }: Shop, resourceId: Id): boolean {
+  const resource = findResource(db, resourceId);
+  return resource?.elsewhere === 0 && host.reachesHere(resource);
+}

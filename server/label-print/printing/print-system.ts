@@ -1,0 +1,109 @@
+import { type ExecFileException, execFile } from 'node:child_process';
+import type { LabelPaper } from '../../../contract/label-print';
+import type { PrintOutcome, PrintQueue } from './printers';
+
+/** The computer's own print system, where it has one that answers these commands. They get lists of arguments, no shell. */
+
+const longestMs = 20_000;
+
+interface Answer {
+  text: string;
+  /** What kept it from answering. */
+  failure?: { isMissing: boolean; isLate: boolean; text: string };
+}
+
+function run(command: 'lp' | 'lpstat', options: readonly string[], input?: Buffer): Promise<Answer> {
+  return new Promise((resolve) => {
+    const settings = { env: { ...process.env, LC_ALL: 'C' }, timeout: longestMs, maxBuffer: 4_000_000 };
+    const child = execFile(command, options, settings, (error: ExecFileException | null, text, errors) => {
+      const failure = error && {
+        isMissing: error.code === 'ENOENT',
+        isLate: error.killed === true,
+        text: errors.trim(),
+      };
+      resolve(failure ? { text, failure } : { text });
+    });
+    // It may end without having read everything; why, it says itself.
+    child.stdin?.on('error', () => {});
+    child.stdin?.end(input);
+  });
+}
+
+const wordsAt = (text: string, pattern: RegExp): string[] =>
+  [...text.matchAll(pattern)].flatMap(([, word]) => word ?? []);
+
+/** None where the print system is absent or stopped. */
+export async function systemQueues(): Promise<PrintQueue[]> {
+  const [names, states, doors] = await Promise.all([
+    run('lpstat', ['-e']),
+    run('lpstat', ['-p']),
+    run('lpstat', ['-a']),
+  ]);
+  const closed = new Set([
+    ...wordsAt(states.text, /^printer (\S+) disabled/gm),
+    ...wordsAt(doors.text, /^(\S+) not accepting/gm),
+  ]);
+  return wordsAt(names.text, /^(\S+)$/gm).map((name) => ({ name, available: !closed.has(name) }));
+}
+
+/** Sizes that printers know by name; some take no others. */
+const namedSizes = [
+  ['A4', 210, 297],
+  ['A5', 148, 210],
+  ['A6', 105, 148],
+  ['Letter', 216, 279],
+] as const;
+
+function sizeName({ width_mm: width, height_mm: height }: LabelPaper): string {
+  const named = namedSizes.find(([, across, down]) => Math.abs(width - across) < 1 && Math.abs(height - down) < 1);
+  return named?.[0] ?? `Custom.${width}x${height}mm`;
+}
+
+/** How label printers find the next label, in the words of their drivers. */
+const tracking = { continuous: 'Continuous', gap: 'Web', black_mark: 'Mark' } as const;
+
+export async function printPdf(queue: string, title: string, paper: LabelPaper, pdf: Buffer): Promise<PrintOutcome> {
+  const size = sizeName(paper);
+  // Printers with a driver of their own heed the one name of the size, the others the other.
+  const media = [`media=${size}`, `PageSize=${size}`, `zeMediaTracking=${tracking[paper.detection]}`];
+  const options = [...media, 'print-scaling=none'].flatMap((option) => ['-o', option]);
+  const { text, failure } = await run('lp', ['-d', queue, '-t', title, ...options], pdf);
+  if (!failure) {
+    const [systemJob = ''] = wordsAt(text, /^request id is (\S+)/gm);
+    return { status: 'SUBMITTED_TO_OS', message: await systemNotice(systemJob), systemJob };
+  }
+  if (failure.isLate) return { status: 'DELIVERY_UNCERTAIN', message: '电脑的打印服务没有及时回答，请核对是否出纸。' };
+  if (failure.isMissing) return { status: 'FAILED_BEFORE_SUBMIT', message: '这台电脑没有安装打印服务。' };
+  return { status: 'FAILED_BEFORE_SUBMIT', message: (await isStopped()) ? stopped : refusalText(failure.text) };
+}
+
+/** Asked for by itself: the other answers then speak of printers that don’t exist. */
+const isStopped = async (): Promise<boolean> => (await run('lpstat', ['-r'])).text.includes('not running');
+const stopped = '电脑的打印服务没有运行，请启动打印服务或重启电脑后再打印。';
+
+function refusalText(text: string): string {
+  if (/does not exist|unknown destination/i.test(text)) return '电脑上找不到这台打印机，请在打印机设置里重新选择。';
+  if (/not accepting/i.test(text)) return '这台打印机暂时不接收任务，请在电脑的打印机设置里恢复。';
+  return `电脑的打印服务没有接受任务：${text.replace(/^lp: (Error - )?/, '').slice(0, 200)}`;
+}
+
+/** What printers report, in the order in which somebody should look after it. */
+const reports: readonly (readonly [RegExp, string])[] = [
+  [/^printer \S+ disabled|paused/im, '打印机已暂停，恢复后会接着打印。'],
+  [/media-empty|media-needed|out of paper/i, '打印机缺纸，装好纸后会接着打印。'],
+  [/media-jam/i, '打印机卡纸，取出后会接着打印。'],
+  [/cover-open|door-open/i, '打印机的盖子没有合上。'],
+  [
+    /offline|unavailable|not exist|not respond|unreachable|connecting-to-device|timed-out|shutdown/i,
+    '打印机没有反应，请检查电源和连线；接通后会接着打印。',
+  ],
+];
+
+/** What keeps a job from coming out, for the user; empty when nothing is known to. */
+export async function systemNotice(systemJob: string): Promise<string> {
+  const queue = systemJob.replace(/-\d+$/, '');
+  const [jobs, printer] = await Promise.all([run('lpstat', ['-l', '-o', queue]), run('lpstat', ['-l', '-p', queue])]);
+  if (jobs.failure && (await isStopped())) return stopped;
+  const isWaiting = wordsAt(jobs.text, /^(\S+)/gm).includes(systemJob);
+  return (isWaiting && reports.find(([report]) => report.test(printer.text))?.[1]) || '';
+}

@@ -1,6 +1,7 @@
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { chromiumArguments, chromiumPath } from './scripts/chromium.ts';
+import { drawLabelOnServer, servePrintFonts } from './scripts/labels-in-tests.ts';
 
 const executablePath = chromiumPath();
 
@@ -22,6 +23,7 @@ export default defineConfig({
       },
       {
         extends: true,
+        plugins: [servePrintFonts],
         // found while a test runs, a package would reload its page
         optimizeDeps: {
           include: [
@@ -29,6 +31,7 @@ export default defineConfig({
             '@maskito/kit',
             '@noble/curves/ed25519.js',
             '@zxing/library/es2015/index.js',
+            'jsbarcode',
             'zxing-wasm/reader',
           ],
         },
@@ -44,6 +47,7 @@ export default defineConfig({
             provider: playwright({
               launchOptions: { args: chromiumArguments, ...(executablePath ? { executablePath } : {}) },
             }),
+            commands: { drawLabelOnServer },
             instances: [{ browser: 'chromium' }],
           },
         },

@@ -60,6 +60,8 @@ export interface OfflineAuthorizationLease {
   permissions: string[];
   staff_role: StaffRole;
   database_fingerprint: string;
+  /** Signs `OfflineCashierGrant`s. Older leases don't name it. */
+  cashier_signing_key?: LeaseSigningKey;
   issued_at: Instant;
   expires_at: Instant;
   signing_key_id: string;

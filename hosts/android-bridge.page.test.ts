@@ -91,6 +91,24 @@ test('a copy for which the browser had no room is never half a copy later', () =
   expect(readBridgeRecord(app.readProductBackupDetails(database, '1'))).toMatchObject({ name: 'A', found: 1 });
 });
 
+test('a full phone has its earlier copy at the next start, and catches up once there is room', () => {
+  const name = (): unknown => Reflect.get(readBridgeRecord(app.readProductBackupDetails(database, '1')), 'name');
+  app.applyProductBackupPage(database, page([product('1', 'A')], 100, false));
+  app.applyProductBackupPage(database, page([product('1', 'AZÚCAR')], 200, true));
+  localStorage.setItem('stand-in:full', 'yes');
+  app.applyProductBackupPage(database, page([product('2', 'B')], 300, false));
+  app.applyProductBackupPage(database, page([product('3', 'C')], 400, true));
+  expect([status().cursor, status().item_count, name()]).toEqual([300, 2, 'AZÚCAR']);
+  openPage();
+  expect(status()).toMatchObject({ cursor: 100, request_cursor: 0, complete: true, item_count: 1 });
+  expect(name()).toBe('A');
+
+  localStorage.removeItem('stand-in:full');
+  app.applyProductBackupPage(database, page([product('1', 'AZÚCAR'), product('2', 'B')], 300, false));
+  openPage();
+  expect([status().cursor, status().item_count, name()]).toEqual([300, 2, 'AZÚCAR']);
+});
+
 test('a draft written anew is not removed under its old request id', () => {
   app.applyProductBackupPage(database, page([product('1', 'A')], 10, false));
   const first = readBridgeRecord(app.saveProductDraft(database, 'u', 'd', '1', '{"name":"B"}'));

@@ -31,7 +31,7 @@ const mostLaterChanges = 1000;
 
 /**
  * Kept are the products in one large pack, what has changed since in a small one, and each page of the run under way.
- * Where the browser keeps no more, the app works on from memory, and after a reload from what was kept last.
+ * Where the browser keeps no more, the app works on from memory, and after a reload from the earlier copy.
  */
 export class KeptProducts {
   readonly #name: string;
@@ -40,7 +40,8 @@ export class KeptProducts {
   #pages: ProductChanges[] | undefined;
   /** Barcodes that differ from the large pack. */
   readonly #changed = new Set<string>();
-  #isWholeKept = true;
+  /** Else the browser has an earlier copy, and nothing of a later one may stand beside it. */
+  #isCopyKept = true;
   #isRunKept = true;
 
   constructor(resourceId: string) {
@@ -89,14 +90,14 @@ export class KeptProducts {
 
   rebuild(): void {
     this.#beginRun({ pages: 0, requestCursor: 0, isRebuild: true });
-    writeRecord(this.#name, this.#progress);
+    if (this.#isCopyKept) writeRecord(this.#name, this.#progress);
   }
 
   #beginRun(run: CopyProgress['run']): void {
     for (let place = 0; place < this.#progress.run.pages; place += 1) removeRecord(`${this.#name}:page-${place}`);
     this.#progress = { ...this.#progress, run };
     this.#pages = [];
-    this.#isRunKept = true;
+    this.#isRunKept = this.#isCopyKept;
   }
 
   #finishRun(pages: readonly ProductChanges[]): void {
@@ -130,11 +131,19 @@ export class KeptProducts {
       changed: barcodes.flatMap((barcode) => products.get(barcode) ?? []),
       deleted: barcodes.filter((barcode) => !products.has(barcode)),
     };
-    if (this.#isWholeKept && barcodes.length <= mostLaterChanges && this.#keep('later', later)) return;
-    for (const part of ['whole', 'later']) removeRecord(`${this.#name}:${part}`);
-    this.#changed.clear();
-    this.#isWholeKept = this.#keep('whole', { changed: [...products.values()], deleted: [] });
-    if (!this.#isWholeKept) removeRecord(this.#name);
+    const isLaterKept = barcodes.length <= mostLaterChanges && this.#keep('later', later);
+    this.#isCopyKept = isLaterKept || this.#keep('whole', { changed: [...products.values()], deleted: [] });
+    if (!this.#isCopyKept) this.#forgetRun();
+    else if (!isLaterKept) {
+      removeRecord(`${this.#name}:later`);
+      this.#changed.clear();
+    }
+  }
+
+  /** Its pages have made room: after a reload all are asked for again. */
+  #forgetRun(): void {
+    const earlier = readRecord(this.#name, nothingCopied);
+    if (earlier.run.pages > 0) writeRecord(this.#name, { ...earlier, run: nothingCopied.run });
   }
 
   #read(part: string): ProductChanges {

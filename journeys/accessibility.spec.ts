@@ -111,6 +111,33 @@ test('dialogs and notices', async ({ page, shop }) => {
   await expectNoBarrier(page, '#varnoActionDialog');
 });
 
+for (const host of ['browser', 'phone app']) {
+  test(`many products changed at once, in the ${host}`, async ({ page, shop, phoneShop }) => {
+    const isPhone = host === 'phone app';
+    await page.setViewportSize(isPhone ? phone : desktop);
+    await openApp(page, isPhone ? phoneShop : shop);
+    await page.locator('[data-tab="priceSearch"]').first().click();
+    await page.getByRole('button', { name: '批量修改', exact: true }).click();
+    await page
+      .getByRole('button', { name: /^关键词/ })
+      .filter({ visible: true })
+      .click();
+    await page.getByRole('combobox', { name: '查询商品' }).filter({ visible: true }).fill('vinagre');
+    await page.keyboard.press('Enter');
+    await page
+      .getByRole('checkbox', { name: /VINAGRE/ })
+      .first()
+      .press('Space');
+    await expectNoBarrier(page, '#priceSearch');
+    await page.getByRole('button', { name: '填写修改内容' }).click();
+    await expectNoBarrier(page, '#batchProductEditDialog');
+    await page.getByLabel('零售价调整').fill('99999');
+    await page.getByRole('button', { name: '预览修改' }).click();
+    await expect(page.getByRole('dialog', { name: '预览修改' })).toBeVisible();
+    await expectNoBarrier(page, '#batchPricePreviewDialog');
+  });
+}
+
 test('a photo that is chosen and cropped', async ({ page, shop }) => {
   await openApp(page, shop);
   await page.locator('[data-tab="priceSearch"]').first().click();

@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
 import { inquiryPaths } from '../contract/inquiry';
-import { desktop, expect, openSignedIn, test } from './shop';
+import { desktop, expect, newestBarcodes, openSignedIn, test } from './shop';
 
 const editor = (page: Page): Locator => page.locator('#posProductEditor');
 const field = (page: Page, name: string): Locator => editor(page).locator(`[name="${name}"]`);
@@ -35,7 +35,7 @@ test('a price is changed by keyboard alone, from the search box back to the sear
   await page.setViewportSize(desktop);
   await openSignedIn(page, shop);
   await openInquiry(page);
-  const barcode = (await rows(page).nth(4).getAttribute('data-barcode')) ?? '';
+  const barcode = (await newestBarcodes(page, shop))[4] ?? '';
 
   await scan(page, barcode);
   await expect(field(page, 'cost_price')).toBeFocused();

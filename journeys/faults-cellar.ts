@@ -123,7 +123,6 @@ export class CellarClerk extends Clerk<PhonePlace> {
     } else await page.context().clearCookies();
     await signIn();
     await this.openPage();
-    if (username) await this.chooseShop();
   }
 
   /** Another till has created a product with this barcode. */

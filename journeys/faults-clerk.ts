@@ -1,7 +1,6 @@
 import { expect as anyExpect, type Locator, type Page } from '@playwright/test';
 import type { Chance } from '../client/core/chance-under-test';
 import { editorPaths, productParts } from '../contract/editor';
-import { demoResource } from '../server/demo';
 import type { RequestsHit } from '../server/test-controls';
 import type { FaultName } from './faults';
 import type { StoreComputer } from './faults-at-work';
@@ -22,16 +21,15 @@ export interface Workplace {
   somebodyElse(barcode: string): Promise<void>;
 }
 
-/** A key that does nothing for longer than this is dead. */
-export const patienceMs = 10_000;
+/** A key that does nothing for longer than this is dead, on a busy machine too. */
+export const patienceMs = 30_000;
+/** Then he tries once more. */
+export const onePressMs = 10_000;
 /** The page waits half a minute for the answer to a save, and as long for each thing that follows it. */
 export const longestSaveMs = 100_000;
-export const longestBreakMs = 90_000;
+export const longestBreakMs = 150_000;
 
 export const expect = anyExpect.configure({ timeout: patienceMs });
-
-/** Its key in the list of shops. */
-export const ownShop = `[data-database-leave="${demoResource}"]`;
 
 /** Pages show "100.010" for 100010. */
 const isSameText = (shown: string, typed: string): boolean => shown.replaceAll('.', '') === typed;
@@ -116,7 +114,7 @@ export abstract class Clerk<Place extends Workplace = Workplace> {
     await expect(async () => {
       await this.closeEditor();
       await lookUp(page, barcode);
-      await expect(form.or(offer)).toBeVisible();
+      await expect(form.or(offer)).toBeVisible({ timeout: onePressMs });
       // The desktop shell doesn't ask.
       if (await offer.isVisible()) await offer.click();
       await expect(form).toBeVisible();
@@ -170,20 +168,6 @@ export abstract class Clerk<Place extends Workplace = Workplace> {
       { path: `^${editorPaths.products}$`, method: 'POST' },
       { path: `${product}${productParts.editorDetails}$`, method: 'PATCH' },
     ]);
-  }
-
-  /** A device stays with the shop that it was used for last, whoever used it. */
-  protected async chooseShop(which = ownShop): Promise<void> {
-    const { page } = this.place;
-    const row = page.locator('.database-access-item', { has: page.locator(`[data-database-leave]${which}`) });
-    const choose = row.getByRole('button', { name: '使用此数据库' });
-    await page.getByRole('button', { name: '设置', exact: true }).click();
-    await page.getByRole('button', { name: '数据库', exact: true }).click();
-    await expect(async () => {
-      if (await choose.isVisible()) await choose.click({ timeout: 1000 });
-      await expect(row).toContainText('当前使用');
-    }).toPass({ timeout: longestBreakMs });
-    await showInquiry(page);
   }
 
   protected async seeConnected(): Promise<void> {

@@ -8,7 +8,7 @@ import { type Answer, Visitor } from '../server/test-shop';
 import { type FaultName, isForPhones } from './faults';
 import { StoreComputer } from './faults-at-work';
 import { CellarClerk } from './faults-cellar';
-import type { Clerk } from './faults-clerk';
+import { type Clerk, patienceMs } from './faults-clerk';
 import { ComputerClerk } from './faults-computer';
 import { Ledger, type Save } from './faults-ledger';
 import { PhoneClerk, type PhonePlace } from './faults-phone';
@@ -89,7 +89,7 @@ async function openDevice(browser: Browser, name: DeviceName): Promise<Page> {
   if (name !== 'browser')
     await device.addInitScript({ path: join(clientDir(), 'hosts', `${isPhone(name) ? 'android' : name}.js`) });
   const page = await device.newPage();
-  page.setDefaultTimeout(30_000);
+  page.setDefaultTimeout(patienceMs);
   // Whoever reloads a page with unsaved products is asked first; the question may go with the page.
   page.on('dialog', (dialog) => dialog.accept().catch(() => {}));
   return page;

@@ -40,6 +40,7 @@ interface ProductRow {
   stock: number;
   retail_price: number;
   net_quantity: string | null;
+  similar_code: string;
 }
 
 interface PriceChange {
@@ -63,8 +64,10 @@ export class Ledger {
     this.#before = new Map(rows.map((row) => [row.barcode, row]));
   }
 
+  /** After a product whose price is linked with others the editor would ask about those. */
   barcodes(count: number): string[] {
-    return [...this.#before.keys()].filter(({ length }) => length === 13).slice(0, count);
+    const plain = [...this.#before.values()].filter((row) => row.barcode.length === 13 && !row.similar_code);
+    return plain.slice(0, count).map(({ barcode }) => barcode);
   }
 
   enter(save: Pick<Save, 'by' | 'delta' | 'openedAt'> & { barcode?: string; hasNet?: boolean }): Save {

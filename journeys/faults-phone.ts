@@ -1,16 +1,20 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Locator } from '@playwright/test';
 import type {} from '../client/core/bridge/app-bridge';
+import { demoResource } from '../server/demo';
 import { drawFault, type FaultName } from './faults';
 import { pressUnder } from './faults-at-work';
-import { Clerk, expect, longestBreakMs, ownShop, type Workplace } from './faults-clerk';
+import { Clerk, expect, longestBreakMs, onePressMs, patienceMs, type Workplace } from './faults-clerk';
 import type { Save } from './faults-ledger';
-import { editor, field, price } from './product-editor';
+import { editor, field, price, showInquiry } from './product-editor';
 
 export interface PhonePlace extends Workplace {
   /** Signs in on this phone, in place of whoever was. */
   signIn(username?: string): Promise<void>;
 }
+
+/** Its key in the list of shops. */
+const ownShop = `[data-database-leave="${demoResource}"]`;
 
 /** These need no network. */
 const farFaults: readonly FaultName[] = ['nothing', 'second press', 'page reloaded', 'phone full'];
@@ -22,6 +26,7 @@ const longestWaitMs = 300_000;
 export class PhoneClerk extends Clerk<PhonePlace> {
   /** No network reaches him. */
   #isFar = false;
+  #answering: Promise<void> | null = null;
   /** The page ended before the phone had taken them over. */
   readonly #doubtful = new Set<Save>();
 
@@ -41,19 +46,38 @@ export class PhoneClerk extends Clerk<PhonePlace> {
     const { page, chance, somebodyElse } = this.place;
     const [taken = '', ...others] = this.someBarcodes(chance.whole(2, 5));
     this.#isFar = true;
-    await page.context().setOffline(true);
-    await this.#useCopy();
-    for (const barcode of [taken, ...others]) await this.change(barcode, 0);
-    await somebodyElse(taken);
-    await page.context().setOffline(false);
-    this.#isFar = false;
+    try {
+      await page.context().setOffline(true);
+      await this.#useCopy();
+      for (const barcode of [taken, ...others]) await this.change(barcode, 0);
+      await somebodyElse(taken);
+    } finally {
+      await page.context().setOffline(false);
+      this.#isFar = false;
+    }
   }
 
   async #useCopy(): Promise<void> {
-    await this.place.page.getByRole('button', { name: '使用备份' }).click({ timeout: longestBreakMs });
+    const bar = this.place.page.locator('#androidOfflineDataSummary');
+    await expect(bar).toContainText('正在用手机备份', { timeout: longestBreakMs });
+  }
+
+  /** Whenever the shop doesn't answer, the phone asks how to go on. */
+  #answerQuestions(): Promise<void> {
+    const { page } = this.place;
+    return page.addLocatorHandler(page.locator('.lumatra-backup-choice'), async (question) => {
+      const answer = this.#isFar ? '使用备份' : '重新连接';
+      // It may be gone by itself.
+      await question
+        .getByRole('button', { name: answer })
+        .click({ timeout: patienceMs })
+        .catch(() => {});
+    });
   }
 
   override async openPage(): Promise<void> {
+    this.#answering ??= this.#answerQuestions();
+    await this.#answering;
     if (!this.#isFar) return super.openPage();
     const { page, computer } = this.place;
     await page.goto(`${computer.shop.url}/app`);
@@ -94,11 +118,15 @@ export class PhoneClerk extends Clerk<PhonePlace> {
   /** Only what the phone had taken over by then must arrive. */
   async #pressAndReload(save: Save, afterMs: number): Promise<void> {
     const { page } = this.place;
+    // Two hands at one page would answer its questions at once, and wait for each other: the first lets go in time.
+    page.setDefaultTimeout(1000);
     const pressed = this.#press(save).catch(() => {});
     await wait(afterMs);
     const isKept = !(await editor(page).isVisible());
-    await this.openPage();
+    await page.goto('about:blank', { timeout: patienceMs });
     await pressed;
+    page.setDefaultTimeout(patienceMs);
+    await this.openPage();
     if (!isKept) this.#doubtful.add(save);
   }
 
@@ -113,14 +141,26 @@ export class PhoneClerk extends Clerk<PhonePlace> {
     } else await page.context().clearCookies();
     await signIn();
     await this.openPage();
-    if (username) await this.chooseShop();
   }
 
   async #pressAndLookElsewhere(save: Save): Promise<void> {
     await this.#press(save);
-    await this.chooseShop(`:not(${ownShop})`);
+    await this.#chooseShop(`:not(${ownShop})`);
     await this.#seeNothingWaiting('another shop');
-    await this.chooseShop();
+    await this.#chooseShop();
+  }
+
+  async #chooseShop(which = ownShop): Promise<void> {
+    const { page } = this.place;
+    const row = page.locator('.database-access-item', { has: page.locator(`[data-database-leave]${which}`) });
+    const choose = row.getByRole('button', { name: '使用此数据库' });
+    await page.getByRole('button', { name: '设置', exact: true }).click();
+    await page.getByRole('button', { name: '数据库', exact: true }).click();
+    await expect(async () => {
+      if (await choose.isVisible()) await choose.click({ timeout: 1000 });
+      await expect(row).toContainText('当前使用', { timeout: onePressMs });
+    }).toPass({ timeout: longestBreakMs });
+    await showInquiry(page);
   }
 
   async #seeNothingWaiting(where: string): Promise<void> {
@@ -151,10 +191,13 @@ export class PhoneClerk extends Clerk<PhonePlace> {
   }
 
   protected async settle(): Promise<void> {
-    const end = Date.now() + longestWaitMs;
+    let fewest = Number.POSITIVE_INFINITY;
+    let end = 0;
     for (let seen = 0; ; seen += 1) {
       const held = await this.#held();
       if (held.length === 0) break;
+      // As long as they become fewer, the phone may take its time.
+      if (held.length < fewest) [fewest, end] = [held.length, Date.now() + longestWaitMs];
       if (Date.now() > end) throw new Error(`The phone keeps this for good: ${held}`);
       // Most are gone before anybody could look.
       if (seen % 10 === 9) await this.#attend();
@@ -167,12 +210,14 @@ export class PhoneClerk extends Clerk<PhonePlace> {
     return this.place.page.locator('#productSaveQueueStatus');
   }
 
-  /** What the phone hasn't got rid of yet. */
+  /** What the phone hasn't got rid of yet. It goes on with its copy until he leaves it. */
   #held(): Promise<string[]> {
     return this.place.page.evaluate(() => {
+      const isCut = document.querySelector('#androidOfflineReconnect')?.checkVisibility() ?? true;
       const jobs = window.VarnoProductSaveQueueUI?.engine.rows() ?? [{ barcode: '', state: 'not read', error: '' }];
       const drafts = window.LumatraAppBridge?.pendingProductDrafts().items ?? [];
       return [
+        ...(isCut ? ['not connected'] : []),
         ...jobs.map(({ barcode, state, error }) => `${barcode} ${state} ${error}`),
         ...drafts.map(({ barcode, status }) => `${barcode} kept change ${status}`),
       ];
@@ -183,7 +228,6 @@ export class PhoneClerk extends Clerk<PhonePlace> {
   async #attend(): Promise<void> {
     const { page } = this.place;
     const list = page.locator('#productSaveQueue');
-    // The phone goes on with its copy until he leaves it.
     const reconnect = page.locator('#androidOfflineReconnect:enabled');
     if (await reconnect.isVisible()) await reconnect.click({ timeout: 1000 }).catch(() => {});
     const everything = list.locator('#productSaveQueueRetryAll');
@@ -201,10 +245,10 @@ export class PhoneClerk extends Clerk<PhonePlace> {
 
   async #attendTo(row: Locator): Promise<void> {
     const { page, chance } = this.place;
-    const barcode = await row.locator('.pending-save-state > span').first().innerText();
+    const name = await row.getByRole('heading').innerText();
     const reason = (await row.locator('.pending-save-notes').textContent()) ?? '';
-    const save = this.open.find((open) => open.barcode === barcode);
-    if (!save) throw new Error(`${barcode} waits, but he had not saved it: ${reason}`);
+    const save = this.open.find((open) => open.name === name);
+    if (!save) throw new Error(`${name} waits, but he had not saved it: ${reason}`);
     save.reasons.push(reason);
     // He changed the phone's copy, which may be as old as the day.
     if (reason.includes('没有网络时改的')) save.openedAt = 0;
@@ -212,21 +256,21 @@ export class PhoneClerk extends Clerk<PhonePlace> {
     const correct = key('correct');
     if ((await correct.isVisible()) && chance.whole(0, 3)) {
       await correct.click();
-      await this.#correct(save);
+      // The list makes room for the editor, and is back when the shop doesn't answer just now.
+      const shown = editor(page).or(page.locator('#productSaveQueue')).filter({ visible: true }).first();
+      await expect(shown).toBeVisible({ timeout: longestBreakMs });
+      if (await editor(page).isVisible()) await this.#correct(save);
       return;
     }
     await key('discardChange').click();
     await page.locator('#varnoActionConfirm').click();
-    await expect(row.getByText(barcode)).toHaveCount(0);
+    await expect(row.getByText(name)).toHaveCount(0);
     this.hear(save, 'refused');
   }
 
-  /** The editor comes back with what he had typed, unless the shop doesn't answer just now. */
+  /** The editor is back with what he had typed. */
   async #correct(save: Save): Promise<void> {
     const { page } = this.place;
-    const later = page.getByText('商品现在打不开');
-    await expect(editor(page).or(later).first()).toBeVisible({ timeout: longestBreakMs });
-    if (!(await editor(page).isVisible())) return;
     await expect(field(page, 'name')).toHaveValue(save.name);
     await expect(price(page)).toHaveValue(save.price.toLocaleString('es-AR'));
     await this.#press(save);

@@ -25,12 +25,20 @@ export type Fault =
   /** He looks into another shop of his, and comes back. */
   | { kind: 'another shop' }
   /** He goes on working, with the phone's copy of the shop. */
-  | { kind: 'long without a line' };
+  | { kind: 'long without a line' }
+  /** At a till: the page is closed for good, and opened anew. */
+  | { kind: 'window closed'; afterMs: number }
+  | { kind: 'device full' }
+  | { kind: 'authorization renewed'; afterMs: number }
+  /** Both show the same order, and both are paid. */
+  | { kind: 'two windows' }
+  | { kind: 'clock set back'; minutes: number };
 
 interface Draw {
   /** How often, compared with the others. */
   weight: number;
   onPhone?: true;
+  atTill?: true;
   fault(chance: Chance): Fault;
 }
 
@@ -69,10 +77,31 @@ const draws = {
   'another shop': { weight: 3, onPhone: true, fault: () => ({ kind: 'another shop' }) },
   // Begins before a save and outlasts it: he who leaves draws it himself.
   'long without a line': { weight: 0, onPhone: true, fault: () => ({ kind: 'long without a line' }) },
+  'window closed': { weight: 6, atTill: true, fault: (chance) => ({ kind: 'window closed', afterMs: soon(chance) }) },
+  'device full': { weight: 5, atTill: true, fault: () => ({ kind: 'device full' }) },
+  'authorization renewed': {
+    weight: 8,
+    atTill: true,
+    fault: (chance) => ({ kind: 'authorization renewed', afterMs: soon(chance) }),
+  },
+  'two windows': { weight: 5, atTill: true, fault: () => ({ kind: 'two windows' }) },
+  'clock set back': {
+    weight: 4,
+    atTill: true,
+    fault: (chance) => ({ kind: 'clock set back', minutes: chance.oneOf([2, 4, 90]) }),
+  },
 } satisfies Record<string, Draw>;
 
 export type FaultName = keyof typeof draws;
-export const faultNames = Object.keys(draws) as FaultName[];
+const isForTills = (name: FaultName): boolean => 'atTill' in draws[name];
+/** Of saves. */
+export const faultNames = (Object.keys(draws) as FaultName[]).filter((name) => !isForTills(name));
+/** Of sales, which are kept before they are sent. */
+export const tillFaultNames: readonly FaultName[] = [
+  ...(['nothing', 'request lost', 'answer lost', 'answer late', 'no answer', 'server error'] as const),
+  ...(['error after the work', 'power cut', 'page reloaded', 'no line', 'second press'] as const),
+  ...(Object.keys(draws) as FaultName[]).filter(isForTills),
+];
 export const isForPhones = (name: FaultName): boolean => 'onPhone' in draws[name];
 
 export interface DrawnFault {

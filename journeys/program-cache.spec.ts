@@ -201,6 +201,13 @@ test('a repair fetches the release anew, or says what is wrong with it', async (
   expect((await audit(page)).complete).toBe(true);
 });
 
+test('behind a dead line the page opens as it was kept', async ({ page, site }) => {
+  await install(page, await site.open());
+  site.isSilent = true;
+  await page.reload();
+  await expect(page).toHaveTitle('release 1.32.48');
+});
+
 test('a file is served only under its own tag', async ({ page, site }) => {
   await install(page, await site.open());
   await site.publish('1.32.49', { 'late.js': 'late' });

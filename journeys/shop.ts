@@ -75,12 +75,14 @@ export async function signIn(
 
 /**
  * Among the products changed last, those that cost little: which ones these are depends on the hour, and a journey's
- * own price must not lie below the cost, which the editor asks about.
+ * own price must not lie below the cost, which the editor asks about. Nor are their prices linked with others, which
+ * it asks about too.
  */
 export async function newestBarcodes(page: Page, shop: ShopProcess): Promise<string[]> {
   const reply = await page.request.get(`${shop.url}/api/catalog/products/recent?limit=100&offset=0`);
-  const rows: { barcode: string; cost_price: number }[] = await reply.json();
-  return rows.filter((row) => row.cost_price < 3000 && row.barcode.length === 13).map(({ barcode }) => barcode);
+  const rows: { barcode: string; cost_price: number; similar_code?: string }[] = await reply.json();
+  const plain = rows.filter((row) => row.cost_price < 3000 && row.barcode.length === 13 && !row.similar_code);
+  return plain.map(({ barcode }) => barcode);
 }
 
 /** From the inquiry. */

@@ -18,6 +18,8 @@ export class SmallSite {
   readonly files = new Map<string, File>();
   /** Paths with their query, as they were asked for. */
   readonly asked: string[] = [];
+  /** As behind a router whose line is dead: nothing fails, and no answer comes. */
+  isSilent = false;
   #server: Server | null = null;
   #port = 0;
 
@@ -67,6 +69,7 @@ export class SmallSite {
   #answer(request: IncomingMessage, response: ServerResponse): void {
     const address = request.url ?? '/';
     this.asked.push(address);
+    if (this.isSilent) return;
     const path = address.replace(/\?.*/, '');
     const file = this.files.get(path);
     const type = path.endsWith('.js') ? 'text/javascript' : path.endsWith('.json') ? 'application/json' : 'text/html';

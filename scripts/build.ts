@@ -5,6 +5,7 @@ import { type BuildOptions, build as bundle, type Plugin } from 'esbuild';
 import { furtherRooms, type LaterArea, laterAreas } from '../client/core/later-area-files.ts';
 import { drawings } from '../client/ui/look/drawings.ts';
 import { type IconName, icon } from '../client/ui/look/icons.ts';
+import { printFonts } from '../server/label-print/drawing/font-files.ts';
 import { borrow, lend } from './later-areas.ts';
 import { barcodeEngine, onDemandBundles, type PageDefinition, pages, releaseVersion } from './pages.ts';
 import { isReleased, makeRelease, type ProgramFiles, sha256, tagged } from './release.ts';
@@ -76,6 +77,7 @@ export async function buildClient({ outDir, reloading = false, minify = true }: 
     }),
   );
   for (const [name, bytes] of markup) write(outDir, name, bytes);
+  for (const [name, path] of printFonts) write(outDir, `print-fonts/${name}`, readFileSync(path));
   const offlinePages = [...markup].filter(([name]) => name === 'app.html' || name === 'login.html');
   await writeRelease(outDir, new Map([...program, ...offlinePages]), shared);
   await buildHosts(outDir, shared);
@@ -138,7 +140,8 @@ async function buildLaterAreas(shared: BuildOptions, lentModules: Set<string>): 
       format: 'esm',
       entryPoints: [laterAreas[area]],
       outfile: name,
-      footer: { js: `export const release = ${JSON.stringify(releaseVersion)};` },
+      // A name of its own: the area may have a function `release`.
+      footer: { js: `const releaseOfArea = ${JSON.stringify(releaseVersion)}; export { releaseOfArea as release };` },
       plugins: [siteAddresses, borrow(root, foldersOf(area), lentModules)],
     });
     return [name, Buffer.from(result.outputFiles?.[0]?.contents ?? [])];

@@ -20,7 +20,9 @@ export function borrow(root: string, folders: readonly string[], modules: Set<st
     name: 'borrow',
     setup(build) {
       build.onResolve({ filter: /^\.\.?\// }, async ({ path, resolveDir, kind, pluginData }) => {
-        if (kind === 'entry-point' || pluginData === borrow) return undefined;
+        // A package's own files go with it.
+        const isOfPackage = /[\\/]node_modules[\\/]/.test(resolveDir);
+        if (kind === 'entry-point' || pluginData === borrow || isOfPackage) return undefined;
         const found = await build.resolve(path, { resolveDir, kind, pluginData: borrow });
         const isOwn = folders.some((folder) => isIn(found.path, join(root, folder))) && !isOfThePage(found.path);
         if (found.errors.length > 0 || isOwn) return found;

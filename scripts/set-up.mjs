@@ -16,7 +16,10 @@ if (major < 20 || (major === 20 && minor < 19)) {
 }
 
 installPackages();
-if (process.argv.includes('--browser')) installBrowser();
+if (process.argv.includes('--browser')) {
+  installBrowser();
+  installPrintSystem();
+}
 
 function installPackages() {
   const stamp = {
@@ -41,12 +44,9 @@ function installPackages() {
 
 function installBrowser() {
   if (process.env.CHROMIUM_PATH || onPath('chromium', 'chromium-browser', 'google-chrome')) return;
-  const isDebianRoot = existsSync('/etc/debian_version') && process.getuid?.() === 0;
-  if (isDebianRoot) {
+  if (isDebianRoot()) {
     console.log('Installing Chromium and a Chinese font for the browser tests …');
-    const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
-    run('apt-get', ['update', '-qq'], env);
-    run('apt-get', ['install', '-y', '-qq', 'chromium', 'fonts-noto-cjk'], env);
+    installSystemPackages(['chromium', 'fonts-noto-cjk']);
     return;
   }
   run(
@@ -54,6 +54,23 @@ function installBrowser() {
     [join(modules, 'playwright/cli.js'), 'install', 'chromium', 'chromium-headless-shell'],
     process.env,
   );
+}
+
+/** One test prints labels; where there is no print system, it is left out. */
+function installPrintSystem() {
+  if (!isDebianRoot() || existsSync('/usr/sbin/cupsd')) return;
+  console.log('Installing a print system for the tests of label printing …');
+  installSystemPackages(['--no-install-recommends', 'cups', 'cups-client', 'cups-filters'], () => {});
+}
+
+function isDebianRoot() {
+  return existsSync('/etc/debian_version') && process.getuid?.() === 0;
+}
+
+function installSystemPackages(packages, fail = exit) {
+  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
+  run('apt-get', ['update', '-qq'], env, fail);
+  run('apt-get', ['install', '-y', '-qq', ...packages], env, fail);
 }
 
 function onPath(...names) {
@@ -69,7 +86,7 @@ function onPath(...names) {
   );
 }
 
-function run(command, args, env) {
+function run(command, args, env, fail = exit) {
   const shell = process.platform === 'win32' && command === 'npm';
   const { status, error } = spawnSync(command, args, {
     cwd: root,
@@ -79,5 +96,9 @@ function run(command, args, env) {
   });
   if (status === 0) return;
   console.error(`${command} ${args.join(' ')} failed${error ? `: ${error.message}` : ''}.`);
+  fail();
+}
+
+function exit() {
   process.exit(1);
 }

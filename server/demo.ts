@@ -1,4 +1,5 @@
 import type { Id } from '../contract/values';
+import { newVerifier } from './cashier/verifiers';
 import { type Account, addAccount, findAccountByName, type NewAccount } from './core/accounts';
 import { fingerprint, hashPassword } from './core/passwords';
 import { addResource } from './database/new-resource';
@@ -62,7 +63,10 @@ export async function prepareDemoShop(shop: Shop, password: string): Promise<voi
     shop.host.serve(demoResource);
   })();
   // Filled before the first visitor comes.
-  shop.stores.of(demoResource).prepare('UPDATE cashiers SET password_hash = ?').run(password_hash);
+  shop.stores
+    .of(demoResource)
+    .prepare('UPDATE cashiers SET password_hash = ?, offline_verifier = ?')
+    .run(password_hash, await newVerifier(password));
 }
 
 function addStaffGrant(

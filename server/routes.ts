@@ -1,7 +1,9 @@
 import type { FastifyInstance } from 'fastify';
 import { backupRoutes } from './backup/routes';
+import { batchPriceRoutes } from './batch-prices/routes';
 import { cashierRoutes } from './cashier/routes';
 import { catalogRoutes } from './catalog/routes';
+import { settingsRoutes } from './catalog/settings-routes';
 import { checkoutRoutes } from './checkout/routes';
 import { accountRoutes } from './core/account-routes';
 import { demoCaptchaRoutes } from './core/demo-captcha';
@@ -20,6 +22,8 @@ import { bindingRoutes } from './host/binding-routes';
 import { localBackupRoutes } from './host/local-backup-routes';
 import { setupRoutes } from './host/setup-routes';
 import { inquiryRoutes } from './inquiry/routes';
+import { labelPrintRoutes } from './label-print/routes';
+import { priceTableRoutes } from './price-tables/routes';
 import { promotionRoutes } from './promotions/routes';
 import { purchaseRoutes } from './purchase/routes';
 import { releaseRoutes } from './release/routes';
@@ -48,6 +52,10 @@ export const routes: ((app: FastifyInstance, shop: Shop) => void)[] = [
   photoEnhancementRoutes,
   savingRoutes,
   catalogRoutes,
+  settingsRoutes,
+  batchPriceRoutes,
+  priceTableRoutes,
+  labelPrintRoutes,
   purchaseRoutes,
   promotionRoutes,
   backupRoutes,

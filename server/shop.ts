@@ -2,7 +2,7 @@ import type { Database } from 'better-sqlite3';
 import type { DesktopSignIn } from './core/desktop-sign-in';
 import type { StrangerLimits } from './core/stranger-limits';
 import type { ChangeStreams } from './database/changes';
-import type { LeaseSigner } from './database/leases';
+import type { SigningKey } from './database/signing-key';
 import type { StoreDatabases } from './database/stores';
 import type { StoreHost } from './host/store-host';
 import type { Readers } from './reading/readers';
@@ -20,7 +20,9 @@ export interface Shop {
   readonly host: StoreHost;
   readonly settings: ServerSettings;
   readonly dataDir: string;
-  readonly leases: LeaseSigner;
+  readonly leases: SigningKey;
+  /** Who may open a till without a network. */
+  readonly cashierGrants: SigningKey;
   readonly desktop: DesktopSignIn;
   readonly strangers: StrangerLimits;
   /** The built client. */

@@ -7,8 +7,8 @@ import { DesktopSignIn } from './core/desktop-sign-in';
 import { StrangerLimits } from './core/stranger-limits';
 import { ChangeStreams } from './database/changes';
 import { writeWithoutWaiting } from './database/disk';
-import { LeaseSigner } from './database/leases';
 import { openAccountDatabase } from './database/schema';
+import { SigningKey } from './database/signing-key';
 import { StoreDatabases } from './database/stores';
 import { demoProductCount, prepareDemoShop } from './demo';
 import { StoreHost } from './host/store-host';
@@ -61,7 +61,8 @@ async function openShop(options: ServerOptions): Promise<RunningShop> {
     changes: new ChangeStreams(db),
     host: new StoreHost(db),
     settings,
-    leases: new LeaseSigner(db),
+    leases: new SigningKey(db, 'lease_signing_key'),
+    cashierGrants: new SigningKey(db, 'cashier_signing_key'),
     desktop: new DesktopSignIn(Date.now),
     strangers: new StrangerLimits(Date.now),
     dataDir: options.dataDir,

@@ -1,5 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
+import { holdChange } from './catalog/held-changes';
 import { type LanMode, lanModes } from './host/store-host';
 import { hangUp } from './host/store-network';
 import { Refusal } from './requests/errors';
@@ -26,7 +27,10 @@ export type RequestFailure = {
   | { kind: 'status'; status: number }
   /** `silent`: the work is done, and its answer never goes out. */
   | { kind: 'abort' | 'not-json' | 'silent' }
-  /** For the editor's save: the product is changed, its details aren't, and nobody answers. */
+  /**
+   * For the editor's save: the product is changed, its details aren't, and nobody answers. Changes of units, and of the
+   * order of categories, are taken down and not made.
+   */
   | { kind: 'half-saved' }
 );
 
@@ -92,7 +96,8 @@ export class TestControls {
 
   private faultFor(request: FastifyRequest): Fault | undefined {
     const path = request.url.split('?', 1)[0] ?? '';
-    if (path.startsWith('/__test/')) return undefined;
+    // A browser asks first whether it may send the request: that isn't the request yet.
+    if (path.startsWith('/__test/') || request.method === 'OPTIONS') return undefined;
     const open = this.faults.find(
       ({ fault, left }) =>
         left > 0 &&
@@ -125,7 +130,7 @@ async function commit(fault: Fault, request: FastifyRequest, reply: FastifyReply
 /** A save that is refused, or was done before, is for its route to answer. */
 function isBegun(request: ProductRequest): boolean {
   try {
-    beginSaveFromEditor(request);
+    if (!holdChange(request)) beginSaveFromEditor(request);
     return true;
   } catch (error) {
     if (error instanceof Refusal) return false;

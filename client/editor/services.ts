@@ -269,7 +269,12 @@ declare module '../core/services' {
     confirmPosRetailBelowCost(
       retail: number | null,
       cost: number | null,
-      options?: { markForComputerPrint?: boolean; continueScanning?: boolean },
+      options?: {
+        markForComputerPrint?: boolean;
+        continueScanning?: boolean;
+        /** Its name, where several are asked about. */
+        product?: string;
+      },
     ): Promise<boolean>;
 
     /** Rewrites the names in the changes for a legacy database; throws when it can't keep one of them. */

@@ -56,6 +56,8 @@ export interface SupplierDirectory {
   configure(options: { canManage: () => boolean; contextKey: () => string }): void;
   reset(): void;
   load(options: { canManage: boolean; isActive: () => boolean }): Promise<unknown>;
+  /** Shows all suppliers in the shop's settings, to be changed. */
+  openManage?(): Promise<unknown>;
   /** Adds the choice of suppliers to the body of a save; throws when it can't be saved. */
   applyTo(body: Partial<PosProductFields>): void;
   captureDraft(): DraftRestorer;

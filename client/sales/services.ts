@@ -22,8 +22,15 @@ export interface SalesDocumentSource {
   };
 }
 
+/** Marks a list as busy while its next page comes. */
+export interface PageFeedback {
+  /** Runs the task, unless one runs for this element already. */
+  run<Result>(element: Element | null, task: () => Promise<Result>): Promise<Result | undefined>;
+}
+
 declare global {
   interface Window {
+    VarnoPageFeedback?: PageFeedback;
     VarnoDetailSearch?: {
       /** What the search of the details is meant for. */
       choose(mode: string): void;

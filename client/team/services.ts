@@ -94,9 +94,18 @@ export interface DevicePermissionMatrix {
   applyVisibility(resource: DatabaseResource | null, root: ParentNode): void;
 }
 
+/** Printing labels on the staff's own page, where requests take another way. */
+export interface EmployeeLabels {
+  /** Each sign-in has an epoch of its own. */
+  context(): { logged_in: boolean; epoch: number; operator: Id; device: Id; store: Id };
+  api(operation: string, payload: Readonly<Record<string, unknown>>, resourceId: Id): Promise<unknown>;
+}
+
 declare global {
   interface Window {
     VarnoDevicePermissionMatrix?: DevicePermissionMatrix;
+    /** Only on the staff's own page. */
+    VarnoEmployeeLabels?: EmployeeLabels;
   }
 }
 

@@ -13,6 +13,7 @@ import { measureProgram } from './program.ts';
 import { measureSaves } from './saves.ts';
 import { measureStartUp } from './start-up.ts';
 import { measureTill } from './till.ts';
+import { measureTillFaults } from './till-faults.ts';
 
 // What the product promises in figures. These are measurements for people to read, not tests: machines differ.
 const benches: Record<string, Bench> = {
@@ -27,9 +28,10 @@ const benches: Record<string, Bench> = {
   prices: measurePrices,
   till: measureTill,
   saves: measureSaves,
+  'till-faults': measureTillFaults,
 };
-/** Takes a quarter of an hour. */
-const onlyWhenAsked = ['saves'];
+/** Each takes a quarter of an hour. */
+const onlyWhenAsked = ['saves', 'till-faults'];
 
 const asked = process.argv.slice(2);
 const unknown = asked.filter((name) => !(name in benches));

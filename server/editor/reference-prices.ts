@@ -6,8 +6,10 @@ import type {
   ReferencePrice,
   UnitPricePreview,
 } from '../../contract/editor';
+import type { LabelRegion } from '../../contract/label-print';
 import type { Day } from '../../contract/values';
 import { addDays, storeDay } from '../store/store-time';
+import { unitPrice } from '../store/unit-prices';
 
 /** The newest change first: what the product cost until then. */
 export function priceHistory(db: Database, gid: number): PriceHistory {
@@ -85,35 +87,19 @@ export function referencePrice(product: PosProduct, now: number): ReferencePrice
   };
 }
 
-/** Shelf labels name the price of a whole unit; the city of Buenos Aires has its small packs by the hundred. */
-const wholeUnits: Readonly<Record<string, { unit: string; parts: number; small?: string }>> = {
-  kg: { unit: 'kg', parts: 1 },
-  g: { unit: 'kg', parts: 1000, small: '100 g' },
-  L: { unit: 'L', parts: 1 },
-  mL: { unit: 'L', parts: 1000, small: '100 mL' },
-  cm3: { unit: 'L', parts: 1000, small: '100 cm³' },
-  m: { unit: 'm', parts: 1 },
-  'm²': { unit: 'm²', parts: 1 },
-  'm³': { unit: 'm³', parts: 1 },
-};
+const plainDecimal = /^\d+(\.\d+)?$/;
 
-export function unitPrices(region: string | null, price: number, quantity: number, netUnit: string): UnitPricePreview {
+/** As the product's label would name it. */
+export function unitPrices(
+  region: LabelRegion | null,
+  price: string,
+  quantity: string,
+  netUnit: string,
+): UnitPricePreview {
   if (!region) return { status: 'missing_region', items: [] };
-  const whole = wholeUnits[netUnit];
-  if (!whole || !(quantity > 0) || !(price >= 0)) return { status: 'invalid_net_quantity', items: [] };
-  const shown = (amount: number): string =>
-    new Intl.NumberFormat('es-AR', { style: 'currency', currency: 'ARS' }).format(amount);
-  const perUnit = (price / quantity) * whole.parts;
-  const small = whole.small && quantity < whole.parts ? whole.small : undefined;
-  return {
-    status: 'success',
-    items: [
-      {
-        rule_version: 'CABA',
-        unit_price: shown(small ? perUnit / 10 : perUnit),
-        denominator: small ?? `1 ${whole.unit}`,
-      },
-      { rule_version: 'NACIONAL', unit_price: shown(perUnit), denominator: `1 ${whole.unit}` },
-    ],
-  };
+  const isReadable = plainDecimal.test(price) && plainDecimal.test(quantity);
+  const found = isReadable ? unitPrice(region, price, quantity, netUnit) : null;
+  if (!found) return { status: 'invalid_net_quantity', items: [] };
+  const denominator = found.isHundred ? found.unit : `1 ${found.unit}`;
+  return { status: 'success', items: [{ rule_version: region, unit_price: found.price, denominator }] };
 }

@@ -27,6 +27,7 @@ import { purchaseOf } from '../store/purchase';
 import { inventoryChanges } from '../store/stock';
 import { instantOfMinute, storeDay } from '../store/store-time';
 import { bindingGeneration, suppliersOf } from '../store/supplier-links';
+import { labelRegion } from '../store/unit-prices';
 import { netDetails, readDetails } from './details';
 import { readPhoto, savePhoto } from './photos';
 import { exchangeRatePrice, priceHistory, referencePrice, unitPrices } from './reference-prices';
@@ -120,11 +121,11 @@ export function editorRoutes(app: FastifyInstance): void {
     (request: ProductRequest): ReferencePrice => referencePrice(openProduct(request).product, shop.now()),
   );
 
-  app.post(`${editorPaths.stores}:storeId/unit-price-preview`, (request): UnitPricePreview => {
-    requireStoreAccess(request, 'view_products');
-    const { price, net_quantity, net_unit } = fieldsOf(request.body).values;
-    // The region is chosen with the labels, which aren't open yet.
-    return unitPrices(null, Number(price || Number.NaN), Number(net_quantity), String(net_unit));
+  app.post(`${editorPaths.stores}:store_id/unit-price-preview`, (request): UnitPricePreview => {
+    const { db } = requireStoreAccess(request, 'view_products');
+    const fields = fieldsOf(request.body);
+    const [price, quantity, unit] = ['price', 'net_quantity', 'net_unit'].map((name) => fields.keptText(name, 80));
+    return unitPrices(labelRegion(db), price ?? '', quantity ?? '', unit ?? '');
   });
 
   app.get(productPath + productParts.photo, (request: ProductRequest): ProductPhoto => {

@@ -1,15 +1,21 @@
 import { expect, test } from 'vitest';
+import type { LabelRegion } from '../../contract/label-print';
 import { unitPrices } from './reference-prices';
 
-test('without a region no rule for unit prices is chosen', () => {
-  expect(unitPrices(null, 1500, 750, 'mL')).toEqual({ status: 'missing_region', items: [] });
-});
+const [none, bad] = ['missing_region', 'invalid_net_quantity'];
 
-test('the city names small packs by the hundred, the country by the whole unit', () => {
-  const { items } = unitPrices('CABA', 1500, 750, 'mL');
-  expect(items.map(({ unit_price, denominator }) => [unit_price.replace(/\s/g, ' '), denominator])).toEqual([
-    ['$ 200,00', '100 mL'],
-    ['$ 2.000,00', '1 L'],
-  ]);
-  expect(unitPrices('CABA', 1500, 0, 'mL').status).toBe('invalid_net_quantity');
+test.each<[LabelRegion | null, string, string, string, string]>([
+  [null, '1500', '750', 'mL', none],
+  ['CABA', '1500', '750', 'mL', '$ 200,00 / 100 mL'],
+  ['CABA', '3000', '1500', 'mL', '$ 2.000,00 / 1 L'],
+  ['CABA', '900', '1.5', 'kg', '$ 600,00 / 1 kg'],
+  ['NACIONAL', '1500', '750', 'mL', '$ 2.000,00 / 1 L'],
+  ['CABA', '1500', '0', 'mL', bad],
+  ['CABA', '1500', '', 'mL', bad],
+  ['CABA', '1500', '750', '', bad],
+  ['CABA', '1,5', '750', 'mL', bad],
+])('by the rule of %s, %s pesos for %s %s are %s', (region, price, quantity, unit, shown) => {
+  const { status, items } = unitPrices(region, price, quantity, unit);
+  expect(items.map(({ unit_price, denominator }) => `${unit_price} / ${denominator}`)[0] ?? status).toBe(shown);
+  expect(items.map(({ rule_version }) => rule_version)).toEqual(status === 'success' ? [region] : []);
 });

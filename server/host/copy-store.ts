@@ -3,8 +3,11 @@ import type { DatabaseChange } from '../../contract/core';
 import { writeChange } from '../database/changes';
 import { openDatabase } from '../database/schema';
 
-/** What belongs to a database itself and not to the shop in it. */
-const ownTables = new Set(['first_replies', 'database_changes', 'product_feed', 'product_feed_birth']);
+/** What belongs to a database itself, or to the printers of its computer, and not to the shop in it. */
+const ownTables = new Set([
+  ...['first_replies', 'database_changes', 'product_feed', 'product_feed_birth'],
+  ...['printer_profiles', 'label_jobs'],
+]);
 const toldEvery = 5000;
 const everythingChanged: DatabaseChange['kind'][] = [
   'categories',

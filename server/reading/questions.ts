@@ -1,8 +1,10 @@
 import type { Database } from 'better-sqlite3';
 import { backupQuestions } from '../backup/questions';
+import { batchPriceQuestions } from '../batch-prices/questions';
 import { checkoutQuestions } from '../checkout/questions';
 import { hostQuestions } from '../host/questions';
 import { inquiryQuestions } from '../inquiry/questions';
+import { labelQuestions } from '../label-print/questions';
 import { purchaseQuestions } from '../purchase/questions';
 import { salesQuestions } from '../sales/questions';
 
@@ -18,6 +20,8 @@ export const questions = {
   ...backupQuestions,
   ...hostQuestions,
   ...checkoutQuestions,
+  ...batchPriceQuestions,
+  ...labelQuestions,
 };
 
 type Questions = typeof questions;

@@ -1,5 +1,9 @@
-import { Worker } from 'node:worker_threads';
+import { type ResourceLimits, Worker } from 'node:worker_threads';
 
 /** Runs a module of the server in a thread of its own; it finds `data` in its `workerData`. */
-export const startThread = (module: URL, data?: unknown): Worker =>
-  new Worker(new URL('./thread.mjs', import.meta.url), { execArgv: [], workerData: { module: module.href, data } });
+export const startThread = (module: URL, data?: unknown, resourceLimits?: ResourceLimits): Worker =>
+  new Worker(new URL('./thread.mjs', import.meta.url), {
+    execArgv: [],
+    workerData: { module: module.href, data },
+    resourceLimits,
+  });

@@ -36,6 +36,12 @@ export const tooOften = (message: string): Refusal => new Refusal(429, { detail:
 export const notReady = (message: string, status: 502 | 503 | 504 = 503): Refusal =>
   new Refusal(status, { detail: message });
 
+/** The first of the products by name, and how many there are: “A”、“B”、“C”等 9 件商品. */
+export function nameProducts(names: readonly string[]): string {
+  const named = names.slice(0, 3).map((name) => `“${name}”`);
+  return `${named.join('、')}${names.length > 3 ? `等 ${names.length} 件商品` : ''}`;
+}
+
 const fullDisk = '磁盘已满，操作没有完成。请在存放商品资料的电脑上清理出空间，然后重试。';
 const notWritable = '存放商品资料的文件夹不能写入，操作没有完成。请检查那台电脑的磁盘和权限，然后重试。';
 

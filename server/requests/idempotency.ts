@@ -31,29 +31,47 @@ export function prepareRepeatableWrites(db: Database): void {
  * a refusal is not remembered, so the corrected request may follow under the same id.
  */
 export function writeOnce<Reply>(db: Database, { id, accountId, request }: RepeatableWrite, write: () => Reply): Reply {
-  const hash = createHash('sha256').update(canonicalJson(request)).digest('hex');
   return db
     .transaction((): Reply => {
-      const first = db
-        .prepare<[string, string], { request_hash: string; reply: string }>(
-          'SELECT request_hash, reply FROM first_replies WHERE account_id = ? AND operation_id = ?',
-        )
-        .get(accountId, id);
-      if (first) {
-        if (first.request_hash !== hash) throw conflict('同一操作编号的内容已变化，请刷新后重试。', 'REQUEST_CHANGED');
-        return JSON.parse(first.reply);
-      }
+      const first = firstReply(db, { id, accountId, request });
+      if (first) return JSON.parse(first);
       const reply = write();
       db.prepare('INSERT INTO first_replies (account_id, operation_id, request_hash, reply) VALUES (?, ?, ?, ?)').run(
         accountId,
         id,
-        hash,
+        hashOf(request),
         JSON.stringify(reply ?? null),
       );
       return reply;
     })
     .immediate();
 }
+
+/** The same for a write that takes long to prepare: others work meanwhile, and a repeated one needs no preparing. */
+export async function prepareAndWriteOnce<Prepared, Reply>(
+  db: Database,
+  repeatable: RepeatableWrite,
+  prepare: () => Promise<Prepared>,
+  write: (prepared: Prepared) => Reply,
+): Promise<Reply> {
+  const first = firstReply(db, repeatable);
+  if (first) return JSON.parse(first);
+  const prepared = await prepare();
+  return writeOnce(db, repeatable, () => write(prepared));
+}
+
+function firstReply(db: Database, { id, accountId, request }: RepeatableWrite): string | undefined {
+  const first = db
+    .prepare<[string, string], { request_hash: string; reply: string }>(
+      'SELECT request_hash, reply FROM first_replies WHERE account_id = ? AND operation_id = ?',
+    )
+    .get(accountId, id);
+  if (first && first.request_hash !== hashOf(request))
+    throw conflict('同一操作编号的内容已变化，请刷新后重试。', 'REQUEST_CHANGED');
+  return first?.reply;
+}
+
+const hashOf = (request: unknown): string => createHash('sha256').update(canonicalJson(request)).digest('hex');
 
 /** JSON with sorted keys and without spaces: equal records have equal texts. */
 export function canonicalJson(value: unknown): string {

@@ -29,6 +29,10 @@ export class Fields {
     return value !== undefined && value !== null;
   }
 
+  without(names: readonly string[]): Fields {
+    return new Fields(Object.fromEntries(Object.entries(this.values).filter(([name]) => !names.includes(name))));
+  }
+
   /** Trimmed; must not be empty unless `min` is 0. */
   text(name: string, { min = 1, max = 500, pattern, message }: TextLimits = {}): string {
     const value = this.values[name];

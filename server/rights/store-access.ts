@@ -129,9 +129,9 @@ function rightsOfAccount(request: FastifyRequest, caller: Caller): CallerRights 
   return { rights, ...caller, deviceName: signInOf(request).device_name };
 }
 
-/** A store named in the query or the body: `resource_id`, or `store_id` with the store's id or "database:" and this one. */
+/** A store named in the address or the body: `resource_id`, or `store_id` with the store's id or "database:" and this one. */
 function namedResource(request: FastifyRequest): Id | undefined {
-  const found = [request.query, request.body].flatMap((source) => {
+  const found = [request.params, request.query, request.body].flatMap((source) => {
     if (typeof source !== 'object' || source === null) return [];
     const { resource_id, store_id } = source as { resource_id?: unknown; store_id?: unknown };
     if (typeof resource_id === 'string' && resource_id) return [resource_id];

@@ -28,8 +28,8 @@ export const newestFirst = 'p.updated_at DESC, p.gid';
 export const stable = 'p.gid';
 
 /** The JSON list of these products as it goes to the client, in their order; those that are gone are left out. */
-export function rowsJson(db: Database, gids: readonly number[]): string {
-  const row = db.prepare<[number], string>(`SELECT ${inquiryRowJson} ${fromProducts} WHERE p.gid = ?`).pluck();
+export function rowsJson(db: Database, gids: readonly number[], record = inquiryRowJson): string {
+  const row = db.prepare<[number], string>(`SELECT ${record} ${fromProducts} WHERE p.gid = ?`).pluck();
   return `[${gids.flatMap((gid) => row.get(gid) ?? []).join(',')}]`;
 }
 

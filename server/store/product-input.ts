@@ -17,6 +17,8 @@ const textLimits = [
   ['similar_code', 128],
 ] as const;
 
+export type PresentTexts = Pick<PosProduct, (typeof textLimits)[number][0]>;
+
 const required = {
   specification: { min: 0, max: largest },
   retail_price: { min: 0, max: largest },
@@ -45,7 +47,7 @@ const isEmptied = (value: unknown): boolean => value === null || value === '';
  * What a save says of the product itself; members that it doesn't name stay as they are. A text of another program may
  * stay as long as it is, or the product's price could never be changed.
  */
-export function productValues(db: Database, fields: Fields, present?: PosProduct): ProductValues {
+export function productValues(db: Database, fields: Fields, present?: PresentTexts): ProductValues {
   const values: ProductValues = {};
   for (const [name, longest] of textLimits) {
     const max = Math.max(longest, present?.[name]?.length ?? 0);
@@ -58,7 +60,6 @@ export function productValues(db: Database, fields: Fields, present?: PosProduct
   }
   if (fields.has('product_form')) values.product_form = fields.oneOf('product_form', productForms);
   if (fields.has('is_disabled')) values.is_disabled = Number(fields.flag('is_disabled'));
-  if (fields.flag('print_label')) values.label_pending = 1;
   if (fields.has('purchase')) values.purchase = purchaseText(fields);
   if (fields.has('unit_code')) values.unit_code = knownUnit(db, fields.text('unit_code', { min: 0, max: 64 }));
   return { ...values, ...categoryValues(db, fields) };

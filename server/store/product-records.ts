@@ -23,6 +23,8 @@ const customSupplier = `iif(p.custom_supplier IS NULL, NULL, json_object('name',
 const afterTaxPrice = 'round(p.cost_price * (100 + coalesce(p.total_fee_percent, 0)) / 100, 2)';
 const suggestedPrice = `${afterTaxPrice} * (100 + coalesce(p.profit_percent, 0)) / 100`;
 
+const labelWaits = jsonFlag('EXISTS (SELECT 1 FROM waiting_labels w WHERE w.gid = p.gid)');
+
 const sharedFields = {
   barcode: 'p.barcode',
   gid: 'p.gid',
@@ -83,7 +85,7 @@ const productFields = {
   carton_width_cm: 'p.carton_width_cm',
   carton_height_cm: 'p.carton_height_cm',
   is_disabled: jsonFlag('p.is_disabled'),
-  label_pending: jsonFlag('p.label_pending'),
+  label_pending: labelWaits,
   supplier: customSupplier,
   editor_supplier: customSupplier,
   details_complete: jsonFlag('1'),
@@ -97,6 +99,8 @@ export const fromProducts = `
   LEFT JOIN units u ON u.code = p.unit_code`;
 
 export const inquiryRowJson = jsonObject(inquiryFields);
+/** The same for those who print labels. */
+export const labelRowJson = jsonObject({ ...inquiryFields, label_pending: labelWaits });
 
 /** What a row is worth when rows are put in order; quantities by weight or volume, so that 50 g stand before 1 kg. */
 export const inquiryRowValues = {

@@ -2,12 +2,13 @@ import type { Database } from 'better-sqlite3';
 import type { PosProduct } from '../../contract/editor';
 import { barcodeTakenText } from '../../contract/saving';
 import type { Id, Instant } from '../../contract/values';
-import { conflict } from '../requests/errors';
+import { conflict, notFound } from '../requests/errors';
 import type { Fields } from '../requests/input';
-import { type ProductValues, productValues } from './product-input';
+import { type PresentTexts, type ProductValues, productValues } from './product-input';
 import { requireProduct } from './product-records';
 import { changeStock, type Operator } from './stock';
 import { saveSupplierLinks } from './supplier-links';
+import { waitForLabel } from './waiting-labels';
 
 /** Where and by whom a product is written. Callers hold the transaction, so that a refusal leaves nothing behind. */
 export interface ProductWriter {
@@ -18,8 +19,20 @@ export interface ProductWriter {
 }
 
 export function createProduct(writer: ProductWriter, fields: Fields): PosProduct {
-  const { db, now } = writer;
   const barcode = fields.text('barcode', { pattern: /^\d{1,32}$/, message: '条码必须是1到32位数字。' });
+  writeNewProduct(writer, barcode, fields);
+  return requireProduct(writer.db, barcode);
+}
+
+/** Changes what `fields` names, if the product is still the one that the user saw. */
+export function changeProduct(writer: ProductWriter, barcode: string, fields: Fields): PosProduct {
+  writeProductChange(writer, barcode, fields);
+  return requireProduct(writer.db, barcode);
+}
+
+/** As `createProduct`, without reading what has come of it: that takes most of the time when there are hundreds. */
+export function writeNewProduct(writer: ProductWriter, barcode: string, fields: Fields): void {
+  const { db, now } = writer;
   if (db.prepare('SELECT 1 FROM products WHERE barcode = ?').get(barcode))
     throw conflict(`${barcodeTakenText}：${barcode}`, 'BARCODE_EXISTS');
   fields.text('name', { max: 128, message: '请填写商品名称。' });
@@ -27,13 +40,14 @@ export function createProduct(writer: ProductWriter, fields: Fields): PosProduct
   const values = { ...productValues(db, fields), barcode, updated_at: new Date(now).toISOString() };
   const gid = insertProduct(db, values);
   finishProduct(writer, gid, fields);
-  return requireProduct(db, barcode);
+  // There is none on the shelf yet.
+  waitForLabel(db, gid);
 }
 
-/** Changes what `fields` names, if the product is still the one that the user saw. */
-export function changeProduct(writer: ProductWriter, barcode: string, fields: Fields): PosProduct {
+/** The same of `changeProduct`. */
+export function writeProductChange(writer: ProductWriter, barcode: string, fields: Fields): void {
   const { db, now } = writer;
-  const product = requireProduct(db, barcode);
+  const product = presentProduct(db, barcode);
   requireSeenVersion(product, fields.optionalText('expected_updated_at'));
   const values = productValues(db, fields, product);
   const updatedAt = nextVersion(product.updated_at, now);
@@ -47,7 +61,19 @@ export function changeProduct(writer: ProductWriter, barcode: string, fields: Fi
   }
   updateProduct(db, product.gid, { ...values, updated_at: updatedAt });
   finishProduct(writer, product.gid, fields);
-  return requireProduct(db, barcode);
+}
+
+type PresentProduct = PresentTexts & Pick<PosProduct, 'gid' | 'updated_at' | 'retail_price'>;
+
+function presentProduct(db: Database, barcode: string): PresentProduct {
+  const product = db
+    .prepare<[string], PresentProduct>(
+      `SELECT gid, updated_at, retail_price, name, short_name, additional_info, chinese_name, similar_code
+       FROM products WHERE barcode = ?`,
+    )
+    .get(barcode);
+  if (!product) throw notFound('没有找到该商品');
+  return product;
 }
 
 /** Two saves within one millisecond are two versions all the same. */
@@ -55,7 +81,7 @@ export const nextVersion = (previous: Instant, now: number): Instant =>
   new Date(Math.max(now, Date.parse(previous) + 1)).toISOString();
 
 export function requireSeenVersion(
-  product: PosProduct,
+  product: Pick<PosProduct, 'updated_at'>,
   seen: string | undefined,
   message = '该商品已在其他设备更新，请重新打开后再修改。',
 ): void {
@@ -66,6 +92,7 @@ function finishProduct(writer: ProductWriter, gid: number, fields: Fields): void
   const { db, resourceId, operator, now } = writer;
   changeStock(db, gid, fields, operator, now);
   saveSupplierLinks(db, resourceId, gid, fields);
+  if (fields.flag('print_label')) waitForLabel(db, gid);
 }
 
 /** The columns are those of `productValues` and never named by a request. */

@@ -304,6 +304,64 @@ const migrations = [
 
   CREATE TABLE till_settings (name TEXT PRIMARY KEY, value TEXT NOT NULL) WITHOUT ROWID;
   `,
+  `
+  -- For tills without a network. Made of the password when it is set, or used for the first time since.
+  ALTER TABLE cashiers ADD COLUMN offline_verifier TEXT;
+  `,
+  `
+  -- Labels to print, of the product as it was saved then; asked for twice it is printed once.
+  CREATE TABLE waiting_labels (
+    gid INTEGER PRIMARY KEY REFERENCES products (gid) ON DELETE CASCADE,
+    barcode TEXT NOT NULL,
+    updated_at TEXT NOT NULL,
+    asked_at TEXT NOT NULL,
+    asked_by TEXT NOT NULL
+  );
+  `,
+  `
+  CREATE TABLE held_changes (operation_id TEXT PRIMARY KEY, kind TEXT NOT NULL, payload TEXT NOT NULL);
+  `,
+  `
+  -- Products whose label on the shelf is older than what it shows. Each change gives a new mark, so that only the paper that
+  -- shows it takes it away.
+  ALTER TABLE waiting_labels RENAME TO former_waiting_labels;
+  CREATE TABLE waiting_labels (
+    mark INTEGER PRIMARY KEY AUTOINCREMENT,
+    gid INTEGER NOT NULL UNIQUE REFERENCES products (gid) ON DELETE CASCADE
+  );
+  INSERT INTO waiting_labels (gid)
+    SELECT gid FROM former_waiting_labels UNION SELECT gid FROM products WHERE label_pending;
+  DROP TABLE former_waiting_labels;
+  ALTER TABLE products DROP COLUMN label_pending;
+  CREATE TRIGGER label_outdated AFTER UPDATE OF
+    name, specification, unit_code, retail_price, promotion_start_quantity, promotion_price, net_quantity, net_unit ON products
+  WHEN (old.name, old.specification, old.unit_code, old.retail_price, old.promotion_start_quantity, old.promotion_price,
+      old.net_quantity, old.net_unit)
+    IS NOT (new.name, new.specification, new.unit_code, new.retail_price, new.promotion_start_quantity, new.promotion_price,
+      new.net_quantity, new.net_unit)
+  BEGIN
+    INSERT OR REPLACE INTO waiting_labels (gid) VALUES (new.gid);
+  END;
+
+  -- Printers with their paper, and what is printed on it: JSON records.
+  CREATE TABLE printer_profiles (id TEXT PRIMARY KEY, profile TEXT NOT NULL);
+  CREATE TABLE label_jobs (
+    id TEXT PRIMARY KEY,
+    account_id TEXT NOT NULL,
+    created_at INTEGER NOT NULL,
+    -- Since when the store's computer has it to print; null before and afterwards.
+    asked_at INTEGER,
+    -- What the computer's own print system calls it.
+    system_job TEXT NOT NULL DEFAULT '',
+    job TEXT NOT NULL,
+    paper TEXT NOT NULL,
+    marks TEXT NOT NULL
+  );
+  CREATE INDEX label_jobs_by_time ON label_jobs (created_at);
+  `,
+  `
+  CREATE TABLE store_settings (name TEXT PRIMARY KEY, value TEXT NOT NULL) WITHOUT ROWID;
+  `,
 ];
 
 /** Numbers that a product may be without. No device has to take its copy of the products over anew for that. */

@@ -126,12 +126,18 @@ interface LinkState {
   itemName: string;
 }
 
-function readLink(db: Database, resource: Id, gid: number, named: Fields): LinkState {
+/** The supplier that a save names, or a refusal. */
+export function requireSupplier(db: Database, resource: Id, named: Fields): Pick<SupplierRow, 'id' | 'code' | 'name'> {
   const supplier = db
-    .prepare<[number, string], { id: number }>('SELECT id FROM suppliers WHERE id = ? AND code = ?')
+    .prepare<[number, string], SupplierRow>('SELECT id, code, name FROM suppliers WHERE id = ? AND code = ?')
     .get(named.whole('id'), named.text('code'));
   if (named.text('resource') !== resource || named.text('source') !== 'LUMATRA' || !supplier)
     throw invalidInput('所选供应商不存在，请重新选择供应商。', 'supplier_changes');
+  return supplier;
+}
+
+function readLink(db: Database, resource: Id, gid: number, named: Fields): LinkState {
+  const supplier = requireSupplier(db, resource, named);
   const link = db
     .prepare<[number, number], { item_code: string; item_name: string }>(
       'SELECT item_code, item_name FROM product_suppliers WHERE gid = ? AND supplier_id = ?',

@@ -1,8 +1,9 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
+import type { DatabaseResource } from '../../../contract/database';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { leavePage, openPageAt, ScriptedStore, startUp } from '../connection-under-test';
-import { storeDatabase } from '../records-under-test';
+import { storeDatabase, storeOwner } from '../records-under-test';
 
 afterEach(leavePage);
 
@@ -138,6 +139,24 @@ describe('from a cold start', () => {
     expect(services.selectedDatabaseResource()).toBeNull();
     await startUp();
     expect(state.databaseConnection).toMatchObject({ mode: 'remote', resource_id: '8' });
+  });
+
+  it('finds each account where it was itself, whoever has used the device since', async () => {
+    const store = open();
+    const [first, second] = [storeDatabase(), storeDatabase({ id: '8', lan_url: '' })];
+    const useAs = async (id: string, ...resources: DatabaseResource[]): Promise<unknown> => {
+      state.account = { ...storeOwner, id };
+      store.access.resources = resources;
+      await startUp();
+      return state.databaseConnection?.resource_id;
+    };
+    expect(await useAs('1', first, second)).toBe('7');
+    expect(await useAs('2', second)).toBe('8');
+    expect(await useAs('1', first, second)).toBe('7');
+    await useAs('2', second);
+    // The page that sets up a database hands it over so.
+    localStorage.setItem('lumatraSelectedDatabaseResource', '9');
+    expect(await useAs('1', first, second, storeDatabase({ id: '9', lan_url: '' }))).toBe('9');
   });
 });
 

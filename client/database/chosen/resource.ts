@@ -4,8 +4,8 @@ import { currentUser } from '../../core/rights/scoped-identity';
 import { services } from '../../core/services';
 import { safeLanBaseUrl } from '../../core/sessions/lan-address';
 import { state } from '../../core/state';
-import { readText, removeStored, writeText } from '../../core/storage';
-import { isPresentConnection } from '../page-facts';
+import { readJson, readText, removeStored, writeJson, writeText } from '../../core/storage';
+import { accountId, isPresentConnection } from '../page-facts';
 import type { DatabaseConnectionState, ProjectedDatabaseResource } from '../services';
 import { databaseUnderLease } from './lease-database';
 import { isActiveResource, isSessionReusable, selectPreferredResource } from './mode';
@@ -15,12 +15,30 @@ type Access = Partial<DatabaseAccessData> | null;
 /** All pages of this device work with the same database: each follows when another one chooses. */
 export const selectedKey = 'lumatraSelectedDatabaseResource';
 
+/** What each account has chosen on this device, the latest choice last: `[account, database]`. */
+const accountsKey = 'varno-chosen-databases';
+
+function accountChoices(): Map<string, string> {
+  const kept = readJson(accountsKey);
+  const pairs = Array.isArray(kept) ? kept.filter(Array.isArray) : [];
+  return new Map(pairs.map(([account, id]) => [String(account), String(id)]));
+}
+
+/** Whoever gets the device back from somebody else goes on in the shop that he had chosen himself. */
 export function savedResourceId(): string {
-  return readText(selectedKey);
+  const present = readText(selectedKey);
+  const choices = accountChoices();
+  const [account, chosen] = [...choices].at(-1) ?? [];
+  const isSomebodyElses = account !== accountId() && chosen === present;
+  return (isSomebodyElses && choices.get(accountId())) || present;
 }
 
 export function saveResourceId(id: unknown): void {
   writeText(selectedKey, String(id));
+  if (!accountId()) return;
+  const choices = accountChoices();
+  choices.delete(accountId());
+  writeJson(accountsKey, [...choices.set(accountId(), String(id))]);
 }
 
 /** Keeps what the present list of databases made of the last choice, for the next visit. */

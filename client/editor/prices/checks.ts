@@ -92,7 +92,7 @@ function blockSaveForRetailEndingConfirmation(retail: number | null, cost: numbe
 async function confirmPosRetailBelowCost(
   retail: number | null,
   cost: number | null,
-  { markForComputerPrint = false, continueScanning = false } = {},
+  { markForComputerPrint = false, continueScanning = false, product = '' } = {},
 ): Promise<boolean> {
   if (!retailPriceBelowCost(retail, cost)) return true;
   let action = markForComputerPrint ? '保存并加入待打印' : '保存';
@@ -100,7 +100,7 @@ async function confirmPosRetailBelowCost(
   return services.showVarnoConfirm({
     icon: '!',
     title: '零售价低于成本价',
-    message: `零售价 ${money(retail)} 低于成本价 ${money(cost)}，确定要${action}？`,
+    message: `${product && `${product}\n`}零售价 ${money(retail)} 低于成本价 ${money(cost)}，确定要${action}？`,
     confirmText: `仍要${action}`,
   });
 }

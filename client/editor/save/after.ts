@@ -77,7 +77,7 @@ async function updateLinkedPrices(saving: Saving, save: PreparedSave, reply: Pos
       .filter((name) => save.body[name] !== undefined)
       .map((name) => [name, reply.product?.[name] ?? save.body[name]]),
   );
-  const saved = { code: save.similarCode, scope: saving.scope, barcode: saving.barcode, values };
+  const saved = { code: save.similarCode, scope: save.usageScope, barcode: saving.barcode, values };
   return (await window.VarnoSimilarCode?.afterSaved(saved)) ?? true;
 }
 

@@ -2,7 +2,6 @@ import { provideBackupPending } from '../../backup/pending';
 import { provideCashierPending } from '../../cashier/pending';
 import { provideCatalogPending } from '../../catalog/pending';
 import { publishCheckoutPending } from '../../checkout/pending';
-import { provideInquiryPending } from '../../inquiry/pending';
 import { publishLabelPrintPending } from '../../label-print/pending';
 import { providePayrollPending } from '../../payroll/pending';
 import { providePromotionsPending } from '../../promotions/pending';
@@ -28,7 +27,6 @@ export function provideAreasToCome(): void {
   provideCashierPending();
   provideCatalogPending();
   publishCheckoutPending();
-  provideInquiryPending();
   publishLabelPrintPending();
   providePayrollPending();
   providePromotionsPending();

@@ -50,7 +50,10 @@ async function answerFromNetwork(request: Request, url: URL, keepAlive: KeepAliv
   const isPage = request.mode === 'navigate';
   let fetched: Response;
   try {
-    fetched = await fetch(request);
+    const fetching = fetch(request);
+    const late = (await isLate(fetching)) && (await findKept(request, url));
+    if (late) return late;
+    fetched = await fetching;
   } catch (error) {
     const kept = await findKept(request, url);
     if (kept) return kept;
@@ -61,6 +64,17 @@ async function answerFromNetwork(request: Request, url: URL, keepAlive: KeepAliv
   const isForbidden = /no-store/i.test(fetched.headers.get('Cache-Control') ?? '');
   if (mayBeKept && !url.search && isIntact(fetched) && !isForbidden) keepAlive(keep(request, fetched.clone()));
   return fetched;
+}
+
+/** Behind a router whose line is dead nothing fails: no answer comes, for minutes. */
+const longestWaitMs = 4000;
+
+function isLate(fetching: Promise<unknown>): Promise<boolean> {
+  return new Promise((resolve) => {
+    setTimeout(() => resolve(true), longestWaitMs);
+    const answered = (): void => resolve(false);
+    fetching.then(answered, answered);
+  });
 }
 
 async function findKept(request: Request, { pathname }: URL): Promise<Response | undefined> {

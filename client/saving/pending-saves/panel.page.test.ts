@@ -153,3 +153,23 @@ test('what fails says why, and its key can be pressed again', async () => {
   await soon();
   expect([said, retry.disabled]).toEqual([[expect.stringContaining('恢复连接后再重试')], false]);
 });
+
+test('what can’t be corrected while the database is away is still listed, and can be later', async () => {
+  await open({ state: 'failed' });
+  status().click();
+  const isListed: boolean[] = [];
+  provide({
+    usingChosenDatabaseBackup: () => false,
+    openPosProductEditor: async () => {
+      isListed.push(list().open);
+      return false;
+    },
+  });
+  for (let tries = 0; tries < 2; tries += 1) {
+    key('修改原输入').click();
+    await soon();
+  }
+  expect(isListed).toEqual([false, false]);
+  expect([list().open, stored.size]).toEqual([true, 1]);
+  expect(said).toEqual(Array(2).fill(expect.stringContaining('手机上填的内容还在')));
+});

@@ -1,6 +1,6 @@
 import { quantity } from './amounts';
 
-const groupedByPoints = /^-?\d{1,3}(?:\.\d{3})+$/;
+const groupedByPoints = /^-?[1-9]\d{0,2}(?:\.\d{3})+$/;
 const groupedByPointsWithComma = /^-?\d{1,3}(?:\.\d{3})+,\d*$/;
 const groupedByCommasWithPoint = /^-?\d{1,3}(?:,\d{3})+\.\d*$/;
 const oneComma = /^-?\d*,\d*$/;

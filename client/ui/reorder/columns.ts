@@ -6,7 +6,12 @@ import { followPage } from '../page-observer';
  * buttons, `data-column-move="-1"` upwards and `"1"` downwards. The screens read the new order from the rows when they save.
  */
 
-const anyList = '#inquiryColumnSettingsRows, #salesDocumentsColumnSettingsRows, #salesDetailsColumnSettingsRows';
+const anyList = [
+  '#inquiryColumnSettingsRows',
+  '#salesDocumentsColumnSettingsRows',
+  '#salesDetailsColumnSettingsRows',
+  '#lpColumnSettingsRows',
+].join();
 const row = '.inquiry-column-setting-row';
 const handle = '.inquiry-drag-handle';
 
@@ -19,7 +24,11 @@ export function startColumnReorder(): void {
       bindList(list);
       prepareRows(list);
     }
-    followPage((changes) => changes.around(anyList).forEach(prepareRows));
+    followPage((changes) => {
+      // Some dialogs come with an area that loads later.
+      changes.added(anyList).forEach(bindList);
+      changes.around(anyList).forEach(prepareRows);
+    });
   });
 }
 

@@ -14,11 +14,12 @@ const scannerPauseMs = 35;
 const longestPauseMs = 150;
 const mostHeldUp = 0.25;
 
-/** Amounts, quantities and choices, and what a product is called. */
+/** Amounts, quantities and choices, and what a product, a category or a unit is called. */
 const takesNoCode = [
   'input:is([type="number"], [inputmode="decimal"])',
   'select',
   '#posProductEditForm :is([name$="name"], [name="unit_code"], #posInventoryReason)',
+  '#catalogFoundation [name$="name"]',
 ].join();
 
 type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;

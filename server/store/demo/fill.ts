@@ -17,6 +17,10 @@ export function fillNewStore(db: Database, products: number, now: number): void 
     if (products === 0) return;
     fillSales(db, fillProducts(db, shelves, places, products, now), now);
     fillPromotions(db, now);
+    // What was changed last has still its old label on the shelf.
+    db.prepare(
+      'INSERT INTO waiting_labels (gid) SELECT gid FROM products ORDER BY updated_at DESC, gid LIMIT 30',
+    ).run();
   })();
   db.exec('ANALYZE');
 }

@@ -16,7 +16,7 @@ test('an area shows its tab, its bar, the page asked for and nothing of the area
   expect([state.salesTarget, state.rateTarget]).toEqual([null, 'cny']);
   expect(document.body.className).toBe('subpage-detail-active');
 
-  await services.switchTab('labels');
+  await services.switchTab('labels', { load: false });
   expect([shownPanels(), shownBars(), state.rateTarget]).toEqual([['labels'], [], null]);
   expect(document.body.className).toBe('');
 });

@@ -49,7 +49,7 @@ test('another tab chosen meanwhile ends the attempt without a word', async () =>
   const said = openFrameWithCheckout({ currentScopedIdentity: () => noLease });
   state.pendingLeaseVerification = verifying(new Promise((resolve) => setTimeout(resolve, 1000)));
   const pressed = services.switchTab('outage');
-  await services.switchTab('labels');
+  await services.switchTab('labels', { load: false });
   await vi.advanceTimersByTimeAsync(1000);
   await pressed;
   expect([open.mock.calls, said]).toEqual([[], []]);

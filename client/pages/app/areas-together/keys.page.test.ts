@@ -39,7 +39,7 @@ test('the keys rest while a dialog is open or another page is shown', async () =
   document.querySelector('dialog')?.showModal();
   expect(press('F1')).toBe(false);
   document.querySelector('dialog')?.close();
-  await services.switchTab('labels');
+  await services.switchTab('labels', { load: false });
   expect(press('F1')).toBe(false);
 });
 

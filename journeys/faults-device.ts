@@ -1,0 +1,52 @@
+import type { BrowserContext, Page } from '@playwright/test';
+
+/** What the user's own device may suffer: no room for anything new, or a clock that somebody has set back. */
+
+type DeviceFault = 'full' | 'minutes back';
+
+declare global {
+  interface Window {
+    /** An empty value ends it. */
+    setDeviceFault?(fault: DeviceFault, value: string): void;
+  }
+}
+
+export async function makeFaulty(device: BrowserContext): Promise<void> {
+  // The loader that runs the bench marks functions by name, and so do those that are handed to a page.
+  await device.addInitScript('globalThis.__name = (value) => value');
+  await device.addInitScript(installFaults);
+}
+
+export const setDeviceFault = (page: Page, fault: DeviceFault, value: number | ''): Promise<void> =>
+  page.evaluate(([name, text]) => window.setDeviceFault?.(name, text), [fault, String(value)] as const);
+
+/** Runs in the page, before its own scripts. */
+function installFaults(): void {
+  const current: Partial<Record<DeviceFault, string>> = {};
+  window.setDeviceFault = (fault, value) => {
+    current[fault] = value;
+    // The phone app keeps its own files.
+    if (fault === 'full') localStorage[value ? 'setItem' : 'removeItem']('stand-in:full', value);
+  };
+
+  const RealDate = Date;
+  const now = (): number => RealDate.now() - Number(current['minutes back'] ?? 0) * 60_000;
+  window.Date = new Proxy(RealDate, {
+    construct: (target, values) => Reflect.construct(target, values.length ? values : [now()]),
+    get: (target, name) => (name === 'now' ? now : Reflect.get(target, name)),
+  });
+
+  const refuseIfFull = (): void => {
+    if (current.full) throw new DOMException('The quota has been exceeded.', 'QuotaExceededError');
+  };
+  const { put } = IDBObjectStore.prototype;
+  IDBObjectStore.prototype.put = function (...record) {
+    refuseIfFull();
+    return put.apply(this, record);
+  };
+  const { setItem } = Storage.prototype;
+  Storage.prototype.setItem = function (name, value) {
+    if (!name.startsWith('stand-in:')) refuseIfFull();
+    setItem.call(this, name, value);
+  };
+}

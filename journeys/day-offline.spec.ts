@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { checkoutPaths } from '../contract/checkout';
 import { enterTill } from './cashier-sign-in';
 import { desktop, expect, openSignedIn, test } from './shop';
-import { money } from './till';
+import { money, sales } from './till';
 
 test.use({ viewport: desktop, serviceWorkers: 'allow' });
 
@@ -12,7 +12,7 @@ const total = prices.reduce((sum, pesos) => sum + pesos, 0);
 const refused = 1150;
 
 /** As quickly as the till takes them. */
-const sellAllDay = (page: Page): Promise<void> =>
+const sell = (page: Page, amountsOfDay: readonly number[]): Promise<void> =>
   page.evaluate(async (amounts) => {
     const control = <Kind extends HTMLElement>(id: string): Kind => {
       const found = document.querySelector<Kind>(`#${id}`);
@@ -38,7 +38,7 @@ const sellAllDay = (page: Page): Promise<void> =>
       confirm.click();
       await until(() => !hasOrder());
     }
-  }, prices);
+  }, amountsOfDay);
 
 test('a whole day is sold without a network; all of it arrives in order, and the cash is counted only then', async ({
   page,
@@ -51,9 +51,7 @@ test('a whole day is sold without a network; all of it arrives in order, and the
   await enterTill(page, '陈美玲');
   await expect(page.locator('#outageSettingsDataStatus:is(.live, .backup)')).toBeAttached();
   await context.setOffline(true);
-  const t = Date.now();
-  await sellAllDay(page);
-  console.log('SOLD', Date.now() - t);
+  await sell(page, prices);
 
   const settings = page.getByRole('dialog', { name: '收银设置' });
   const message = settings.locator('#outageShiftMessage');
@@ -74,7 +72,6 @@ test('a whole day is sold without a network; all of it arrives in order, and the
   });
   await context.setOffline(false);
   await expect.poll(() => arrived.size, { timeout: 90_000 }).toBe(prices.length - 1);
-  console.log('ARRIVED', Date.now() - t);
   expect([...arrived]).toEqual(prices.filter((pesos) => pesos !== refused));
   await expect(page.locator('#openOutageSettings')).toHaveAttribute('data-unsettled', '1');
 
@@ -90,4 +87,24 @@ test('a whole day is sold without a network; all of it arrives in order, and the
   await expect(page.locator('#openOutageSettings')).not.toHaveAttribute('data-unsettled');
   await close.click();
   await expect(message).toContainText(/已交班，现金差额 \$\s0,00/);
+});
+
+test.describe('in the apps, which check no password of their own', () => {
+  test.use({ host: 'windows', serviceWorkers: 'block' });
+
+  test('whoever is signed in goes on selling, and the drawer agrees afterwards', async ({ page, context, ownShop }) => {
+    await openSignedIn(page, ownShop);
+    await enterTill(page, '陈美玲');
+    await expect(page.locator('#outageSettingsDataStatus:is(.live, .backup)')).toBeAttached();
+    await context.setOffline(true);
+    await sell(page, [1000, 2000, 3000]);
+    await context.setOffline(false);
+    await expect
+      .poll(async () => (await sales(page)).map((sale) => `${sale.total_cents} ${sale.posting_status}`))
+      .toEqual(['300000 posted', '200000 posted', '100000 posted']);
+    await page.locator('#openOutageSettings').click();
+    const settings = page.getByRole('dialog', { name: '收银设置' });
+    await settings.getByText('班次与交班').click();
+    await expect(settings.getByRole('textbox', { name: '交班实点现金' })).toHaveValue('6000.00');
+  });
 });

@@ -34,7 +34,7 @@ export interface LabelPrinting {
   hasPendingOutput(): boolean;
   /** Shows the page. */
   open(): Promise<void>;
-  /** What was about to print stops. */
+  /** For whoever hides the page or signs its user out. */
   leave(): void;
 }
 

@@ -72,6 +72,18 @@ test('a product that was saved since the preview refuses the whole batch, and is
   expect(await read(chosen)).toEqual(before);
 });
 
+test('products that something is wrong with stand first, and hold up the others', async () => {
+  const chosen = barcodes.slice(3, 5);
+  await change(chosen[0] ?? '', { carton_quantity: 12 });
+  await change(chosen[1] ?? '', { carton_quantity: 0 });
+  const shown = await preview(chosen, { rule: { ...noPrices, basis: 'carton', linked_value: '60000' } });
+  expect(shown.body.items.map(({ barcode, errors }) => [barcode, errors.length])).toEqual([
+    [chosen[1], 1],
+    [chosen[0], 0],
+  ]);
+  expect((await save(shown, { confirm_below_cost: true })).status).toBe(400);
+});
+
 test('a price is held against the cost with its taxes, and one below it must be agreed to', async () => {
   const [barcode = ''] = barcodes;
   await change(barcode, { cost_price: 100, total_fee_percent: 21, retail_price: 200 });

@@ -49,11 +49,14 @@ export function prepareRuleChanges(db: Database, resourceId: Id, fields: Fields)
   const shared = readChanges(db, resourceId, fields);
   const barcodes = [...new Set(fields.texts('barcodes'))];
   const products = new Map(readProducts(db, barcodes).map((product) => [product.barcode, product]));
-  return barcodes.map((barcode) => {
+  const prepared = barcodes.map((barcode) => {
     const product = products.get(barcode);
     if (!product) return refusedItem(emptyItem(barcode, null), ['这件商品已经不在商品库里了，请取消选择。']);
     return prepareProduct(db, product, shared);
   });
+  // What has to be put right is seen first, not looked for among fifty.
+  const isRefused = ({ item }: PreparedProduct): boolean => item.errors.length > 0;
+  return [...prepared.filter(isRefused), ...prepared.filter((product) => !isRefused(product))];
 }
 
 /** Refuses what no product may be given. */
@@ -70,7 +73,7 @@ function readChanges(db: Database, resourceId: Id, fields: Fields): SharedChange
   const selection = given.record('supplier_selection');
   const { id, code, name } = requireSupplier(db, resourceId, selection);
   const { resource, source } = selection.values;
-  const supplier = { selection: { resource, source, id, code }, label: `${code} ${name}` };
+  const supplier = { selection: { resource, source, id, code }, label: name };
   return { rule, members: withParentCategory(db, members), supplier };
 }
 

@@ -60,6 +60,7 @@ export async function searchBatchProducts(offset = 0): Promise<void> {
   });
   inquiry.searchParams(query);
   if ((!text && !query.has('category')) || !ensureBatchWritable()) return;
+  if (batch.searchMode === 'keyword') services.rememberSearch(text);
   const { generation } = batch;
   batch.searchTicket += 1;
   const ticket = batch.searchTicket;

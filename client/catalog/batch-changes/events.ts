@@ -135,6 +135,10 @@ function followDialogs(): void {
 
 export function followBatchEvents(panel: HTMLElement, workspace: HTMLElement): void {
   workspace.addEventListener('click', pressKey);
+  // Only this page can send the same save again.
+  window.addEventListener('beforeunload', (event) => {
+    if (batch.mayBeSaved) event.preventDefault();
+  });
   const list = $('.batch-workspace-list');
   if (list) followBatchSelection(list);
   followInquiry(panel);

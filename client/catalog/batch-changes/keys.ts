@@ -49,7 +49,6 @@ function changeMode(event: KeyboardEvent): void {
 
 async function search(input: HTMLInputElement): Promise<void> {
   services.setSearchHistoryOpen(false);
-  if (batch.searchMode === 'keyword') services.rememberSearch(input.value);
   // The phone's keyboard would cover what is found.
   if (isPhoneLayout() || isAndroidApp()) services.dismissInquirySearchKeyboard();
   await runBatchSearchFromInput();

@@ -50,6 +50,16 @@ test('titles between the products, merged or alone, and repeated heads are left 
   expect([products.length, titles, problems]).toEqual([2, [3, 4, 6], []]);
 });
 
+test('sums between and below the products are left out, and products called so are not', () => {
+  const given = withRows(
+    ['', 'Subtotal rubro', '$ 5.401,00'],
+    ['7790000000035', 'Total Limpio 1 L', '900'],
+    ['TOTAL GENERAL', '3', '6.301,00'],
+  );
+  const { rows: products, titles, problems } = collectRows(given);
+  expect([products.length, titles, problems]).toEqual([3, [3, 5], []]);
+});
+
 test('every wrong row is told, with its number and the reason', () => {
   const given = withRows(
     ['7,79001E+12', 'Fideos', '900'],

@@ -45,7 +45,7 @@ export interface CollectedRows {
   rows: BatchImportRow[];
   /** Where each barcode stands. */
   places: Map<string, number>;
-  /** Titles between the products: nothing of them is imported. */
+  /** Titles and sums between the products: nothing of them is imported. */
   titles: number[];
   problems: RowProblem[];
 }
@@ -158,15 +158,24 @@ function readRow({ list, added, problems }: RowReader, row: number): Partial<Bat
   return values;
 }
 
-/** The rows that hold products; titles between them are noted down. */
+const sum = /^(?:(?:sub[- ]?)?total|合计|小计|总计)/i;
+
+/** What the rows above come to: it has no code, or says "Total" in its place. */
+function isSum(cells: readonly string[], barcodeColumn: number | undefined): boolean {
+  const barcode = cells[barcodeColumn ?? -1] ?? '';
+  return !/\d/.test(barcode) && cells.some((text) => sum.test(text.trim()));
+}
+
+/** The rows that hold products; titles and sums between them are noted down. */
 function productRows(list: SupplierList, titles: number[]): number[] {
   const header = list.rows[list.headerRow - 1] ?? [];
+  const [barcodeColumn] = [...list.mapping].find(([, field]) => field === 'barcode') ?? [];
   const products: number[] = [];
   for (const [row, cells] of list.rows.entries()) {
     if (row < list.firstRow - 1) continue;
     if (hasTypedProduct(list, row)) products.push(row);
     else if (cells.every((text) => !text.trim())) continue;
-    else if (isTitle(cells, header)) titles.push(row);
+    else if (isTitle(cells, header) || isSum(cells, barcodeColumn)) titles.push(row);
     else products.push(row);
   }
   if (products.length === 0) throw new Error('表格里没有可以导入的商品，请检查第一行商品的行号');

@@ -41,6 +41,8 @@ let scope = 'shop 0';
 const input = (selector: string): HTMLInputElement => element(selector);
 const status = (): string => element('#ptiStatus').textContent ?? '';
 const refusal = (code: number, message: string): Error => Object.assign(new Error(message), { status: code });
+/** Whether the browser asks before it leaves the page. */
+const isHeldBack = (): boolean => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
 const bodies = (path: string): unknown[] => sent.filter(([asked]) => asked === path).map(([, body]) => body);
 
 function change(selector: string, value: string): void {
@@ -112,7 +114,7 @@ beforeEach(async () => {
   applied.mockClear();
 });
 
-test('a save without an answer locks the page until the same save is answered', async () => {
+test('a save without an answer locks and holds the page until the same save is answered', async () => {
   await previewList();
   answers[catalogPaths.batchSave] = () => Promise.reject(refusal(0, '连接中断'));
   element('#ptiSave').click();
@@ -121,6 +123,7 @@ test('a save without an answer locks the page until the same save is answered', 
   expect(free.filter(({ disabled }) => !disabled).map(({ id }) => id)).toEqual([
     ...['ptiConfirm', 'ptiBelow', 'ptiNegative', 'ptiSave'],
   ]);
+  expect(isHeldBack()).toBe(true);
 
   answers[catalogPaths.batchSave] = () => ({ ...saved, replayed: true });
   element('#ptiSave').click();
@@ -128,7 +131,7 @@ test('a save without an answer locks the page until the same save is answered', 
   const [first, second] = bodies(catalogPaths.batchSave);
   expect(second).toBe(first);
   expect(applied).toHaveBeenCalledExactlyOnceWith(saved.items);
-  expect([input('#ptiClear').disabled, element('#ptiResults').hidden]).toEqual([false, true]);
+  expect([input('#ptiClear').disabled, element('#ptiResults').hidden, isHeldBack()]).toEqual([false, true, false]);
 });
 
 test('a refused save is over: the list stays, and is looked at again', async () => {

@@ -85,10 +85,10 @@ function grouped(items: readonly BatchPreviewItem[]): Markup[] {
     });
 }
 
-/** Rows that were taken for titles: the user sees whether one was a product. */
+/** Rows that were taken for titles and sums: the user sees whether one was a product. */
 function skipped(titles: readonly number[]): Markup {
   const rows = `第 ${titles.map((row) => row + 1).join('、')} 行`;
-  return fold('跳过的标题', `${count(titles.length)} 行`, false, html`<p class="pti-item">${rows}</p>`);
+  return fold('跳过的标题和合计', `${count(titles.length)} 行`, false, html`<p class="pti-item">${rows}</p>`);
 }
 
 function summary(preview: BatchPreview): string {

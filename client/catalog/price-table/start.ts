@@ -39,5 +39,9 @@ export function start(): void {
   $('#ptiSave')?.addEventListener('click', () => void saveImport());
   for (const id of ['#ptiConfirm', '#ptiBelow', '#ptiNegative']) $(id)?.addEventListener('change', refreshControls);
   startEditing();
+  // A page that was loaded anew no longer knows which save to send again, and a second import would add its stock twice.
+  window.addEventListener('beforeunload', (event) => {
+    if (work.isCommitting || work.isUncertain) event.preventDefault();
+  });
   refreshControls();
 }

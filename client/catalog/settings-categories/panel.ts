@@ -69,13 +69,12 @@ function takeReadOrder(order: CategoryOrder): void {
   drawCategories();
 }
 
-/** Something that somebody has done here and would miss. */
+/** Sent, and nobody knows yet what became of it. */
+export const isCategorySaveOpen = (): boolean => panel.isBusy || panel.keptSave !== null || panel.heldOrder !== null;
+
+/** Something that somebody has done here, hasn't sent, and would miss. */
 export const hasUnsavedCategories = (): boolean =>
-  panel.isBusy ||
-  panel.keptSave !== null ||
-  panel.heldOrder !== null ||
-  (panel.isOrderChanged && !panel.isOrderBlocked) ||
-  isEditTyped();
+  !panel.isBusy && panel.keptSave === null && ((panel.isOrderChanged && !panel.isOrderBlocked) || isEditTyped());
 
 /** Gives up what isn't saved; what was sent already stays to be confirmed. */
 export function dropUnsavedCategories(): void {

@@ -1,7 +1,7 @@
 import { $ } from '../../core/dom';
 import { provide } from '../../core/services';
 import { setWorking } from '../../ui/working-button';
-import { hasUnsavedCategories } from '../settings-categories/panel';
+import { hasUnsavedCategories, isCategorySaveOpen } from '../settings-categories/panel';
 import { isListCurrent } from '../settings-categories/panel-state';
 import { standInForTax } from '../settings-taxes/tax-picker';
 import { submitCatalogCategoryCreate } from './creation';
@@ -11,7 +11,7 @@ export function startCategoryList(askBeforeLoss: () => Promise<boolean>): void {
   provide({
     // A connection that comes back is no reason to throw away what somebody is sorting.
     loadCatalogFoundation: async () =>
-      isListCurrent() && hasUnsavedCategories() ? undefined : loadCatalogFoundation(),
+      isListCurrent() && (hasUnsavedCategories() || isCategorySaveOpen()) ? undefined : loadCatalogFoundation(),
   });
   window.addEventListener('varno:catalog-reference-denied', forgetDeniedCategories);
   const refresh = $<HTMLButtonElement>('#refreshCatalogFoundation');

@@ -8,9 +8,11 @@ import { restoreStandardUnits } from './restoring';
 import { unitFrame } from './table';
 import { unitPanel } from './unit-state';
 
-/** Something that somebody has done here and would miss. */
-export const hasUnsavedUnits = (): boolean =>
-  unitPanel.isOrderChanged || unitPanel.isSavingEdit || unitPanel.task !== null || isUnitTyped();
+/** Sent, and nobody knows yet what became of it. */
+export const isUnitSaveOpen = (): boolean => unitPanel.isSavingEdit || unitPanel.task !== null;
+
+/** Something that somebody has done here, hasn't sent, and would miss. */
+export const hasUnsavedUnits = (): boolean => !isUnitSaveOpen() && (unitPanel.isOrderChanged || isUnitTyped());
 
 export function startUnits(): void {
   unitFrame()?.addEventListener('click', pressRow);

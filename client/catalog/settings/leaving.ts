@@ -1,8 +1,8 @@
 import { $ } from '../../core/dom';
 import { services } from '../../core/services';
-import { dropUnsavedCategories, hasUnsavedCategories } from '../settings-categories/panel';
+import { dropUnsavedCategories, hasUnsavedCategories, isCategorySaveOpen } from '../settings-categories/panel';
 import { refreshWindowsUnits } from '../settings-units/changes';
-import { hasUnsavedUnits } from '../settings-units/units';
+import { hasUnsavedUnits, isUnitSaveOpen } from '../settings-units/units';
 
 /** What leads to another page, and what leads to another tab of this one. */
 const pages =
@@ -21,7 +21,8 @@ const questions = {
 
 /** True when nothing is lost, or the user doesn't mind. */
 export async function mayLoseSettings(what: keyof typeof questions): Promise<boolean> {
-  if (!hasUnsaved()) return true;
+  // A save without an answer waits here, whatever else is looked at; a new list would put an end to it.
+  if (!hasUnsaved() && !(what === 'refresh' && isCategorySaveOpen())) return true;
   const { does, ...keys } = questions[what];
   const isGivenUp = await services.showVarnoConfirm({
     icon: '存',
@@ -39,7 +40,7 @@ export async function mayLoseSettings(what: keyof typeof questions): Promise<boo
 export function startLeaving(): void {
   document.addEventListener('click', stopLeaving, { capture: true });
   window.addEventListener('beforeunload', (event) => {
-    if (hasUnsaved()) event.preventDefault();
+    if (hasUnsaved() || isCategorySaveOpen() || isUnitSaveOpen()) event.preventDefault();
   });
 }
 

@@ -174,7 +174,7 @@ function followScreen(): void {
 }
 
 const markup = html`<details class="card account-action-details" id="categoryShortcutSettings">
-  <summary><span class="interaction-feedback-icon" aria-hidden="true">键</span><h3>分类快捷键</h3>${rawHtml(icon('down', 'small'))}</summary>
+  <summary><span class="interaction-feedback-icon" aria-hidden="true">键</span><h3>分类快捷键</h3><span class="fold-toggle" aria-hidden="true"><span>展开</span><span>收起</span>${rawHtml(icon('down', 'small'))}</span></summary>
   <form class="till-keys" id="tillKeyForm">
     <p class="till-key-head" aria-hidden="true"><span>按键</span><span>分类</span></p>
     <ul id="tillKeyRows"></ul>

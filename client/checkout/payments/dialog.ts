@@ -4,6 +4,7 @@ import { followOrder } from '../cart/present-order';
 import { refreshPaymentPolicy } from '../payment-methods/policy';
 import { setMessage } from '../session/message';
 import { currentReceiptNumber } from '../session/receipt-number';
+import { despiteRenewal } from '../session/request';
 import { checkoutScopeToken, scopeIdentityKey } from '../session/scope';
 import { checkout } from '../state';
 import { speakCheckoutTotal } from '../voice/speaking';
@@ -33,11 +34,7 @@ export async function openPaymentDialog(): Promise<void> {
   const isCurrent = (): boolean =>
     checkout.paymentOpeningTask === task && isTillOpen() && identity === scopeIdentityKey();
   try {
-    await refreshPaymentPolicy(isCurrent).catch((error: unknown) => {
-      // A renewed authorization ends what was asked under the old one; the cashier needn't press again.
-      if (isAbortError(error) && isCurrent()) return refreshPaymentPolicy(isCurrent);
-      throw error;
-    });
+    await despiteRenewal(() => refreshPaymentPolicy(isCurrent), isCurrent);
     if (isCurrent() && !checkout.deletionBusy && hasAmountDue()) show();
   } catch (error) {
     if (isAbortError(error) || !isCurrent()) return;

@@ -39,8 +39,9 @@ export async function open(): Promise<boolean> {
     if (outcome !== 'signed in') return outcome === 'open already';
     show(dialog);
   }
-  await activate();
+  // Nobody waits for the products first: what is typed as a price and a key needs none.
   void readCategoryKeys();
+  await activate();
   void flushPendingCashierRecords();
   renewGrant();
   return true;

@@ -1,7 +1,7 @@
 import type { LabelObject } from '../../../contract/label-layout';
 import { $ } from '../../core/dom';
-import { changeObject, choose, chosenObject, openDesign } from './design';
-import { moved, type Pull, resized } from './geometry';
+import { changeObject, choose, chosenObject, openDesign } from '../design/design';
+import { moved, type Pull, resized } from '../design/geometry';
 import { stageScale } from './stage';
 
 /** Objects follow the mouse in steps of half a millimetre, so that they can be laid in line. */

@@ -1,7 +1,7 @@
 import { $ } from '../../core/dom';
-import { changeObject, chosenObject, type Design, openDesign, redo, undo } from './design';
-import { moved, resized } from './geometry';
-import { removeChosen } from './objects';
+import { changeObject, chosenObject, type Design, openDesign, redo, undo } from '../design/design';
+import { moved, resized } from '../design/geometry';
+import { removeChosen } from '../design/objects';
 
 const arrows: Readonly<Record<string, readonly [x: number, y: number]>> = {
   ArrowLeft: [-1, 0],

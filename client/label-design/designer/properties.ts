@@ -1,11 +1,11 @@
 import type { LabelLayout, LabelObject } from '../../../contract/label-layout';
 import { $, html, setHtml } from '../../core/dom';
 import { parseNumber } from '../../ui/numbers/argentine-numbers';
+import { changeLayout, changeObject, chosenObject, type Design, followDesign, openDesign } from '../design/design';
+import { keptInside, scaled } from '../design/geometry';
+import { nameOf } from '../design/objects';
 import { isText } from '../layout/frames';
 import { type Control, controlsOf, labelControls, valueAt, withValue } from './controls';
-import { changeLayout, changeObject, chosenObject, type Design, followDesign, openDesign } from './design';
-import { keptInside, scaled } from './geometry';
-import { nameOf } from './objects';
 import { keysOfObject, sectionOf } from './property-markup';
 
 /** The fields beside the label: exact numbers, and everything else that is true of what is chosen. */

@@ -2,8 +2,8 @@ import type { LabelPreview } from '../../../contract/label-print';
 import { $, html, type Markup, setHtml } from '../../core/dom';
 import { errorMessage } from '../../core/requests/error';
 import { setWorking } from '../../ui/working-button';
+import { openDesign, tellDesigner } from '../design/design';
 import type { LabelTemplatesHost } from '../services';
-import { openDesign, tellDesigner } from './design';
 
 const base64 = /^[A-Za-z0-9+/]+={0,2}$/;
 

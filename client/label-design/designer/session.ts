@@ -1,11 +1,6 @@
 import type { LabelTemplate } from '../../../contract/label-layout';
 import { $ } from '../../core/dom';
 import { errorMessage } from '../../core/requests/error';
-import { compileForPrint } from '../layout/checks';
-import { joinFrames } from '../layout/frames';
-import { withLayout } from '../layout/new-template';
-import { labelDrawing } from '../layout/pictures';
-import type { LabelTemplatesHost } from '../services';
 import {
   beginDesign,
   type Design,
@@ -16,10 +11,15 @@ import {
   redo,
   tellDesigner,
   undo,
-} from './design';
+} from '../design/design';
+import { addObject, layChosen, removeChosen } from '../design/objects';
+import { compileForPrint } from '../layout/checks';
+import { joinFrames } from '../layout/frames';
+import { withLayout } from '../layout/new-template';
+import { labelDrawing } from '../layout/pictures';
+import type { LabelTemplatesHost } from '../services';
 import { startDragging } from './dragging';
 import { startKeys } from './keys';
-import { addObject, layChosen, removeChosen } from './objects';
 import { forgetProperties, startProperties } from './properties';
 import { closeReferencePreview, showReferencePreview } from './reference-preview';
 import { showTrueToSize, startStage } from './stage';

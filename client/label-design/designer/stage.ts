@@ -1,9 +1,9 @@
 import type { LabelLayout, LabelObject } from '../../../contract/label-layout';
 import { $ } from '../../core/dom';
+import { chosenObject, type Design, followDesign, openDesign } from '../design/design';
+import { isUprightLine, nameOf } from '../design/objects';
 import { problemOf } from '../layout/checks';
 import { drawSample, labelDrawing } from '../layout/pictures';
-import { chosenObject, type Design, followDesign, openDesign } from './design';
-import { isUprightLine, nameOf } from './objects';
 
 /** The label as it will be printed, and over it a box for each object, which can be reached by mouse and by keyboard. */
 

@@ -3,7 +3,7 @@ import { randomHex } from '../../core/bytes';
 import { $ } from '../../core/dom';
 import { openDesigner } from '../designer/session';
 import { changeTemplates, chosenTemplate, library, saveTemplate } from './library';
-import { renderTemplates } from './list';
+import { renderTemplates, showChosen, showNewName } from './list';
 import { withoutTemplate } from './records';
 import { attempt } from './telling';
 
@@ -49,7 +49,8 @@ function rename(field: HTMLInputElement): void {
   const template = chosenTemplate();
   const name = field.value.trim();
   if (template && name && name !== template.name) attempt(() => saveTemplate({ ...template, name }));
-  renderTemplates();
+  const shown = chosenTemplate();
+  if (shown) showNewName(shown);
 }
 
 export function startChanging(): void {
@@ -57,8 +58,7 @@ export function startChanging(): void {
     const card = target instanceof Element ? target.closest<HTMLElement>('[data-template]') : null;
     if (!card?.dataset.template) return;
     library.chosenId = card.dataset.template;
-    renderTemplates();
-    $(`[data-template="${CSS.escape(library.chosenId)}"]`)?.focus();
+    showChosen();
   });
   $('#templateDetail')?.addEventListener('click', ({ target }) => {
     const key = target instanceof Element ? target.closest<HTMLElement>('[data-template-do]') : null;

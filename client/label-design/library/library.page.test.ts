@@ -1,4 +1,5 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { element } from '../../ui/page-under-test';
 import { beginTemplates, createTemplate, host, notices, press, scopeOf, templates } from '../templates-under-test';
 
@@ -47,9 +48,11 @@ test('a copy can be renamed and deleted; what is printed with can’t be deleted
   expect(key('remove').disabled).toBe(true);
   key('copy').click();
   const name = element<HTMLInputElement>('#templateName');
-  name.value = ' 促销 ';
-  name.dispatchEvent(new Event('change', { bubbles: true }));
-  expect(cards()).toEqual(['60 × 40 mm', '促销']);
+  await userEvent.fill(name, ' 促销 ');
+  // The press that ends the typing chooses, too.
+  await userEvent.click(element('#templateList li:first-child button'));
+  expect([cards(), name.value]).toEqual([['60 × 40 mm', '促销'], '60 × 40 mm']);
+  press('#templateList li:last-child button');
   confirm.mockResolvedValueOnce(false);
   key('remove').click();
   await vi.waitFor(() => expect(confirm).toHaveBeenCalledTimes(1));

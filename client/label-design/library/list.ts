@@ -14,8 +14,8 @@ function factsOf({ name, design_layout: layout, width, height }: LabelTemplate):
   return facts.startsWith(name) ? facts.slice(name.length).replace(/^ · /, '') : facts;
 }
 
-function card(template: LabelTemplate, isChosen: boolean, isDefault: boolean): Markup {
-  return html`<li><button class="template-card" type="button" data-template="${template.id}" aria-pressed="${isChosen}">
+function card(template: LabelTemplate, isDefault: boolean): Markup {
+  return html`<li><button class="template-card" type="button" data-template="${template.id}">
     <span class="template-picture"></span>
     <b class="one-line">${template.name}</b>
     <small><span class="one-line">${factsOf(template)}</span>${isDefault && html`<span class="template-default">${rawHtml(icon('check', 'small'))}默认</span>`}</small>
@@ -32,20 +32,24 @@ function showPicture(place: Element | null, layout: LabelLayout | undefined): vo
   }
 }
 
-/** With what they are set in, once it is there. */
+const showChosenPicture = (): void =>
+  showPicture($('#templateDetail .template-sheet'), chosenTemplate()?.design_layout);
+
 function showPictures(): void {
-  const shown = chosenTemplate();
   for (const { id, design_layout: layout } of storedTemplates().templates)
     showPicture($(`[data-template="${CSS.escape(id)}"] .template-picture`), layout);
-  showPicture($('#templateDetail .template-sheet'), shown?.design_layout);
+  showChosenPicture();
 }
 
+let hasFonts = false;
+
+/** Until their fonts are there, labels are drawn in another one. */
 async function drawPictures(): Promise<void> {
-  showPictures();
+  if (!hasFonts) showPictures();
   const { key } = library;
   const layouts = storedTemplates().templates.flatMap(({ design_layout: layout }) => layout ?? []);
-  // Without its font a label is drawn in another one.
   await Promise.allSettled(layouts.map(async (layout) => labelDrawing().loadFonts(layout)));
+  hasFonts = layouts.length > 0;
   if (key === library.key) showPictures();
 }
 
@@ -82,20 +86,34 @@ export function showLock(): void {
   if (remove) remove.title = isDefault ? '先把其他模板设为默认，再删除这个。' : '';
 }
 
+/** The list stays as it is, and what is pressed in it. */
+export function showChosen(): void {
+  const shown = chosenTemplate();
+  for (const button of document.querySelectorAll<HTMLElement>('#templateList [data-template]'))
+    button.ariaPressed = String(button.dataset.template === shown?.id);
+  const detail = $('#templateDetail');
+  if (detail) detail.hidden = !shown;
+  if (shown) showDetail(shown, shown.id === storedTemplates().defaultId);
+  showLock();
+  showChosenPicture();
+}
+
 export function renderTemplates(): void {
   const { templates, defaultId } = storedTemplates();
-  const shown = chosenTemplate();
-  setHtml(
-    $('#templateList'),
-    html`${templates.map((template) => card(template, template === shown || template.id === shown?.id, template.id === defaultId))}`,
-  );
+  setHtml($('#templateList'), html`${templates.map((template) => card(template, template.id === defaultId))}`);
   const place = $('#templateBlank');
   if (place) place.hidden = templates.length > 0 || !library.key;
   setHtml(place, noneYet);
   $('#newTemplate')?.classList.toggle('main', templates.length === 0);
-  const detail = $('#templateDetail');
-  if (detail) detail.hidden = !shown;
-  if (shown) showDetail(shown, shown.id === defaultId);
-  showLock();
+  showChosen();
   void drawPictures();
+}
+
+/** Whoever leaves the field by pressing another template has that one chosen, too. */
+export function showNewName(template: LabelTemplate): void {
+  const shown = $(`[data-template="${CSS.escape(template.id)}"]`);
+  const [name, facts] = [shown?.querySelector('b'), shown?.querySelector('small > span')];
+  if (name) name.textContent = template.name;
+  if (facts) facts.textContent = factsOf(template);
+  showChosen();
 }

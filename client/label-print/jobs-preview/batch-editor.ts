@@ -1,5 +1,6 @@
 import type { LabelProductRow } from '../../../contract/label-print';
 import { $, html, type Markup, setHtml } from '../../core/dom';
+import { count } from '../../ui/numbers/amounts';
 import { storedDecimal } from '../../ui/numbers/stored-decimal';
 import { page } from '../workbench-state/page';
 import { isSelected, selectedCount } from '../workbench-state/selection';
@@ -21,13 +22,14 @@ function lineOf({ barcode, name, specification, unit }: LabelProductRow): Markup
 /** Each chosen product with its own number of labels; drawn while somebody looks at it. */
 export function renderBatchEditor(): void {
   const root = editor();
-  const count = selectedCount();
+  const chosen = selectedCount();
+  // More can't be printed at once.
   const rows = page.products.rows.filter(({ barcode }) => isSelected(barcode)).slice(0, mostProducts);
   const heading = $('#lpSelected');
-  const others = rows.length < count ? `，这里列出 ${rows.length} 件` : '';
-  if (heading) heading.textContent = `本批已选 ${count} 件${others}`;
+  const others = rows.length < Math.min(chosen, mostProducts) ? `，这里列出 ${rows.length} 件` : '';
+  if (heading) heading.textContent = `本批已选 ${count(chosen)} 件${others}`;
   setHtml(root?.querySelector('ul'), html`${root?.open && rows.map(lineOf)}`);
-  if (root) root.hidden = count === 0;
+  if (root) root.hidden = chosen === 0;
 }
 
 function changeCopies(field: HTMLInputElement): void {

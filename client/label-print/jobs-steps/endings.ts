@@ -3,8 +3,10 @@ import { page } from '../workbench-state/page';
 import { setStatus } from '../workbench-state/status';
 import { upperRooms } from '../workbench-state/upper-rooms';
 import { dropJob, requireJob } from './job';
+import { dropReprint } from './reprints';
 import { refreshJob } from './sending';
 import { canAbandon, done, hasOnly } from './statuses';
+import { canGiveUpRequest } from './submission';
 
 const maybeSent = '这批任务可能已经发送，请先核对打印状态。';
 
@@ -16,17 +18,28 @@ function chooseNothing(): void {
   upperRooms.renderBatchEditor();
 }
 
+const question = {
+  icon: '印',
+  title: '放弃本次打印？',
+  message: '这批价签还没有发送。放弃后会清空当前任务；商品仍留在待打印列表，以后可以重新打印。',
+  confirmText: '放弃本次打印',
+};
+
+async function giveUpRequest(): Promise<void> {
+  const isSure = await services.showVarnoConfirm(question);
+  // Another account may have signed in meanwhile, with a request of its own.
+  if (!isSure || !canGiveUpRequest()) return;
+  if (page.pendingReprint) dropReprint();
+  else dropJob();
+  setStatus('已放弃上次的提交，商品仍在待打印列表。');
+}
+
 /** Only what no printer has had. The server needn't know: the products still wait for their labels. */
 export async function abandonJob(): Promise<void> {
   const { job } = page;
+  if (canGiveUpRequest()) return giveUpRequest();
   if (!canAbandon(job) || page.pendingReprint) throw new Error(maybeSent);
-  const isSure = await services.showVarnoConfirm({
-    icon: '印',
-    title: '放弃本次打印？',
-    message: '这批价签还没有发送。放弃后会清空当前任务；商品仍留在待打印列表，以后可以重新打印。',
-    confirmText: '放弃本次打印',
-  });
-  if (!isSure) return;
+  if (!(await services.showVarnoConfirm(question))) return;
   if (page.job?.id !== job.id) throw new Error('打印任务已变化，请重新核对。');
   await refreshJob();
   if (!canAbandon(requireJob())) throw new Error(maybeSent);

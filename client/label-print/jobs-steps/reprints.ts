@@ -8,7 +8,7 @@ import { isRefused, requireJob, takeJob } from './job';
 import { requireRecoveryRecord, saveRecoveryRecord } from './recovery-record';
 import { previewRemaining } from './sending';
 
-function dropReprint(): void {
+export function dropReprint(): void {
   page.pendingReprint = null;
   saveRecoveryRecord();
   upperRooms.clearPreview();

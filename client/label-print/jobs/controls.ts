@@ -1,7 +1,9 @@
 import { $ } from '../../core/dom';
+import { count } from '../../ui/numbers/amounts';
 import { mostProducts, tooManyProducts } from '../jobs-preview/chosen-items';
 import { copiesForAll, labelTotal, wrongCopies } from '../jobs-preview/copies';
 import { canAbandon, done, hasLine, hasOnly, readyToSend } from '../jobs-steps/statuses';
+import { canGiveUpRequest } from '../jobs-steps/submission';
 import { updatePickerControls } from '../picker/controls';
 import { updatePrinterControls } from '../printers/controls';
 import { isLocked, page } from '../workbench-state/page';
@@ -17,14 +19,14 @@ interface Control {
 /** While nothing is being printed: what is missing, and the key for the next step. */
 function nextStep(): { hint: string; control: string } {
   const { initialised, initialisationFailed, products, profiles, profile, preview, settingsChanged } = page;
-  const count = selectedCount();
+  const chosen = selectedCount();
   const at = (control: string, hint: string) => ({ control, hint });
   if (!initialised)
     return at('', initialisationFailed ? '打印设置没有加载成功，请点上面的“重新加载”。' : '正在加载打印设置…');
   if (profiles.length === 0) return at('lpAddPrinter', '还没有打印机。先添加一台，再打印价签。');
   if (!products.result) return at('', '先加载或搜索商品，再勾选需要打印的商品。');
-  if (count === 0) return at('', '在商品列表里勾选需要打印的商品。');
-  if (count > mostProducts) return at('', tooManyProducts);
+  if (chosen === 0) return at('', '在商品列表里勾选需要打印的商品。');
+  if (chosen > mostProducts) return at('', tooManyProducts);
   if (!profile) return at('', '请选择打印机。');
   if (settingsChanged) return at('lpAddPrinter', '打印设置还没有保存，请先保存。');
   if (copiesForAll() === null) return at('', wrongCopies);
@@ -34,16 +36,17 @@ function nextStep(): { hint: string; control: string } {
 }
 
 function printText(): string {
-  const count = selectedCount();
+  const chosen = selectedCount();
+  if (chosen === 0) return '打印商品';
   const total = labelTotal();
-  if (count === 0) return '打印商品';
-  return total === null || total === count ? `打印 ${count} 件` : `打印 ${count} 件 · ${total} 张`;
+  const labels = total === null || total === chosen ? '' : ` · ${count(total)} 张`;
+  return `打印 ${count(chosen)} 件${labels}`;
 }
 
 function controls(task: TaskState | null): Record<string, Control> {
   const { job, recovery, pendingReprint, profile, profiles, preview, settingsChanged, products } = page;
-  const count = selectedCount();
-  const isReady = products.result !== null && count > 0 && count <= mostProducts && copiesForAll() !== null;
+  const chosen = selectedCount();
+  const isReady = products.result !== null && chosen > 0 && chosen <= mostProducts && copiesForAll() !== null;
   const isPreparing = task === null;
   const isPrinterMissing = page.initialised && (profiles.length === 0 || settingsChanged);
   const hasUnsent = job !== null && hasLine(job, readyToSend) && !pendingReprint;
@@ -68,7 +71,7 @@ function controls(task: TaskState | null): Record<string, Control> {
     lpSend: { isShown: hasUnsent, text: isPreviewed ? '重新预览' : '预览未打印的价签' },
     lpRefresh: { isShown: job !== null },
     lpNewBatch: { isShown: job !== null && !isUnanswered && hasOnly(job, done) },
-    lpAbandon: { isShown: canAbandon(job) && !pendingReprint },
+    lpAbandon: { isShown: (canAbandon(job) && !pendingReprint) || canGiveUpRequest() },
   };
 }
 

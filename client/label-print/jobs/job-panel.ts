@@ -4,7 +4,7 @@ import { type IconName, icon } from '../../ui/look/icons';
 import { awaitingPaper, inFlight, statusLabel } from '../jobs-steps/statuses';
 import { page } from '../workbench-state/page';
 import { isOpenItem } from './paper-choice';
-import { paperTick } from './paper-tick';
+import { foldArrow, paperTick } from './paper-tick';
 import { sheets } from './sheets';
 
 function confirmation({ item_id, copies, confirmed_copies }: LabelPrintItem): Markup {
@@ -28,7 +28,7 @@ function itemOf(item: LabelPrintItem, { pages, products }: LabelPrintJob): Marku
   if (pages || status === 'RENDERED') return html`<li class="lp-item"><p class="lp-item-head">${head}</p></li>`;
   return html`<li class="lp-item">
     ${isOnPaper && paperTick(item_id, name, isOpenItem(item))}
-    <details><summary class="lp-item-head">${head}</summary>
+    <details><summary class="lp-item-head">${head}${foldArrow}</summary>
       <div class="lp-item-steps">${isOnPaper && confirmation(item)}${reprint(item)}</div></details>
   </li>`;
 }
@@ -49,7 +49,7 @@ function heading(job: LabelPrintJob): Markup {
   const { items, profile, problem, dispatch_status } = job;
   const isUnsynchronised = job.confirmation_sync_pending || job.result_sync_pending;
   return html`<header class="lp-job-head">
-    <h3>本次打印 ${items.length} 件</h3>${mark(job)}
+    <h2>本次打印 ${items.length} 件</h2>${mark(job)}
     <p class="one-line">${profile.queue_name}${dispatch_status === 'WAITING_FOR_HOST' && '：门店电脑还没有接收'}</p>
     ${problem && html`<p class="lp-problem">${problem}</p>`}
     ${isUnsynchronised && html`<p class="lp-problem">出纸结果还没有同步，请刷新状态。</p>`}
@@ -63,7 +63,7 @@ function lines(job: LabelPrintJob): Markup | null {
   const items = html`<ul class="lp-items">${job.items.map((item) => itemOf(item, job))}</ul>`;
   if (!pages) return items;
   return html`${sheets(pages, products)}
-    <details class="lp-products"><summary>商品 ${products.length} 件</summary>${items}</details>`;
+    <details class="lp-products"><summary class="lp-item-head">商品 ${products.length} 件${foldArrow}</summary>${items}</details>`;
 }
 
 /** The job with all that can be done for its products or its sheets; nothing without a job. */

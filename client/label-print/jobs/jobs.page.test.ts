@@ -139,6 +139,10 @@ test.each([0, 401, 403, 408, 429, 503])(
     await press('lpRecover');
     expect(sentTo('jobs')).toHaveLength(2);
     expect(kept().request_id).toMatch(/^label-/);
+    // Nothing was sent to a printer yet, so that it can also be left alone.
+    provide({ showVarnoConfirm: async () => true });
+    await press('lpAbandon');
+    expect([page.recovery, kept()]).toEqual([null, null]);
   },
 );
 

@@ -4,6 +4,9 @@ import { isOut } from './paper-choice';
 
 const check = rawHtml(icon('check'));
 
+/** At the end of a line that opens; the desktop shell draws its own. */
+export const foldArrow = html`<span class="fold-toggle" aria-hidden="true">${rawHtml(icon('down', 'small'))}</span>`;
+
 /** Ticked: this label has come out of the printer. What was confirmed stays so. */
 export const paperTick = (id: string, name: string, isOpen: boolean, text?: Markup): Markup =>
   html`<label class="tick"><input type="checkbox" value="${id}" data-lp-out${(!isOpen || isOut(id)) && html` checked`}${

@@ -2,7 +2,7 @@ import type { LabelPrintJob, LabelPrintPage } from '../../../contract/label-prin
 import { html, type Markup } from '../../core/dom';
 import { awaitingPaper, statusLabel } from '../jobs-steps/statuses';
 import { openSlots } from './paper-choice';
-import { paperTick } from './paper-tick';
+import { foldArrow, paperTick } from './paper-tick';
 
 function slots(page: LabelPrintPage, products: LabelPrintJob['products']): Markup {
   const open = new Set(openSlots(page));
@@ -32,7 +32,7 @@ function sheet(page: LabelPrintPage, place: number, products: LabelPrintJob['pro
   return html`<li class="lp-sheet" data-lp-sheet="${page.page_id}">
     <details${!isConfirmed && html` open`}>
       <summary class="lp-item-head"><b>第 ${place + 1} 张纸</b><span>已确认 ${confirmed_slots.length} / ${page.slots.length}</span>
-        <small>${statusLabel(status)}</small></summary>
+        <small>${statusLabel(status)}</small>${foldArrow}</summary>
       ${error && html`<p class="lp-problem">${error}</p>`}
       ${isListed && html`${slots(page, products)}${keys(page, isConfirmed)}`}
     </details>

@@ -30,7 +30,7 @@ function stateOfJob(job: LabelPrintJob, isPreviewed: boolean): TaskState {
   if (job.dispatch_status === 'WAITING_FOR_HOST' || hasLine(job, inFlight))
     return {
       text: '刷新状态',
-      hint: '正在等待门店电脑打印。两分钟内没有接收，就不会再打印。',
+      hint: job.dispatch_status ? '正在等待门店电脑打印。两分钟内没有接收，就不会再打印。' : '正在打印，请稍候再刷新。',
       control: 'lpRefresh',
     };
   if (hasLine(job, awaitingPaper)) return stateOfPaper(job);

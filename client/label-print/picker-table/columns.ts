@@ -49,7 +49,7 @@ export const labelTableColumnCatalogue: readonly CatalogueColumn[] = [
   column('source_updated_at', ['更新时间'], 150, 'date', shown),
   column('stock', ['库存', '最新库存'], 90, 'number', shown),
   column('supplier_name', ['供应商'], 170, 'text', hidden),
-  column('supplier_item_code', ['供应商货号'], 140, 'text', hidden),
+  column('supplier_item_code', ['供方货号'], 140, 'text', hidden),
   column('additional_info', ['附加信息', '商品附加信息'], 130, 'text', hidden),
   column('promotion_start_quantity', ['优惠起量', '优惠起始量'], 110, 'number', hidden),
   column('promotion_price', ['优惠单价'], 100, 'number', hidden),

@@ -1,7 +1,7 @@
 import { isRecord } from '../../core/json-record';
 import { readJson, writeJson } from '../../core/storage';
 import { page } from '../workbench-state/page';
-import { type LabelColumn, type LabelColumnKey, labelPrintColumns, usualColor } from './columns';
+import { type LabelColumn, labelPrintColumns, usualColor } from './columns';
 
 /** How an account wants to see the products of one database on this device. */
 export interface LabelTableSettings {
@@ -73,6 +73,3 @@ export const readLabelTableSettings = (): LabelTableSettings => tableSettingsFro
 export const storeLabelTableSettings = (
   settings: Omit<LabelTableSettings, 'columns'> & { columns: readonly StoredColumn[] },
 ): boolean => writeJson(storageKey(), { orderVersion, ...settings });
-
-export const columnOf = (settings: LabelTableSettings, key: LabelColumnKey): LabelColumn | undefined =>
-  settings.columns.find((column) => column.key === key);

@@ -1,12 +1,12 @@
 import { $ } from '../../core/dom';
 import { labelPrintColumns } from '../picker-table/columns';
+import { renderLabelProducts, shownPage } from '../picker-table/list';
 import { sortLabelsBy } from '../picker-table/order';
 import { drawVisibleRows } from '../picker-table/visible-rows';
 import { isWideLayout } from '../workbench-state/layout';
 import { page } from '../workbench-state/page';
 import { runPageTask } from '../workbench-state/tasks';
 import { upperRooms } from '../workbench-state/upper-rooms';
-import { renderLabelProducts, shownPage } from './list';
 import { readPage, rowsOf } from './reading';
 
 /** Which products of the list get a label, and what of the list is on screen. */
@@ -89,15 +89,19 @@ function turnPage(step: -1 | 1): void {
 }
 
 function followScrolling(box: HTMLElement | null): void {
+  if (!box) return;
   let isDue = false;
-  box?.addEventListener('scroll', () => {
+  const draw = () => {
     if (isDue) return;
     isDue = true;
     requestAnimationFrame(() => {
       isDue = false;
       drawVisibleRows(box);
     });
-  });
+  };
+  box.addEventListener('scroll', draw);
+  // It also becomes larger when somebody comes back from another sub-page.
+  new ResizeObserver(draw).observe(box);
 }
 
 export function startChoosing(): void {

@@ -1,20 +1,17 @@
-import { $ } from '../../core/dom';
+import { shownPage } from '../picker-table/list';
 import { isLocked, page } from '../workbench-state/page';
-import { shownPage } from './list';
 
-const asking = '#lpAllPending, #lpLoadUpdated, #lpCategoryOpen, #labels [data-label-search-mode]';
-const choosing = '#lpSelectAll, #lpSelectNone';
-
-function setOff(selector: string, isOff: boolean): void {
-  for (const control of document.querySelectorAll<HTMLButtonElement>(selector)) control.disabled = isOff;
+function setOff(id: string, isOff: boolean): void {
+  const control = document.getElementById(id);
+  if (control instanceof HTMLButtonElement || control instanceof HTMLFieldSetElement) control.disabled = isOff;
 }
 
 /** After every change of the page. */
 export function updatePickerControls(): void {
-  if (!$('#lpRows')) return;
   const { index, isLast } = shownPage();
-  setOff(asking, isLocked());
-  setOff(choosing, page.busy || page.products.result === null);
-  setOff('#lpPreviousPage', page.busy || index === 0);
-  setOff('#lpNextPage', page.busy || isLast);
+  const isLoaded = page.products.result !== null;
+  for (const id of ['lpAllPending', 'lpLoadUpdated', 'lpCategoryOpen', 'lpSearchModes']) setOff(id, isLocked());
+  for (const id of ['lpSelectAll', 'lpSelectNone']) setOff(id, page.busy || !isLoaded);
+  setOff('lpPreviousPage', page.busy || index === 0);
+  setOff('lpNextPage', page.busy || isLast);
 }

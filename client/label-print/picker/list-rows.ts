@@ -49,7 +49,9 @@ export function renewProducts(query: LabelProductQuery, pages: LabelProductPages
   const kept = keptRows(before, now);
   const rows = kept.length > 0 ? [...now.rows, ...kept] : now.rows;
   for (const { barcode } of kept) now.queryOf.set(barcode, before.queryOf.get(barcode) ?? '');
-  const chosen = chosenBarcodes(before.rows);
+  // Of "all" a narrow window knows only the first pages.
+  const isPartial = before.rows.length < (before.result?.total ?? 0);
+  const chosen = chosenBarcodes(isPartial ? now.rows : before.rows);
   const selected = new Set(chosen.filter((barcode) => now.queryOf.has(barcode)));
   page.products = {
     ...now,
@@ -68,18 +70,22 @@ export function joinProducts(
   { query_id }: Pick<LabelProductPage, 'query_id'>,
 ): void {
   const before = page.products;
-  const rows = new Map(before.rows.map((row) => [row.barcode, row]));
-  for (const row of found) rows.set(row.barcode, row);
+  const byBarcode = new Map(before.rows.map((row) => [row.barcode, row]));
+  for (const row of found) byBarcode.set(row.barcode, row);
+  const rows = [...byBarcode.values()];
+  const result = { query_id, total: rows.length };
   page.products = {
     ...before,
-    rows: [...rows.values()],
-    result: { query_id, total: rows.size },
+    rows,
+    result,
+    pages: [{ ...result, items: rows, next_cursor: null }],
     pageIndex: 0,
     tablePage: 0,
     queryOf: new Map([...before.queryOf, ...foundBy(found, query_id)]),
     selected: new Set([...chosenBarcodes(before.rows), ...found.map(({ barcode }) => barcode)]),
     excluded: new Set(),
     allSelected: false,
+    reading: 'not yet',
   };
   upperRooms.clearPreview();
 }

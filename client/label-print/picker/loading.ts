@@ -1,6 +1,9 @@
 import type { LabelProductPage, LabelProductQuery, LabelProductRow } from '../../../contract/label-print';
+import { $ } from '../../core/dom';
 import { count } from '../../ui/numbers/amounts';
 import { waitingWord } from '../picker-table/columns';
+import { showProduct } from '../picker-table/list';
+import { openSearchResults } from '../picker-table/search-results';
 import { holdPage } from '../workbench-state/context';
 import { isWideLayout } from '../workbench-state/layout';
 import { emptyProductList, page } from '../workbench-state/page';
@@ -8,10 +11,8 @@ import { selectedCount } from '../workbench-state/selection';
 import { setStatus } from '../workbench-state/status';
 import { upperRooms } from '../workbench-state/upper-rooms';
 import { chooseWaiting } from './filters';
-import { showProduct } from './list';
 import { joinProducts, renewProducts, takeProducts } from './list-rows';
-import { type LabelSearch, listQuery, readProducts, rowsOf } from './reading';
-import { openSearchResults } from './search-results';
+import { type LabelProductPages, type LabelSearch, listQuery, readProducts, rowsOf } from './reading';
 
 /** Raised by everything that makes another list: answers to what was asked before are dropped. */
 let lists = 0;
@@ -26,10 +27,35 @@ function holdList(): () => boolean {
 /** After a change of what the list is made of. It is read when the user asks for it. */
 export function discardProducts(): void {
   lists += 1;
-  page.products = emptyProductList();
+  page.products = { ...emptyProductList(), reading: 'dropped' };
   upperRooms.clearPreview();
   upperRooms.renderLabelProducts();
 }
+
+function showReading(reading: 'running' | 'failed'): void {
+  page.products.reading = reading;
+  upperRooms.renderLabelProducts();
+}
+
+/** Where there are no products yet, the list says that they are on their way, or that they didn't come. */
+async function readForList(
+  query: LabelProductQuery,
+  isCurrent: () => boolean,
+  tell?: (read: number, total: number) => void,
+): Promise<LabelProductPages> {
+  const isEmpty = page.products.result === null;
+  if (isEmpty) showReading('running');
+  try {
+    return await readProducts(query, tell);
+  } catch (error) {
+    if (isEmpty && isCurrent()) showReading('failed');
+    throw error;
+  }
+}
+
+const tellProgress = (isCurrent: () => boolean) => (read: number, total: number) => {
+  if (isCurrent()) setStatus(`正在加载待打印商品：${count(read)} / ${count(total)}`);
+};
 
 function tellLoaded({ pending_only, query }: LabelProductQuery): void {
   const what = query ? '匹配' : pending_only ? waitingWord : '更新';
@@ -37,30 +63,46 @@ function tellLoaded({ pending_only, query }: LabelProductQuery): void {
   setStatus(`已加载 ${count(total)} 件${what}商品；直接勾选需要打印的商品。`);
 }
 
-/**
- * Reads the list anew. With room for the whole list, what a search finds joins it instead: a barcode's only product at
- * once, all others after the user has chosen among them.
- */
-export async function loadLabelProducts(search?: LabelSearch): Promise<void> {
+async function replaceList(search?: LabelSearch): Promise<void> {
   const query = listQuery(search);
   lists += 1;
   const isCurrent = holdList();
   isAwaited = true;
   try {
-    const pages = await readProducts(query, (read, total) => {
-      if (isCurrent()) setStatus(`正在加载待打印商品：${count(read)} / ${count(total)}`);
-    });
+    const pages = await readForList(query, isCurrent, tellProgress(isCurrent));
     if (!isCurrent()) return;
-    const [first] = pages;
-    if (!search || !isWideLayout()) {
-      takeProducts(query, pages);
-      upperRooms.renderLabelProducts();
-      tellLoaded(query);
-    } else if (search.mode === 'barcode' && first.total === 1) addLabelSearchResults(first.items, first);
-    else openSearchResults(rowsOf(pages), first, addLabelSearchResults);
+    takeProducts(query, pages);
+    upperRooms.renderLabelProducts();
+    tellLoaded(query);
   } finally {
     isAwaited = false;
   }
+}
+
+/** What was found is in the list: the box is free for the next search, unless that is being typed already. */
+function forgetSearch({ text }: LabelSearch): void {
+  const box = $<HTMLInputElement>('#lpDesktopSearch');
+  if (box?.value.trim() === text) box.value = '';
+}
+
+/** A barcode's only product joins the list at once, all others once the user has chosen among them. */
+async function findForList(search: LabelSearch): Promise<void> {
+  const isCurrent = holdList();
+  const pages = await readProducts(listQuery(search), tellProgress(isCurrent));
+  // Over a page that was left meanwhile, nobody could see the dialog, nor press anything else.
+  if (!isCurrent() || !$('#lpRows')?.checkVisibility()) return;
+  const [first] = pages;
+  const join = (found: readonly LabelProductRow[]) => {
+    addLabelSearchResults(found, first);
+    forgetSearch(search);
+  };
+  if (search.mode === 'barcode' && first.total === 1) join(first.items);
+  else openSearchResults(rowsOf(pages), join);
+}
+
+/** Reads the list anew. Where the whole list has room, what a search finds joins it instead. */
+export function loadLabelProducts(search?: LabelSearch): Promise<void> {
+  return search && isWideLayout() ? findForList(search) : replaceList(search);
 }
 
 /** Joins chosen results of a search to the list. */
@@ -68,7 +110,6 @@ export function addLabelSearchResults(
   found: readonly LabelProductRow[],
   reply: Pick<LabelProductPage, 'query_id'>,
 ): void {
-  lists += 1;
   joinProducts(found, reply);
   upperRooms.renderLabelProducts();
   const [first, another] = found;
@@ -77,12 +118,12 @@ export function addLabelSearchResults(
   setStatus(`已加入${what}，列表共 ${count(page.products.rows.length)} 件，已选 ${count(selectedCount())} 件`);
 }
 
-/** What to read when nobody asks: the list in which something is chosen, else what waits for a label. */
+/** The list as it is; at first what waits for a label. */
 function presentQuery(): LabelProductQuery {
-  const { query } = page.products;
-  if (query && selectedCount() > 0) return { ...query, limit: listQuery().limit };
-  chooseWaiting();
-  return listQuery();
+  const { query, result } = page.products;
+  if (!result) chooseWaiting();
+  const present = listQuery();
+  return query?.query ? { ...query, limit: present.limit } : present;
 }
 
 /**
@@ -90,24 +131,17 @@ function presentQuery(): LabelProductQuery {
  * stays chosen.
  */
 export async function showWaitingProducts(): Promise<void> {
-  const isFirst = page.products.result === null;
+  if (isAwaited || page.products.reading === 'dropped') return;
   // A narrow window knows only some of the chosen products.
-  if (isAwaited || (!isWideLayout() && selectedCount() > 0)) return;
+  if (!isWideLayout() && selectedCount() > 0) return;
   const isCurrent = holdList();
-  if (isFirst) showReading('running');
   try {
     const query = presentQuery();
-    const pages = await readProducts(query);
+    const pages = await readForList(query, isCurrent);
     if (!isCurrent()) return;
     renewProducts(query, pages);
     upperRooms.renderLabelProducts();
   } catch {
     // A list that is there already stays: whoever prints from it is told what has changed.
-    if (isCurrent() && isFirst) showReading('failed');
   }
-}
-
-function showReading(reading: 'running' | 'failed'): void {
-  page.products.reading = reading;
-  upperRooms.renderLabelProducts();
 }

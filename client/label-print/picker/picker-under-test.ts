@@ -1,14 +1,15 @@
 import type { LabelProductPage, LabelProductRow, SelectionRequest } from '../../../contract/label-print';
 import type { ApiOptions } from '../../core/services';
+import found from '../picker-table/search-results.html?raw';
 import settings from '../picker-table/settings.html?raw';
 import { answers } from '../workbench-under-test';
-import dialogs from './dialogs.html?raw';
+import categories from './categories.html?raw';
 import panel from './panel.html?raw';
 
 /** For page tests: products to choose from. */
 
 export const markup = `<section id="labels" class="active"><p id="lpStatus"></p>
-  <div data-label-section="print">${panel}${dialogs}${settings}</div></section>`;
+  <div data-label-section="print">${panel}${categories}${found}${settings}</div></section>`;
 
 /** Numbered from the newest change to the oldest. */
 export const productRow = (number: number, changes: Partial<LabelProductRow> = {}): LabelProductRow => ({

@@ -8,6 +8,7 @@ import { page } from '../workbench-state/page';
 import { isSelected, selectedCount } from '../workbench-state/selection';
 import { upperRooms } from '../workbench-state/upper-rooms';
 import { answers, beginLabels, sentTo, signInToLabels } from '../workbench-under-test';
+import '../picker-table/table.css';
 import './panel.css';
 import { answerProducts, answerSelection, markup, productRow, productRows } from './picker-under-test';
 import { resolveSelectedLabelItems } from './selected-items';
@@ -104,6 +105,7 @@ test('a scanned product joins the list chosen, without a question', async () => 
   answerProducts([productRow(9)]);
   await search('barcode', '7799');
   expect([dialog().open, listed(), chosen()]).toEqual([false, ['7791', '7792', '7793', '7799'], ['7799']]);
+  expect(box().value).toBe('');
 });
 
 test('from several searches products join one choice, each with the query that found it', async () => {
@@ -164,6 +166,30 @@ test('a preview outlasts a look at another page', async () => {
   const clearPreview = vi.spyOn(upperRooms, 'clearPreview');
   await findWaiting(productRows(4));
   expect(clearPreview).not.toHaveBeenCalled();
+});
+
+test('a list of one’s own is still there after a look at another page', async () => {
+  await findWaiting(productRows(3));
+  const choose = () => {
+    element<HTMLSelectElement>('#lpRange').value = 'today';
+    element('#lpRange').dispatchEvent(new Event('change'));
+  };
+  const asked = () => sentTo('products').map(({ path }) => path.includes('start_at=2000'));
+  choose();
+  upperRooms.showWaitingProducts();
+  expect(asked()).toEqual([true]);
+  await press('lpLoadUpdated');
+  upperRooms.showWaitingProducts();
+  expect(asked()).toEqual([true, false, false]);
+});
+
+test('a search that ends after its page was left opens nothing over the other one', async () => {
+  answerProducts(productRows(2));
+  box().value = 'producto';
+  element('[data-label-search-mode="keyword"]').click();
+  element('#labels').hidden = true;
+  await idle();
+  expect(dialog().open).toBe(false);
 });
 
 test('a list that could not be read says so, and a press reads it', async () => {
@@ -251,4 +277,7 @@ test('a narrow window reads a page when it is turned to, once, and can choose th
   answers.set('selection', { items: [] });
   await resolveSelectedLabelItems();
   expect(sentTo('selection')[0]?.body).toMatchObject({ selected: [], select_all: true });
+  tick(productRow(101));
+  await screen.viewport(1280, 800);
+  await vi.waitFor(() => expect([listed().length, chosen().length]).toEqual([120, 119]));
 });

@@ -19,7 +19,9 @@ async function selectedOf(query_id: Id, selected: string[]): Promise<LabelSelect
 
 /** What is chosen, in the order of the list and with the versions of now. */
 async function chosenRows(): Promise<LabelSelection[]> {
-  const { rows, queryOf } = page.products;
+  const { rows, queryOf, result } = page.products;
+  // For a moment after a narrow window was made wider
+  if (rows.length < (result?.total ?? 0)) throw new Error('商品尚未完整加载，请重试');
   const chosen = rows.map(({ barcode }) => barcode).filter(isSelected);
   const byQuery = new Map<Id, string[]>();
   for (const barcode of chosen) {

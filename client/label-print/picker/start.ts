@@ -1,4 +1,6 @@
 import { $ } from '../../core/dom';
+import { renderLabelProducts } from '../picker-table/list';
+import { startSearchResults } from '../picker-table/search-results';
 import { startTableSettings } from '../picker-table/settings-dialog';
 import { isWideLayout, wideLayout } from '../workbench-state/layout';
 import { runPageTask } from '../workbench-state/tasks';
@@ -6,10 +8,8 @@ import { fillUpperRooms } from '../workbench-state/upper-rooms';
 import { startCategories } from './categories';
 import { startChoosing } from './choosing';
 import { applyLabelDateRange, chooseWaiting } from './filters';
-import { renderLabelProducts } from './list';
 import { discardProducts, loadLabelProducts, showWaitingProducts } from './loading';
 import { startSearch } from './search';
-import { startSearchResults } from './search-results';
 
 function changeFilter({ target }: Event): void {
   if (target instanceof Element && target.id === 'lpRange') applyLabelDateRange();

@@ -45,8 +45,8 @@ export interface ProductList {
   readonly overrides: Map<string, LabelOverride>;
   /** How the result was looked for; "auto" when it was only loaded. */
   loadMode: string;
-  /** Why there are no rows to see, while there is no result. */
-  reading: 'not yet' | 'running' | 'failed';
+  /** Why there is no result; "dropped" while the user says what else the list is to be made of. */
+  reading: 'not yet' | 'running' | 'failed' | 'dropped';
 }
 
 /** What the server drew, and what it was asked to draw: only this can be printed. */
@@ -104,7 +104,7 @@ export interface AdoptedState {
 export interface LabelPage extends AdoptedState {
   /** Raised whenever the page drops everything: answers to what was asked before are dropped, too. */
   generation: number;
-  /** Raised whenever the page is left: what was about to print stops. */
+  /** Raised whenever the page is left, for prints that must not go on then. */
   leaveCount: number;
   /** The account context, as text, that all of this belongs to. */
   contextKey: string;

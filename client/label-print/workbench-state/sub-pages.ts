@@ -8,9 +8,6 @@ const tabs = () => document.querySelectorAll<HTMLButtonElement>('#labelPrintSubn
 
 export const labelSubPage = (name: LabelSubPage): HTMLElement | null => $(`#labels [data-label-section="${name}"]`);
 
-export const shownSubPage = (): LabelSubPage =>
-  subPages.find((name) => labelSubPage(name)?.hidden === false) ?? 'print';
-
 /** Somebody is looking at it. */
 export const isLabelPageShown = (): boolean =>
   $('#labels')?.matches('.active:not([hidden])') === true && document.visibilityState === 'visible';

@@ -5,7 +5,7 @@ import { forgetEverything, page } from '../workbench-state/page';
 import { setStatus } from '../workbench-state/status';
 import { upperRooms } from '../workbench-state/upper-rooms';
 import { initialise, showRetry } from './loading';
-import { showRefusal } from './refusal';
+import { showObstacle } from './obstacle';
 
 const lookEveryMs = 500;
 
@@ -20,7 +20,6 @@ function resetLabelPageState(): void {
   upperRooms.renderPrinterList();
   upperRooms.renderLabelProducts();
   upperRooms.renderJob();
-  showRefusal(false);
   showRetry();
   setStatus('');
 }
@@ -38,7 +37,10 @@ export async function syncLabelPageContext({ force = false } = {}): Promise<void
 
 /** For the page's life: whoever signs in or chooses another database finds the printers loaded. */
 export function followContext(): void {
-  const look = () => void syncLabelPageContext();
+  const look = () => {
+    void syncLabelPageContext();
+    showObstacle();
+  };
   look();
   setInterval(look, lookEveryMs);
 }

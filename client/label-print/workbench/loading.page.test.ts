@@ -52,7 +52,7 @@ test('what could not be read is said once and read again', async () => {
   answers.set('profiles', new Error('网络中断'));
   await initialise();
   const retry = element<HTMLButtonElement>('#lpRetry');
-  expect(page.statusText).toBe('网络中断；请检查连接后点击“重新加载”。');
+  expect(page.statusText).toBe('网络中断；也可以点击“重新加载”再试。');
   expect([page.initialised, retry.hidden]).toEqual([false, false]);
   answers.set('targets', { targets: [] });
   answers.set('profiles', { profiles: [] });
@@ -63,7 +63,7 @@ test('what could not be read is said once and read again', async () => {
 test('who may not print is told so, and asks for nothing more', async () => {
   answers.set('scope', { ...scopeOf('7'), can_print: false });
   await initialise();
-  expect(element('#lpRefused').hidden).toBe(false);
+  expect(element('#lpObstacle').hidden).toBe(false);
   expect(sentTo('targets')).toEqual([]);
 });
 

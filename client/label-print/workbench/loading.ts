@@ -8,10 +8,10 @@ import { page } from '../workbench-state/page';
 import { setStatus } from '../workbench-state/status';
 import { isLabelPageShown } from '../workbench-state/sub-pages';
 import { upperRooms } from '../workbench-state/upper-rooms';
-import { showRefusal } from './refusal';
+import { showObstacle } from './obstacle';
 import { selectOnlyPrinter } from './template-library';
 
-const toTryAgain = '；请检查连接后点击“重新加载”。';
+const toTryAgain = '；也可以点击“重新加载”再试。';
 
 function belongsToSomebody(): boolean {
   const { resource_id: database, logged_in: staffSignedIn } = accountContext();
@@ -40,7 +40,7 @@ async function load(isCurrent: () => boolean): Promise<void> {
   const scope = await callLabelPrintApi('scope');
   if (!isCurrent()) return;
   page.scope = scope;
-  showRefusal(!scope.can_print);
+  showObstacle();
   if (!scope.can_print) return;
   await loadPrinters(isCurrent);
   if (isCurrent()) await upperRooms.restoreRecovery();

@@ -17,7 +17,7 @@ function takeDefaultPrinter(): void {
 }
 
 function noteSavedProduct({ barcode, product }: { barcode?: unknown; product?: { name?: unknown } }): void {
-  if (barcode) setStatus(`已保存“${product?.name || barcode}”，价签已加入待打印。`);
+  if (barcode) setStatus(`“${product?.name || barcode}”的价签已加入待打印。`);
 }
 
 /** What happens beside the page that prints: in other windows, and in the product editor. */

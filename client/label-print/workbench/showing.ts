@@ -4,7 +4,6 @@ import { isLabelPageShown } from '../workbench-state/sub-pages';
 import { upperRooms } from '../workbench-state/upper-rooms';
 import { syncLabelPageContext } from './context-watch';
 
-/** What was about to print stops. */
 export function leaveLabelPage(): void {
   page.leaveCount += 1;
 }

@@ -1,20 +1,18 @@
-import type { LabelProductPage, LabelProductRow } from '../../../contract/label-print';
+import type { LabelProductRow } from '../../../contract/label-print';
 import { $, html, type Markup, setHtml, setOptionalTextContent } from '../../core/dom';
 import { count } from '../../ui/numbers/amounts';
 import { storedDecimal } from '../../ui/numbers/stored-decimal';
-import { formatLabelCell } from '../picker-table/cells';
-import { readLabelTableSettings } from '../picker-table/settings';
-import { labelTick } from '../picker-table/table';
 import { holdPage } from '../workbench-state/context';
 import { isLocked } from '../workbench-state/page';
 import { runPageTask } from '../workbench-state/tasks';
+import { formatLabelCell } from './cells';
+import { readLabelTableSettings } from './settings';
+import { labelTick } from './table';
 
 /** Among what a search has found the user chooses the products that join the list. */
 
 const pageRows = 50;
 const mostAtOnce = 500;
-
-type Reply = Pick<LabelProductPage, 'query_id'>;
 
 interface Found {
   readonly rows: readonly LabelProductRow[];
@@ -31,11 +29,10 @@ const key = (name: string): HTMLButtonElement | null => $(`#lpFound [data-lp-fou
 
 export function openSearchResults(
   rows: readonly LabelProductRow[],
-  reply: Reply,
-  add: (chosen: readonly LabelProductRow[], reply: Reply) => void,
+  join: (chosen: readonly LabelProductRow[]) => void,
 ): void {
   dialog()?.close();
-  found = { rows, isCurrent: holdPage(), join: (chosen) => add(chosen, reply), ticked: new Set(), index: 0 };
+  found = { rows, isCurrent: holdPage(), join, ticked: new Set(), index: 0 };
   draw();
   dialog()?.showModal();
   ($('#lpFoundRows [data-label-code]') ?? $('#lpFoundRows'))?.focus();

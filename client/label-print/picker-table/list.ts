@@ -4,24 +4,24 @@ import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
 import { blank } from '../../ui/look/blank';
 import { count, money } from '../../ui/numbers/amounts';
 import { storedDecimal } from '../../ui/numbers/stored-decimal';
-import { waitingWord } from '../picker-table/columns';
-import { rowsInOrder } from '../picker-table/order';
-import { readLabelTableSettings } from '../picker-table/settings';
-import { labelRowMaker, labelTable, labelTick } from '../picker-table/table';
-import { fillTable, showTableRow } from '../picker-table/visible-rows';
 import { isWideLayout } from '../workbench-state/layout';
 import { page } from '../workbench-state/page';
 import { isSelected } from '../workbench-state/selection';
 import { upperRooms } from '../workbench-state/upper-rooms';
+import { waitingWord } from './columns';
+import { rowsInOrder } from './order';
+import { readLabelTableSettings } from './settings';
+import { labelRowMaker, labelTable, labelTick } from './table';
+import { fillTable, showTableRow } from './visible-rows';
 
 /** Draws the products: a table, or in a narrow window a plain list. */
 
-export const tableRows = 200;
+const tableRows = 200;
 
 /** Where there are no products. */
 function message(): Markup {
   const { result, reading, query } = page.products;
-  if (reading === 'running') return html`<p class="lp-reading"><i class="busy-ring"></i>正在读取待打印的商品…</p>`;
+  if (reading === 'running') return html`<p class="lp-reading"><i class="busy-ring"></i>正在读取商品…</p>`;
   if (reading === 'failed') return blank('failed', '没有读到商品', '请检查连接，再点上面的“全部待打印”。');
   if (!result) return blank('blank', '还没有加载商品', '点上面的“加载”，或者查找要打印的商品。');
   if (query?.pending_only)
@@ -29,23 +29,23 @@ function message(): Markup {
   return blank('blank', '没有符合条件的商品。');
 }
 
-export interface ListPage {
+interface ListPage {
   rows: readonly LabelProductRow[];
   /** Counted from 0. */
   index: number;
-  /** Empty while a narrow window doesn't know it. */
+  /** How many there are. */
   pages: number;
   isLast: boolean;
 }
 
 /** What the window shows of the list. */
 export function shownPage(): ListPage {
-  const { rows, pages, pageIndex, tablePage } = page.products;
+  const { rows, result, query, pages, pageIndex, tablePage } = page.products;
   if (!isWideLayout()) {
     const shown = pages[pageIndex];
-    const size = page.products.query?.limit ?? 1;
-    const all = Math.max(1, Math.ceil((page.products.result?.total ?? 0) / size));
-    return { rows: shown?.items ?? [], index: pageIndex, pages: all, isLast: !shown?.next_cursor };
+    const isLast = !shown?.next_cursor;
+    const all = isLast ? pageIndex + 1 : Math.ceil((result?.total ?? 0) / (query?.limit ?? 1));
+    return { rows: shown?.items ?? [], index: pageIndex, pages: all, isLast };
   }
   const all = Math.max(1, Math.ceil(rows.length / tableRows));
   const index = Math.min(tablePage, all - 1);

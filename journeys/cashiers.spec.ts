@@ -1,5 +1,6 @@
 import { askForTill, enterTill, openDevice } from './cashier-sign-in.ts';
 import { expect, test } from './shop.ts';
+import { sales, till } from './till.ts';
 
 test('a new cashier works at one till, until the owner has counted the drawer that was left open', async ({
   page,
@@ -8,14 +9,19 @@ test('a new cashier works at one till, until the owner has counted the drawer th
 }) => {
   await openDevice(page, ownShop, 'Caja 1');
   await page.getByRole('button', { name: '团队' }).first().click();
-  await page.getByRole('button', { name: '收银员', exact: true }).click();
+  await page.getByRole('button', { name: /^收银员.*姓名和密码/ }).click();
   await page.getByRole('button', { name: '添加收银员' }).click();
   const form = page.getByRole('dialog', { name: '添加收银员' });
   await form.getByRole('textbox', { name: '姓名' }).fill('王芳');
   await form.getByRole('textbox', { name: /^密码/ }).fill('4321');
   await form.getByRole('button', { name: '保存' }).click();
-  await expect(page.locator('.cashier-rows')).toContainText('王芳');
+  await expect(page.locator('.cashier-cards')).toContainText('王芳');
   await enterTill(page, '王芳', '4321');
+  await till(page).getByRole('textbox', { name: '扫描或输入商品条码/名称' }).fill('500');
+  await till(page).getByRole('button', { name: '无条码商品' }).click();
+  await page.keyboard.press('F2');
+  await page.getByRole('dialog', { name: '确认结账' }).getByRole('button', { name: '确认收款' }).click();
+  await expect.poll(async () => (await sales(page)).length).toBe(1);
 
   const other = await (await browser.newContext()).newPage();
   await openDevice(other, ownShop, 'Caja 2', 'LINMEI');
@@ -29,7 +35,7 @@ test('a new cashier works at one till, until the owner has counted the drawer th
   await other.getByRole('button', { name: '收银员', exact: true }).click();
   await other.getByRole('button', { name: '代为交班' }).click();
   const counting = other.getByRole('dialog', { name: '替 王芳 交班' });
-  await counting.getByRole('textbox', { name: /实点的现金/ }).fill('150,50');
+  await counting.getByRole('textbox', { name: /实点的现金/ }).fill('650,50');
   await counting.getByRole('button', { name: '代为交班' }).click();
   await expect(
     other
@@ -37,8 +43,10 @@ test('a new cashier works at one till, until the owner has counted the drawer th
       .filter({ visible: true })
       .first(),
   ).toBeVisible();
-  await other.getByText('交班与删除记录').click();
-  await expect(other.locator('#cashierRecords li', { hasText: '王芳' })).toContainText('多了 $ 150,50');
+  const card = other.locator('.cashier-cards > li', { hasText: '王芳' });
+  await expect(card.locator('summary')).toContainText('多了 $ 150,50');
+  await card.locator('summary').click();
+  await expect(card).toContainText('Caja 1，98 号台，1 笔');
   await enterTill(other, '王芳', '4321');
   await other.context().close();
 });

@@ -178,7 +178,12 @@ test('units are renamed, moved and restored, and a lost answer changes nothing t
   await form.getByRole('textbox', { name: '显示名称' }).fill('kilos');
   await fail(page, ownShop, { path: '/pos-units/manage', method: 'PUT', ...lostAnswer });
   await form.getByRole('button', { name: '保存' }).click();
-  await told.getByRole('button', { name: '核对并重试原任务' }).click();
+  const retry = told.getByRole('button', { name: '核对并重试原任务' });
+  await expect(retry).toBeVisible();
+  // It waits there unasked.
+  for (const tab of ['categories', 'specifications'])
+    await page.locator(`[data-catalog-settings-tab="${tab}"]`).click();
+  await retry.click();
   await expect(told).toHaveText('单位信息和排序已全部保存');
   await rows.filter({ hasText: 'kilos' }).getByRole('button', { name: '上移' }).click();
   await page.getByRole('button', { name: '保存排序' }).click();

@@ -3,7 +3,7 @@ import type {} from '../client/saving/new-products/services';
 import { drawFault } from './faults';
 import { pressUnder } from './faults-at-work';
 import { Clerk, expect, longestBreakMs } from './faults-clerk';
-import type { PhonePlace } from './faults-phone';
+import { type PhonePlace, useCopy } from './faults-phone';
 import { editor } from './product-editor';
 
 /** With everything pressed that the list offers, and a line that is up most of the time. */
@@ -25,7 +25,7 @@ export class CellarClerk extends Clerk<PhonePlace> {
     const { page, chance } = this.place;
     await expect(page.locator('#androidProductBackupStatus')).toContainText('种商品', { timeout: longestBreakMs });
     await page.context().setOffline(true);
-    await page.getByRole('button', { name: '使用备份' }).click({ timeout: longestBreakMs });
+    await useCopy(page);
     for (let left = chance.whole(1, 4); left > 0; left -= 1) await this.create();
     await page.context().setOffline(false);
   }

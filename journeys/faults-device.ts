@@ -36,17 +36,29 @@ function installFaults(): void {
     get: (target, name) => (name === 'now' ? now : Reflect.get(target, name)),
   });
 
-  const refuseIfFull = (): void => {
-    if (current.full) throw new DOMException('The quota has been exceeded.', 'QuotaExceededError');
-  };
+  // As browsers do it: everything goes well until the transaction ends.
+  const withoutRoom = new WeakSet<IDBTransaction>();
+  const noRoom = (): DOMException => new DOMException('The quota has been exceeded.', 'QuotaExceededError');
+  const ownError = Reflect.getOwnPropertyDescriptor(IDBTransaction.prototype, 'error')?.get;
+  Object.defineProperty(IDBTransaction.prototype, 'error', {
+    get(this: IDBTransaction) {
+      return withoutRoom.has(this) ? noRoom() : ownError?.call(this);
+    },
+  });
   const { put } = IDBObjectStore.prototype;
   IDBObjectStore.prototype.put = function (...record) {
-    refuseIfFull();
-    return put.apply(this, record);
+    const request = put.apply(this, record);
+    const { transaction } = this;
+    if (current.full && !withoutRoom.has(transaction)) {
+      withoutRoom.add(transaction);
+      request.addEventListener('success', () => transaction.abort());
+    }
+    return request;
   };
   const { setItem } = Storage.prototype;
   Storage.prototype.setItem = function (name, value) {
-    if (!name.startsWith('stand-in:')) refuseIfFull();
+    const isLonger = value.length > (this.getItem(name)?.length ?? 0);
+    if (current.full && isLonger && !name.startsWith('stand-in:')) throw noRoom();
     setItem.call(this, name, value);
   };
 }

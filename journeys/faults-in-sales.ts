@@ -28,7 +28,6 @@ export interface SalesOutcome {
 }
 
 const cashiers = ['陈美玲', '林志强', 'Carla Giménez', 'Martín Ruiz'];
-const mostComplaints = 3;
 
 /** Several cashiers sell in one shop, each at a till of his own, whatever goes wrong. */
 export async function sellUnderFaults(browser: Browser, order: SalesOrder): Promise<SalesOutcome> {
@@ -52,7 +51,7 @@ export async function sellUnderFaults(browser: Browser, order: SalesOrder): Prom
       tills.push(till);
     }
     const { sales, complaints } = shared;
-    const goesOn = (): boolean => sales.length < order.sales && complaints.length < mostComplaints;
+    const goesOn = (): boolean => sales.length < order.sales && complaints.length === 0;
     await Promise.all(
       tills.map(async (till) => {
         while (goesOn()) await till.work();
@@ -62,7 +61,8 @@ export async function sellUnderFaults(browser: Browser, order: SalesOrder): Prom
       await arrived(books, sales, tills);
       await Promise.all(tills.map((till) => till.finish()));
     }
-    return { sales, powerCuts: computer.cuts, wrong: [...complaints, ...books.faults(sales)] };
+    // Whoever couldn't go on has left an order unpaid: then the books say nothing more.
+    return { sales, powerCuts: computer.cuts, wrong: complaints.length > 0 ? complaints : books.faults(sales) };
   } finally {
     await shop.stop();
   }

@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import type { Locator } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
 import type {} from '../client/core/bridge/app-bridge';
 import { demoResource } from '../server/demo';
 import { drawFault, type FaultName } from './faults';
@@ -21,6 +21,22 @@ const farFaults: readonly FaultName[] = ['nothing', 'second press', 'page reload
 
 /** With everything pressed that the phone offers, and a line that is up most of the time. */
 const longestWaitMs = 300_000;
+
+/** From the question that the phone asks, or, when it asked before it had a copy, from the bar. */
+export async function useCopy(page: Page): Promise<void> {
+  const question = page.locator('.lumatra-backup-choice');
+  const keys = [
+    question.getByRole('button', { name: /使用备份|我知道了/ }),
+    page.locator('#androidOfflineActivate:enabled'),
+  ];
+  // What it said the last time still stands in the hidden bar.
+  const bar = page.locator('#androidOfflineDataSummary').filter({ visible: true });
+  await expect(async () => {
+    const areVisible = await Promise.all(keys.map((key) => key.isVisible()));
+    await keys[areVisible.indexOf(true)]?.click({ timeout: 1000 });
+    await expect(bar).toContainText('正在用手机备份', { timeout: 1000 });
+  }).toPass({ timeout: longestBreakMs });
+}
 
 /** Keeps what is saved until the shop has it: whatever happens, it arrives, or is on the phone's list with a way to go on. */
 export class PhoneClerk extends Clerk<PhonePlace> {
@@ -48,7 +64,7 @@ export class PhoneClerk extends Clerk<PhonePlace> {
     this.#isFar = true;
     try {
       await page.context().setOffline(true);
-      await this.#useCopy();
+      await useCopy(page);
       for (const barcode of [taken, ...others]) await this.change(barcode, 0);
       await somebodyElse(taken);
     } finally {
@@ -57,16 +73,12 @@ export class PhoneClerk extends Clerk<PhonePlace> {
     }
   }
 
-  async #useCopy(): Promise<void> {
-    const bar = this.place.page.locator('#androidOfflineDataSummary');
-    await expect(bar).toContainText('正在用手机备份', { timeout: longestBreakMs });
-  }
-
   /** Whenever the shop doesn't answer, the phone asks how to go on. */
   #answerQuestions(): Promise<void> {
     const { page } = this.place;
     return page.addLocatorHandler(page.locator('.lumatra-backup-choice'), async (question) => {
-      const answer = this.#isFar ? '使用备份' : '重新连接';
+      // Without a copy there is nothing to choose.
+      const answer = this.#isFar ? /使用备份|我知道了/ : /重新连接|我知道了/;
       // It may be gone by itself.
       await question
         .getByRole('button', { name: answer })
@@ -81,7 +93,7 @@ export class PhoneClerk extends Clerk<PhonePlace> {
     if (!this.#isFar) return super.openPage();
     const { page, computer } = this.place;
     await page.goto(`${computer.shop.url}/app`);
-    await this.#useCopy();
+    await useCopy(page);
     await page.locator('[data-tab="priceSearch"]').first().click();
   }
 

@@ -75,22 +75,22 @@ export class TillCashier {
 
   /** Whoever is in the shift goes on with it. */
   async #open(page: Page): Promise<void> {
+    if (await till(page).isVisible()) return;
+    const { computer, cashier } = this.place;
     const entry = page.locator('#cashierEntryDialog');
     await expect(async () => {
-      if (!(await till(page).isVisible())) {
-        await page.goto(`${this.place.computer.shop.url}/app`, { timeout: 5000 });
-        await page.locator('.tab[data-tab="outage"]').first().click({ timeout: 5000 });
-        await expect(entry.getByRole('button', { name: /^验证并/ })).toBeEnabled({ timeout: 5000 });
-        const choice = entry.locator('.cashier-picker-trigger');
-        if (!(await choice.innerText()).includes(this.place.cashier)) {
-          await choice.click({ timeout: 2000 });
-          await page.locator('.cashier-choice', { hasText: this.place.cashier }).click({ timeout: 2000 });
-        }
-        await entry.getByLabel('密码', { exact: true }).fill(password, { timeout: 2000 });
-        await page.keyboard.press('Enter');
+      await page.goto(`${computer.shop.url}/app`);
+      await page.locator('.tab[data-tab="outage"]').first().click();
+      await expect(entry.getByRole('button', { name: /^验证并/ })).toBeEnabled({ timeout: 30_000 });
+      const choice = entry.locator('.cashier-picker-trigger');
+      if (!(await choice.innerText()).includes(cashier)) {
+        await choice.click();
+        await page.locator('.cashier-choice', { hasText: cashier }).click();
       }
-      await expect(till(page)).toBeVisible({ timeout: 8000 });
-    }).toPass({ timeout: longestBreakMs });
+      await entry.getByLabel('密码', { exact: true }).fill(password);
+      await page.keyboard.press('Enter');
+      await expect(till(page)).toBeVisible();
+    }).toPass({ timeout: 2 * longestBreakMs });
   }
 
   async work(): Promise<void> {
@@ -115,7 +115,6 @@ export class TillCashier {
       await this.page.screenshot({ path: picture }).catch(() => {});
       complaints.push(`${name}, ${picture}: ${error}\n${JSON.stringify(sales.findLast(({ till }) => till === name))}`);
       await device.setOffline(false);
-      await this.#reopen();
     }
   }
 
@@ -245,13 +244,13 @@ export class TillCashier {
 
   /** The dialog may have stayed open since the last time. */
   async #typePayment(page: Page, { isCash, total }: TillSale): Promise<void> {
-    if (!(await payment(page).isVisible())) await page.locator('#openOutagePayment').click();
     const cash = payment(page).locator('[data-payment-method="pesos"]');
     const transfer = payment(page).locator('[data-payment-method="transfer"]');
     const readAgain = payment(page).getByRole('button', { name: '重新读取付款设置' });
     await expect(async () => {
+      if (!(await payment(page).isVisible())) await page.locator('#openOutagePayment').click({ timeout: 1000 });
       if (await readAgain.isVisible()) await readAgain.click({ timeout: 1000 });
-      await expect(cash).toBeVisible({ timeout: 1000 });
+      await expect(cash).toBeVisible({ timeout: 3000 });
     }).toPass({ timeout: longestBreakMs });
     await cash.fill(isCash ? String(Math.ceil(total / 100_000) * 1000) : '');
     await transfer.fill(isCash ? '' : (total / 100).toFixed(2).replace('.', ','));

@@ -96,6 +96,14 @@ test('a list of 500 products changes prices and stock once, though its first ans
   });
 });
 
+test('who may not change many prices at once has no page for lists of them', async ({ page, shop }) => {
+  await openSignedIn(page, shop, '/app', 'CARLOS');
+  await expect(page.locator('#posSyncButton')).toContainText('已连接');
+  await page.locator('[data-tab="tools"]').first().click();
+  await expect(page.locator('[data-tools-tab="calendar"]')).toBeVisible();
+  await expect(page.locator('[data-tools-tab="priceTableImport"]')).toBeHidden();
+});
+
 test.describe('on a phone', () => {
   test.use({ host: 'android', hasTouch: true, viewport: phone });
 

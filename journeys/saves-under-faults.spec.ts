@@ -17,8 +17,8 @@ test('no save is lost, doubled, half stored or told wrongly, whatever goes wrong
 });
 
 test('the same holds for the phone, which keeps its saves until the shop has them', async ({ browser }) => {
-  // Whoever looks into another shop or works without a line for long is in the bench: that takes longer to settle.
-  const slow = ['long without a line', 'another account', 'another shop'];
+  // Whoever signs in elsewhere or works without a line for long is in the bench: that takes minutes to settle.
+  const slow = ['long without a line', 'signed out', 'another account', 'another shop'];
   const quick = faults.filter((name) => !slow.includes(name));
   const order = { seed: seedOfRun(), saves: 12, pages: ['android', 'android', 'android'], faults: quick } as const;
   expect((await saveUnderFaults(browser, order)).wrong).toEqual([]);

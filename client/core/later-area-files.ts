@@ -16,6 +16,7 @@ export const laterAreas = {
   'price-table': 'client/catalog/price-table/start.ts',
   'label-design': 'client/label-design/start.ts',
   labels: 'client/label-print/workbench/start.ts',
+  sales: 'client/sales/start.ts',
   team: 'client/team/start.ts',
   'barcode-reading': 'client/inquiry/barcode-reading/start.ts',
   camera: 'client/inquiry/camera/start.ts',

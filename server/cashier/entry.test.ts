@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type CashierList, cashierPaths, type ShiftRecords } from '../../contract/cashier';
+import { type CashierList, type CashierSales, cashierPaths, type ShiftRecords } from '../../contract/cashier';
 import { checkoutPaths } from '../../contract/checkout';
 import { receiptOf, soldLine, TestTill } from '../checkout/till-under-test';
 import { demoResource } from '../demo';
@@ -90,6 +90,9 @@ test('owner and manager see later what was counted, and who hasn’t counted yet
     { cashier_id: first.id, receipt_count: 2, sales_cents: 120_000, difference_cents: -80_000 },
   ]);
   expect((await owner.get(`${cashierPaths.shiftRecords}?day=2020-01-01`)).body).toEqual({ items: [] });
+  await till.post(late.client_receipt_id);
+  const sales = (await owner.get<CashierSales>(cashierPaths.sales)).body.items;
+  expect(sales.find(({ cashier_id }) => cashier_id === first.id)).toMatchObject({ sales_cents: 70_000 });
   expect((await till.visitor.get(cashierPaths.shiftRecords)).status).toBe(403);
 });
 

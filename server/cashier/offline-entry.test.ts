@@ -4,7 +4,7 @@ import Database from 'better-sqlite3';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { makeDeviceKey, unsealGrant } from '../../client/checkout/own-cashiers/device-keys';
 import { checkPassword, proofOf } from '../../client/checkout/own-cashiers/password';
-import { type CashierList, cashierPaths, type ShiftRecords } from '../../contract/cashier';
+import { type CashierDeletions, type CashierList, cashierPaths, type ShiftRecords } from '../../contract/cashier';
 import { type CashierEntryContext, type CashierEntryResult, checkoutPaths } from '../../contract/checkout';
 import type { OfflineCashierGrant, OfflineEntryProof, OfflineEntrySync } from '../../contract/offline-cashiers';
 import type { ErrorReply } from '../../contract/values';
@@ -64,9 +64,12 @@ test('a morning without a network is taken over as it was, however often it is s
     cashier_entry_id: entry_id,
     created_at,
   });
-  // One of its sales is quicker than the shift.
+  // One of its sales is quicker than the shift, and so is what was taken out of an order.
   expect((await till.upload(sale(300))).status).toBe(200);
+  const deletion = { operation_id: randomUUID(), entry_id, kind: 'order', occurred_at: created_at, total_cents: 0 };
+  expect((await till.visitor.post(cashierPaths.deletions, { ...deletion, items: [] })).status).toBe(200);
   const first = await handIn(till, opening);
+  expect((await owner.get<CashierDeletions>(cashierPaths.deletions)).body.items).toMatchObject([{ cashier_id: 2 }]);
   expect(first.body).toMatchObject({
     entry_id,
     shift: { id: shift_id, opened_at: created_at, opening_cash_cents: 50_000, status: 'open' },

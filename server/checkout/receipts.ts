@@ -5,7 +5,7 @@ import type { Cents, Id, Instant } from '../../contract/values';
 import { conflict, notFound, notReady } from '../requests/errors';
 import { canonicalJson } from '../requests/idempotency';
 import { type Fields, fieldsOf } from '../requests/input';
-import { bookSale } from '../store/sales-book';
+import { type BookedPayment, bookSale } from '../store/sales-book';
 import { readReceipt, type SentReceipt } from './receipt-input';
 import { findShift, registerOfDevice } from './shifts';
 import type { Till } from './till';
@@ -165,6 +165,9 @@ export function postReceipt(till: Till, clientReceiptId: Id, contract: string | 
         priceCents: item.unit_price_cents,
         amountCents: item.line_total_cents,
         isScaleLabel: item.scale_barcode !== '',
+        promotion: item.promotion_rule_id
+          ? { id: item.promotion_rule_id, description: item.promotion_info }
+          : undefined,
       })),
       payments: takingsOf(db, row.id),
     });
@@ -198,10 +201,11 @@ function sellerOf(db: Database, receipt: ReceiptRow): { register: string; cashie
   };
 }
 
-const takingsOf = (db: Database, receiptId: number): { method: string; amountCents: Cents }[] =>
+const takingsOf = (db: Database, receiptId: number): BookedPayment[] =>
   db
-    .prepare<[number], { method: string; amountCents: Cents }>(
-      `SELECT method, iif(method = 'dollars', amount_minor, equivalent_cents) AS amountCents
+    .prepare<[number], BookedPayment>(
+      `SELECT method, iif(method = 'dollars', amount_minor, equivalent_cents) AS amountCents,
+         equivalent_cents AS pesosCents
        FROM till_payments WHERE receipt_id = ?`,
     )
     .all(receiptId);

@@ -118,6 +118,13 @@ export function hasAccess(db: Database, resourceId: Id, caller: Caller): boolean
   return [false, true].some((remote) => accountRights(db, resourceId, caller, remote) !== undefined);
 }
 
+/** The same for one right. */
+export function hasPermission(db: Database, resourceId: Id, caller: Caller, permission: PermissionCode): boolean {
+  return [false, true].some((remote) =>
+    accountRights(db, resourceId, caller, remote)?.permissions.includes(permission),
+  );
+}
+
 /** Changes with the rights of this device and, for the owner, with those of every other. */
 export function accessVersion(db: Database, resourceId: Id, caller: Caller): string {
   if (findResource(db, resourceId)?.owner_id !== caller.accountId) {

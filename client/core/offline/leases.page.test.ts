@@ -5,6 +5,7 @@ import { accessSession } from '../requests-under-test';
 import type { OfflineClient } from '../services';
 import { state } from '../state';
 import { type TestSigner, testSigner } from './lease-under-test';
+import { LocalDatabase } from './local-database';
 import { createOffline } from './start';
 
 const ana = { id: 'u1', user_number: '100001', username: 'ana' } satisfies Partial<User>;
@@ -37,6 +38,17 @@ describe('the offline lease of a device', () => {
     expect(window.lumatraOfflineAuthorizationLease).toEqual(lease);
     expect(await openPage().currentOfflineLease('u1')).toEqual(lease);
     expect(await openPage().currentOfflineLease('u2')).toBeNull();
+  });
+
+  test('counts on the page that got it, also when the device has no room to keep it', async () => {
+    const lease = await signer.sign();
+    const full = vi
+      .spyOn(LocalDatabase.prototype, 'write')
+      .mockRejectedValue(new DOMException('', 'QuotaExceededError'));
+    await page.rememberOfflineLease(lease, signer.key);
+    full.mockRestore();
+    expect(window.lumatraOfflineAuthorizationLease).toEqual(lease);
+    expect(await openPage().currentOfflineLease('u1')).toBeNull();
   });
 
   test('is refused when altered, expired, incomplete or signed by another key', async () => {

@@ -45,7 +45,9 @@ export class OfflineLeases {
     const trustedFloorMs = await this.#keep(lease, isNewest).catch(async (error: unknown) => {
       // Pages that start together overtake one another: the device keeps the newest lease, but each counts on its page.
       const isOvertaken = !isNewest() && isSameAccount() && namesLease(readMarker(leaseMarker));
-      if (!isOvertaken) throw error;
+      // A device without room keeps none, and its page goes on selling all the same.
+      const hasNoRoom = error instanceof DOMException && error.name === 'QuotaExceededError';
+      if (!isOvertaken && !hasNoRoom) throw error;
       return raisedFloor(await this.#readFloor(), lease, Date.now());
     });
     if (!isCurrent()) throw staleOperation();

@@ -77,6 +77,8 @@ export async function readReply(call: AuthorizedCall, reply: Response): Promise<
     throw new DOMException('连接检查已结束', 'AbortError');
   }
   const body = presentIdentity(call.path, await readJson(call, reply));
+  // A report of another time than the one that was asked for must not be shown as it.
+  window.VarnoSalesMinuteRange?.verify(call.path, body);
   call.trace?.phase('处理数据');
   await rememberForOffline(call, body);
   return body;

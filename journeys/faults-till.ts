@@ -182,10 +182,9 @@ export class TillCashier {
       await Promise.all([press(), renewed]);
     } else if (fault.kind === 'two windows') await this.#payTwice(sale);
     else if (fault.kind === 'window closed') {
-      const pressed = press().catch(() => {});
+      await press();
       await wait(fault.afterMs);
       await this.#reopen();
-      await pressed;
     } else {
       await pressUnder(fault, {
         device,

@@ -49,13 +49,15 @@ function onScreen({ x, y }: { x: number; y: number }): { x: number; y: number } 
   return { x: frame.left + x * scale, y: frame.top + y * scale };
 }
 
-/** A real finger at a point of the page; without a point it is lifted. */
-export async function touch(point?: { x: number; y: number }): Promise<void> {
-  const type = point ? (isTouching ? 'touchMove' : 'touchStart') : 'touchEnd';
-  isTouching = Boolean(point);
-  await cdp().send('Input.dispatchTouchEvent', { type, touchPoints: point ? [onScreen(point)] : [] });
+/** Real fingers at points of the page; without a point they are lifted. */
+export async function touch(...points: { x: number; y: number }[]): Promise<void> {
+  if (points.length + touching === 0) return;
+  const type = points.length === 0 ? 'touchEnd' : points.length > touching ? 'touchStart' : 'touchMove';
+  touching = points.length;
+  const touchPoints = points.map((point, id) => ({ ...onScreen(point), id }));
+  await cdp().send('Input.dispatchTouchEvent', { type, touchPoints });
 }
-let isTouching = false;
+let touching = 0;
 
 /** The real mouse at a point of the page. */
 export async function mouse(type: 'mousePressed' | 'mouseMoved' | 'mouseReleased', point: { x: number; y: number }) {

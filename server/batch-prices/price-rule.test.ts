@@ -35,6 +35,12 @@ test.each([
     { carton_price: 1080 },
     { cost_price: 110, carton_price: 1188 },
   ],
+  [
+    'adds to each piece in a carton that has a price of its own',
+    { mode: 'amount', ...cost, linked: 5 },
+    { carton_price: 1080 },
+    { cost_price: 105, carton_price: 1140 },
+  ],
   ['adds to a carton', { mode: 'amount', ...carton, linked: 60 }, {}, { cost_price: 105, carton_price: 1260 }],
   [
     'raises by percent and rounds to fifty',
@@ -50,6 +56,17 @@ test.each([
   const before = { ...product, ...present };
   const result = applyPriceRule({ ...rule, ...change }, before, before.carton_quantity);
   expect(result).toMatchObject({ prices: gives, errors: [], warnings: [] });
+});
+
+test.each([
+  [
+    'the price of a carton that nobody knows',
+    { ...product, carton_price: null },
+    { cost_price: 110, carton_price: 660 },
+  ],
+  ['the price of a carton', product, { cost_price: 210, carton_price: 1260 }],
+])('with another number of pieces, %s is that of as many', (_, before, prices) => {
+  expect(applyPriceRule({ ...rule, mode: 'amount', ...carton, linked: 60 }, before, 6).prices).toMatchObject(prices);
 });
 
 test.each([

@@ -47,53 +47,49 @@ function changePurchase(
   rule: PriceRule,
   value: number,
   product: PresentPrices,
-  cartonQuantity: number,
+  quantity: number,
 ): void {
-  const quantity = fraction(cartonQuantity);
-  if (rule.mode === 'percent' && (cartonQuantity <= 0 || standApart(product, cartonQuantity))) {
-    // Neither price follows from the other, and both rise alike.
-    const known = (['cost_price', 'carton_price'] as const).filter((name) => product[name]);
-    for (const name of known) prices[name] = rounded(moved(rule, fraction(product[name] ?? 0), value), 4);
+  const present = presentPurchase(product, quantity);
+  const isSameCarton = quantity === (product.carton_quantity ?? 0);
+  if (rule.mode === 'percent' && isSameCarton) {
+    // Each rises by itself: a supplier's carton may cost less than its pieces.
+    const known = purchasePrices.filter((name) => present[name].n > 0n);
+    for (const name of known) prices[name] = rounded(moved(rule, present[name], value), 4);
     if (known.length === 0) warnings.push(unknownCost);
     return;
   }
-  if (cartonQuantity <= 0 && rule.basis === 'carton') {
+  const isCarton = rule.basis === 'carton';
+  if (isCarton && quantity <= 0) {
     errors.push('该商品没有箱规，无法按整箱价换算成本价。');
     return;
   }
-  const { price, isCarton } = presentPurchase(rule, product, cartonQuantity);
-  if (rule.mode !== 'fixed' && price.n <= 0n) {
+  const [name, other] = isCarton ? (['carton_price', 'cost_price'] as const) : purchasePrices;
+  if (rule.mode !== 'fixed' && present[name].n <= 0n) {
     warnings.push(unknownCost);
     return;
   }
-  const next = moved(rule, price, value);
-  prices.cost_price = rounded(isCarton ? over(next, quantity) : next, 4);
-  if (cartonQuantity > 0) prices.carton_price = rounded(isCarton ? next : times(next, quantity), 4);
+  const next = moved(rule, present[name], value);
+  prices[name] = rounded(next, 4);
+  if (quantity <= 0) return;
+  const toOther = (price: Fraction): Fraction => (isCarton ? over : times)(price, fraction(quantity));
+  const isMovedToo = rule.mode === 'amount' && isSameCarton;
+  prices[other] = rounded(isMovedToo ? plus(present[other], toOther(fraction(value))) : toOther(next), 4);
 }
 
-/** Suppliers' lists may have another price for the carton than for its pieces together. */
-function standApart({ cost_price, carton_price, carton_quantity }: PresentPrices, newQuantity: number): boolean {
-  if (!cost_price || !carton_price || carton_quantity !== newQuantity) return false;
-  const pieces = fraction(newQuantity);
-  return (
-    rounded(over(fraction(carton_price), pieces), 4) !== cost_price &&
-    rounded(times(fraction(cost_price), pieces), 4) !== carton_price
-  );
-}
+const purchasePrices = ['cost_price', 'carton_price'] as const;
 
+/** A price that nobody knows follows from the other one and what is in a carton now; else it is 0. */
 function presentPurchase(
-  { mode, basis }: PriceRule,
   { cost_price, carton_price, carton_quantity }: PresentPrices,
   newQuantity: number,
-): { price: Fraction; isCarton: boolean } {
+): Record<(typeof purchasePrices)[number], Fraction> {
   const [cost, carton] = [fraction(cost_price ?? 0), fraction(carton_price ?? 0)];
-  const quantity = fraction(carton_quantity || newQuantity);
-  if (basis === 'carton') return { price: carton.n > 0n ? carton : times(cost, quantity), isCarton: true };
-  const piece = carton.n > 0n && quantity.n > 0n ? over(carton, quantity) : cost;
-  // A cost of 8.3333 that was reckoned from a carton of 12 for 100 rises with the carton, or 110 would become 109.9996.
-  const follows = carton.n > 0n && rounded(piece, 4) === cost_price && carton_quantity === newQuantity;
-  if (mode === 'percent' && follows) return { price: carton, isCarton: true };
-  return { price: cost.n > 0n ? cost : piece, isCarton: false };
+  const pieceOf = (quantity: number): Fraction => (quantity > 0 ? over(carton, fraction(quantity)) : fraction(0));
+  if (cost.n <= 0n) return { cost_price: pieceOf(newQuantity), carton_price: carton };
+  if (carton.n <= 0n) return { cost_price: cost, carton_price: times(cost, fraction(newQuantity)) };
+  const piece = pieceOf(carton_quantity ?? 0);
+  // A cost of 8.3333 that was reckoned from a carton of 12 for 100 is a twelfth of it, or the next one loses by it.
+  return { cost_price: rounded(piece, 4) === cost_price ? piece : cost, carton_price: carton };
 }
 
 function changeRetail({ prices, errors }: RuleResult, rule: PriceRule, value: number, product: PresentPrices): void {

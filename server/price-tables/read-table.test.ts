@@ -18,6 +18,8 @@ const list = (headings: string[]): string[][] => [
 const quoted = (cell: string): string => (/["; ,]/.test(cell) ? `"${cell.replaceAll('"', '""')}"` : cell);
 const joined = (rows: string[][], mark: string, end = '\r\n'): string =>
   rows.map((row) => row.map(quoted).join(mark)).join(end) + end;
+const withCodesAsFormulas = (rows: string[][]): string =>
+  rows.map((row) => row.map((cell) => (/^\d+$/.test(cell) ? `="${cell}"` : quoted(cell))).join(';')).join('\n');
 const workbook = (sheets: Record<string, WorkSheet>, bookType: 'xlsx' | 'biff8' = 'xlsx'): Buffer =>
   write({ SheetNames: Object.keys(sheets), Sheets: sheets }, { type: 'buffer', bookType });
 
@@ -46,6 +48,7 @@ test.each<[string, string[], (rows: string[][]) => Buffer]>([
   ['a CSV that names its mark', spanish, (rows) => Buffer.from(`\ufeffsep=;\r\n${joined(rows, ';')}`)],
   ['Excel’s Unicode text', chinese, (rows) => Buffer.from(`\ufeff${joined(rows, '\t', '\n')}`, 'utf16le')],
   ['an Argentine CSV', spanish, (rows) => Buffer.from(joined(rows, ';'), 'latin1')],
+  ['a CSV that keeps its codes whole', spanish, (rows) => Buffer.from(withCodesAsFormulas(rows))],
   ['a Chinese CSV', chinese, (rows) => inGbk(joined(rows, ','))],
 ])('%s is read to its last letter', (_kind, headings, fileOf) => {
   const rows = list(headings);

@@ -40,8 +40,11 @@ function readSheet(file: Buffer, sheet: number): Contents {
   // What many programs call an XLS is a web page.
   if (/^\s*</.test(text)) return readWorkbook(text, sheet, size);
   if (sheet !== 0) throw invalidInput('文件里没有这张工作表，请重新选择。', 'sheet');
-  return { sheets: ['CSV'], rows: readRows(text).map((row) => row.map((cell) => ({ text: cell }))) };
+  return { sheets: ['CSV'], rows: readRows(text).map((row) => row.map((cell) => ({ text: plainCode(cell) }))) };
 }
+
+/** ="0779…" is how programs keep a spreadsheet from taking a code for a number. */
+const plainCode = (cell: string): string => /^="([^"]*)"$/.exec(cell)?.[1] ?? cell;
 
 function warningsFor(rows: readonly Cell[][], unreckoned: number): string[] {
   if (rows.length === 0) return ['这张工作表是空的。'];

@@ -104,5 +104,6 @@ export function renderBatchList({ fromTop = false } = {}): void {
   showPages();
   inquiry.applyTablePreferences();
   scheduleNameFitting();
-  if (fromTop) body.closest('.market-table-wrap')?.scrollTo(0, 0);
+  // On a phone the page scrolls, elsewhere the table.
+  if (fromTop) for (const scroller of [body.closest('.market-table-wrap'), window]) scroller?.scrollTo(0, 0);
 }

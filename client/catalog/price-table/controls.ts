@@ -1,5 +1,6 @@
 import { batchPriceWorkspace as inquiry } from '../../core/bridge/batch-price';
 import { $ } from '../../core/dom';
+import { productPlace } from '../../core/sessions/product-place';
 import { setWorking } from '../../ui/working-button';
 import { isLocked, pageCount, work } from '../price-table-list/work';
 
@@ -93,11 +94,19 @@ export function dropPreview(): void {
   refreshControls();
 }
 
+/** The database and the account; the last part of a context key tells the rights. */
+const placeIn = (contextKey: string): string => productPlace(contextKey.slice(0, contextKey.lastIndexOf('|')));
+
 /** Before everything that asks the shop, and when an answer comes late: false once the products are somebody else's. */
 export function scopeStands(): boolean {
   const scope = inquiry.contextKey();
   if (work.previewScope === null || work.previewScope === scope) return true;
   const isUnknown = work.isUncertain || work.isCommitting;
+  // The answer was lost with the store's network: on the other way there the same save can be sent again.
+  if (isUnknown && placeIn(work.previewScope) === placeIn(scope)) {
+    work.previewScope = scope;
+    return true;
+  }
   work.generation += 1;
   work.isUncertain = false;
   work.isCommitting = false;

@@ -33,6 +33,13 @@ function requestFor(list: SupplierList, collected: CollectedRows): BatchPriceCha
   };
 }
 
+function outcome({ items, message, save_available }: BatchPreview): string {
+  if (save_available) return message || '核对无误后，勾选确认并保存。';
+  const areUnknown = items.every(({ original, is_new }) => !original && !is_new);
+  if (areUnknown) return '店里没有这些商品。要新增，请打开“店里没有的商品也新增”。';
+  return message || '没有可以保存的改动。';
+}
+
 async function ask(request: BatchPriceChange, { places, titles }: CollectedRows): Promise<void> {
   const isCurrent = holdAnswer();
   try {
@@ -46,8 +53,7 @@ async function ask(request: BatchPriceChange, { places, titles }: CollectedRows)
     work.preview = preview;
     work.previewedRows = places;
     showPreview(preview, titles);
-    const told = preview.save_available ? '核对无误后，勾选确认并保存。' : '没有可以保存的改动。';
-    tell(preview.message || told, preview.has_error ? 'error' : '');
+    tell(outcome(preview), preview.has_error ? 'error' : '');
   } catch (error) {
     if (!isCurrent()) return;
     tell(connectionErrorText(error) || '没有核对成功，请重试', 'error');

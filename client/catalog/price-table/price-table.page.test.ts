@@ -36,7 +36,8 @@ const answers: Record<string, (options: { body: unknown }) => unknown> = {};
 const sent: [path: string, body: unknown][] = [];
 const alert = vi.fn();
 const applied = vi.fn();
-let scope = 'shop 0';
+/** The database, and the way there. */
+let [scope, way] = ['shop 0', 'lan'];
 
 const input = (selector: string): HTMLInputElement => element(selector);
 const status = (): string => element('#ptiStatus').textContent ?? '';
@@ -87,7 +88,7 @@ beforeAll(() => {
       sent.push([path, options.body]);
       return answers[path]?.(options);
     },
-    posProductMetadataCacheKey: () => scope,
+    posProductMetadataCacheKey: () => `${scope}|${way}||ana`,
     loadPosProductMetadata: async () => metadata,
     databaseBackupReadOnly: () => false,
     requireOnlinePriceChange: () => true,
@@ -114,7 +115,7 @@ beforeEach(async () => {
   applied.mockClear();
 });
 
-test('a save without an answer locks and holds the page until the same save is answered', async () => {
+test('a save without an answer holds the page until the same save is answered, on whichever way', async () => {
   await previewList();
   answers[catalogPaths.batchSave] = () => Promise.reject(refusal(0, '连接中断'));
   element('#ptiSave').click();
@@ -124,6 +125,9 @@ test('a save without an answer locks and holds the page until the same save is a
     ...['ptiConfirm', 'ptiBelow', 'ptiNegative', 'ptiSave'],
   ]);
   expect(isHeldBack()).toBe(true);
+
+  way = 'remote';
+  window.LumatraPriceTableImport?.activate();
 
   answers[catalogPaths.batchSave] = () => ({ ...saved, replayed: true });
   element('#ptiSave').click();
@@ -165,6 +169,14 @@ test('a preview for another shop is never shown', async () => {
   answer(preview);
   await vi.waitFor(() => expect(status()).toBe('门店、账号或权限已切换，请重新预览'));
   expect([element('#ptiResults').hidden, input('#ptiPreview').disabled]).toEqual([true, false]);
+});
+
+test('a list of products that the shop doesn’t have leads to adding them', async () => {
+  const unknown = { ...item, original: null, changes: {} };
+  const message = '没有需要修改的内容。';
+  answers[catalogPaths.batchPreview] = () => ({ ...preview, items: [unknown], save_available: false, message });
+  await previewList();
+  expect(status()).toContain('店里没有的商品也新增');
 });
 
 test('prices below cost and stock below zero are each agreed to, or nothing is saved', async () => {

@@ -26,8 +26,11 @@ const order: CategoryOrder = {
 };
 
 const write = vi.fn<(path: string, body: Record<string, unknown>) => Promise<unknown>>();
-let scope = '7|lan';
-const context = { resource_id: '7', emptyMessage: '', current: () => true, reload: async () => show() };
+/** The database, and the way there. */
+let [scope, way] = ['7', 'lan'];
+/** The shop can't be asked for its list. */
+let isCutOff = false;
+const context = { resource_id: '7', emptyMessage: '', current: () => !isCutOff, reload: async () => show() };
 const show = () => window.VarnoCategorySettings?.render(records, context);
 
 const form = (): HTMLFormElement => element('#catalogCategoryEditForm');
@@ -44,12 +47,13 @@ beforeAll(() => {
   provide({
     api: (async (path: string, options: ApiOptions = {}) =>
       options.body ? write(path, JSON.parse(String(options.body))) : structuredClone(order)) as never,
-    posProductMetadataCacheKey: () => scope,
+    posProductMetadataCacheKey: () => `${scope}|${way}||ana`,
   });
   startCategorySettings();
 });
 beforeEach(async () => {
   write.mockReset();
+  isCutOff = false;
   scope = `${scope}+`;
   await show();
 });
@@ -96,12 +100,21 @@ test.each([
   expect([button('2', 'data-edit').disabled, isCategoryWorkOpen()]).toEqual([true, true]);
   save.click();
   await vi.waitFor(() => expect(told()).toContain('排序保存尚未确认：没有保存。'));
+  way += ' remote';
   expect([save.textContent, save.disabled]).toEqual([label, again === 0]);
   write.mockResolvedValueOnce(order);
   save.click();
   await vi.waitFor(() => expect(sent()).toHaveLength(1 + again));
   expect(idsSent('operation_id')).toBe(1);
   expect(sent()[0]).toMatchObject({ categories: ['2', '1'], expected_version: 'v1' });
+});
+
+test('a saved order is told as saved, though the list can’t be read anew', async () => {
+  write.mockResolvedValueOnce(order);
+  window.addEventListener('varno:category-order-changed', () => (isCutOff = true), { once: true });
+  button('1', 'data-move="1"').click();
+  element('#saveCategoryOrder').click();
+  await vi.waitFor(() => expect(told()).toBe('分类排序已保存，列表没有刷新成功，请再刷新一次。'));
 });
 
 test('what was begun for another database is dropped with it', async () => {

@@ -1,6 +1,6 @@
 import { $ } from '../../core/dom';
 import type { TaxPicker } from '../settings-taxes/tax-picker';
-import { canReorder, canSaveOrder, isEditingOrBusy, isInherited, isListCurrent, panel } from './panel-state';
+import { canReorder, canSaveOrder, isEditingOrBusy, isInherited, isListCurrent, panel, scopeNow } from './panel-state';
 
 export const categoryList = (): HTMLElement | null => $('#catalogCategoryList');
 export const editForm = (): HTMLFormElement | null => $<HTMLFormElement>('#catalogCategoryEditForm');
@@ -15,6 +15,17 @@ export const closeTaxPicker = (): void => taxPicker?.close();
 export function tell(text: string): void {
   const status = $('#catalogCategorySettingsStatus');
   if (status) status.textContent = text;
+}
+
+/** Says what was done and reads the list anew. What was done stays true when the list can't be read. */
+export async function finishWith(done: string, doneAndRead = done): Promise<void> {
+  const scope = scopeNow();
+  panel.done = done;
+  tell(done);
+  await panel.context?.reload();
+  if (scopeNow() !== scope) return;
+  if (isListCurrent()) panel.done = doneAndRead;
+  tell(isListCurrent() ? doneAndRead : `${done}，列表没有刷新成功，请再刷新一次。`);
 }
 
 export function tellInForm(text: string): void {

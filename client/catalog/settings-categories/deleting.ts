@@ -1,6 +1,6 @@
 import { $ } from '../../core/dom';
 import type { CatalogDeleteTarget } from '../services';
-import { editForm, refreshControls, tell } from './controls';
+import { editForm, finishWith, refreshControls } from './controls';
 import { drawCategories, endEdit } from './drawing';
 import { holdDrawing, isListCurrent, panel } from './panel-state';
 
@@ -52,9 +52,6 @@ async function finishDeletion(): Promise<void> {
   window.VarnoCatalogReference?.applyMutation('categories', panel.records);
   endEdit();
   drawCategories();
-  panel.done = `分类“${name}”已删除`;
-  tell(panel.done);
   window.dispatchEvent(new Event('varno:category-list-changed'));
-  await panel.context?.reload();
-  tell(isListCurrent() ? panel.done : `分类“${name}”已删除，列表没有刷新成功，请再刷新一次。`);
+  await finishWith(`分类“${name}”已删除`);
 }

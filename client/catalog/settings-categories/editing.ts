@@ -5,16 +5,13 @@ import {
   catalogPaths,
 } from '../../../contract/catalog';
 import type { Id } from '../../../contract/values';
-import { errorMessage, errorStatus } from '../../core/requests/error';
+import { errorMessage } from '../../core/requests/error';
 import { newRequestId } from '../../core/requests/sending';
-import { reasonOf, sendChange } from '../settings-changes/send';
-import { editForm, refreshControls, tell, tellInForm } from './controls';
+import { isRefusal, reasonOf, sendChange } from '../settings-changes/send';
+import { editForm, finishWith, refreshControls, tell, tellInForm } from './controls';
 import { drawCategories, endEdit, fold, placeEditForm, rowOf } from './drawing';
 import { holdDrawing, isEditingOrBusy, isInherited, isListCurrent, panel, scopeNow } from './panel-state';
 import { findCategory } from './tree';
-
-/** The shop has looked at it and won't do it: the same again would be refused again. */
-const refusals = [400, 403, 404, 409, 422];
 
 export async function pressEdit(id: Id): Promise<void> {
   if (String(panel.edit?.record.id) === id) return foldEdited(id);
@@ -160,19 +157,17 @@ export async function saveEdit(): Promise<void> {
 async function finishSave(saved: CategoryRecord | undefined): Promise<void> {
   endEdit();
   const isSettled = !saved?.sync_state || saved.sync_state === 'synced';
-  panel.done = isSettled ? '分类名称、税率和利润已保存' : '分类已保存，正在等收银数据库确认';
   if (saved?.id) {
     panel.records = panel.records.map((record) => (String(record.id) === String(saved.id) ? saved : record));
     drawCategories();
   }
-  tell(panel.done);
   window.dispatchEvent(new Event('varno:category-list-changed'));
-  await panel.context?.reload();
+  await finishWith(isSettled ? '分类名称、税率和利润已保存' : '分类已保存，正在等收银数据库确认');
 }
 
 function failSave(error: unknown): void {
   const message = reasonOf(error);
-  if (refusals.includes(errorStatus(error))) {
+  if (isRefusal(error)) {
     panel.keptSave = null;
     tellInForm(`没有保存：${message}。输入已保留，请重新读取核对后修改。`);
   } else tellInForm(`保存还没有得到确认：${message}。请点“重试原保存”。`);

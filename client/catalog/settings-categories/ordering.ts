@@ -1,16 +1,14 @@
 import { type CategoryOrder, catalogPaths } from '../../../contract/catalog';
 import type { Id } from '../../../contract/values';
-import { errorMessage, errorStatus } from '../../core/requests/error';
+import { errorMessage } from '../../core/requests/error';
 import { newRequestId } from '../../core/requests/sending';
 import type { ReorderCommit } from '../../ui/services';
-import { reasonOf, sendChange } from '../settings-changes/send';
-import { categoryList, refreshControls, tell } from './controls';
+import { isRefusal, reasonOf, sendChange } from '../settings-changes/send';
+import { categoryList, finishWith, refreshControls, tell } from './controls';
 import { drawCategories, rowOf } from './drawing';
-import { canReorder, canSaveOrder, holdDrawing, isListCurrent, panel, scopeNow } from './panel-state';
+import { canReorder, canSaveOrder, holdDrawing, panel } from './panel-state';
 import { findCategory, orderRequest, withSiblings, withStep } from './tree';
 
-/** The shop won't take this order, however often it is sent. */
-const refusals = [400, 403, 409, 422];
 const moved = '顺序已调整，请保存分类排序';
 
 export function stepCategory(id: Id, step: number): void {
@@ -93,18 +91,13 @@ async function finishOrder(order: CategoryOrder): Promise<void> {
   panel.isOrderChanged = false;
   panel.isOrderBlocked = false;
   panel.heldOrder = null;
-  panel.done = order.codes_updated ? '分类排序和收银编号已保存' : '分类排序已保存';
-  tell(panel.done);
   window.dispatchEvent(new Event('varno:category-order-changed'));
-  const scope = scopeNow();
-  await panel.context?.reload();
-  if (!isListCurrent() || scopeNow() !== scope) return;
-  if (order.order_mode === 'pos_codes') panel.done = '分类排序和收银系统的分类编号已一起保存';
-  tell(panel.done);
+  const done = order.codes_updated ? '分类排序和收银编号已保存' : '分类排序已保存';
+  await finishWith(done, order.order_mode === 'pos_codes' ? '分类排序和收银系统的分类编号已一起保存' : done);
 }
 
 function failOrder(body: ReturnType<typeof orderRequest>, error: unknown): void {
-  const isRefused = refusals.includes(errorStatus(error));
+  const isRefused = isRefusal(error);
   panel.heldOrder = isRefused ? null : body;
   const next = isRefused ? '请点“刷新商品基础资料”，再重新排序。' : '请恢复原操作。';
   tell(`排序保存尚未确认：${reasonOf(error)}。${next}`);

@@ -5,8 +5,8 @@ import type {
   CategoryUpdateRequest,
 } from '../../../contract/catalog';
 import type { Id } from '../../../contract/values';
-import { services } from '../../core/services';
 import type { CategorySettingsContext } from '../services';
+import { settingsScope } from '../settings-changes/scope';
 import { isMapped } from './tree';
 
 interface OpenEdit {
@@ -22,7 +22,7 @@ interface CategoryPanel {
   order: CategoryOrder | null;
   /** Raised by every new list. */
   drawing: number;
-  /** Which database the list belongs to, and on which way it is reached. */
+  /** Which database the list belongs to, and whose work this is. */
   scope: string;
   isOrderChanged: boolean;
   /** Until the list is read anew. */
@@ -58,7 +58,7 @@ export const panel: CategoryPanel = {
   done: '',
 };
 
-export const scopeNow = (): string => services.posProductMetadataCacheKey() || (panel.context?.resource_id ?? '');
+export const scopeNow = (): string => settingsScope() || (panel.context?.resource_id ?? '');
 
 export const isListCurrent = (): boolean => panel.context?.current() === true && scopeNow() === panel.scope;
 

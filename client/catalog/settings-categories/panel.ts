@@ -27,7 +27,8 @@ async function render(records: readonly CategoryRecord[], context: CategorySetti
   if (!panel.isBusy && !panel.keptSave) endEdit();
   const bridge = window.LumatraAppBridge;
   if (bridge) bridge.categoryOrderDirty = isCategoryWorkOpen;
-  tell('');
+  // Also while the list can't be read: it is tried again by itself, and what was saved stays saved.
+  tell(panel.done);
   drawCategories();
   if (panel.records.length > 0 && isListCurrent()) await readOrder();
 }

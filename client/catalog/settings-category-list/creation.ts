@@ -1,13 +1,11 @@
 import { type CategoryCreateRequest, type CategoryReply, catalogPaths } from '../../../contract/catalog';
 import { $ } from '../../core/dom';
-import { errorMessage, errorStatus } from '../../core/requests/error';
+import { errorMessage } from '../../core/requests/error';
 import { newRequestId } from '../../core/requests/sending';
 import { services } from '../../core/services';
 import { setWorking } from '../../ui/working-button';
-import { sendChange } from '../settings-changes/send';
+import { isRefusal, sendChange } from '../settings-changes/send';
 import { loadCatalogFoundation, noDatabase, refreshCreation } from './list';
-
-const refusals = [400, 403, 404, 409, 422];
 
 /** A creation without an answer may have been made: the same again has the same id, and makes no second category. */
 let unanswered: CategoryCreateRequest | null = null;
@@ -58,7 +56,7 @@ export async function submitCatalogCategoryCreate(event: Event): Promise<void> {
     window.dispatchEvent(new Event('varno:category-list-changed'));
     await loadCatalogFoundation();
   } catch (error) {
-    if (refusals.includes(errorStatus(error))) unanswered = null;
+    if (isRefusal(error)) unanswered = null;
     const next = unanswered ? ' 请再点一次“新增分类”核对，不会重复新增。' : '';
     services.notice(errorMessage(error) + next, true);
   } finally {

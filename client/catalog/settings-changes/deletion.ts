@@ -4,7 +4,7 @@ import { ApiError, errorMessage, errorStatus } from '../../core/requests/error';
 import { newRequestId } from '../../core/requests/sending';
 import type { CatalogDeleteBinding, CatalogDeleteTarget } from '../services';
 import { confirmDeletion, deletionQuestion } from './deletion-question';
-import { sendChange } from './send';
+import { isRefusal, sendChange } from './send';
 
 type Kind = CatalogDeleteBinding['kind'];
 
@@ -14,7 +14,6 @@ interface DeleteRequest {
 }
 
 const words: Record<Kind, string> = { unit: '单位', category: '分类' };
-const refusals = [400, 403, 409, 422];
 const gone = [404, 405];
 
 /** Sent without an answer: sent again, they delete nothing twice. */
@@ -91,7 +90,7 @@ async function remove({ kind, status, complete }: CatalogDeleteBinding, target: 
   } catch (error) {
     const code = errorStatus(error);
     const message = errorMessage(error);
-    if (refusals.includes(code) || gone.includes(code)) kept.delete(key);
+    if (isRefusal(error) || gone.includes(code)) kept.delete(key);
     if (gone.includes(code)) tell(`这个${words[kind]}已经不在了，请刷新列表。`);
     else if (kept.has(key)) tell(`删除结果尚未确认：${message} 请再点一次删除来核对。`);
     else tell(`未删除：${message}`);

@@ -5,10 +5,11 @@ import { ApiError, errorMessage, errorStatus } from '../../core/requests/error';
 import { newRequestId } from '../../core/requests/sending';
 import { services } from '../../core/services';
 import { readOnlyReason } from '../settings-changes/may-change';
-import { reasonOf, sendChange } from '../settings-changes/send';
+import { settingsScope } from '../settings-changes/scope';
+import { isRefusal, reasonOf, sendChange } from '../settings-changes/send';
 import { closeUnitEditor, refreshUnitForm } from './edit-form';
 import { renderUnitTable, showListButtons, unitFrame } from './table';
-import { switched, tellUnits, type UnitSaveTask, unitPanel, unitScope } from './unit-state';
+import { switched, tellUnits, type UnitSaveTask, unitPanel } from './unit-state';
 
 /** Reading the units, and changing them: whatever was sent is confirmed before anything else is changed. */
 
@@ -19,20 +20,22 @@ export async function refreshWindowsUnits(): Promise<boolean> {
   const frame = unitFrame();
   if (!frame || unitPanel.isSavingEdit) return false;
   closeUnitEditor();
-  const scope = unitScope();
+  const scope = settingsScope();
   unitPanel.reading += 1;
   showListButtons(false);
   setHtml(frame, html`<p class="unit-message">正在读取商品数据库单位…</p>`);
   const isNewest = holdCurrent(() => unitPanel.reading);
   try {
     const list = await services.api<UnitList>(catalogPaths.unitsManage, { preserveDatabaseSessionOnForbidden: true });
-    if (!isNewest() || unitScope() !== scope) return false;
+    if (!isNewest() || settingsScope() !== scope) return false;
     show(list, scope);
+    // In another shop nobody can end it, and there it must not stand in the way.
+    if (unitPanel.task && unitPanel.task.scope !== scope) unitPanel.task = null;
     tellPending(list.pending_operations ?? []);
     return true;
   } catch (error) {
     if (!isNewest()) return false;
-    if (unitScope() !== scope) Object.assign(unitPanel, { units: [], version: '', scope: '' });
+    if (settingsScope() !== scope) Object.assign(unitPanel, { units: [], version: '', scope: '' });
     setHtml(frame, html`<p class="unit-message">商品数据库单位读取失败：${errorMessage(error)}</p>`);
     return false;
   }
@@ -66,11 +69,11 @@ function tellPending(operations: readonly UnitOperation[]): void {
 
 /** Fails unless the shop has done it, or shown what it would do. */
 export async function unitRequest(path: string, payload: object): Promise<UnitChange> {
-  const scope = unitScope();
+  const scope = settingsScope();
   if (!scope || scope !== unitPanel.scope) throw new Error(switched);
   const method = path === catalogPaths.unitsManage ? 'PUT' : 'POST';
   const reply = await sendChange<UnitChange>(method, path, payload);
-  if (unitScope() !== scope) throw new Error('请求已完成，但当前已切换数据库；请回到原数据库核对');
+  if (settingsScope() !== scope) throw new Error('请求已完成，但当前已切换数据库；请回到原数据库核对');
   if (reply?.status === 'completed' || reply?.status === 'preview') return reply;
   const message = reply?.message || '单位保存未全部完成，请核对原任务';
   throw new ApiError(0, { message, detail: { ...reply } });
@@ -100,17 +103,14 @@ export async function saveUnitChange(path: string, payload: Record<string, unkno
 const retry = (task: UnitSaveTask): unknown =>
   unitPanel.task === task && task.scope === unitPanel.scope && saveUnitChange(task.path, task.payload);
 
-/** The shop has looked at it and won't do it: the same again would be refused again. */
-const refusals = [400, 403, 404, 422];
-
 function fail(task: UnitSaveTask, error: unknown): void {
-  const status = errorStatus(error);
   const ownId = error instanceof ApiError ? error.detail?.operation_id : undefined;
   if (typeof ownId === 'string') task.payload.operation_id = ownId;
   const text = `保存未完成：${reasonOf(error)}。输入已保留。`;
-  const isStale = status === 409 && ownId === undefined;
-  if (isStale || refusals.includes(status)) unitPanel.task = null;
-  if (isStale) tellUnits(text, { text: '重新读取并核对', press: refreshWindowsUnits });
+  // A task that the shop has taken down can still be ended.
+  if (isRefusal(error) && ownId === undefined) unitPanel.task = null;
+  if (!unitPanel.task && errorStatus(error) === 409)
+    tellUnits(text, { text: '重新读取并核对', press: refreshWindowsUnits });
   else if (unitPanel.task) tellUnits(text, { text: retryText, press: () => retry(task) });
   else tellUnits(text);
   refreshUnitForm();

@@ -1,11 +1,12 @@
 import { catalogPaths, type UnitCreateReply } from '../../../contract/catalog';
 import { errorMessage } from '../../core/requests/error';
 import { setWorking } from '../../ui/working-button';
+import { settingsScope } from '../settings-changes/scope';
 import { sendChange } from '../settings-changes/send';
 import { refreshWindowsUnits } from './changes';
 import { unitCreateForm } from './edit-form';
 import { namesIn } from './editing';
-import { orderFirst, tellUnits, unitPanel, unitScope } from './unit-state';
+import { orderFirst, tellUnits, unitPanel } from './unit-state';
 
 export function toggleUnitCreation(): void {
   const form = unitCreateForm();
@@ -27,7 +28,7 @@ export async function createUnit(): Promise<void> {
   const names = form && namesIn(form);
   if (!names?.name) return;
   const submit = form?.querySelector<HTMLButtonElement>('[type="submit"]');
-  const scope = unitScope();
+  const scope = settingsScope();
   setWorking(submit, true);
   tellUnits('正在保存单位…');
   try {
@@ -35,7 +36,7 @@ export async function createUnit(): Promise<void> {
     const reply = await sendChange<UnitCreateReply>('POST', catalogPaths.units, names);
     form?.reset();
     if (form) form.hidden = true;
-    if (unitScope() !== scope) {
+    if (settingsScope() !== scope) {
       tellUnits('单位请求已完成，但当前已切换商品数据库；请回到原数据库核对。');
       return;
     }

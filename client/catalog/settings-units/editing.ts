@@ -1,10 +1,11 @@
 import { catalogPaths, type UnitRecord } from '../../../contract/catalog';
 import { $ } from '../../core/dom';
 import type { CatalogDeleteTarget } from '../services';
+import { settingsScope } from '../settings-changes/scope';
 import { refreshWindowsUnits, saveUnitChange } from './changes';
 import { closeUnitEditor, refreshUnitForm, unitCreateForm, unitEditForm } from './edit-form';
 import { refreshUnitControls, shownName } from './table';
-import { orderFirst, switched, tellUnits, unitPanel, unitScope } from './unit-state';
+import { orderFirst, switched, tellUnits, unitPanel } from './unit-state';
 
 type UnitNames = Omit<UnitRecord, 'code'>;
 
@@ -23,7 +24,7 @@ export function openUnitEditor(unit: UnitRecord): void {
     tellUnits('请先核对并完成原单位保存');
     return;
   }
-  if (unitScope() !== unitPanel.scope) {
+  if (settingsScope() !== unitPanel.scope) {
     tellUnits(switched);
     return;
   }
@@ -60,7 +61,7 @@ export async function saveUnitEdit(): Promise<void> {
   const form = unitEditForm();
   const { edit } = unitPanel;
   if (!form || !edit || unitPanel.isSavingEdit || unitPanel.task) return;
-  if (edit.scope !== unitScope()) {
+  if (edit.scope !== settingsScope()) {
     tellUnits(switched);
     return;
   }
@@ -100,7 +101,7 @@ function deleteTarget(): CatalogDeleteTarget | null {
     key: `${edit.scope}:unit:${edit.code}`,
     name: shownName(unit),
     payload: { code: edit.code, expected_version: edit.version },
-    current: () => unitPanel.edit === edit && unitScope() === edit.scope,
+    current: () => unitPanel.edit === edit && settingsScope() === edit.scope,
   };
 }
 

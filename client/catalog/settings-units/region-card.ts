@@ -4,8 +4,8 @@ import { $ } from '../../core/dom';
 import { services } from '../../core/services';
 import { databaseStorePrefix } from '../../core/sessions/request-paths';
 import { mayChangeCatalogue } from '../settings-changes/may-change';
+import { settingsScope } from '../settings-changes/scope';
 import { reasonOf, sendChange } from '../settings-changes/send';
-import { unitScope } from './unit-state';
 
 /** Whose rule the unit prices on labels follow: "por kg", or small packs by the hundred. */
 
@@ -38,7 +38,7 @@ function regionPath(): string {
 
 /** What was chosen before stays chosen when it fails. */
 async function run(request: () => Promise<LabelRegionChoice>, failure: string): Promise<void> {
-  const isSameDatabase = holdCurrent(unitScope);
+  const isSameDatabase = holdCurrent(settingsScope);
   lock(true);
   try {
     const choice = await request();

@@ -1,7 +1,8 @@
 import type { UnitRecord } from '../../../contract/catalog';
 import { $, html, type Markup, rawHtml, setHtml } from '../../core/dom';
 import { mayChangeCatalogue } from '../settings-changes/may-change';
-import { unitPanel, unitScope } from './unit-state';
+import { settingsScope } from '../settings-changes/scope';
+import { unitPanel } from './unit-state';
 
 export const unitFrame = (): HTMLElement | null => $('#catalogSpecificationUnitList');
 
@@ -44,7 +45,7 @@ export function showListButtons(areShown: boolean): void {
 /** The table is the newest of this database, and nothing else is going on. */
 export function canMoveUnits(): boolean {
   const { scope, reading } = unitFrame()?.dataset ?? {};
-  const isNewest = reading === String(unitPanel.reading) && scope === unitPanel.scope && scope === unitScope();
+  const isNewest = reading === String(unitPanel.reading) && scope === unitPanel.scope && scope === settingsScope();
   return isNewest && !unitPanel.edit && !unitPanel.isSavingEdit && unitPanel.task?.scope !== scope;
 }
 

@@ -1,6 +1,5 @@
 import type { UnitRecord } from '../../../contract/catalog';
 import { $ } from '../../core/dom';
-import { services } from '../../core/services';
 
 /** A change that was sent and isn't confirmed: sent again, it is made once. */
 export interface UnitSaveTask {
@@ -33,8 +32,6 @@ export const unitPanel: UnitPanel = {
   edit: null,
   isSavingEdit: false,
 };
-
-export const unitScope = (): string => services.posProductMetadataCacheKey();
 
 /** The list that comes back from any other change would undo it. */
 export const orderFirst = '顺序还没有保存，请先点“保存排序”。';

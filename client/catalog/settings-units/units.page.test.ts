@@ -12,6 +12,8 @@ const unit = (code: string, name = code): UnitRecord => ({ code, name, chinese_n
 const units = [unit('1', 'u'), unit('2', 'kg'), unit('3', 'KG'), unit('4', 'caja')];
 const write = vi.fn<(path: string, body: Record<string, unknown>) => Promise<unknown>>();
 let pending: UnitOperation[] = [];
+/** The database, and the way there. */
+let [shop, way] = ['7', 'lan'];
 
 const told = (): string => element('#catalogUnitCreateStatus').textContent ?? '';
 const retry = (): HTMLButtonElement => element('#catalogUnitCreateStatus button');
@@ -24,7 +26,7 @@ beforeAll(() => {
   provide({
     api: (async (path: string, { body }: ApiOptions) =>
       body ? write(path, JSON.parse(String(body))) : { units, version: 'v1', pending_operations: pending }) as never,
-    posProductMetadataCacheKey: () => '7|lan',
+    posProductMetadataCacheKey: () => `${shop}|${way}||ana`,
     selectedDatabaseResource: () => ({ is_owner: true }) as never,
     databaseBackupReadOnly: () => false,
   });
@@ -33,6 +35,7 @@ beforeAll(() => {
 beforeEach(async () => {
   write.mockReset();
   pending = [];
+  [shop, way] = ['7', 'lan'];
   unitPanel.task = null;
   await refreshWindowsUnits();
 });
@@ -43,11 +46,12 @@ function rename(to: string): void {
   press('#catalogUnitEditForm [type="submit"]');
 }
 
-test('a change without an answer holds everything else, and its retry outlasts a new reading', async () => {
+test('a change without an answer holds everything else, and its retry outlasts a new reading on another way', async () => {
   write.mockRejectedValueOnce(new ApiError(0, { message: '连接中断' }));
   rename('cajón');
   await vi.waitFor(() => expect(told()).toContain('输入已保留'));
   expect(name().disabled).toBe(true);
+  way = 'remote';
   await refreshWindowsUnits();
   press('[data-unit="1"] [data-move="1"]');
   press('[data-unit="1"] [data-edit-unit]');
@@ -59,6 +63,16 @@ test('a change without an answer holds everything else, and its retry outlasts a
   await vi.waitFor(() => expect(told()).toBe('单位信息和排序已全部保存'));
   const [first, second] = sent();
   expect(second).toEqual(first);
+});
+
+test('a change without an answer holds nothing in another shop', async () => {
+  write.mockRejectedValueOnce(new ApiError(0, { message: '连接中断' }));
+  rename('cajón');
+  await vi.waitFor(() => expect(told()).toContain('输入已保留'));
+  shop = '8';
+  await refreshWindowsUnits();
+  press('[data-unit="1"] [data-edit-unit]');
+  expect([element('#catalogUnitEditForm').hidden, name().disabled]).toEqual([false, false]);
 });
 
 test.each([

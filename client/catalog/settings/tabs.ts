@@ -1,4 +1,5 @@
 import { $ } from '../../core/dom';
+import { services } from '../../core/services';
 import { readRates } from '../settings-taxes/iva-card';
 import { refreshWindowsUnits } from '../settings-units/changes';
 import { readLabelRegion } from '../settings-units/region-card';
@@ -6,10 +7,15 @@ import { readLabelRegion } from '../settings-units/region-card';
 const menu = (): HTMLElement | null => $('#catalogSettingsSubnav');
 const buttons = (): HTMLElement[] => [...(menu()?.querySelectorAll<HTMLElement>('[data-catalog-settings-tab]') ?? [])];
 
+const database = (): string => String(services.catalogFoundationResource()?.id ?? '');
+/** The one whose settings are shown. */
+let shownDatabase = '';
+
 /** Shows one of the settings; a name without a button is ignored. */
 export function select(tab: string): void {
   const all = buttons();
   if (!all.some((button) => button.dataset.catalogSettingsTab === tab)) return;
+  shownDatabase = database();
   for (const button of all) {
     const isChosen = button.dataset.catalogSettingsTab === tab;
     button.classList.toggle('active', isChosen);
@@ -37,4 +43,9 @@ export function startTabs(): void {
     if (name === 'suppliers') void window.VarnoSupplierDirectory?.openManage?.();
   });
   select('categories');
+  // Whoever has turned to another shop must not find the units of the last one here.
+  window.addEventListener('varno:catalog-connected', () => {
+    const shown = buttons().find((button) => button.ariaCurrent === 'page')?.dataset.catalogSettingsTab;
+    if (shown && database() !== shownDatabase) select(shown);
+  });
 }

@@ -149,8 +149,9 @@ test('arrow keys on the grip move the row and keep the focus on it', async () =>
     keyboardStep: (key) => (key === 'ArrowRight' ? 3 : undefined),
     onCommit: (move) => {
       keys.push(move.keys.join(''));
-      // as a screen does that draws its list anew
-      frame.firstElementChild?.replaceChildren(...[...list().children].map((child) => child.cloneNode(true)));
+      // as screens do that draw their rows anew, or the whole list
+      if (keys.length % 2) list().replaceChildren(...[...list().children].map((child) => child.cloneNode(true)));
+      else list().replaceWith(list().cloneNode(true));
     },
   });
   grip('b').focus();

@@ -89,8 +89,9 @@ function pressKey(area: ReorderArea, event: KeyboardEvent): void {
   flip(before, () => arrange(list, order, options));
   const keys = order.map((each) => keyOf(each, options));
   options.onCommit?.({ keys, originalKeys, row, container: list, fromIndex, toIndex });
-  // The screen may have drawn its list anew.
-  const moved = rowsOf(list, options).find((each) => keyOf(each, options) === key);
+  // The screen may have drawn its rows anew, or the whole list.
+  const rows = list.isConnected ? rowsOf(list, options) : [...area.root.querySelectorAll<HTMLElement>(options.row)];
+  const moved = rows.find((each) => keyOf(each, options) === key);
   (moved?.querySelector<HTMLElement>(options.handle) ?? grip.handle).focus({ preventScroll: true });
 }
 

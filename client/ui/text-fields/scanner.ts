@@ -17,6 +17,7 @@ const mostHeldUp = 0.25;
 /** Amounts, quantities and choices, and what a product, a category or a unit is called. */
 const takesNoCode = [
   'input:is([type="number"], [inputmode="decimal"])',
+  '#labels [inputmode="numeric"]',
   'select',
   '#posProductEditForm :is([name$="name"], [name="unit_code"], #posInventoryReason)',
   '#catalogFoundation [name$="name"]',

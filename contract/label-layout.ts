@@ -93,6 +93,26 @@ export interface LabelLayout {
 
 export const mostLabelObjects = 100;
 
+/** What a label can show of a product, in the order in which the designer offers it. */
+export const productFields: Readonly<Record<string, string>> = {
+  product_name: '品名',
+  final_price: '售价',
+  promotion_price: '促销价',
+  fr3_unit_price: '单位价格',
+  barcode: '条码数字',
+  net_content: '规格和单位',
+  specification: '规格',
+  unit: '单位',
+  fr3_date_iso: '日期',
+  fr3_date_short: '日期（月-日）',
+  source_updated_at: '更新时间',
+  chinese_name: '中文品名',
+  fr3_price_without_tax: '不含税价',
+  carton_price: '整箱价',
+  cost_price: '成本价',
+  fr3_price_code: '价格编码',
+};
+
 /** Labels as they are sold in rolls: width and height in millimetres. */
 export const labelRolls = [
   [50, 25],

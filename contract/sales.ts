@@ -1,4 +1,5 @@
 import type { PosProduct } from './editor';
+import type { CatalogSearchMode } from './inquiry';
 import type { Day, Id, Instant, Minute, Month, Percent } from './values';
 
 /** `register`, `operator` and `payment_method` take one code or the JSON text of a sorted list. */
@@ -12,11 +13,43 @@ export interface SalesQuery {
   end_at?: Minute;
   page?: number;
   page_size?: number;
+  sort_direction?: 'asc' | 'desc';
 }
+
+/** By which the server puts lists in order that are too long for a page to do it; else the newest comes first. */
+export const documentSortKeys = [
+  'sold_at',
+  'register',
+  'receipt_no',
+  'operator',
+  'sale_amount',
+  'discount_amount',
+  'item_count',
+  'payments',
+] as const;
+export const detailSortKeys = [
+  'sold_at',
+  'barcode',
+  'name',
+  'product_name',
+  'unit_price',
+  'quantity',
+  'line_amount',
+] as const;
 
 export interface SalesDocumentsQuery extends SalesQuery {
   receipt_query?: string;
   amount_query?: string;
+  sort_key?: (typeof documentSortKeys)[number];
+}
+
+/** Of one receipt, or of the products that are looked for. */
+export interface SalesDetailsQuery extends SalesQuery {
+  receipt_no?: string;
+  barcode?: string;
+  product_name?: string;
+  search_mode?: CatalogSearchMode;
+  sort_key?: (typeof detailSortKeys)[number];
 }
 
 /** Pesos, but for `usd_amount`. */
@@ -197,6 +230,7 @@ export interface SalesDetailTotals {
   product_count: number;
   amount: number;
   quantity: number;
+  /** What the whole receipt came to; of a search the same as `amount`. */
   receipt_amount: number;
 }
 
@@ -263,7 +297,8 @@ export interface TaxInput {
   start_date: Day;
   end_date: Day;
   inbound: TaxInbound | null;
-  arca: Record<string, never>;
+  /** Where one signs in at the tax agency, if the server's settings name an address. */
+  arca: { sign_in_url?: string };
 }
 
 export interface TaxInvoiceMonth extends TaxOutput, TaxInput {

@@ -312,9 +312,14 @@ export class TillCashier {
     const notYet = page.locator('#varnoActionCancel');
     await page.locator('#openOutageSettings').click();
     await page.getByText('班次与交班').click();
+    const counted = form.locator('[name="counted_cash"]');
+    const drawer = (this.#drawer / 100).toFixed(2);
+    await expect(counted, 'The till proposes what lies in the drawer.').toHaveValue(
+      new RegExp(`^${drawer.replace('.', '[.,]')}$`),
+      { timeout: longestBreakMs },
+    );
     await expect(async () => {
-      const counted = (this.#drawer / 100).toFixed(2).replace('.', ',');
-      await form.locator('[name="counted_cash"]').fill(counted, { timeout: 2000 });
+      await counted.fill(drawer.replace('.', ','), { timeout: 2000 });
       await form.getByRole('button').click({ timeout: 2000 });
       await expect(closed.or(notYet).filter({ visible: true })).toBeVisible();
       // Some sales are still on their way.

@@ -30,6 +30,7 @@ const shop = await startServer({
   clientDir,
   demoPassword: process.env.DEMO_PASSWORD,
   demoProducts: Number(process.env.DEMO_PRODUCTS ?? 5000),
+  demoSales: process.env.DEMO_SALES ? Number(process.env.DEMO_SALES) : undefined,
   shownAs: shownAs === 'android' || shownAs === 'windows' ? shownAs : undefined,
   reloading: values.watch,
 }).catch((error: unknown) => {

@@ -12,6 +12,8 @@ export interface ServerOptions {
   /** Made at random at each start when absent. */
   demoPassword?: string;
   demoProducts: number;
+  /** Receipts of its last two years; without a number it has sixty days behind it. */
+  demoSales?: number;
   /** Serve the pages with the stand-in for the phone app or the desktop shell. */
   shownAs?: 'android' | 'windows';
   /** Pages may listen at `/__rebuilt` for `programRebuilt`. */

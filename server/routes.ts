@@ -28,6 +28,7 @@ import { promotionRoutes } from './promotions/routes';
 import { purchaseRoutes } from './purchase/routes';
 import { releaseRoutes } from './release/routes';
 import { salesRoutes } from './sales/routes';
+import { taxRoutes } from './sales/tax-routes';
 import { savingRoutes } from './saving/routes';
 import type { Shop } from './shop';
 
@@ -61,6 +62,7 @@ export const routes: ((app: FastifyInstance, shop: Shop) => void)[] = [
   backupRoutes,
   localBackupRoutes,
   salesRoutes,
+  taxRoutes,
   checkoutRoutes,
   cashierRoutes,
 ];

@@ -6,6 +6,8 @@ export interface ServerSettings {
   publicUrl: string;
   /** The address service for provinces and districts; empty: the server's own short list. */
   georefUrl: string;
+  /** Where shopkeepers sign in at the tax agency; empty: the address that the pages know. */
+  arcaUrl: string;
   /** The captcha of the login page; without a site key none is asked for. */
   turnstile: { siteKey: string; secret: string; verifyUrl: string };
   /** Begins with a shop and its people; without them the first visitor sets the server up. */
@@ -18,6 +20,7 @@ export function readSettings(environment: NodeJS.ProcessEnv = process.env): Serv
   return {
     publicUrl: readPublicUrl(environment.PUBLIC_URL),
     georefUrl: environment.GEOREF_URL ?? '',
+    arcaUrl: readArcaUrl(environment.ARCA_URL),
     turnstile: {
       siteKey: environment.TURNSTILE_SITE_KEY ?? '',
       secret: environment.TURNSTILE_SECRET ?? '',
@@ -34,4 +37,11 @@ function readPublicUrl(value = ''): string {
   if (!url || !/^https?:$/.test(url.protocol) || url.pathname + url.search + url.hash !== '/')
     throw new CannotStart(`PUBLIC_URL must be an address like https://pos.example.com, not "${value}".`);
   return url.origin;
+}
+
+/** The page makes a link of it. */
+function readArcaUrl(value = ''): string {
+  if (value !== '' && !(URL.canParse(value) && new URL(value).protocol === 'https:'))
+    throw new CannotStart(`ARCA_URL must be an address that begins with https://, not "${value}".`);
+  return value;
 }

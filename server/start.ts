@@ -10,7 +10,7 @@ import { writeWithoutWaiting } from './database/disk';
 import { openAccountDatabase } from './database/schema';
 import { SigningKey } from './database/signing-key';
 import { StoreDatabases } from './database/stores';
-import { demoProductCount, prepareDemoShop } from './demo';
+import { demoProductCount, demoResource, prepareDemoShop } from './demo';
 import { StoreHost } from './host/store-host';
 import { admitProductPages } from './host/store-network';
 import { CannotStart, type RunningShop, type ServerOptions } from './options';
@@ -54,7 +54,12 @@ async function openShop(options: ServerOptions): Promise<RunningShop> {
     db,
     stores: new StoreDatabases(join(options.dataDir, 'stores'), {
       prepare: (store, resourceId) =>
-        prepareStore(store, demoProductCount(resourceId, options.demoProducts), Date.now()),
+        prepareStore(
+          store,
+          demoProductCount(resourceId, options.demoProducts),
+          Date.now(),
+          resourceId === demoResource ? options.demoSales : undefined,
+        ),
       summary: storeSummary,
     }),
     readers: new Readers(),

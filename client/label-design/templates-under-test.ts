@@ -19,7 +19,15 @@ const plainLayout = (paper: { width_mm: number; height_mm: number; margin_mm: nu
   paper: { ...paper, orientation: 'portrait' },
   label: paper,
   grid: { rows: 1, columns: 1 },
-  objects: [{ type: 'field', id: 'price', field: 'final_price', x_mm: 10, y_mm: 10, width_mm: 20, height_mm: 10 }],
+  objects: [
+    {
+      type: 'field',
+      id: 'price',
+      field: 'final_price',
+      font_size_pt: 30,
+      ...{ x_mm: 10, y_mm: 10, width_mm: 20, height_mm: 10 },
+    },
+  ],
 });
 
 export const host = {

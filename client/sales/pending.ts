@@ -1,12 +1,11 @@
+import { provideLater } from '../core/later-areas';
 import { provide } from '../core/services';
 
-/** There are no sales reports yet. */
+/** The reports load once the page stands, or when somebody opens them. Until then nothing is chosen or drawn. */
 export function provideSalesPending(): void {
+  provideLater('sales', 'loadSalesTarget', 'loadSalesDetails', 'openSalesDocumentDetails');
   provide({
-    loadSalesTarget: async () => {},
-    loadSalesDetails: async () => {},
     rememberSalesDetailsSearch: () => {},
-    openSalesDocumentDetails: async () => {},
     resetAndroidSalesDocuments: () => {},
     clearSelectedSalesDocument: () => {},
     readSalesDocumentsTablePreferences: () => null,

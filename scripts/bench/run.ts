@@ -10,6 +10,7 @@ import { measurePhoneSearch } from './phone-search.ts';
 import { measurePrices } from './prices.ts';
 import { measureProductEditor } from './product-editor.ts';
 import { measureProgram } from './program.ts';
+import { measureSales } from './sales.ts';
 import { measureSaves } from './saves.ts';
 import { measureStartUp } from './start-up.ts';
 import { measureTill } from './till.ts';
@@ -27,6 +28,7 @@ const benches: Record<string, Bench> = {
   load: measureLoad,
   prices: measurePrices,
   till: measureTill,
+  sales: measureSales,
   saves: measureSaves,
   'till-faults': measureTillFaults,
 };

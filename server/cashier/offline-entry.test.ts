@@ -132,6 +132,11 @@ test('a sign-in whose answer was lost with the line gives way to the one that th
   // In this one something was sold: somebody knows it, and its drawer has to be counted.
   const { body: known } = await till.enter({ cashier, openingCash: 50_000 });
   await till.upload(receiptOf([soldLine('', 100)], undefined, known));
+  // Whoever went on in it may have lost an answer as well.
+  const again = randomUUID();
+  await till.enter({ cashier, openingCash: 50_000, operation: again });
+  const resumed = await openingOf(grant, { ...cashier, operation_id: again, shift_id: known.shift.id });
+  expect((await handIn(till, resumed)).body).toMatchObject({ entry_id: resumed.proof.entry_id, shift: known.shift });
   const second = await handIn(till, await openingOf(grant, cashier));
   expect(second).toMatchObject({ status: 409, body: { detail: expect.stringContaining('已有活动班次') } });
 

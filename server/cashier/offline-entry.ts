@@ -87,8 +87,7 @@ interface ProvenEntry {
 function enterAsProven(till: Till, { grant, proof, openedAt }: ProvenEntry): Shift {
   const { db, accountId, deviceId } = till;
   const shift = continuedShift(till, proof) ?? openProvenShift(till, { grant, proof, openedAt });
-  const repeated = db.prepare('SELECT 1 FROM till_entries WHERE account_id = ? AND operation_id = ?');
-  if (repeated.get(accountId, proof.operation_id)) throw changed();
+  forgetUnheardEntry(till, proof, shift);
   db.prepare('UPDATE till_entries SET ended_at = ? WHERE device_id = ? AND ended_at IS NULL').run(openedAt, deviceId);
   db.prepare(
     `INSERT INTO till_entries (id, account_id, device_id, operation_id, shift_id, cashier_id, started_at, ended_at)
@@ -123,6 +122,20 @@ function openProvenShift(till: Till, { grant, proof, openedAt }: ProvenEntry): S
   forgetUnheardShift(till);
   const { shift_id: id, cashier_id: cashierId, opening_cash_cents: openingCash } = proof;
   return openShift(till, { id, cashierId, openingCash, registerCode: grant.register_code }, openedAt);
+}
+
+/** The till lost our answer and signed in to the same shift by itself. Its sales name that entry, and none names this one. */
+function forgetUnheardEntry(
+  { db, accountId, deviceId }: Till,
+  { operation_id }: OfflineEntryProof,
+  shift: Shift,
+): void {
+  const known = db
+    .prepare<[Id, Id], EntryRow>('SELECT * FROM till_entries WHERE account_id = ? AND operation_id = ?')
+    .get(accountId, operation_id);
+  if (!known) return;
+  if (known.device_id !== deviceId || known.shift_id !== shift.id) throw changed();
+  db.prepare('DELETE FROM till_entries WHERE id = ?').run(known.id);
 }
 
 /**

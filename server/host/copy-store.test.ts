@@ -52,6 +52,20 @@ test('a restored shop gives way as a whole file, and names that were kept as byt
   expect(namesIn('copy.db')).toEqual(before);
 });
 
+test('its reports come to what was sold in it, also when it is older than they are', () => {
+  change('backup.db', `DELETE FROM sales_by_day; UPDATE sale_lines SET goods_id = NULL, tax_rate_bp = NULL`);
+  restore();
+  const sums = ['backup.db', 'present.db'].map((name) => {
+    const store = new BetterSqlite3(path(name), { readonly: true });
+    const sold = store.prepare('SELECT sum(amount_cents) FROM sales').pluck().get();
+    const tables = ['sales_by_day', 'categories_by_day', 'goods_by_month'];
+    const counted = tables.map((table) => store.prepare(`SELECT sum(amount_cents) FROM ${table}`).pluck().get());
+    store.close();
+    return { sold, counted };
+  });
+  expect(sums[1]?.counted).toEqual(Array(3).fill(sums[0]?.sold));
+});
+
 test.each([
   { damage: 'a word for a price', sql: `UPDATE products SET retail_price = 'gratis' WHERE gid = 3` },
   { damage: 'bytes for a price', sql: `UPDATE products SET cost_price = x'00ff' WHERE gid = 3` },

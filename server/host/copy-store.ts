@@ -2,11 +2,14 @@ import BetterSqlite3, { type Database } from 'better-sqlite3';
 import type { DatabaseChange } from '../../contract/core';
 import { writeChange } from '../database/changes';
 import { openDatabase } from '../database/schema';
+import { countSalesAnew, salesSums } from '../store/sales-sums';
 
 /** What belongs to a database itself, or to the printers of its computer, and not to the shop in it. */
 const ownTables = new Set([
   ...['first_replies', 'database_changes', 'product_feed', 'product_feed_birth'],
   ...['printer_profiles', 'label_jobs'],
+  // Counted anew from what was sold.
+  ...salesSums,
 ]);
 const toldEvery = 5000;
 const everythingChanged: DatabaseChange['kind'][] = [
@@ -53,6 +56,7 @@ export function replaceStore({ source: path, target, present }: CopyOrder, tell:
         if (present !== undefined) copyAsItIs(target, present);
         store.pragma('defer_foreign_keys = ON');
         copyTables(source, store, tell);
+        countSalesAnew(store);
         refuseMisfits(store);
         for (const kind of everythingChanged) writeChange(store, { kind, mutation: { request_id: '' } });
       })

@@ -1,6 +1,10 @@
+import { join } from 'node:path';
+import BetterSqlite3 from 'better-sqlite3';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { editorPaths } from '../../contract/editor';
 import { type InquiryRow, inquiryPaths } from '../../contract/inquiry';
+import { type SalesDetails, salesPaths } from '../../contract/sales';
+import { addDays, storeDay } from '../store/store-time';
 import { startTestShop, type TestShop, type Visitor } from '../test-shop';
 
 let shop: TestShop;
@@ -42,4 +46,16 @@ test('nor does the order of a list', async () => {
   };
   expect(await order(manager, 'asc')).not.toEqual(await order(manager, 'desc'));
   expect(await order(employee, 'asc')).toEqual(await order(employee, 'desc'));
+});
+
+test('nor do the sales, whose profit would tell them', async () => {
+  const accounts = new BetterSqlite3(join(shop.dataDir, 'accounts.db'));
+  accounts.exec(`UPDATE grants SET rights = json_set(rights, '$.remote_reports', json('true'))`);
+  accounts.close();
+  const today = storeDay(Date.now());
+  const path = `${salesPaths.details}?start_date=${addDays(today, -30)}&end_date=${today}&product_name=a`;
+  const profits = async (visitor: Visitor) =>
+    (await visitor.get<SalesDetails>(path)).body.items.map(({ profit_amount }) => profit_amount);
+  expect(await profits(manager)).toContainEqual(expect.any(Number));
+  expect(new Set(await profits(employee))).toEqual(new Set([null]));
 });

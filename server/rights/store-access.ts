@@ -106,9 +106,9 @@ function rightsOfSession(request: FastifyRequest, token: string): CallerRights {
   const session = findAccessSession(shop, token);
   if (!session) throw notAllowed('商品数据库的授权已过期，请重新连接。', rejected);
   const named = header(request, headers.databaseResource) ?? namedResource(request);
-  if (named !== undefined && named !== session.resource_id) throw notAllowed('请求的商品数据库与当前授权不一致。');
+  if (named !== undefined && named !== session.resource_id) throw notAllowed('当前授权不属于所选的商品数据库。');
   // The store's network carries no sign-in; there the token alone speaks for the account.
-  if (request.account && request.account.id !== session.account_id) throw notAllowed('商品数据库的授权属于其他账号。');
+  if (request.account && request.account.id !== session.account_id) throw notAllowed('当前授权不属于这个账号。');
 
   const caller = { accountId: session.account_id, deviceId: session.device_id };
   // What comes through the server may come from anywhere, whatever network the session was opened for.

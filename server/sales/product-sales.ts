@@ -8,11 +8,14 @@ import { type DayRange, readDays } from './range';
 const recentDays = 60;
 const mostRecentSales = 60;
 
+/** Under all names that it had on receipts. */
+const ofProduct = 'goods_id IN (SELECT id FROM sold_goods WHERE gid = ?)';
+
 /** Times are texts that sort: "2026-03-05 23:59:59" stands before "2026-03-05~". */
 function quantitySold(db: Database, gid: number, { first, last }: DayRange): number {
   const sum = db
     .prepare<[number, string, string], number>(
-      'SELECT coalesce(sum(quantity), 0) FROM sale_lines WHERE gid = ? AND sold_at BETWEEN ? AND ?',
+      `SELECT coalesce(sum(quantity), 0) FROM sale_lines WHERE ${ofProduct} AND sold_at BETWEEN ? AND ?`,
     )
     .pluck()
     .get(gid, first, `${last}~`);
@@ -46,7 +49,7 @@ export function recentSales(db: Database, gid: number, barcode: string, today: D
       `SELECT replace(l.sold_at, ' ', 'T') AS sold_at, s.receipt_no, s.register, c.number AS operator,
          c.name AS operator_name, l.quantity
        FROM sale_lines l JOIN sales s ON s.id = l.sale_id JOIN cashiers c ON c.id = s.cashier_id
-       WHERE l.gid = ? AND l.sold_at >= ? ORDER BY l.sold_at DESC LIMIT ?`,
+       WHERE l.${ofProduct} AND l.sold_at >= ? ORDER BY l.sold_at DESC LIMIT ?`,
     )
     .all(gid, addDays(today, 1 - recentDays), mostRecentSales);
   return { barcode, limit: mostRecentSales, end_date: today, items: rows };

@@ -1,22 +1,47 @@
 import type { Database } from 'better-sqlite3';
-import type { CategorySales, SalesDetails, SalesDocuments, SalesTrend } from '../../contract/sales';
-import type { Day } from '../../contract/values';
+import type {
+  CategorySales,
+  PeriodComparison,
+  SalesDetails,
+  SalesDocuments,
+  SalesTrend,
+  TaxOutput,
+  TaxTrend,
+} from '../../contract/sales';
+import type { Day, Month } from '../../contract/values';
 import { fieldsOf } from '../requests/input';
+import { salesByCategory } from './categories';
+import { comparePeriods } from './comparison';
+import { salesDetails } from './details';
+import { salesDocuments } from './documents';
+import type { CheckoutDevice } from './people';
 import { salesOfProducts } from './product-sales';
-import { salesByCategory, salesDetails, salesDocuments } from './reports';
+import { taxOutput, taxTrend } from './tax-output';
 import { salesTrend } from './trend';
 
-/** Answered in a reader thread; `query` is the request's own. */
+/** `query` is the request's own. */
+interface Asked {
+  query: unknown;
+  now: number;
+}
+
+/** Answered in a reader thread. */
 export const salesQuestions = {
-  salesDocuments: (db: Database, query: unknown): SalesDocuments => salesDocuments(db, fieldsOf(query)),
+  salesDocuments: (db: Database, { query, devices }: { query: unknown; devices: CheckoutDevice[] }): SalesDocuments =>
+    salesDocuments(db, fieldsOf(query), devices),
 
   salesDetails: (db: Database, query: unknown): SalesDetails => salesDetails(db, fieldsOf(query)),
 
   salesByCategory: (db: Database, query: unknown): CategorySales => salesByCategory(db, fieldsOf(query)),
 
-  salesTrend: (db: Database, { query, now }: { query: unknown; now: number }): SalesTrend =>
-    salesTrend(db, fieldsOf(query), now),
+  salesTrend: (db: Database, { query, now }: Asked): SalesTrend => salesTrend(db, fieldsOf(query), now),
+
+  comparePeriods: (db: Database, { query, now }: Asked): PeriodComparison => comparePeriods(db, fieldsOf(query), now),
 
   salesOfProducts: (db: Database, { barcodes, today }: { barcodes: readonly string[]; today: Day }) =>
     salesOfProducts(db, barcodes, today),
+
+  taxOutput: (db: Database, asked: { month: Month; now: number }): TaxOutput => taxOutput(db, asked),
+
+  taxTrend: (db: Database, now: number): TaxTrend => taxTrend(db, now),
 };

@@ -1,6 +1,9 @@
+import { join } from 'node:path';
+import BetterSqlite3 from 'better-sqlite3';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { CategorySales, SalesDetails, SalesDocuments, SalesTrend } from '../../contract/sales';
 import { salesPaths } from '../../contract/sales';
+import { TestTill } from '../checkout/till-under-test';
 import { addDays, storeDay } from '../store/store-time';
 import { startTestShop, type TestShop, type Visitor } from '../test-shop';
 
@@ -56,10 +59,29 @@ test('people and ways of paying can be chosen one or several, and are named in t
   expect(cash.items.filter(({ cash_amount }) => cash_amount === 0)).toEqual([]);
 });
 
+test('the registers to choose are those that sold, with the devices that may still take cash', async () => {
+  const till = await TestTill.open(shop, 'LINMEI');
+  await till.enter({ openingCash: 0 });
+  const options = async () => (await read<SalesDocuments>(salesPaths.documents)).register_options;
+  const own = { code: '98', name: '收银台 98 · Equipo de LINMEI' };
+  expect(await options()).toEqual([
+    ...['1', '2', '3'].map((code) => expect.objectContaining({ code, selectable: true, checkout_permitted: true })),
+    expect.objectContaining({ ...own, selectable: true, checkout_permitted: true }),
+    expect.objectContaining({ code: null, name: '理货手持机', selectable: false, checkout_permitted: true }),
+  ]);
+  const accounts = new BetterSqlite3(join(shop.dataDir, 'accounts.db'));
+  accounts.exec(`UPDATE grants SET status = 'revoked'`);
+  expect((await options()).filter(({ checkout_permitted }) => checkout_permitted)).toHaveLength(3);
+  accounts.exec(`UPDATE grants SET status = 'active'`);
+  accounts.close();
+});
+
 test('who may read products sees no reports', async () => {
   const reader = await shop.signedIn('CARLOS');
   expect((await reader.get(`${salesPaths.documents}?${lastWeek}`)).status).toBe(403);
 });
+
+const reports = [salesPaths.documents, salesPaths.details, salesPaths.categories, salesPaths.dailyTrend];
 
 test.each([
   { days: 'start_date=2026-12-01&end_date=9999-12-31', why: 'reach into the year 9999' },
@@ -69,8 +91,9 @@ test.each([
   { days: 'start_date=2026-12-02&end_date=2026-12-01', why: 'run backwards' },
   { days: 'end_date=2026-12-01', why: 'are missing' },
   { days: `${lastWeek}&start_at=ayer`, why: 'begin at no minute' },
+  { days: `${lastWeek}&start_at=${today}T10:30`, why: 'begin at a minute of another day' },
 ])('days that $why are refused in plain words by every report', async ({ days }) => {
-  for (const path of [salesPaths.documents, salesPaths.details, salesPaths.categories, salesPaths.dailyTrend])
+  for (const path of reports)
     expect(await owner.get(`${path}?${days}`)).toMatchObject({
       status: 400,
       body: { detail: expect.stringMatching(/日期|时间|start_date/) },

@@ -1,21 +1,23 @@
 import type { FastifyInstance } from 'fastify';
 import {
   type CategorySales,
+  type PeriodComparison,
   type SalesDetails,
   type SalesDocuments,
   type SalesTrend,
   salesPaths,
 } from '../../contract/sales';
 import { requireStoreAccess } from '../rights/store-access';
+import { checkoutDevices } from './people';
 
 export function salesRoutes(app: FastifyInstance): void {
   const { shop } = app;
 
-  app.get(
-    salesPaths.documents,
-    (request): Promise<SalesDocuments> =>
-      requireStoreAccess(request, 'view_sales').ask('salesDocuments', request.query),
-  );
+  app.get(salesPaths.documents, (request): Promise<SalesDocuments> => {
+    const { ask, resourceId } = requireStoreAccess(request, 'view_sales');
+    const devices = checkoutDevices(shop.db, shop.stores.of(resourceId), resourceId);
+    return ask('salesDocuments', { query: request.query, devices });
+  });
 
   for (const path of [salesPaths.details, salesPaths.receiptLines])
     app.get(
@@ -33,5 +35,11 @@ export function salesRoutes(app: FastifyInstance): void {
     salesPaths.dailyTrend,
     (request): Promise<SalesTrend> =>
       requireStoreAccess(request, 'view_sales').ask('salesTrend', { query: request.query, now: shop.now() }),
+  );
+
+  app.get(
+    salesPaths.periodComparison,
+    (request): Promise<PeriodComparison> =>
+      requireStoreAccess(request, 'view_sales').ask('comparePeriods', { query: request.query, now: shop.now() }),
   );
 }

@@ -1,11 +1,13 @@
 import type { Database } from 'better-sqlite3';
 import { fillNewStore } from './demo/fill';
+import { countFormerSales } from './sales-sums';
 import { prepareStoreTables } from './schema';
 
-/** Brings a store's tables up to date; a new one begins with as many products as said. */
-export function prepareStore(db: Database, demoProducts: number, now: number): void {
+/** Brings a store's tables up to date; a new one begins with as many products, and receipts, as said. */
+export function prepareStore(db: Database, demoProducts: number, now: number, demoSales?: number): void {
   prepareStoreTables(db);
-  if (!db.prepare('SELECT 1 FROM units').get()) fillNewStore(db, demoProducts, now);
+  if (!db.prepare('SELECT 1 FROM units').get()) fillNewStore(db, demoProducts, now, demoSales);
+  countFormerSales(db);
 }
 
 export interface StoreSummary {

@@ -138,13 +138,15 @@ export function tillPromotions(db: Database, today: Day): TillPromotions {
   };
 }
 
+const ownPrice = 'own_price:';
+
 function ownQuantityPrice({ barcode, promotion_start_quantity, promotion_price }: PricedProduct): PromotionRule[] {
   const quantity = Number(promotion_start_quantity);
   const unit_price = Number(promotion_price);
   if (!(quantity > 0 && unit_price > 0)) return [];
   return [
     {
-      id: `own_price:${barcode}`,
+      id: ownPrice + barcode,
       revision: 1,
       editable: false,
       type: 'quantity_price',
@@ -157,6 +159,17 @@ function ownQuantityPrice({ barcode, promotion_start_quantity, promotion_price }
       tiers: [{ quantity, unit_price }],
     },
   ];
+}
+
+/** Of the offer that a till names; empty when the shop has it no longer. */
+export function promotionTypeOf(db: Database, ruleId: string): string {
+  if (ruleId.startsWith(ownPrice)) return 'quantity_price';
+  const type = db
+    .prepare<[string, string], string>(
+      `SELECT terms ->> 'type' FROM promotion_rules WHERE CAST(id AS TEXT) = ? OR terms ->> 'id' = ?`,
+    )
+    .pluck();
+  return type.get(ruleId, ruleId) ?? '';
 }
 
 export function addPromotionRule(db: Database, barcode: string | null, terms: PromotionTerms): string {

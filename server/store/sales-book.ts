@@ -1,6 +1,9 @@
 import type { Database } from 'better-sqlite3';
 import type { Cents } from '../../contract/values';
+import { promotionTypeOf } from './promotions';
+import { addToSums, usualTaxRate } from './sales-sums';
 import { storeTime } from './store-time';
+import { bitsOf } from './ways-of-paying';
 
 /** A sale as the reports and the stock know it. */
 export interface BookedSale {
@@ -9,8 +12,15 @@ export interface BookedSale {
   cashierId: number;
   soldAt: number;
   lines: readonly SoldLine[];
+  payments: readonly BookedPayment[];
+}
+
+export interface BookedPayment {
+  method: string;
   /** Of dollars US cents, else what came in without the change. */
-  payments: readonly { method: string; amountCents: Cents }[];
+  amountCents: Cents;
+  /** What dollars were worth. */
+  pesosCents: Cents | null;
 }
 
 export interface SoldLine {
@@ -23,6 +33,8 @@ export interface SoldLine {
   amountCents: Cents;
   /** Priced by a scale's label, which tells what it costs and not what it weighs. */
   isScaleLabel: boolean;
+  /** The offer that it was priced by. */
+  promotion?: { id: string; description: string } | undefined;
 }
 
 interface SoldProduct {
@@ -31,6 +43,7 @@ interface SoldProduct {
   /** What the shop asked at the time. */
   retail_price: number;
   cost_price: number | null;
+  tax_rate_bp: number;
 }
 
 interface BookedLine extends SoldLine {
@@ -48,8 +61,8 @@ export function bookSale(db: Database, { register, cashierId, soldAt, lines, pay
     booked.reduce((total, line) => total + amountOf(line), 0);
   const { lastInsertRowid: saleId } = db
     .prepare(
-      `INSERT INTO sales (receipt_no, register, cashier_id, sold_at, item_count, amount_cents, discount_cents)
-       VALUES (?, ?, ?, ?, ?, ?, ?)`,
+      `INSERT INTO sales (receipt_no, register, cashier_id, sold_at, item_count, amount_cents, discount_cents, methods)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
     )
     .run(
       receiptNo,
@@ -59,10 +72,15 @@ export function bookSale(db: Database, { register, cashierId, soldAt, lines, pay
       booked.length,
       sum((line) => line.amountCents),
       sum(discountOf),
+      bitsOf(payments.map(({ method }) => method)),
     );
-  const addPayment = db.prepare('INSERT INTO sale_payments (sale_id, method, amount_cents) VALUES (?, ?, ?)');
-  for (const { method, amountCents } of payments) addPayment.run(saleId, method, amountCents);
-  for (const line of booked) addLine(db, saleId, time, line);
+  const addPayment = db.prepare(
+    'INSERT INTO sale_payments (sale_id, method, amount_cents, pesos_cents) VALUES (?, ?, ?, ?)',
+  );
+  for (const { method, amountCents, pesosCents } of payments)
+    addPayment.run(saleId, method, amountCents, method === 'dollars' ? pesosCents : null);
+  for (const line of booked) addLine(db, { saleId, time, register, cashierId }, line);
+  addToSums(db, saleId);
   return receiptNo;
 }
 
@@ -90,25 +108,39 @@ function bookedLine(db: Database, line: SoldLine, soldAt: number): BookedLine {
   return { ...line, product, quantity, originalCents: Math.round(line.amountCents / quantity) };
 }
 
-/** The history keeps each price with the moment at which it ended. */
+/** The histories keep each price and rate with the moment at which it ended. */
 const soldProduct = (db: Database, barcode: string, soldAt: number): SoldProduct | undefined =>
   db
-    .prepare<[string, string], SoldProduct>(
+    .prepare<{ barcode: string; at: string }, SoldProduct>(
       `SELECT gid, category_id, cost_price, coalesce((SELECT h.retail_price FROM price_history h
-         WHERE h.gid = products.gid AND h.changed_at > ? ORDER BY h.changed_at LIMIT 1), retail_price) AS retail_price
-       FROM products WHERE barcode = ?`,
+         WHERE h.gid = p.gid AND h.changed_at > @at ORDER BY h.changed_at LIMIT 1), retail_price) AS retail_price,
+         coalesce(${taxRateThen('p.subcategory_id')}, ${taxRateThen('p.category_id')}, ${usualTaxRate}) AS tax_rate_bp
+       FROM products p WHERE barcode = @barcode`,
     )
-    .get(new Date(soldAt).toISOString(), barcode);
+    .get({ barcode, at: new Date(soldAt).toISOString() });
+
+const taxRateThen = (category: string): string => `coalesce(
+  (SELECT h.tax_rate_bp FROM tax_rate_history h
+   WHERE h.category_id = ${category} AND h.changed_at > @at ORDER BY h.changed_at LIMIT 1),
+  (SELECT c.tax_rate_bp FROM categories c WHERE c.id = ${category}))`;
 
 const discountOf = ({ originalCents, quantity, amountCents, isScaleLabel }: BookedLine): Cents =>
   isScaleLabel ? 0 : Math.max(0, Math.round(originalCents * quantity) - amountCents);
 
-function addLine(db: Database, saleId: number | bigint, time: string, line: BookedLine): void {
-  const { product, quantity, amountCents } = line;
+interface Receipt {
+  saleId: number | bigint;
+  time: string;
+  register: string;
+  cashierId: number;
+}
+
+function addLine(db: Database, { saleId, time, register, cashierId }: Receipt, line: BookedLine): void {
+  const { product, quantity, amountCents, promotion } = line;
   db.prepare(
     `INSERT INTO sale_lines (sale_id, gid, sold_at, barcode, name, quantity, unit_price_cents, original_price_cents,
-       amount_cents, cost_cents, category_id, entry_source)
-     VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+       amount_cents, cost_cents, category_id, entry_source, goods_id, register, cashier_id, tax_rate_bp,
+       promotion, promotion_group)
+     VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
   ).run(
     saleId,
     product?.gid ?? null,
@@ -122,8 +154,23 @@ function addLine(db: Database, saleId: number | bigint, time: string, line: Book
     product?.cost_price == null ? null : Math.round(product.cost_price * quantity * 100),
     product?.category_id ?? null,
     line.barcode ? 'scan' : 'no_barcode',
+    goodsId(db, line),
+    register,
+    cashierId,
+    product?.tax_rate_bp ?? usualTaxRate,
+    promotion ? JSON.stringify({ type: promotionTypeOf(db, promotion.id), description: promotion.description }) : null,
+    promotion?.id ?? null,
   );
   if (product) db.prepare('UPDATE products SET stock = round(stock - ?, 4) WHERE gid = ?').run(quantity, product.gid);
+}
+
+function goodsId(db: Database, { product, barcode, name }: BookedLine): number | undefined {
+  const goods: [gid: number, barcode: string, name: string] = [product?.gid ?? 0, barcode, name];
+  db.prepare('INSERT OR IGNORE INTO sold_goods (gid, barcode, name) VALUES (?, ?, ?)').run(...goods);
+  return db
+    .prepare<typeof goods, number>('SELECT id FROM sold_goods WHERE gid = ? AND barcode = ? AND name = ?')
+    .pluck()
+    .get(...goods);
 }
 
 /** So much of it costs what the label says. */

@@ -1,5 +1,6 @@
 import type { Database } from 'better-sqlite3';
 import { migrate } from '../migrations';
+import { salesByDayTables } from './sales-tables';
 
 /** Each entry brings a store's database one version further; entries are only ever added. */
 const migrations = [
@@ -361,6 +362,21 @@ const migrations = [
   `,
   `
   CREATE TABLE store_settings (name TEXT PRIMARY KEY, value TEXT NOT NULL) WITHOUT ROWID;
+  `,
+  salesByDayTables,
+  `
+  -- What was entered of a month's invoices from suppliers and of what reached the bank, in centavos. Where the platforms are
+  -- null, only the total of the deposits is known.
+  CREATE TABLE tax_inputs (
+    month TEXT PRIMARY KEY,
+    inbound_total_cents INTEGER NOT NULL,
+    inbound_tax_cents INTEGER NOT NULL,
+    bank_deposit_cents INTEGER NOT NULL,
+    mercado_pago_cents INTEGER,
+    cuenta_dni_cents INTEGER,
+    other_platform_cents INTEGER,
+    updated_at TEXT NOT NULL
+  ) WITHOUT ROWID;
   `,
 ];
 

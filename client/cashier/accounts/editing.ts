@@ -1,11 +1,14 @@
 import { type CashierList, type CashierRecord, cashierPaths } from '../../../contract/cashier';
+import { offlineVerifier } from '../../../contract/offline-cashiers';
 import { $ } from '../../core/dom';
 import { bindFormDialog, type FormDialog } from './forms';
-import { presentList, showList } from './list';
-import { ChangeName, write } from './requests';
+import { findCashier, loadList, presentList, showList } from './list';
+import { ChangeName, isOutdated, write } from './requests';
 
 const changes = new ChangeName();
 let edited: CashierRecord | null = null;
+/** What the form showed before anybody typed. */
+let offered: Readonly<Record<string, string | boolean>> = {};
 let dialog: FormDialog | null = null;
 
 /** Without a cashier it asks for a new one. */
@@ -16,9 +19,30 @@ export function openCashierForm(cashier: CashierRecord | null): void {
   $('#cashierPasswordCaption')?.replaceChildren(texts[1] ?? '');
   const disabled = $('#cashierDisabled');
   if (disabled) disabled.hidden = !cashier;
-  dialog?.open({ number: cashier?.number ?? nextNumber(), name: cashier?.name ?? '', note: cashier?.note ?? '' });
-  const tick = disabled?.querySelector('input');
-  if (tick) tick.checked = cashier?.disabled === true;
+  dialog?.open({});
+  offer();
+}
+
+/** Fills in what the shop knows, but for what was typed since `before` was offered. */
+function offer(before: typeof offered = {}): void {
+  const { number, name, note, disabled } = edited ?? { number: nextNumber(), name: '', note: '', disabled: false };
+  offered = { number, name, note, disabled };
+  for (const field of dialog?.form.querySelectorAll('input') ?? []) {
+    const value = offered[field.name];
+    const present = field.type === 'checkbox' ? field.checked : field.value.trim();
+    if (present !== (before[field.name] ?? present)) continue;
+    if (typeof value === 'boolean') field.checked = value;
+    else if (value !== undefined) field.value = value;
+  }
+}
+
+/** Another device was quicker: what it changed mustn't be undone unseen, and what was typed here needn't be typed again. */
+async function takeNews(): Promise<string> {
+  await loadList();
+  if (!presentList()) return '收银员名单刚刚在其他设备修改过，请关闭后重新读取。';
+  edited = findCashier(String(edited?.id)) ?? edited;
+  offer(offered);
+  return '收银员名单刚刚在其他设备修改过，已经重新读取。请核对后再按“保存”。';
 }
 
 const nextNumber = (): string =>
@@ -46,10 +70,12 @@ async function save({ form, value }: FormDialog): Promise<string> {
   try {
     showList(await write<CashierList>(method, path, { ...content, operation_id }));
     changes.settle();
-    return edited ? `${content.name} 已保存。` : `${content.name} 已添加，现在就能在收银台用这个密码登录。`;
+    const done = edited ? `${content.name} 已保存。` : `${content.name} 已添加，现在就能在收银台用这个密码登录。`;
+    const isOnlineOnly = password !== '' && !offlineVerifier.password.test(password);
+    return isOnlineOnly ? `${done}断网时用不了这个密码：只用字母和数字就可以。` : done;
   } catch (error) {
     changes.settle(error);
-    throw error;
+    throw isOutdated(error) ? new Error(await takeNews()) : error;
   }
 }
 

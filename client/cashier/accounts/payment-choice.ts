@@ -6,7 +6,7 @@ import { areaReady } from '../../core/later-areas';
 import { errorMessage } from '../../core/requests/error';
 import { setWorking } from '../../ui/working-button';
 import { presentList } from './list';
-import { ChangeName, read, write } from './requests';
+import { ChangeName, isOutdated, read, write } from './requests';
 
 /** Which ways to pay the tills offer, and in which order: phones and computers each have their own. */
 
@@ -82,8 +82,14 @@ async function save(): Promise<void> {
   } catch (error) {
     changes.settle(error);
     setWorking(saveKey(), false);
-    tell(errorMessage(error));
+    tell(isOutdated(error) ? await takeNews().catch(errorMessage) : errorMessage(error));
   }
+}
+
+async function takeNews(): Promise<string> {
+  policy = await read<PaymentPolicy>(cashierPaths.paymentPolicy);
+  show();
+  return '付款方式刚刚在其他设备修改过，现在是最新的。请重新选择后保存。';
 }
 
 export function bindPaymentChoice(): void {

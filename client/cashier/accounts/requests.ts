@@ -1,4 +1,4 @@
-import { errorStatus } from '../../core/requests/error';
+import { ApiError, errorStatus } from '../../core/requests/error';
 import type { ApiOptions } from '../../core/services';
 import { services } from '../../core/services';
 
@@ -10,6 +10,9 @@ export const write = <Reply>(method: 'POST' | 'PUT', path: string, body: object)
   const headers = { 'Content-Type': 'application/json' };
   return services.api(path, { ...preserving, method, headers, body: JSON.stringify(body) } satisfies ApiOptions);
 };
+
+/** Somebody else has changed it since it was read. */
+export const isOutdated = (error: unknown): boolean => error instanceof ApiError && error.code === 'VERSION_CONFLICT';
 
 /** Names a change, so that one whose answer was lost isn't made twice. Another content is another change. */
 export class ChangeName {

@@ -80,7 +80,9 @@ function drawHelp(signIn: SignIn): void {
   signIn.fields.form.classList.toggle('cashier-nobody', isShut);
 }
 
-export const hasNoCashiers = ({ isRosterRead, roster }: SignIn): boolean => isRosterRead && roster.length === 0;
+/** Without a network an empty list only means that this device can check nobody's password. */
+export const hasNoCashiers = ({ isRosterRead, roster, context }: SignIn): boolean =>
+  isRosterRead && roster.length === 0 && !context?.offline_local;
 
 function helpText(signIn: SignIn): string {
   if (hasNoCashiers(signIn)) return '这家店还没有收银员。店主或店长先添加一位，就能开始收银。';
@@ -89,8 +91,13 @@ function helpText(signIn: SignIn): string {
   if (mode === 'list' && isFull && resumedId(signIn) === null && !blockReason(signIn)) {
     return '所有收银员都已在其他设备开班。请先在那里交班，或请店主代为交班。';
   }
-  return blockReason(signIn);
+  const reason = blockReason(signIn);
+  // Without a network the shift can't be closed: the advice alone would send them round in circles.
+  const isWaitingForNetwork = signIn.context?.offline_local && resumedId(signIn) !== null;
+  return reason && isWaitingForNetwork ? `${reason}${sharedShiftText}` : reason;
 }
+
+const sharedShiftText = '没有网络时还不能交班：先用本班收银员的密码登录，大家在本班接着收款。';
 
 function drawStatus({ message, waitingShift }: SignIn): void {
   const status = $('#cashierEntryStatus');

@@ -1,5 +1,6 @@
 import { checkoutPaths } from '../../../contract/checkout';
 import { errorMessage, errorStatus } from '../../core/requests/error';
+import { isShopSilent } from '../session/queue-limit';
 import { draw, hasNoCashiers, tell } from './drawing';
 import { rosterOf } from './entry-rules';
 import { forgetRoster, keepRoster } from './kept-roster';
@@ -25,7 +26,7 @@ const refusals = [400, 401, 403, 409, 422];
 const revoked = [401, 403];
 
 const ownContextText = '连接暂时中断，已使用本机验证资料。输入原密码即可继续收银。';
-const networkText = '收银员登录需要网络。请检查网络，再打开名单按“刷新”。';
+const networkText = '收银员登录需要网络。请检查网络，或先连手机热点，再打开名单按“刷新”。';
 
 export async function readCashiers(signIn: SignIn, { isRefresh = false } = {}): Promise<void> {
   if (signIn.isSubmitting || !signIn.isOpen) return;
@@ -61,7 +62,8 @@ interface Reading {
 }
 
 async function readContext(signIn: SignIn, { isRefresh, reading, isCurrent }: Reading): Promise<void> {
-  if (isWithoutNetwork() && (await useOwnContext(signIn, isCurrent))) return;
+  const isDead = isWithoutNetwork() || (isShopSilent() && !isRefresh);
+  if (isDead && (await useOwnContext(signIn, isCurrent))) return;
   const withList = signIn.mode === 'list';
   if (withList && !isRefresh && !signIn.roster.length) await showOwnRoster(signIn, isCurrent);
   const key = await deviceKey(signIn);
@@ -134,7 +136,9 @@ function takeContext(signIn: SignIn, context: EntryContext, withList: boolean): 
 }
 
 function contextText(signIn: SignIn, { offline_local, database_offline, current_shift }: EntryContext): string {
-  if (offline_local) return ownContextText + waitingForNetworkText(unknownHere(signIn));
+  if (offline_local) {
+    return (signIn.roster.length ? ownContextText : networkText) + waitingForNetworkText(unknownHere(signIn));
+  }
   if (database_offline) return '数据库电脑暂时离线，正在使用已核对的收银员资料。输入原密码即可开班。';
   if (lockedCash(signIn) !== null) return resumingText(current_shift?.opened_at);
   if (signIn.mode === 'number') return '输入自己的收银员编号和原密码即可。';

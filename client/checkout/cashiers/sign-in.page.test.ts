@@ -4,6 +4,7 @@ import { ApiError } from '../../core/requests/error';
 import type { ApiOptions } from '../../core/services';
 import { element } from '../../ui/page-under-test';
 import type { CashierEntry, CheckoutApi, OfflineCashiers } from '../services';
+import { whileQueueWaits } from '../session/queue-limit';
 import { currentCheckoutScope } from '../session/scope';
 import { cashierScope, openShift, openTillPage, scopeNow, signedIn } from '../till-under-test';
 import { startCashiers } from './start';
@@ -271,4 +272,17 @@ test('without a network a cashier whose password this device can’t check hears
   send('1234');
   expect((await entry)?.local_offline).toBe(true);
   expect(enterHere.mock.lastCall?.[1]).toMatchObject({ cashier_id: ana.id, opening_cash_cents: 100_000 });
+});
+
+test('a line that was dead a moment ago isn’t waited for at the next sign-in', async () => {
+  await whileQueueWaits(() => Promise.reject(new DOMException('', 'TimeoutError'))).catch(() => {});
+  roster.mockReturnValue(new Promise(() => {}));
+  window.VarnoCashierOffline = {
+    context: async () => ({ ...context, offline_local: true }),
+  } as Partial<OfflineCashiers> as never;
+  void open();
+  await isReady();
+  expect([status(), roster.mock.calls.length]).toEqual([expect.stringContaining('已使用本机验证资料'), 0]);
+  await whileQueueWaits(async () => {});
+  delete window.VarnoCashierOffline;
 });

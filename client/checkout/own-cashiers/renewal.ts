@@ -1,6 +1,7 @@
 import { type CashierEntryContext, checkoutPaths } from '../../../contract/checkout';
 import { errorStatus } from '../../core/requests/error';
 import type { ScopedIdentity } from '../../core/services';
+import { keepPaymentPolicy } from '../payment-methods/policy';
 import { checkoutApi, despiteRenewal } from '../session/request';
 import { currentCheckoutScope, hasAuthorizedDatabaseScope } from '../session/scope';
 import { currentEntry, invalidateGrant, prepareRequest, rememberGrant } from './grants';
@@ -13,7 +14,8 @@ import { offlineScopeKey } from './scope';
  * network for it.
  */
 
-const renewedAfterSeconds = 2 * 3600;
+/** Who was dismissed a moment ago could pull the plug and open the till until then. */
+const renewedAfterSeconds = 20 * 60;
 const checkEveryMs = 60_000;
 const restMs = 10 * 60_000;
 const withdrawals = [401, 403];
@@ -55,6 +57,8 @@ async function isDue(scope: ScopedIdentity): Promise<boolean> {
 }
 
 async function renew(scope: ScopedIdentity): Promise<void> {
+  // Whoever signs in without a network has to know how customers may pay.
+  await keepPaymentPolicy().catch(() => {});
   // Else the shop would answer without the shift that was opened here.
   await syncPending(scope, checkoutApi).catch(() => {});
   const before = await currentEntry(scope);

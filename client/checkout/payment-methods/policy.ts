@@ -3,6 +3,7 @@ import { isAbortError } from '../../core/connection-errors';
 import { isRecord } from '../../core/json-record';
 import type { CurrencyTest, ScopedIdentity } from '../../core/services';
 import { readStoredRecord, writeStoredRecord } from '../session/device-database';
+import { regainAuthorization } from '../session/lost-authorization';
 import { whileQueueWaits } from '../session/queue-limit';
 import { checkoutApi } from '../session/request';
 import {
@@ -40,6 +41,7 @@ export function validPaymentPolicy(policy: unknown, scope = currentCheckoutScope
 
 /** The present policy, or null with `paymentPolicyError`. An answer that nobody waits for any more fails as an abort. */
 export async function refreshPaymentPolicy(isCurrent: CurrencyTest = () => true): Promise<PaymentPolicy | null> {
+  await regainAuthorization();
   const token = checkoutScopeToken();
   const scope = currentCheckoutScope();
   const assertCurrent = (): void => {

@@ -146,6 +146,19 @@ test('without a policy nobody pays, until it has been read', async () => {
   expect(shown()[0]).toBe('已付清');
 });
 
+test('a till whose authorization was lost gets another one, and the customer pays', async () => {
+  const authorized = { ...scopeNow };
+  const ask = vi.fn().mockRejectedValueOnce(new TypeError('Failed to fetch'));
+  provide({
+    mobilePostingAuthorization: ask.mockImplementation(async () => Object.assign(scopeNow, authorized)),
+  });
+  Object.assign(scopeNow, { lease_valid: false, lease_id: '', device_id: '', permission_version: '', permissions: [] });
+  await openPaymentDialog();
+  expect(element('#outagePaymentMethods').textContent).toContain('收银授权已失效');
+  element('#outagePaymentMethods button').click();
+  await vi.waitFor(() => expect(field('pesos').value).toBe('48.306,30'));
+});
+
 test('while the sale is being stored the dialog stays', async () => {
   await openPaymentDialog();
   checkout.paymentCommitting = true;

@@ -1,5 +1,6 @@
 import type { PaymentMethod } from '../../../contract/checkout';
 import { isAbortError } from '../../core/connection-errors';
+import { holdCurrent } from '../../core/current';
 import { $, html, setHtml } from '../../core/dom';
 import { maskAmount } from '../../ui/masked-input/masked-amount';
 import { setWorking } from '../../ui/working-button';
@@ -7,7 +8,8 @@ import { paymentLabel } from '../payment-methods/catalogue';
 import { paymentIcon } from '../payment-methods/icons';
 import { enabledMethods, methodOrder } from '../payment-methods/order';
 import { noPolicyText, paymentPolicyErrorText, refreshPaymentPolicy } from '../payment-methods/policy';
-import { assertCheckoutScope, checkoutScopeToken } from '../session/scope';
+import { despiteRenewal } from '../session/request';
+import { scopeIdentityKey } from '../session/scope';
 import { checkout } from '../state';
 import { suggestCash } from './cash-rest';
 import { updatePaymentDifference } from './sums';
@@ -58,17 +60,16 @@ function missingPolicyNotice(): HTMLElement {
 }
 
 async function readAgain(box: HTMLElement, key: HTMLButtonElement): Promise<void> {
-  const token = checkoutScopeToken();
+  const isSameTill = holdCurrent(() => scopeIdentityKey());
   setWorking(key, true);
   key.textContent = '正在读取付款设置…';
   try {
-    await refreshPaymentPolicy();
-    assertCheckoutScope(token);
-    if (!$('#outagePaymentDialog[open]')) return;
+    await despiteRenewal(() => refreshPaymentPolicy(), isSameTill);
+    if (!isSameTill() || !$('#outagePaymentDialog[open]')) return;
     renderPaymentMethods();
     updatePaymentDifference();
   } catch (error) {
-    if (isAbortError(error) || token !== checkoutScopeToken()) return;
+    if (isAbortError(error) || !isSameTill()) return;
     const text = box.querySelector('p');
     if (text) text.textContent = paymentPolicyErrorText(error);
     key.textContent = readAgainText;

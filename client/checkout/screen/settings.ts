@@ -1,9 +1,11 @@
 import { isAbortError } from '../../core/connection-errors';
+import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
+import type { CurrencyTest } from '../../core/services';
 import { renderCatalogStatus } from '../catalogue/status';
 import { renderShiftReceipts } from '../ledger/receipt-list';
 import { reconcileServerReceipts } from '../ledger/reconciling';
-import { checkoutScopeToken } from '../session/scope';
+import { checkoutScopeToken, scopeIdentityKey } from '../session/scope';
 import { loadMobileRegister, loadShiftContext } from '../shifts/shift-context';
 import { checkout } from '../state';
 
@@ -25,13 +27,21 @@ export function openOutageSettings(): Promise<void> | undefined {
   dialog.querySelector('.outage-settings-body')?.scrollTo({ top: 0, behavior: 'instant' });
   const task: NonNullable<typeof checkout.settingsRefreshTask> = {};
   checkout.settingsRefreshTask = task;
-  const token = checkoutScopeToken();
-  const isCurrent = (): boolean =>
-    checkout.settingsRefreshTask === task && dialog.open && token === checkoutScopeToken();
-  task.promise = refresh(dialog, isCurrent).finally(() => {
+  const isSameTill = holdCurrent(() => scopeIdentityKey());
+  const isWanted = (): boolean => checkout.settingsRefreshTask === task && dialog.open && isSameTill();
+  task.promise = refreshDespiteRenewal(dialog, isWanted).finally(() => {
     if (checkout.settingsRefreshTask === task) checkout.settingsRefreshTask = null;
   });
   return task.promise;
+}
+
+/** A new authorization drops what was asked under the old one, and nobody else would ask again. */
+async function refreshDespiteRenewal(dialog: HTMLDialogElement, isWanted: CurrencyTest): Promise<void> {
+  let token: string;
+  do {
+    token = checkoutScopeToken();
+    await refresh(dialog, () => isWanted() && token === checkoutScopeToken());
+  } while (isWanted() && token !== checkoutScopeToken());
 }
 
 async function refresh(dialog: HTMLDialogElement, isCurrent: () => boolean): Promise<void> {

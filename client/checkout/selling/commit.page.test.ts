@@ -3,10 +3,10 @@ import { checkoutPaths } from '../../../contract/checkout';
 import { provide } from '../../core/services';
 import { renderCart } from '../cart/drawing';
 import { restoreCart } from '../cart/kept-order';
-import { openSellingTill, type SalesServer } from '../ledger/server-under-test';
+import { openSellingTill, refusal, type SalesServer } from '../ledger/server-under-test';
 import { refreshPaymentPolicy } from '../payment-methods/policy';
 import { renderPaymentMethods } from '../payments/method-rows';
-import type { CheckoutReceipt } from '../services';
+import type { CheckoutReceipt, OfflineCashiers } from '../services';
 import { readAllFromStore } from '../session/device-database';
 import { currentReceiptNumber } from '../session/receipt-number';
 import { cartStorageKey } from '../session/scope';
@@ -77,6 +77,18 @@ test.each([
   server.fail = () => new TypeError('Failed to fetch');
   await pay();
   expect((await sold())[0]?.payload.shift_id).toBe(shift);
+});
+
+test('a sale that waits for its shift says what that waits for', async () => {
+  const syncPending = vi.fn().mockRejectedValue(refusal(409, '这位收银员已在另一台设备开班（Caja 2）'));
+  window.VarnoCashierOffline = {
+    syncPending,
+    current: async () => null,
+  } as Partial<OfflineCashiers> as OfflineCashiers;
+  await pay();
+  delete window.VarnoCashierOffline;
+  expect(says('#outageCheckoutMessage')).toContain('还不能上传：这位收银员已在另一台设备开班（Caja 2）');
+  expect(await sold()).toMatchObject([{ status: 'pending' }]);
 });
 
 test('news of an earlier sale never cover the change of the present one', async () => {

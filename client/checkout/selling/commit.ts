@@ -16,8 +16,9 @@ import { renderPaymentMethods } from '../payments/method-rows';
 import { setPaymentMessage, updatePaymentDifference } from '../payments/sums';
 import { amountFields, collectPayments } from '../payments/typed-payments';
 import type { CheckoutReceipt, PaymentValidation, ValidPayments } from '../services';
+import { regainAuthorization } from '../session/lost-authorization';
 import { setMessage } from '../session/message';
-import { whileQueueWaits } from '../session/queue-limit';
+import { isShopSilent, whileQueueWaits } from '../session/queue-limit';
 import { despiteRenewal } from '../session/request';
 import {
   assertCheckoutScope,
@@ -65,6 +66,7 @@ export async function commitOutagePayment(event: Event): Promise<void> {
   checkout.paymentCommitting = true;
   setWorking(key, true);
   try {
+    await regainAuthorization();
     // Under a renewed authorization the ways to pay have to be read first.
     const isUnread = hasAuthorizedDatabaseScope() && !validPaymentPolicy(checkout.paymentPolicy);
     const problem = isUnread ? '' : problemWith(collectPayments(shown.total), shown.total);
@@ -93,7 +95,8 @@ async function sell(shown: CartTotals): Promise<CheckoutReceipt> {
   assertCheckoutScope(token);
   const { shiftContext: context } = checkout;
   if (context?.requires_open_shift && !context.shift) throw new Refusal(texts.shiftRequired);
-  if (navigator.onLine || !validPaymentPolicy(checkout.paymentPolicy)) await refreshPaymentPolicy();
+  const mayAnswer = navigator.onLine && !isShopSilent();
+  if (mayAnswer || !validPaymentPolicy(checkout.paymentPolicy)) await refreshPaymentPolicy();
   assertCheckoutScope(token);
   if (amountFields().length === 0) showWaysToPay();
   return aloneWithOrder(cartKey, async () => {
@@ -222,13 +225,17 @@ async function finish(receipt: CheckoutReceipt): Promise<void> {
 const sumsOf = ({ cash_paid_cents, transfer_paid_cents, fiado_cents, change_cents }: CheckoutReceipt): string =>
   `已收款 ${formatMoney(cash_paid_cents + transfer_paid_cents)}，其中赊账 ${formatMoney(fiado_cents)}，找零 ${formatMoney(change_cents)}。`;
 
-async function outcomeOf(receipt: CheckoutReceipt): Promise<{ text: string; kind: 'success' | 'error' }> {
+async function outcomeOf(receipt: CheckoutReceipt): Promise<{ text: string; kind: 'success' | 'error' | 'info' }> {
   try {
     const sent = await uploadReceipt(receipt);
     const { pos_register, pos_receipt_number } = sent;
     if (!isPosted(sent)) return { text: '单据已上传，稍后自动入账。', kind: 'success' };
     return { text: `已入账：${pos_register} 号台，单号 ${pos_receipt_number}。`, kind: 'success' };
   } catch (error) {
+    // The line is fine, and the sale waits for its shift until somebody does something about that.
+    if (error instanceof Error && isFinalRefusal(error.cause)) {
+      return { text: `记录已保存在本机，还不能上传：${errorMessage(error)}`, kind: 'info' };
+    }
     if (!isFinalRefusal(error)) {
       return { text: '记录已保存在本机，恢复连接后会自动上传并尝试入账。', kind: 'success' };
     }

@@ -49,7 +49,8 @@ export async function inDatabase<T>(
 ): Promise<T> {
   const database = await open();
   try {
-    const transaction = database.transaction(names, mode);
+    // Otherwise the browser says that a sale is kept before the disk has it, and a power cut takes the last ones.
+    const transaction = database.transaction(names, mode, { durability: 'strict' });
     const ended = new Promise<void>((resolve, reject) => {
       transaction.oncomplete = () => resolve();
       transaction.onabort = () => reject(transaction.error ?? new Error('这台设备没有保存成功，请重试'));

@@ -46,12 +46,16 @@ export const hasAuthorizedDatabaseScope = (scope = currentCheckoutScope()): bool
   scope.lease_id !== '' &&
   scope.permissions.includes('checkout_sale');
 
-/** Why nobody can be paid here, for a till that isn't authorized. */
-export function unauthorizedText(): string {
+/** An authorization that counts again as soon as the clock is right. */
+export function isClockBehind(): boolean {
   const lease = authorized?.offline_lease;
   const latestKnown = Number(window.lumatraOfflineTrustedTimeFloorMs) || 0;
-  const isClockBehind = !leaseTimeIsValid(lease) && leaseTimeIsValid(lease, latestKnown);
-  return isClockBehind
+  return !leaseTimeIsValid(lease) && leaseTimeIsValid(lease, latestKnown);
+}
+
+/** Why nobody can be paid here, for a till that isn't authorized. */
+export function unauthorizedText(): string {
+  return isClockBehind()
     ? '这台设备的时间慢了，没有收款。请先把时间校准，再结账。'
     : '收银授权已失效，没有收款。请重新连接门店数据库后再结账。';
 }

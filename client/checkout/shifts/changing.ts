@@ -52,6 +52,10 @@ function answer(text: string): void {
   $('#outageShiftMessage')?.scrollIntoView({ block: 'center' });
 }
 
+/** The next cashier comes at noon all the same, and the one whose password the till knows goes home. */
+const closingOfflineText =
+  '没有网络，还不能交班。要换人，就在本班接着收款，恢复连接后再交班；重新打开收银时，仍要用本班收银员的密码。';
+
 /** Runs with the form's key held; a failure is told in the panel, unless the till belongs to others by now. */
 async function change(event: SubmitEvent, work: () => Promise<void>): Promise<void> {
   const isSameTill = holdCurrent(() => scopeIdentityKey());
@@ -122,11 +126,12 @@ export async function submitShiftClose(event: SubmitEvent): Promise<void> {
     return;
   }
   if (isWithoutNetwork()) {
-    services.notice('没有网络，还不能交班。收款照常保存在本机，恢复连接后再交班。', true);
+    services.notice(closingOfflineText, true);
     return;
   }
   const notes = closingField('notes')?.value.trim() ?? '';
   await change(event, async () => {
+    if (checkout.shiftContext?.local_offline) await handInShift();
     if (!(await mayCloseNow(shift.id))) return;
     const path = `${checkoutPaths.shifts}/${encodeURIComponent(shift.id)}/close`;
     const reply = await post<ShiftClosingReply>(path, { counted_cash, notes });
@@ -147,6 +152,10 @@ export async function submitShiftClose(event: SubmitEvent): Promise<void> {
     setMessage(result, difference === 0 ? 'success' : 'info');
   });
 }
+
+/** The shop can't close what it hasn't heard of; when it won't have the shift, the cashier reads why. */
+const handInShift = (): Promise<unknown> | undefined =>
+  window.VarnoCashierOffline?.syncPending(currentCheckoutScope(), checkoutApi);
 
 const sendingLimitMs = 10_000;
 

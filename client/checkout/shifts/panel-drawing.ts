@@ -93,6 +93,8 @@ function prefillCount(expected: Cents): void {
   if (!field || (field.value !== '' && toCents(field.value) !== prefilledCents)) return;
   field.value = (expected / 100).toFixed(2);
   prefilledCents = expected;
+  // Whoever is about to type replaces it: he must not go on behind it.
+  if (field === document.activeElement) field.select();
 }
 
 export function renderShiftPaymentTotals(shift: Partial<ShownShift>): void {

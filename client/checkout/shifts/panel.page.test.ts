@@ -1,4 +1,5 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { checkoutPaths, type ShiftContext } from '../../../contract/checkout';
 import { ApiError } from '../../core/requests/error';
 import type { ApiOptions, Services } from '../../core/services';
@@ -48,6 +49,7 @@ beforeEach(() => {
   Object.assign(checkout, { shiftContext: null, cashierEntry: signedIn });
   element<HTMLFormElement>('#outageShiftCloseForm').reset();
   element<HTMLDialogElement>('#outageSettingsDialog').open = true;
+  element<HTMLDetailsElement>('#outageShiftSettings').open = true;
 });
 
 test('the expected cash follows the sales until the cashier has typed what he counted', async () => {
@@ -55,10 +57,11 @@ test('the expected cash follows the sales until the cashier has typed what he co
   await loadShiftContext();
   expect(counted().value).toBe('1000.00');
   // The phone app writes it like this while the field has the cursor.
+  counted().focus();
   counted().value = '1000,00';
   await loadShiftContext();
   expect([counted().value, text('outageShiftCashSales')]).toEqual(['1250.00', '$ 250,00']);
-  counted().value = '1240';
+  await userEvent.keyboard('1240');
   await loadShiftContext();
   expect(counted().value).toBe('1240');
   expect(document.querySelectorAll('#outageShiftMethodTotals li').length).toBe(12);
@@ -83,14 +86,18 @@ test('a counted shift is closed with its difference, and no sale belongs to it a
   expect(text('outageShiftMessage')).toContain('现金差额');
 });
 
-test('while sales of the shift are only on this device, the cashier is asked before its cash is compared', async () => {
+function unsentSale(): CheckoutReceipt {
   const { account_key, resource_id, device_id, permission_version, lease_id } = scopeNow;
-  const unsent = {
+  return {
     ...{ client_receipt_id: 'r1', store_id: 'store-1', created_at: '2026-05-07T12:00:00.000Z', shift_id: 'shift-1' },
     ...{ account_key, resource_id, device_id, permission_version, lease_id },
     ...{ item_count: 1, total_cents: 100, cash_paid_cents: 100, transfer_paid_cents: 0, status: 'pending' },
     payload: { items: [] },
   } as unknown as CheckoutReceipt;
+}
+
+test('while sales of the shift are only on this device, the cashier is asked before its cash is compared', async () => {
+  const unsent = unsentSale();
   await changeReceipt('r1', () => unsent);
   reply.mockResolvedValueOnce(withCash(25_000));
   await loadShiftContext();
@@ -103,6 +110,21 @@ test('while sales of the shift are only on this device, the cashier is asked bef
   await vi.waitFor(() => expect(element<HTMLButtonElement>('#outageShiftCloseForm button').disabled).toBe(false));
   expect(reply.mock.calls.some(([path]) => path.endsWith('/close'))).toBe(false);
   await changeReceipt('r1', () => ({ ...unsent, status: 'uploaded' }));
+});
+
+test('a sale that the shop has, though its answer was lost, lies in the drawer once', async () => {
+  await changeReceipt('r1', unsentSale);
+  const { device_id } = scopeNow;
+  const known = {
+    client_receipt_id: 'r1',
+    store_id: 'store-1',
+    device_id,
+    shift_id: 'shift-1',
+    posting_status: 'posted',
+  };
+  reply.mockImplementation((path) => (path === checkoutPaths.receipts ? [known] : withCash(25_000)));
+  await loadShiftContext();
+  expect([counted().value, text('outageShiftReceiptCount')]).toEqual(['1250.00', '1 笔']);
 });
 
 test('a shift that was opened meanwhile is not taken back by an older answer, and sales belong to it', async () => {
@@ -128,7 +150,9 @@ test('a shift that was opened meanwhile is not taken back by an older answer, an
 
 test('a shift that was opened here without a network counts until the shop has heard of it', async () => {
   const current = vi.fn<OfflineCashiers['current']>().mockResolvedValue({ ...signedIn, local_offline: true });
-  window.VarnoCashierOffline = { current } as Partial<OfflineCashiers> as OfflineCashiers;
+  const elsewhere = '这位收银员已在另一台设备开班（Caja 2），请先在那里交班。';
+  const syncPending = vi.fn().mockRejectedValue(new ApiError(409, { message: elsewhere }));
+  window.VarnoCashierOffline = { current, syncPending } as Partial<OfflineCashiers> as OfflineCashiers;
   reply.mockRejectedValueOnce(new TypeError('Failed to fetch')).mockResolvedValue(none);
   for (const message of ['现在没有网络', '本班开始于']) {
     await loadShiftContext();
@@ -137,6 +161,9 @@ test('a shift that was opened here without a network counts until the shop has h
       expect.stringContaining(message),
     ]);
   }
+  // It can't be closed as long as the shop won't have it.
+  press('outageShiftCloseForm');
+  await vi.waitFor(() => expect(text('outageShiftMessage')).toBe(elsewhere));
   current.mockResolvedValue(signedIn);
   await loadShiftContext();
   expect(checkout.shiftContext?.shift).toBeNull();

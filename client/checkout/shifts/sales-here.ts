@@ -2,6 +2,7 @@ import type { CashierShift, PaymentMethod, ShiftTotals } from '../../../contract
 import type { Cents } from '../../../contract/values';
 import { $ } from '../../core/dom';
 import { newestOfShift, openReceipts } from '../ledger/receipt-store';
+import { reconcileServerReceipts } from '../ledger/reconciling';
 import { isOfThisTill } from '../ledger/sending';
 import type { CheckoutReceipt, CheckoutShiftContext } from '../services';
 
@@ -91,6 +92,8 @@ export async function withUnsentSales(
   if (!isPanelOpen()) return ask();
   let [before, context] = await Promise.all([known ? unsentOfShift(known) : [], ask()]);
   for (let tries = 1; context.shift; tries += 1) {
+    // The answer to one of them may have been lost: the shop counts it already.
+    if (before.length) await reconcileServerReceipts();
     const unsent = await unsentOfShift(context.shift.id);
     if (idsOf(unsent) === idsOf(before) || tries === mostTries) {
       return { ...context, shift: withSales(context.shift, unsent) };

@@ -86,7 +86,7 @@ export async function loadShiftContext(isWanted: CurrencyTest = always): Promise
     if (!isCurrent()) return null;
     // Of a shift that was opened here without a network the shop hasn't heard yet; one that it knew has been closed.
     const isUnknownToShop = !reply.shift && (await ownEntry(scope).catch(() => null))?.local_offline;
-    const own = isUnknownToShop ? await offlineShiftContext(scope) : null;
+    const own = isUnknownToShop ? await ownShiftContext(scope) : null;
     if (!isCurrent()) return null;
     const context = apply(own ?? reply);
     if (!reply.shift) {

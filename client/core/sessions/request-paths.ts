@@ -22,7 +22,12 @@ const databaseBranches = [
   '/api/label-print',
   '/api/price-tables',
 ];
-const storeResourceBranches = ['/api/scale-labels', '/api/compatible-backup', '/api/outage-checkout'];
+const storeResourceBranches = [
+  '/api/scale-labels',
+  '/api/compatible-backup',
+  '/api/outage-checkout',
+  '/api/tax-invoices',
+];
 const databaseLeaves: string[] = [editorPaths.status, editorPaths.metadata];
 const catalogReads: string[] = [inquiryPaths.search, inquiryPaths.list, inquiryPaths.recent];
 

@@ -39,6 +39,8 @@ export async function openPosRecentSaleOrder(row: HTMLElement): Promise<void> {
   labelWayBack('返回商品');
   try {
     await services.openSalesDocumentDetails(row);
+    // The reports may have had to load first, and their key with them.
+    if (state.posRecentSalesReturn) labelWayBack('返回商品');
     if (showsDetails) await services.loadSalesDetails();
   } catch (error) {
     restorePosRecentSalesEditor();

@@ -53,7 +53,7 @@ function togglePrinting(): void {
   toggle.click();
   const [message, tone] = toggle.checked
     ? (['保存时加入待打印列表', 'success'] as const)
-    : (['保存时不加入待打印列表', 'cancel'] as const);
+    : (['价签内容有变化时才加入待打印列表', 'cancel'] as const);
   services.notice(message, false, { tone });
 }
 

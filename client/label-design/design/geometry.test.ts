@@ -17,9 +17,16 @@ test.each<[string, number, number, number[]]>([
   expect(boxOf(moved(text(), x, y, label))).toEqual(box);
 });
 
+test('a turned object is cut off nowhere', () => {
+  const upright = text({ rotation: 90, width_mm: 50 });
+  expect(boxOf(moved(upright, 0, 99, label))).toEqual([20, 15, 40, 10]);
+  expect(boxOf(moved(text({ rotation: 270 }), 0, 99, label))).toEqual([20, 25, 20, 10]);
+});
+
 test.each<[string, number, Pull, number, number, number[]]>([
   ['right lower corner', 0, { across: 1, down: 1 }, 5, 3, [20, 10, 25, 13]],
   ['left side', 0, { across: -1, down: 0 }, -5, 3, [15, 10, 25, 10]],
+  ['right lower corner, beyond the label', 0, { across: 1, down: 1 }, 99, 99, [20, 10, 40, 30]],
   ['left side, beyond the other one', 0, { across: -1, down: 0 }, 50, 0, [39.7, 10, 0.3, 10]],
   // Turned to the right, what was its right side lies below: pulled down, the object gets longer.
   ['lower end of a turned object', 90, { across: 1, down: 0 }, 0, 4, [18, 12, 24, 10]],

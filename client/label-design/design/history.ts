@@ -21,6 +21,11 @@ export class History<State> {
     return this.#future.length > 0;
   }
 
+  /** What changes with this name began with, as long as no others have come between. */
+  before(step: string): State {
+    return (step === this.#lastStep ? this.#past.at(-1) : undefined) ?? this.#present;
+  }
+
   change(next: State, step = ''): void {
     if (!step || step !== this.#lastStep) this.#past.push(this.#present);
     this.#present = next;

@@ -1,10 +1,20 @@
-import { type LabelLayout, type LabelObject, mostLabelObjects, type TextObject } from '../../../contract/label-layout';
+import {
+  type LabelLayout,
+  type LabelObject,
+  mostLabelObjects,
+  productFields,
+  type TextObject,
+} from '../../../contract/label-layout';
 import { randomHex } from '../../core/bytes';
-import { productFields } from '../layout/product-fields';
 import { changeLayout, choose, type Design } from './design';
 import { keptInside } from './geometry';
 
-const text = { font_size_pt: 10, vertical_align: 'middle', auto_fit: true } satisfies Partial<TextObject>;
+const text = {
+  font_size_pt: 10,
+  vertical_align: 'middle',
+  word_wrap: true,
+  auto_fit: true,
+} satisfies Partial<TextObject>;
 const size = (width_mm: number, height_mm: number) => ({ x_mm: 0, y_mm: 0, width_mm, height_mm });
 
 /** What can be put on a label, by the name of its key. */

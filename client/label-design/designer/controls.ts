@@ -1,6 +1,6 @@
-import type { LabelFont, LabelLayout, LabelObject } from '../../../contract/label-layout';
+import { type LabelFont, type LabelLayout, type LabelObject, productFields } from '../../../contract/label-layout';
 import { isText } from '../layout/frames';
-import { priceFields, productFields } from '../layout/product-fields';
+import { priceFields } from '../layout/product-fields';
 
 /** Which fields the designer shows for what is chosen. `path` names the property: "x_mm", "label.width_mm". */
 export type Control = { path: string; label: string; usual?: unknown } & (

@@ -85,6 +85,17 @@ test('a label gets its new size once the number is whole, and its paper and text
   });
 });
 
+test('a wrong size that is put right leaves the label as it was', async () => {
+  const before = structuredClone(templates().getDefault()?.design_layout);
+  element('#designerStage').dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+  for (const width of ['6', '60']) {
+    await userEvent.fill(field('label.width_mm'), width);
+    await userEvent.keyboard('{Enter}');
+  }
+  press('[data-designer-do="save"]');
+  expect(templates().getDefault()?.design_layout).toEqual(before);
+});
+
 test('letters stay readable on the ground that they are given', () => {
   const ground = field<HTMLSelectElement>('fill_color');
   ground.value = '#000000';

@@ -75,17 +75,18 @@ function withoutEmpty<Of extends object>(object: Of, path: string): Of {
   return rest as Of;
 }
 
-/** Paper with a single label on it is as large as the label; what lies on the label grows with it. */
-function withPaper(before: LabelLayout, after: LabelLayout, path: string): LabelLayout {
-  if (!path.startsWith('label.')) return after;
-  const { paper, label, grid } = before;
+const sizeStep = 'size of the label';
+
+/**
+ * Paper with a single label on it is as large as the label; what lies on the label grows with it. It is measured from where
+ * the sizes began to change: a 6 that should have been a 60 leaves no trace.
+ */
+function changeLabelSize(after: LabelLayout, history: Design['history']): void {
+  const { paper, label, grid, objects } = history.before(sizeStep);
   const isAlone =
     grid.rows * grid.columns === 1 && paper.width_mm === label.width_mm && paper.height_mm === label.height_mm;
-  return {
-    ...after,
-    paper: isAlone ? { ...paper, ...after.label } : paper,
-    objects: scaled(before.objects, label, after.label),
-  };
+  const grown = { paper: isAlone ? { ...paper, ...after.label } : paper, objects: scaled(objects, label, after.label) };
+  changeLayout({ ...after, ...grown }, sizeStep);
 }
 
 function take(field: Field): void {
@@ -101,7 +102,8 @@ function take(field: Field): void {
   if (object) {
     const changed = withReadableText(withoutEmpty(withValue(object, path, value), path), path);
     changeObject(keptInside(changed, layout.label), step);
-  } else changeLayout(withPaper(layout, withValue(layout, path, value), path), step);
+  } else if (path.startsWith('label.')) changeLabelSize(withValue(layout, path, value), design.history);
+  else changeLayout(withValue(layout, path, value), step);
 }
 
 const isNumber = (field: Field): boolean => controls.get(field.dataset.path ?? '')?.kind === 'number';

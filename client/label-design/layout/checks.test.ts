@@ -23,7 +23,7 @@ test('the ground and the border of a text come under it as an object of their ow
   expect(compiled.objects).toMatchObject([
     { id: 'b' },
     { type: 'table', x_mm: 1, width_mm: 20, rotation: 90, fill_color: '#000000', border_preset: 'box' },
-    { type: 'text', id: 'a', color: '#ffffff' },
+    { type: 'text', id: 'a', color: '#ffffff', x_mm: 1.8, width_mm: 18.4 },
   ]);
   expect(compiled.objects[2]).not.toHaveProperty('fill_color');
   // Profiles are compared as texts: every device must come to the same.

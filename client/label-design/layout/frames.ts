@@ -15,6 +15,8 @@ export const isText = (object: LabelObject): object is TextObject => object.type
 
 const idEnd = '-frame';
 const strokeMm = 0.25;
+/** Between a text and the sides of its frame. */
+const besideTextMm = 0.8;
 
 const hasFrame = ({ fill_color, border_preset = 'none' }: TextFrame): boolean =>
   Boolean(fill_color) || border_preset !== 'none';
@@ -32,11 +34,18 @@ function withoutFrame(text: TextObject): TextObject {
   return rest;
 }
 
+/** Letters neither touch an upright line nor begin where their ground does. */
+function withinFrame(text: TextObject): TextObject {
+  const hasSides = Boolean(text.fill_color) || text.border_preset === 'box';
+  const beside = hasSides ? Math.min(besideTextMm, text.width_mm / 10) : 0;
+  return { ...withoutFrame(text), x_mm: text.x_mm + beside, width_mm: text.width_mm - 2 * beside };
+}
+
 /** For the printer. */
 export const separateFrames = (objects: readonly LabelObject[]): LabelObject[] =>
   objects.flatMap((object): LabelObject[] => {
     if (!isText(object)) return [object];
-    return hasFrame(object) ? [frameOf(object), withoutFrame(object)] : [withoutFrame(object)];
+    return hasFrame(object) ? [frameOf(object), withinFrame(object)] : [withoutFrame(object)];
   });
 
 /** For the designer: what a printer has may be another device's template. */
@@ -47,7 +56,7 @@ export function joinFrames(objects: readonly LabelObject[]): LabelObject[] {
     if (!frame) return object;
     frames.delete(frame.id);
     const styles = frameStyles.flatMap((style) => (frame[style] === undefined ? [] : [[style, frame[style]]]));
-    return { ...object, ...Object.fromEntries(styles) };
+    return { ...object, x_mm: frame.x_mm, width_mm: frame.width_mm, ...Object.fromEntries(styles) };
   });
   return joined.filter((object) => object.type !== 'table' || frames.has(object.id));
 }

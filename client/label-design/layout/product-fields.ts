@@ -1,23 +1,3 @@
-/** What a label can show of a product, in the order in which the designer offers it. */
-export const productFields: Readonly<Record<string, string>> = {
-  product_name: '品名',
-  final_price: '售价',
-  promotion_price: '促销价',
-  fr3_unit_price: '单位价格',
-  barcode: '条码数字',
-  net_content: '规格和单位',
-  specification: '规格',
-  unit: '单位',
-  fr3_date_iso: '日期',
-  fr3_date_short: '日期（月-日）',
-  source_updated_at: '更新时间',
-  chinese_name: '中文品名',
-  fr3_price_without_tax: '不含税价',
-  carton_price: '整箱价',
-  cost_price: '成本价',
-  fr3_price_code: '价格编码',
-};
-
 /** Those that `number_format` and `currency_symbol` do something for. */
 export const priceFields = [
   'final_price',
@@ -40,6 +20,6 @@ export const sampleProduct = {
   specification: '500',
   unit: 'g',
   tax_rate: 21,
-  updated_at: '2026-03-07T10:15:00-03:00',
+  updated_at: '2026-03-07 10:15',
   unit_data: { tax_rate: '21', conversion_factor: '1000', unit_name: 'kg' },
 };

@@ -23,6 +23,7 @@ test.each<[LabelProduct, string, string | undefined]>([
   [{ promotion_price: 999 }, 'promotion_price', '$ 999,00'],
   [{ promotion_price: null }, 'promotion_price', ''],
   [{}, 'net_content', '500 g'],
+  [{ specification: '1.5', unit: 'L' }, 'net_content', '1,5 L'],
   [{}, 'fr3_date_iso', '2025-03-07'],
   [{}, 'fr3_date_short', '03-07'],
   [{}, 'fr3_date_full', '03-07-2025'],

@@ -52,8 +52,11 @@ export function fieldTexts({ product, units = {} }: LabelContext, overrides: Val
     final_price: moneyText(retail),
     // A price of nothing is how some databases say that there is no offer.
     promotion_price: Number(textOf(values.promotion_price)) === 0 ? '' : moneyText(readDecimal(values.promotion_price)),
-    net_content: [values.specification ?? product.specification, values.unit ?? product.unit]
-      .map(textOf)
+    // Customers read it beside the price: "1,5 L".
+    net_content: [
+      textOf(values.specification ?? product.specification).replace('.', ','),
+      textOf(values.unit ?? product.unit),
+    ]
       .filter(Boolean)
       .join(' '),
     source_updated_at: date,

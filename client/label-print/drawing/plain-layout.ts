@@ -14,7 +14,11 @@ const lineMm = (points: number): number => points * mmPerPoint * 1.2;
 
 /** An EAN-13 with what must stay white beside it, on every printer. */
 const narrowestBarcodeMm = 29;
+/** The same for the 14 digits that cartons have. */
+const cartonBarcodeMm = 34;
 const captionPoints = 6;
+/** Above and below the price, whose comma would else reach into the bars. */
+const airMm = 0.4;
 
 /** That a printer's form takes. */
 const largestFont = 72;
@@ -39,7 +43,8 @@ export function plainLayout(
   const hasBarcode = inner.width_mm >= narrowestBarcodeMm && inner.height_mm >= 18;
   const foot = footOf(inner, fonts.specification, hasBarcode);
   const name = { ...inner, height_mm: Math.min(2 * lineMm(fonts.name), inner.height_mm / 3) };
-  const price = { ...inner, y_mm: margin + name.height_mm, height_mm: foot.top - margin - name.height_mm };
+  const priceTop = margin + name.height_mm + airMm;
+  const price = { ...inner, y_mm: priceTop, height_mm: foot.top - airMm - priceTop };
   const look = { bold: true, word_wrap: true, line_spacing_mm: 0.4 };
   return {
     schema: 1,
@@ -68,12 +73,12 @@ interface Foot {
 function footOf(inner: Area, notePoints: number, hasBarcode: boolean): Foot {
   const { x_mm, width_mm: width, height_mm: height } = inner;
   const end = inner.y_mm + height;
-  // A date is as wide as six Chinese characters.
-  const notesWidth = Math.max(17, 6 * notePoints * mmPerPoint);
+  // A date is nearly as wide as six Chinese characters.
+  const notesWidth = 6 * notePoints * mmPerPoint;
   const noteHeight = Math.min(lineMm(notePoints), height / 6);
   const codeHeight = hasBarcode ? Math.max(6.5, Math.min(height * 0.3, Math.max(12, 2 * noteHeight))) : noteHeight;
   const code = { x_mm, y_mm: end - codeHeight, width_mm: width, height_mm: codeHeight };
-  if (hasBarcode && width >= narrowestBarcodeMm + notesWidth) {
+  if (hasBarcode && width >= cartonBarcodeMm + notesWidth) {
     const note = { ...code, x_mm: x_mm + width - notesWidth, width_mm: notesWidth, height_mm: noteHeight };
     return {
       top: code.y_mm,

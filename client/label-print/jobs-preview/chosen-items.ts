@@ -1,6 +1,8 @@
 import type { PrintItem } from '../../../contract/label-print';
+import { errorStatus } from '../../core/requests/error';
 import { resolveSelectedLabelItems } from '../picker/selected-items';
 import { isSelected, selectedCount } from '../workbench-state/selection';
+import { upperRooms } from '../workbench-state/upper-rooms';
 import { copiesForAll, wrongCopies } from './copies';
 
 export const mostProducts = 500;
@@ -15,7 +17,11 @@ export function requirePrintableChoice(): void {
 
 /** What is chosen, as the shop sells it by now. */
 export async function chosenItems(copiesOf: (barcode: string) => number | null): Promise<PrintItem[]> {
-  const { items } = await resolveSelectedLabelItems();
+  const { items } = await resolveSelectedLabelItems().catch((error: unknown) => {
+    // A product that was deleted leaves the list, and with it the choice.
+    if (errorStatus(error) === 409) upperRooms.showWaitingProducts();
+    throw error;
+  });
   const chosen = items
     // Asked for all products, the server also answers with those that were taken out again.
     .filter(({ barcode }) => isSelected(barcode))

@@ -6,6 +6,7 @@ import { canAbandon, done, hasLine, hasOnly, readyToSend } from '../jobs-steps/s
 import { canGiveUpRequest } from '../jobs-steps/submission';
 import { updatePickerControls } from '../picker/controls';
 import { updatePrinterControls } from '../printers/controls';
+import { isWideLayout } from '../workbench-state/layout';
 import { isLocked, page } from '../workbench-state/page';
 import { selectedCount } from '../workbench-state/selection';
 import { type TaskState, taskState } from './task-state';
@@ -15,6 +16,8 @@ interface Control {
   isOff?: boolean;
   text?: string;
 }
+
+const inSeveralBatches = `一次最多打印 ${mostProducts} 件商品，其余的留到下一批。`;
 
 /** While nothing is being printed: what is missing, and the key for the next step. */
 function nextStep(): { hint: string; control: string } {
@@ -26,7 +29,7 @@ function nextStep(): { hint: string; control: string } {
   if (profiles.length === 0) return at('lpAddPrinter', '还没有打印机。先添加一台，再打印价签。');
   if (!products.result) return at('', '先加载或搜索商品，再勾选需要打印的商品。');
   if (chosen === 0) return at('', '在商品列表里勾选需要打印的商品。');
-  if (chosen > mostProducts) return at('', tooManyProducts);
+  if (chosen > mostProducts) return isWideLayout() ? at('lpFirstProducts', inSeveralBatches) : at('', tooManyProducts);
   if (!profile) return at('', '请选择打印机。');
   if (settingsChanged) return at('lpAddPrinter', '打印设置还没有保存，请先保存。');
   if (copiesForAll() === null) return at('', wrongCopies);
@@ -57,6 +60,11 @@ function controls(task: TaskState | null): Record<string, Control> {
     lpAddPrinter: {
       isShown: isPreparing && isPrinterMissing,
       text: settingsChanged ? '打开打印设置' : '添加打印机',
+    },
+    lpFirstProducts: {
+      // A narrow window has read only some of them.
+      isShown: isPreparing && !isPrinterMissing && isWideLayout() && chosen > mostProducts,
+      text: `先选前 ${mostProducts} 件`,
     },
     lpPreview: { isShown: isPreparing && !isPrinterMissing, isOff: !isReady || !profile || settingsChanged },
     lpPrint: {

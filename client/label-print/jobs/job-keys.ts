@@ -3,7 +3,8 @@ import { confirmItemCopies, confirmPage, confirmPaper } from '../jobs-steps/conf
 import { requireJob } from '../jobs-steps/job';
 import { reprintItem, reprintPage } from '../jobs-steps/reprints';
 import { updateControls } from './controls';
-import { paperToConfirm, setOut } from './paper-choice';
+import { renderJob } from './job-panel';
+import { paperToConfirm, setMissingFrom, setOut } from './paper-choice';
 import { press } from './pressing';
 
 const numberIn = (line: Element | null, field: string): number =>
@@ -19,16 +20,22 @@ async function confirmItem(id: string, copies: number): Promise<void> {
   updateControls();
 }
 
+async function missFrom(id: string): Promise<void> {
+  setMissingFrom(requireJob(), id);
+  renderJob();
+}
+
 export const confirmChosenPaper = (): Promise<void> => confirmPaper(paperToConfirm(requireJob()));
 
 /** What one key of the job does; null for anything else. */
 function taskOf(key: HTMLElement): (() => Promise<void>) | null {
-  const { lpConfirmItem, lpReprintItem, lpConfirmPage, lpReprintPage } = key.dataset;
+  const { lpConfirmItem, lpReprintItem, lpConfirmPage, lpReprintPage, lpMissingFrom } = key.dataset;
   const line = key.closest('.lp-item, .lp-sheet');
   if (lpConfirmItem) return () => confirmItem(lpConfirmItem, numberIn(line, '[data-lp-count]'));
   if (lpReprintItem) return () => reprintItem(lpReprintItem, numberIn(line, '[data-lp-reprint-count]'));
   if (lpConfirmPage) return () => confirmPage(lpConfirmPage, tickedIn(line));
   if (lpReprintPage) return () => reprintPage(lpReprintPage, tickedIn(line));
+  if (lpMissingFrom) return () => missFrom(lpMissingFrom);
   return null;
 }
 

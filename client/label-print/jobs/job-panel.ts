@@ -4,7 +4,7 @@ import { type IconName, icon } from '../../ui/look/icons';
 import { awaitingPaper, inFlight, statusLabel } from '../jobs-steps/statuses';
 import { page } from '../workbench-state/page';
 import { isOpenItem } from './paper-choice';
-import { foldArrow, paperTick } from './paper-tick';
+import { foldArrow, missingFromKey, paperTick } from './paper-tick';
 import { sheets } from './sheets';
 
 function confirmation({ item_id, copies, confirmed_copies }: LabelPrintItem): Markup {
@@ -26,10 +26,13 @@ function itemOf(item: LabelPrintItem, { pages, products }: LabelPrintJob): Marku
   const head = html`<b class="one-line" title="${name}">${name}</b><span>${confirmed_copies} / ${copies}</span>
     <small>${statusLabel(status)}</small>`;
   if (pages || status === 'RENDERED') return html`<li class="lp-item"><p class="lp-item-head">${head}</p></li>`;
+  const isOpen = isOpenItem(item);
   return html`<li class="lp-item">
-    ${isOnPaper && paperTick(item_id, name, isOpenItem(item))}
+    ${isOnPaper && paperTick(item_id, name, isOpen)}
     <details><summary class="lp-item-head">${head}${foldArrow}</summary>
-      <div class="lp-item-steps">${isOnPaper && confirmation(item)}${reprint(item)}</div></details>
+      <div class="lp-item-steps">${isOnPaper && confirmation(item)}${reprint(item)}${
+        isOpen && products.length > 1 && missingFromKey(item_id, '从这件起都没有出纸')
+      }</div></details>
   </li>`;
 }
 

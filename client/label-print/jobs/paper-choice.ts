@@ -18,6 +18,15 @@ export const openSlots = ({ slots, confirmed_slots }: LabelPrintPage): Id[] =>
 export const isOpenItem = ({ status, copies, confirmed_copies }: LabelPrintItem): boolean =>
   awaitingPaper.has(status) && confirmed_copies < copies;
 
+/** Labels come out one after another: when the paper ends or the printer stops, all others are missing. */
+export function setMissingFrom({ items, pages }: LabelPrintJob, id: Id): void {
+  const lines = pages
+    ? pages.map((page) => ({ id: page.page_id, labels: openSlots(page) }))
+    : items.filter(isOpenItem).map(({ item_id }) => ({ id: item_id, labels: [item_id] }));
+  const first = lines.findIndex((line) => line.id === id);
+  for (const label of lines.slice(first).flatMap(({ labels }) => labels)) setOut(label, false);
+}
+
 /** What has come out as far as the user has said, and nobody has confirmed yet. */
 export function paperToConfirm({ items, pages }: LabelPrintJob): PaperConfirmation['items'] {
   if (!pages)

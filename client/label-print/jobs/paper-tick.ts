@@ -12,3 +12,7 @@ export const paperTick = (id: string, name: string, isOpen: boolean, text?: Mark
   html`<label class="tick"><input type="checkbox" value="${id}" data-lp-out${(!isOpen || isOut(id)) && html` checked`}${
     !isOpen && html` disabled`
   }><i>${check}</i>${text ?? html`<span class="visually-hidden">${name}已出纸</span>`}</label>`;
+
+/** Takes away all ticks from this line on. */
+export const missingFromKey = (id: string, text: string): Markup =>
+  html`<button class="key dense" type="button" data-lp-missing-from="${id}">${text}</button>`;

@@ -2,7 +2,7 @@ import type { LabelPrintJob, LabelPrintPage } from '../../../contract/label-prin
 import { html, type Markup } from '../../core/dom';
 import { awaitingPaper, statusLabel } from '../jobs-steps/statuses';
 import { openSlots } from './paper-choice';
-import { foldArrow, paperTick } from './paper-tick';
+import { foldArrow, missingFromKey, paperTick } from './paper-tick';
 
 function slots(page: LabelPrintPage, products: LabelPrintJob['products']): Markup {
   const open = new Set(openSlots(page));
@@ -21,6 +21,7 @@ function keys({ page_id, status }: LabelPrintPage, isConfirmed: boolean): Markup
       html`<button class="key dense" type="button" data-lp-confirm-page="${page_id}"${isConfirmed && html` disabled`}>确认本页勾选的</button>`
     }
     ${!isConfirmed && html`<button class="key dense" type="button" data-lp-reprint-page="${page_id}">补打本页勾选的</button>`}
+    ${!isConfirmed && awaitingPaper.has(status) && missingFromKey(page_id, '从这张起都没有出纸')}
   </div>`;
 }
 

@@ -1,5 +1,6 @@
 import { $ } from '../../core/dom';
 import { renderBatchEditor, startBatchEditor } from '../jobs-preview/batch-editor';
+import { mostProducts } from '../jobs-preview/chosen-items';
 import { previewLayout } from '../jobs-preview/design-preview';
 import { startEnlarging } from '../jobs-preview/enlarged-sheet';
 import { clearPreview, previewLabels } from '../jobs-preview/preview';
@@ -8,6 +9,7 @@ import { restoreRecovery } from '../jobs-steps/recovery';
 import { reprintMissing } from '../jobs-steps/reprints';
 import { continuePrinting, previewRemaining, refreshJob } from '../jobs-steps/sending';
 import { repeatLastRequest, submitLabels } from '../jobs-steps/submission';
+import { chooseFirst } from '../picker/choosing';
 import { openPrinterSetup } from '../printers/wizard';
 import { switchLabelPage } from '../workbench-state/sub-pages';
 import { fillUpperRooms } from '../workbench-state/upper-rooms';
@@ -17,6 +19,7 @@ import { renderJob } from './job-panel';
 import { press } from './pressing';
 
 const tasks: Readonly<Record<string, () => unknown>> = {
+  lpFirstProducts: () => chooseFirst(mostProducts),
   lpPreview: previewLabels,
   lpPrint: submitLabels,
   lpRecover: repeatLastRequest,

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { LabelPrintJob } from '../../../contract/label-print';
 import { canAbandon } from '../jobs-steps/statuses';
 import { itemWith, jobWith, sheetWith } from '../jobs-under-test';
-import { setOut } from './paper-choice';
+import { paperToConfirm, setMissingFrom, setOut } from './paper-choice';
 import { type JobOnPage, taskState } from './task-state';
 
 const reprint = { job_id: 'job-1', request_id: 'reprint-1', items: [{ item_id: 'item-1', copies: 1 }] };
@@ -63,3 +63,14 @@ test.each<[boolean, LabelPrintJob | null]>([
   [false, jobWith('RENDERED', { result_sync_pending: true })],
   [false, null],
 ])('that it can be given up is %s for %o', (isPossible, job) => expect(canAbandon(job)).toBe(isPossible));
+
+test('where the paper has ended, everything from there on is missing', () => {
+  const items = ['one', 'two', 'three'].map((item_id) => itemWith('SUBMITTED_TO_OS', { item_id }));
+  const labels = jobWith('SUBMITTED_TO_OS', { items });
+  setMissingFrom(labels, 'two');
+  expect(paperToConfirm(labels)).toEqual([{ item_id: 'one', confirmed_copies: 1 }]);
+  const pages = [['v', 'w'], ['x', 'y'], ['z']].map((slots) => sheetWith('SUBMITTED_TO_OS', slots));
+  const sheets = jobWith('SUBMITTED_TO_OS', { pages });
+  setMissingFrom(sheets, 'sheet-x');
+  expect(paperToConfirm(sheets)).toEqual([{ page_id: 'sheet-v', slots: ['v', 'w'] }]);
+});

@@ -43,7 +43,7 @@ function stateOfJob(job: LabelPrintJob, isPreviewed: boolean): TaskState {
   if (hasLine(job, unsent))
     return {
       text: `重新打印 ${missingCount(job)} ${unitOf(job)}`,
-      hint: '这批价签没有打印出来。检查打印机后，重新打印。',
+      hint: '这批价签没有打印出来。检查打印机后重新打印；要换一台打印机，先放弃打印。',
       control: 'lpReprintMissing',
     };
   return { text: '查看任务详情', hint: '请查看每件商品的打印状态。', control: null };

@@ -1,4 +1,4 @@
-import type { LabelLayout, LabelObject } from '../../../contract/label-layout';
+import type { LabelLayout } from '../../../contract/label-layout';
 import { toBase64 } from '../../core/bytes';
 import { dotsIn, type InkBounds, inkWithin } from '../drawing/dots';
 import { encodeBars } from '../drawing/encode-bars';
@@ -7,6 +7,7 @@ import { fontsOf } from '../drawing/fonts';
 import { drawLabel } from '../drawing/label';
 import { type DrawingTools, type Pen, usualResolution } from '../drawing/pen';
 import { plainFonts, plainLayout } from '../drawing/plain-layout';
+import { problemText } from '../drawing/problem-text';
 import { loadFonts } from './loaded-fonts';
 import type { ImmediateLabel, LabelDrawing, LabelRaster } from './services';
 import { isSupported } from './supported';
@@ -82,7 +83,7 @@ const draw: LabelDrawing['draw'] = (layout, fields, dotsPerInch = usualResolutio
   const problems = new Map<string, string>();
   const { pen } = drawLabel(layout, fields, tools, {
     resolution: { dotsPerInch },
-    onProblem: ({ id }: LabelObject, error) => problems.set(id, error instanceof Error ? error.message : String(error)),
+    onProblem: (object, error) => problems.set(object.id, problemText(object, error)),
   });
   return { canvas: (pen as CanvasRenderingContext2D).canvas, problems };
 };

@@ -21,11 +21,13 @@ const tableRows = 200;
 /** Where there are no products. */
 function message(): Markup {
   const { result, reading, query } = page.products;
-  if (reading === 'running') return html`<p class="lp-reading"><i class="busy-ring"></i>正在读取商品…</p>`;
+  if (page.initialisationFailed) return blank('failed', '没有读到商品', '请检查连接，再点上面的“重新加载”。');
+  if (reading === 'running' || !page.initialised)
+    return html`<p class="lp-reading"><i class="busy-ring"></i>正在读取商品…</p>`;
   if (reading === 'failed') return blank('failed', '没有读到商品', '请检查连接，再点上面的“全部待打印”。');
   if (!result) return blank('blank', '还没有加载商品', '点上面的“加载”，或者查找要打印的商品。');
   if (query?.pending_only)
-    return blank('blank', '没有等待打印的商品', '改过价格的商品会自动出现在这里。要打印别的商品，在上面查找。');
+    return blank('blank', '没有等待打印的商品', '新商品和改过价格的商品会自动出现在这里。要打印别的商品，在上面查找。');
   return blank('blank', '没有符合条件的商品。');
 }
 

@@ -1,10 +1,11 @@
 import { $ } from '../../core/dom';
 import { labelPrintColumns } from '../picker-table/columns';
 import { renderLabelProducts, shownPage } from '../picker-table/list';
-import { sortLabelsBy } from '../picker-table/order';
+import { rowsInOrder, sortLabelsBy } from '../picker-table/order';
 import { drawVisibleRows } from '../picker-table/visible-rows';
 import { isWideLayout } from '../workbench-state/layout';
 import { page } from '../workbench-state/page';
+import { isSelected } from '../workbench-state/selection';
 import { runPageTask } from '../workbench-state/tasks';
 import { upperRooms } from '../workbench-state/upper-rooms';
 import { readPage, rowsOf } from './reading';
@@ -26,6 +27,21 @@ function chooseAll(allSelected: boolean): void {
   products.selected.clear();
   products.excluded.clear();
   if (!allSelected) products.overrides.clear();
+  upperRooms.clearPreview();
+  renderLabelProducts();
+}
+
+/** As many of the chosen products as fit into one batch, in the order of the table; the others are chosen again later. */
+export function chooseFirst(most: number): void {
+  const { rows, selected, excluded, overrides } = page.products;
+  const chosen = rowsInOrder(rows)
+    .map(({ barcode }) => barcode)
+    .filter(isSelected);
+  page.products.allSelected = false;
+  excluded.clear();
+  selected.clear();
+  for (const barcode of chosen.slice(0, most)) selected.add(barcode);
+  for (const barcode of chosen.slice(most)) overrides.delete(barcode);
   upperRooms.clearPreview();
   renderLabelProducts();
 }

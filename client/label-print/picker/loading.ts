@@ -28,6 +28,7 @@ function holdList(): () => boolean {
 export function discardProducts(): void {
   lists += 1;
   page.products = { ...emptyProductList(), reading: 'dropped' };
+  setStatus('');
   upperRooms.clearPreview();
   upperRooms.renderLabelProducts();
 }

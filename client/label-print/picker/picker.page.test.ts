@@ -10,6 +10,7 @@ import { upperRooms } from '../workbench-state/upper-rooms';
 import { answers, beginLabels, sentTo, signInToLabels } from '../workbench-under-test';
 import '../picker-table/table.css';
 import './panel.css';
+import { chooseFirst } from './choosing';
 import { answerProducts, answerSelection, markup, productRow, productRows } from './picker-under-test';
 import { resolveSelectedLabelItems } from './selected-items';
 import { startPicker } from './start';
@@ -129,6 +130,15 @@ test('from several searches products join one choice, each with the query that f
   ]);
 });
 
+test('of more products than fit into one batch those at the top of the table stay chosen', async () => {
+  await findWaiting(productRows(450));
+  element('#lpRows [data-label-sort="retail_price"]').click();
+  element('#lpRows [data-label-sort="retail_price"]').click();
+  await press('lpSelectAll');
+  chooseFirst(2);
+  expect(chosen()).toEqual(['779449', '779450']);
+});
+
 test('a selection that comes back with other products is not printed', async () => {
   await findWaiting(productRows(2));
   key('lpSelectAll').click();
@@ -214,6 +224,24 @@ test('F1 looks for the barcode that was typed, but not with another key or under
   expect(pressKey()).toBe(false);
   await idle();
   expect(chosen()).toEqual(['7799']);
+});
+
+test('scanned codes join the list wherever the cursor is, also after one that nobody knows', async () => {
+  const scan = async (code: string) => {
+    const target = document.activeElement ?? document.body;
+    target.dispatchEvent(new CustomEvent('varno:scan', { detail: code, bubbles: true, cancelable: true }));
+    await idle();
+  };
+  await search('keyword', '');
+  key('lpSelectAll').focus();
+  answerProducts([productRow(1)]);
+  await scan('7791');
+  answerProducts([]);
+  await scan('7790');
+  expect(dialog().open).toBe(true);
+  answerProducts([productRow(2)]);
+  await scan('7792');
+  expect([chosen(), dialog().open]).toEqual([['7791', '7792'], false]);
 });
 
 test('the products of a category are found by its code', async () => {

@@ -1,5 +1,6 @@
 import type { CatalogSearchMode } from '../../../contract/inquiry';
 import { $ } from '../../core/dom';
+import { services } from '../../core/services';
 import { isWideLayout } from '../workbench-state/layout';
 import { isLocked } from '../workbench-state/page';
 import { setStatus } from '../workbench-state/status';
@@ -46,17 +47,38 @@ export async function runLabelSearch(
   else setStatus(`${placeholders[mode]}，再按回车。`);
 }
 
-/** The page that prints is in front, with nothing over it. */
-const isInFront = (): boolean =>
-  isWideLayout() && labelSubPage('print')?.checkVisibility() === true && !document.querySelector('dialog[open]');
+const isShown = (): boolean => labelSubPage('print')?.checkVisibility() === true;
+const openDialog = (): Element | null => document.querySelector('dialog[open]');
 
 function followKey(event: KeyboardEvent): void {
   const chosen = keys[event.key];
   const isModified = event.altKey || event.ctrlKey || event.metaKey || event.shiftKey;
-  if (!chosen || isModified || event.isComposing || !isInFront()) return;
+  if (!chosen || isModified || event.isComposing || !isWideLayout() || !isShown() || openDialog()) return;
   event.preventDefault();
   event.stopImmediatePropagation();
   if (!event.repeat) void runLabelSearch(chosen);
+}
+
+/** Who scans along a shelf doesn't look at the screen: "nothing found" mustn't keep the next code out. */
+function closeEmptyResults(): void {
+  const found = $<HTMLDialogElement>('#lpFound[open]');
+  if (!found?.querySelector('[data-label-code]')) found?.close();
+}
+
+/** A scanner's code joins the list wherever the cursor stands, and whatever was looked for before. */
+function takeScan(event: CustomEvent<string>): void {
+  const isForOthers = openDialog()?.closest('#labels') === null;
+  if (event.defaultPrevented || !isShown() || isForOthers) return;
+  event.preventDefault();
+  const { detail: code } = event;
+  closeEmptyResults();
+  if (isLocked() || openDialog()) {
+    services.notice(`条码 ${code} 没有加入列表。请先完成眼前的操作，再扫一次。`, true);
+    return;
+  }
+  const field = box();
+  if (field) field.value = code;
+  void runLabelSearch('barcode');
 }
 
 export function startSearch(): void {
@@ -71,4 +93,6 @@ export function startSearch(): void {
     void runLabelSearch();
   });
   document.addEventListener('keydown', followKey, true);
+  box()?.addEventListener('varno:scan', takeScan);
+  document.addEventListener('varno:scan', takeScan);
 }

@@ -11,6 +11,7 @@ import { isByDefaultTemplate, showTemplate, takeDefaultTemplate } from './form-t
 import { focusPrinter, showPrinterHome } from './home';
 import { fitFonts, showSize } from './label-size';
 import { beginNewProfile } from './saving';
+import { isSheet } from './template-settings';
 import { showView } from './views';
 
 /** What most printers of labels are set to; only the size is asked. */
@@ -62,6 +63,8 @@ export function openNewPrinter(targetId: Id, queue: string): void {
   renderQueues(queue);
   openForm(before);
   takeDefaultTemplate();
+  // Sheets come out of office printers, which are finer than those of labels.
+  if (isSheet(page.designLayout)) fillPrinterForm({ lpDpi: 300 });
   markChanged();
 }
 

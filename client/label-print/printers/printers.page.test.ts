@@ -85,6 +85,21 @@ test('who has never seen the page adds a printer with the size of its labels, an
   expect([page.profile?.id, defaultPrinterId()]).toEqual([stored[0]?.id, stored[0]?.id]);
 });
 
+test('sheets of labels are printed as finely as office printers can', async () => {
+  const design_layout = {
+    schema: 1,
+    paper: { width_mm: 210, height_mm: 297, margin_mm: 0.5, orientation: 'portrait' },
+    label: { width_mm: 70, height_mm: 37 },
+    grid: { rows: 8, columns: 3 },
+    objects: [],
+  };
+  const template = { name: 'A4', width: 210, height: 297, margin: 0.5, nameFont: 9, priceFont: 20, specFont: 7 };
+  vi.stubGlobal('VarnoLabelTemplates', { getDefault: () => ({ ...template, design_layout }) });
+  await openNew();
+  await press('#lpSaveProfile');
+  expect(stored[0]?.paper).toMatchObject({ width_mm: 210, dpi: 300, detection: 'continuous' });
+});
+
 test('a printer whose answer was lost is saved again as the same one', async () => {
   await openNew();
   await press('[data-label-size="50x25"]');

@@ -79,7 +79,7 @@ export function setDefaultPrinter(profileId: string): void {
   try {
     keepDefaultPrinter(profileId);
     selectDefaultProfile();
-    setStatus('已设为默认打印机。选好默认模板后，手机点击打印即可直接发送。');
+    setStatus('已设为默认打印机。');
   } catch (error) {
     setStatus(errorMessage(error), true);
   }

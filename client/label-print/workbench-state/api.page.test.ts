@@ -62,3 +62,14 @@ test('one action of the user runs at a time, and says why it failed', async () =
   await runPageTask(() => Promise.reject(new Error('打印机没有纸')));
   expect([actions, page.busy, page.statusText, page.statusIsError]).toEqual([[], false, '打印机没有纸', true]);
 });
+
+test('an action that nobody answers ends, and the page can be used again', async () => {
+  vi.useFakeTimers();
+  page.initialised = true;
+  answers.set('targets', () => new Promise(() => {}));
+  const action = runPageTask(() => callLabelPrintApi('targets'));
+  await vi.advanceTimersByTimeAsync(30_000);
+  await action;
+  vi.useRealTimers();
+  expect([page.busy, page.statusIsError]).toEqual([false, true]);
+});

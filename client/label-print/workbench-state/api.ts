@@ -19,6 +19,7 @@ import {
   type SubmitRequest,
 } from '../../../contract/label-print';
 import type { Id } from '../../../contract/values';
+import { withinAnswerLimit } from '../../core/requests/answer-limit';
 import { holdPage, labelDatabase } from './context';
 
 interface OfJob {
@@ -98,11 +99,15 @@ function send(route: Route, parameters: Sent): Promise<unknown> {
   const bridge = window.LumatraAppBridge;
   if (!database || !bridge) throw new Error(noDatabase);
   const rest = Object.entries(parameters).filter(([name]) => !route.inPath?.includes(name));
-  return bridge.api(addressOf(route, parameters), {
-    method: route.method,
-    headers: { 'Content-Type': 'application/json', 'x-lumatra-database-resource': database },
-    ...(route.method === 'GET' ? {} : { body: JSON.stringify(Object.fromEntries(rest)) }),
-  });
+  // Nothing else can be pressed meanwhile.
+  return withinAnswerLimit((signal) =>
+    bridge.api(addressOf(route, parameters), {
+      method: route.method,
+      headers: { 'Content-Type': 'application/json', 'x-lumatra-database-resource': database },
+      ...(route.method === 'GET' ? {} : { body: JSON.stringify(Object.fromEntries(rest)) }),
+      signal,
+    }),
+  );
 }
 
 /** Everything that printing asks the server. An answer that comes after a change of account or database is refused. */

@@ -2,7 +2,9 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { element } from '../../ui/page-under-test';
 import { setDefaultPrinter } from '../workbench-printer/profile-choice';
 import { page } from '../workbench-state/page';
+import { setStatus } from '../workbench-state/status';
 import { defaultPrinterKey } from '../workbench-state/stored';
+import { fillUpperRooms } from '../workbench-state/upper-rooms';
 import {
   answers,
   beginLabels,
@@ -15,6 +17,7 @@ import {
 import { syncLabelPageContext } from './context-watch';
 import { initialise } from './loading';
 import markup from './panel.html?raw';
+import { followShowing } from './showing';
 import { templatesHost } from './template-library';
 
 const form = ['lpWidth', 'lpHeight', 'lpMargin', 'lpDetection', 'lpNameFont', 'lpPriceFont', 'lpSpecFont'];
@@ -60,11 +63,25 @@ test('what could not be read is said once and read again', async () => {
   expect([page.initialised, retry.hidden]).toEqual([true, true]);
 });
 
+test('what became of the last job is still to be read once the page has loaded', async () => {
+  fillUpperRooms({ restoreRecovery: async () => setStatus('这次打印任务已不存在。', true) });
+  await initialise();
+  expect([page.profile?.id, page.statusText]).toEqual(['profile-1', '这次打印任务已不存在。']);
+});
+
 test('who may not print is told so, and asks for nothing more', async () => {
   answers.set('scope', { ...scopeOf('7'), can_print: false });
   await initialise();
   expect(element('#lpObstacle').hidden).toBe(false);
   expect(sentTo('targets')).toEqual([]);
+});
+
+test('whose right to print was taken meanwhile is told so when he comes back', async () => {
+  await initialise();
+  answers.set('scope', { ...scopeOf('7'), can_print: false });
+  element('#labels').classList.add('active');
+  followShowing();
+  await vi.waitFor(() => expect(element('#lpObstacle').hidden).toBe(false));
 });
 
 test('the default printer is there again the next time, on this device and for this user alone', async () => {

@@ -1,3 +1,4 @@
+import type { LabelPrintScope } from '../../../contract/label-print';
 import { $ } from '../../core/dom';
 import { errorMessage } from '../../core/requests/error';
 import { renderTargets } from '../workbench-printer/output-choice';
@@ -36,18 +37,25 @@ async function loadPrinters(isCurrent: () => boolean): Promise<void> {
   if (failures.length > 0) throw new Error(failures.join('；'));
 }
 
-async function load(isCurrent: () => boolean): Promise<void> {
+/** Also when somebody comes back: the right to print may have been taken or given meanwhile. */
+export async function readScope(): Promise<LabelPrintScope> {
   const scope = await callLabelPrintApi('scope');
-  if (!isCurrent()) return;
   page.scope = scope;
   showObstacle();
-  if (!scope.can_print) return;
+  return scope;
+}
+
+async function load(isCurrent: () => boolean): Promise<void> {
+  const { can_print } = await readScope();
+  if (!can_print) return;
   await loadPrinters(isCurrent);
-  if (isCurrent()) await upperRooms.restoreRecovery();
+  if (!isCurrent()) return;
+  // Empties the status line, where the job of before may have something to say.
+  choosePrinter();
+  await upperRooms.restoreRecovery();
   if (!isCurrent()) return;
   page.initialised = true;
   upperRooms.updateControls();
-  choosePrinter();
   if (isLabelPageShown()) upperRooms.showWaitingProducts();
 }
 
@@ -87,6 +95,12 @@ async function run(): Promise<void> {
   }
 }
 
+function showProgress(): void {
+  showRetry();
+  // Its place says how far the loading is; the controls follow.
+  upperRooms.renderLabelProducts();
+}
+
 /** Loads whose labels these are and what they are printed on, once for each account and database. */
 export function initialise(): Promise<void> {
   if (page.initialisation) return page.initialisation;
@@ -94,11 +108,9 @@ export function initialise(): Promise<void> {
   const running = run().finally(() => {
     if (page.initialisation !== running) return;
     page.initialisation = null;
-    showRetry();
-    upperRooms.updateControls();
+    showProgress();
   });
   page.initialisation = running;
-  showRetry();
-  upperRooms.updateControls();
+  showProgress();
   return running;
 }

@@ -3,6 +3,7 @@ import { page } from '../workbench-state/page';
 import { isLabelPageShown } from '../workbench-state/sub-pages';
 import { upperRooms } from '../workbench-state/upper-rooms';
 import { syncLabelPageContext } from './context-watch';
+import { readScope } from './loading';
 
 export function leaveLabelPage(): void {
   page.leaveCount += 1;
@@ -12,7 +13,9 @@ export function leaveLabelPage(): void {
 function enter(): void {
   void syncLabelPageContext({ force: true });
   // What isn't loaded yet ends its loading with the same.
-  if (page.initialised) upperRooms.showWaitingProducts();
+  if (!page.initialised) return;
+  readScope().catch(() => {});
+  upperRooms.showWaitingProducts();
 }
 
 export function followShowing(): void {

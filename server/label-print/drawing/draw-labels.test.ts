@@ -2,7 +2,7 @@ import { loadImage } from '@napi-rs/canvas';
 import Database from 'better-sqlite3';
 import { beforeAll, expect, test } from 'vitest';
 import type { DetailedProduct } from '../../../contract/editor';
-import type { LabelLayout } from '../../../contract/label-layout';
+import type { LabelLayout, LabelObject } from '../../../contract/label-layout';
 import type { LabelPaper } from '../../../contract/label-print';
 import { prepareStore } from '../../store/content';
 import { readDetailedProducts } from '../../store/product-records';
@@ -34,10 +34,11 @@ test.each([
   paperOf(50, 25, { dpi: 300 }),
   paperOf(35, 58, { orientation: 'landscape' }),
 ])('a shop without templates gets labels whose barcodes can all be read: $width_mm × $height_mm mm', async (paper) => {
-  const { labels } = await drawLabels(orderOf(paper));
+  const carton = { ...products[0], barcode: '17790070418135' } as DetailedProduct;
+  const { labels } = await drawLabels(orderOf(paper, [...products, carton]));
   expect(labels.filter(({ error }) => error)).toEqual([]);
   const read = await Promise.all(labels.map(({ png }) => textsOn(png)));
-  expect(read).toEqual(products.map(({ barcode }) => [barcode]));
+  expect(read).toEqual([...products, carton].map(({ barcode }) => [barcode]));
 });
 
 /** 24 labels on A4, each within a frame. */
@@ -92,6 +93,28 @@ test('a label that can’t be made says why and keeps the others from nothing bu
   const labels = await drawLabels(orderOf(paperOf(58, 35), [good, wrong]));
   expect(labels.labels).toMatchObject([{ error: '' }, { png: null, error: '条码格式或校验位无效' }]);
   expect((await drawLabels(orderOf(a4, [good, wrong], sheet))).sheets).toEqual([]);
+});
+
+test('posters for all offers of a week don’t fill the memory of the shop’s computer', async () => {
+  const gigabytes = (): number => process.resourceUsage().maxRSS / 1e6;
+  const before = gigabytes();
+  await drawLabels(orderOf(a4, products.slice(0, 30)));
+  expect(gigabytes() - before).toBeLessThan(1);
+});
+
+test('who looks at a label reads what doesn’t fit by its name', async () => {
+  const price: LabelObject = {
+    type: 'field',
+    id: 'a',
+    field: 'final_price',
+    x_mm: 0,
+    y_mm: 0,
+    width_mm: 5,
+    height_mm: 5,
+  };
+  const layout = { ...sheet, grid: { rows: 1, columns: 1 }, objects: [price] };
+  const { labels } = await drawLabels(orderOf(a4, products.slice(0, 1), layout));
+  expect(labels[0]?.error).toBe('文字放不下：售价');
 });
 
 test('what can’t be printed at all is refused', async () => {

@@ -4,12 +4,12 @@ import { drawnOrder } from './drawn-order';
 
 export type DrawingAnswer = { drawn: DrawnLabels } | { failure: string };
 
-function answerTo(order: DrawingOrder): DrawingAnswer {
+async function answerTo(order: DrawingOrder): Promise<DrawingAnswer> {
   try {
-    return { drawn: drawnOrder(order) };
+    return { drawn: await drawnOrder(order) };
   } catch (error) {
     return { failure: error instanceof Error ? error.message : String(error) };
   }
 }
 
-parentPort?.on('message', (order: DrawingOrder) => parentPort?.postMessage(answerTo(order)));
+parentPort?.on('message', async (order: DrawingOrder) => parentPort?.postMessage(await answerTo(order)));

@@ -1,8 +1,10 @@
 import { createHash } from 'node:crypto';
+import { setImmediate as turn } from 'node:timers/promises';
 import { type Dots, dotsIn } from '../../../client/label-print/drawing/dots';
 import { drawLabel } from '../../../client/label-print/drawing/label';
 import { uprightPaper } from '../../../client/label-print/drawing/on-paper';
 import { plainLayout } from '../../../client/label-print/drawing/plain-layout';
+import { problemText } from '../../../client/label-print/drawing/problem-text';
 import type { LabelLayout } from '../../../contract/label-layout';
 import { openFonts, serverTools } from './canvas';
 import { pictureOf } from './dot-picture';
@@ -14,7 +16,7 @@ import { sheetOf } from './sheets';
 const mostDots = 36_000_000;
 
 /** Draws everything that will come out of the printer. A label that can't be made says why; the others are there. */
-export function drawnOrder({ profile, labels }: DrawingOrder): DrawnLabels {
+export async function drawnOrder({ profile, labels }: DrawingOrder): Promise<DrawnLabels> {
   const paper = uprightPaper(profile.paper);
   const resolution = { dotsPerInch: paper.dpi };
   const layout = profile.design_layout ?? plainLayout(paper, profile.fonts);
@@ -22,25 +24,36 @@ export function drawnOrder({ profile, labels }: DrawingOrder): DrawnLabels {
   openFonts(layout);
   const digest = createHash('sha256').update(JSON.stringify([profile.paper, labels.map(({ copies }) => copies)]));
 
-  const drawn = labels.map(({ product, region }) => {
-    try {
-      const { pen, width, height } = drawLabel(layout, productTexts(product, region), serverTools, {
-        resolution,
-        mostDots,
-      });
-      const dots = dotsIn(pen, width, height);
-      return { dots: labelsOnSheet(layout) === 1 ? onPaper([dots]) : dots, error: '' };
-    } catch (error) {
-      return { dots: null, error: error instanceof Error ? error.message : String(error) };
-    }
-  });
-  for (const { dots, error } of drawn) digest.update(dots?.bits ?? error);
+  const drawn: ReturnType<typeof drawOne>[] = [];
+  for (const label of labels) {
+    const one = drawOne(label);
+    drawn.push(one);
+    digest.update(one.dots?.bits ?? one.error);
+    // Canvases give their memory back only between two turns, and that of a hundred posters is gigabytes.
+    await turn();
+  }
 
   return {
     sha256: digest.digest('hex'),
     labels: drawn.map(({ dots, error }) => ({ png: dots && pictureOf(dots, paper.dpi), error })),
     ...(labelsOnSheet(layout) > 1 ? { sheets: drawSheets() } : {}),
   };
+
+  function drawOne({ product, region }: DrawingOrder['labels'][0]): { dots: Dots | null; error: string } {
+    try {
+      const { pen, width, height } = drawLabel(layout, productTexts(product, region), serverTools, {
+        resolution,
+        mostDots,
+        onProblem(object, error) {
+          throw new Error(problemText(object, error));
+        },
+      });
+      const dots = dotsIn(pen, width, height);
+      return { dots: labelsOnSheet(layout) === 1 ? onPaper([dots]) : dots, error: '' };
+    } catch (error) {
+      return { dots: null, error: error instanceof Error ? error.message : String(error) };
+    }
+  }
 
   function drawSheets(): DrawnSheet[] {
     const all = drawn.flatMap(({ dots }) => dots ?? []);

@@ -27,6 +27,10 @@ test('the city of Buenos Aires has small packs compared by the hundred', () => {
   expect(productTexts({ ...pack, specification: 1500 }, 'CABA').fr3_unit_price).toBe('$ 1.000,00 kg');
 });
 
-test('a label has the day of the shop', () => {
-  expect(productTexts(yerba)).toMatchObject({ fr3_date_iso: '2026-03-07', fr3_price_without_tax: '$ 1.239,67' });
+test('a label has the time of the shop, as people write it', () => {
+  expect(productTexts(yerba)).toMatchObject({
+    fr3_date_iso: '2026-03-07',
+    source_updated_at: '2026-03-07 22:30',
+    fr3_price_without_tax: '$ 1.239,67',
+  });
 });

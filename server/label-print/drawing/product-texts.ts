@@ -1,14 +1,14 @@
 import { type FieldTexts, fieldTexts } from '../../../client/label-print/drawing/field-texts';
 import type { DetailedProduct } from '../../../contract/editor';
 import type { LabelRegion } from '../../../contract/label-print';
-import { storeInstant } from '../../store/store-time';
+import { storeTime } from '../../store/store-time';
 import { unitPrice } from '../../store/unit-prices';
 
 /** What a label can show of a product, by the key of its field. */
 export function productTexts(product: DetailedProduct, region: LabelRegion | null = null): FieldTexts {
   const context = { product: { ...product, unit_data: { tax_rate: String(product.tax_rate) } } };
-  // Whoever looks at the shelf reads the shop's own date.
-  const changedAt = storeInstant(Date.parse(product.updated_at));
+  // Whoever looks at the shelf reads the shop's own time.
+  const changedAt = storeTime(Date.parse(product.updated_at)).slice(0, '2026-03-07 10:15'.length);
   return { ...fieldTexts(context, {}, changedAt), fr3_unit_price: unitPriceText(product, region) };
 }
 

@@ -12,7 +12,8 @@ export const printerProfiles = (db: Database): PrinterProfile[] =>
 /** As a preview has shown it, or a refusal: others may have changed the paper or the template meanwhile. */
 export function requireProfile(db: Database, id: Id, version: string): PrinterProfile {
   const profile = findProfile(db, id);
-  if (profile?.version !== version) throw changed();
+  if (profile?.version !== version)
+    throw conflict('打印机或模板刚在别处改过，还没有打印。请重新预览。', 'PROFILE_CHANGED');
   if (!profile.can_print) throw conflict(profile.blocked_reason, 'PRINTER_BLOCKED');
   return profile;
 }
@@ -22,14 +23,13 @@ export function saveProfile(db: Database, draft: ProfileDraft, expected: string 
   const present = findProfile(db, draft.id);
   const saved = profileOf(JSON.stringify(draft));
   if (present?.version === saved.version) return saved;
-  if ((present?.version ?? null) !== expected) throw changed();
+  if ((present?.version ?? null) !== expected)
+    throw conflict('打印设置已在别处更改，请重新读取后再试。', 'PROFILE_CHANGED');
   db.prepare(
     `INSERT INTO printer_profiles (id, profile) VALUES (?, ?) ON CONFLICT (id) DO UPDATE SET profile = excluded.profile`,
   ).run(draft.id, JSON.stringify(draft));
   return saved;
 }
-
-const changed = (): Error => conflict('打印设置已在别处更改，请重新读取后再试。', 'PROFILE_CHANGED');
 
 function findProfile(db: Database, id: Id): PrinterProfile | undefined {
   const text = db.prepare<[Id], string>('SELECT profile FROM printer_profiles WHERE id = ?').pluck().get(id);

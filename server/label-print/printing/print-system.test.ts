@@ -91,6 +91,17 @@ describe.skipIf(!hasPrintSystem)('with a print system', () => {
     expect(await system.printed('etiquetas')).toContain(command);
   });
 
+  test.each([
+    [80, 50],
+    [51, 38],
+    [100, 50],
+  ])('labels of %i × %i mm aren’t printed sideways', async (width_mm, height_mm) => {
+    await printOn('etiquetas', { width_mm, height_mm });
+    const [row = ''] = rowsOnLabel(await system.printed('etiquetas'));
+    // Four dots a digit, eight dots a millimetre.
+    expect((row.length * 4) / 8).toBeCloseTo(width_mm, -1);
+  });
+
   test('a sheet of 24 labels comes out of an office printer true to the millimetre', async () => {
     const a4: LabelPaper = { ...paper, width_mm: 210, height_mm: 297, margin_mm: 0, dpi: 300 };
     const code: LabelObject = { type: 'barcode', id: 'code', x_mm: 10, y_mm: 10, width_mm: 50, height_mm: 15 };

@@ -54,9 +54,22 @@ const namedSizes = [
   ['Letter', 216, 279],
 ] as const;
 
+/**
+ * Label printers' drivers know these lying the other way only, and would print them sideways. A millimetre more is a size of
+ * its own, and stays white.
+ */
+const sizesKnownTurned = [
+  [80, 50],
+  [51, 38],
+] as const;
+
 function sizeName({ width_mm: width, height_mm: height }: LabelPaper): string {
-  const named = namedSizes.find(([, across, down]) => Math.abs(width - across) < 1 && Math.abs(height - down) < 1);
-  return named?.[0] ?? `Custom.${width}x${height}mm`;
+  const isAbout = (across: number, down: number): boolean =>
+    Math.abs(width - across) < 1 && Math.abs(height - down) < 1;
+  const named = namedSizes.find(([, across, down]) => isAbout(across, down));
+  if (named) return named[0];
+  const turned = sizesKnownTurned.find(([across, down]) => isAbout(across, down));
+  return `Custom.${width}x${turned ? turned[1] + 1 : height}mm`;
 }
 
 /** How label printers find the next label, in the words of their drivers. */

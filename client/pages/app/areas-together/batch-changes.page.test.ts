@@ -11,6 +11,7 @@ import type { BatchPriceWorkspace } from '../../../catalog/services';
 import type { DatabaseRequestRoute, Services } from '../../../core/services';
 import { services } from '../../../core/services';
 import { state } from '../../../core/state';
+import { start as startBatchRetail } from '../../../inquiry/batch-retail/start';
 import { later, type OpenInquiry, openInquiry, product, products, settled } from '../../../inquiry/inquiry-under-test';
 import { element, nextFrame } from '../../../ui/page-under-test';
 
@@ -191,6 +192,12 @@ describe('the inquiry gets its table back', () => {
     await leave();
     await nextFrame();
     expect([isGivenBack(), box().value, services.inquirySearchMode()]).toEqual([true, '', 'barcode']);
+  });
+
+  test('and one press is enough for its own way to change prices', async () => {
+    startBatchRetail();
+    await press('#batchRetailSwitch');
+    expect([workspace().isActive(), state.batchRetailEditMode]).toEqual([false, true]);
   });
 
   test('with the products that were still being read, whatever was looked for meanwhile', async () => {

@@ -1,0 +1,66 @@
+import { expect, test, vi } from 'vitest';
+import type { CashierRecord } from '../../../contract/cashier';
+import { ApiError } from '../../core/requests/error';
+import { type ApiOptions, provide } from '../../core/services';
+import { element } from '../../ui/page-under-test';
+import { bindCashierForm, openCashierForm } from './editing';
+import { findCashier, loadList } from './list';
+import markup from './panel.html?raw';
+
+const ana = { id: 1, number: '1', name: 'Ana', note: '', disabled: false, has_password: true, at_work: null };
+const luis = { ...ana, id: 2, number: '2', name: 'Luis' };
+
+/** As the shop keeps them, and counts their changes. */
+let cashiers: CashierRecord[] = [ana];
+let version = 1;
+
+const field = (name: string): HTMLInputElement => element(`#cashierForm [name="${name}"]`);
+const told = (): string => element('#cashierForm [role="status"]').textContent ?? '';
+
+const save = (): void => element<HTMLFormElement>('#cashierForm').requestSubmit();
+const isSaved = (): Promise<void> =>
+  vi.waitFor(() => expect(element<HTMLDialogElement>('#cashierFormDialog').open).toBe(false));
+
+function changeElsewhere(present: CashierRecord[]): void {
+  cashiers = present;
+  version += 1;
+}
+
+test('a list that another device has changed is read again, and what was typed needn’t be', async () => {
+  document.body.innerHTML = markup;
+  const written = vi.fn();
+  const list = () => ({ resource_id: 'shop-1', version: String(version), items: cashiers });
+  provide({
+    api: (async (path: string, { method, body }: ApiOptions) => {
+      if (!method) return path.includes('?') ? { items: [] } : list();
+      const sent = JSON.parse(String(body));
+      if (sent.expected_version !== String(version))
+        throw new ApiError(409, { message: '名单已修改', code: 'VERSION_CONFLICT' });
+      written(sent);
+      return list();
+    }) as never,
+    notice: vi.fn(),
+    teamPanelScope: () => 'shop-1',
+  });
+  bindCashierForm();
+  await loadList();
+
+  openCashierForm(null);
+  [field('name').value, field('password').value] = ['王芳', '4321'];
+  changeElsewhere([ana, luis]);
+  save();
+  await vi.waitFor(() => expect(told()).toContain('已经重新读取'));
+  save();
+  await isSaved();
+  expect(written.mock.lastCall?.[0]).toMatchObject({ number: '3', name: '王芳', password: '4321' });
+
+  // Whoever was dismissed meanwhile isn't taken back by a corrected name.
+  openCashierForm(findCashier('2') ?? null);
+  field('name').value = 'Luis Paz';
+  changeElsewhere([ana, { ...luis, disabled: true, note: 'se fue' }]);
+  save();
+  await vi.waitFor(() => expect(told()).toContain('已经重新读取'));
+  save();
+  await isSaved();
+  expect(written.mock.lastCall?.[0]).toMatchObject({ name: 'Luis Paz', note: 'se fue', disabled: true });
+});

@@ -1,0 +1,70 @@
+import { $ } from '../../core/dom';
+import { services } from '../../core/services';
+import { state } from '../../core/state';
+import { showRange } from '../periods/minute-range';
+import { salesField } from '../periods/panels';
+import type { SalesDetailsSnapshot } from '../published';
+import { salesGuard, salesScope } from '../session/scope';
+
+const inputs = [
+  'ProductSearch',
+  'SearchMode',
+  'Start',
+  'End',
+  'StartAt',
+  'EndAt',
+  'Register',
+  'Operator',
+  'Range',
+] as const;
+
+const customFilters = (): HTMLElement | null => $('#salesDetailsCustomFilters');
+const pageKey = (name: 'Prev' | 'Next'): HTMLButtonElement | null => $<HTMLButtonElement>(`#salesDetails${name}`);
+
+export function captureDetails(): SalesDetailsSnapshot {
+  return {
+    guard: salesGuard(),
+    scope: salesScope(),
+    data: state.salesDetailsData,
+    page: state.salesPages.details,
+    values: Object.fromEntries(inputs.map((name) => [name, salesField('salesDetails', name)?.value ?? ''])),
+    customHidden: customFilters()?.classList.contains('hidden') ?? true,
+    sort: window.VarnoSalesReportSort?.snapshot('details') ?? null,
+    pagination: [
+      $('#salesDetailsPage')?.textContent ?? '',
+      pageKey('Prev')?.disabled ?? true,
+      pageKey('Next')?.disabled ?? true,
+    ],
+  };
+}
+
+/** Puts the list back without a request, unless it belongs to another account, shop or access. */
+export function restoreDetails(snapshot: SalesDetailsSnapshot): void {
+  if (snapshot.scope !== salesScope() || snapshot.guard !== salesGuard()) return;
+  state.salesDetailsGeneration = (state.salesDetailsGeneration ?? 0) + 1;
+  state.salesDetailsController?.abort();
+  window.VarnoReportQuery?.cancel('details');
+  state.selectedSalesDocument = null;
+  state.salesPages.details = snapshot.page;
+  state.salesDetailsData = snapshot.data;
+  for (const [name, value] of Object.entries(snapshot.values)) {
+    const field = salesField('salesDetails', name);
+    if (field) field.value = value;
+  }
+  showRange('salesDetails');
+  window.VarnoSalesReportSort?.restore('details', snapshot.sort);
+  services.renderSelectedSalesDocument();
+  customFilters()?.classList.toggle('hidden', snapshot.customHidden);
+  services.renderSalesDetailsTable();
+  const mode = snapshot.values.SearchMode;
+  if (mode) window.VarnoDetailSearch?.choose(mode);
+  showPages(snapshot.pagination);
+}
+
+function showPages([label, isFirst, isLast]: SalesDetailsSnapshot['pagination']): void {
+  const page = $('#salesDetailsPage');
+  if (page) page.textContent = label;
+  const [previous, next] = [pageKey('Prev'), pageKey('Next')];
+  if (previous) previous.disabled = isFirst;
+  if (next) next.disabled = isLast;
+}

@@ -1,0 +1,14 @@
+const wrongAmount = '销售金额格式不对，请按 1.234,50 这样输入';
+
+const grouped = String.raw`\d{1,3}(?:\.\d{3})+`;
+const withComma = new RegExp(String.raw`^-?(?:\d+|${grouped}),\d{1,2}$`);
+const wholeGrouped = new RegExp(`^-?${grouped}$`);
+
+/** "$ 1.234,50" as "1234.50"; throws with a message for the user. */
+export function receiptAmount(text: string): string {
+  const typed = text.trim().replace(/^\$/, '').replace(/\s/g, '');
+  const isArgentine = withComma.test(typed) || wholeGrouped.test(typed);
+  const amount = isArgentine ? typed.replaceAll('.', '').replace(',', '.') : typed;
+  if (!/^-?\d{1,15}(?:\.\d{1,2})?$/.test(amount)) throw new Error(wrongAmount);
+  return amount;
+}

@@ -1,0 +1,29 @@
+import { isNativeApp } from '../../core/host/mode';
+import { money, quantity, wholeMoney } from '../../ui/numbers/amounts';
+
+const none = '—';
+
+function finite(value: unknown): number | null {
+  if (value === null || value === undefined || value === '') return null;
+  const number = Number(value);
+  return Number.isFinite(number) ? number : null;
+}
+
+/** "$ 1.235": what a report counts together has no cents. */
+export function salesReportMoney(value: unknown): string {
+  const amount = finite(value);
+  return amount === null ? none : wholeMoney(Math.round(amount));
+}
+
+/** "$ 1.234,50" */
+export function salesDetailsMoney(value: unknown): string {
+  const amount = finite(value);
+  return amount === null ? none : money(amount);
+}
+
+/** How many; without a number there are none. */
+export function salesCount(value: unknown): string {
+  const count = Number(value ?? 0) || 0;
+  const numbers = isNativeApp() ? window.VarnoArgentinaNumbers : undefined;
+  return numbers ? numbers.format(count) : quantity(count, { atMost: 2 });
+}

@@ -1,0 +1,50 @@
+import { salesPaths, type TaxInboundRequest } from '../../../contract/sales';
+import { connectionErrorText } from '../../core/connection-errors';
+import { $ } from '../../core/dom';
+import { services } from '../../core/services';
+import { setWorking } from '../../ui/working-button';
+import { taxInputAmount } from './amount-inputs';
+import { legacyBankTotal, taxBankAmounts } from './bank-deposits';
+import { chosenTaxMonth } from './month';
+import { showsOtherTaxMonth } from './showing';
+
+/** What the form says, or what is wrong with it. */
+function readTaxInbound(): TaxInboundRequest | string {
+  const month = chosenTaxMonth();
+  if (showsOtherTaxMonth(month)) return `表格里还不是 ${month} 的数据，请先点“查询”，再填写保存。`;
+  const inbound_total = taxInputAmount($('#arcaInboundTotal'));
+  const inbound_tax = taxInputAmount($('#arcaInboundTax'));
+  const legacy = legacyBankTotal();
+  const bank = taxBankAmounts();
+  const bank_deposit_total = legacy ?? bank.total;
+  if (inbound_total === null || inbound_tax === null || bank_deposit_total === null)
+    return '请填写正确的金额，只能有数字、点和逗号。';
+  if (inbound_tax > inbound_total) return '缴税金额不能大于合计金额，请核对。';
+  const known = { month, inbound_total, inbound_tax, bank_deposit_total };
+  const { mercado_pago, cuenta_dni, other_platform } = bank.parts;
+  if (legacy !== null || mercado_pago === null || cuenta_dni === null || other_platform === null) return known;
+  return { ...known, mercado_pago, cuenta_dni, other_platform };
+}
+
+export async function saveTaxInvoiceInbound(): Promise<void> {
+  const inbound = readTaxInbound();
+  if (typeof inbound === 'string') return services.notice(inbound, true);
+  const button = $<HTMLButtonElement>('#saveArcaInbound');
+  const word = button?.textContent ?? '';
+  setWorking(button, true);
+  if (button) button.textContent = '正在保存…';
+  try {
+    await services.api(salesPaths.saveTaxInput, {
+      method: 'PUT',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify(inbound),
+    });
+    services.notice(`${inbound.month} 的数据已保存`);
+    await services.loadTaxInvoices();
+  } catch (error) {
+    services.notice(connectionErrorText(error), true);
+  } finally {
+    setWorking(button, false);
+    if (button) button.textContent = word;
+  }
+}

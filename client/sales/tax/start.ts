@@ -1,0 +1,33 @@
+import { $ } from '../../core/dom';
+import { provide, services } from '../../core/services';
+import { onClick, onSubmit } from '../controls/pressing';
+import { localMonthKey } from '../session/dates';
+import { prepareTaxAmountInput } from './amount-inputs';
+import { dropLegacyBankTotal, renderTaxBankTotal, taxBankFields } from './bank-deposits';
+import { loadTaxInvoices } from './loading';
+import { setTaxInvoiceMonth } from './month';
+import { saveTaxInvoiceInbound } from './saving';
+
+/** A month of taxes. Binds what the page shows of it; runs once, when the markup is there. */
+export function startTax(): void {
+  provide({ loadTaxInvoices });
+  for (const button of document.querySelectorAll<HTMLElement>('[data-tax-month-range]')) {
+    const { taxMonthRange: range } = button.dataset;
+    button.addEventListener('click', () => {
+      setTaxInvoiceMonth(localMonthKey(range === 'previous' ? -1 : 0), range);
+      void window.loadTaxInvoices?.();
+    });
+  }
+  const month = $<HTMLInputElement>('#taxInvoiceMonth');
+  month?.addEventListener('change', () => setTaxInvoiceMonth(month.value));
+  onClick('#queryTaxInvoices', () => void services.loadTaxInvoices());
+  onSubmit('#arcaInboundForm', () => void saveTaxInvoiceInbound());
+  for (const input of document.querySelectorAll<HTMLInputElement>('#arcaInboundForm input'))
+    prepareTaxAmountInput(input);
+  for (const id of Object.values(taxBankFields)) {
+    $(`#${id}`)?.addEventListener('input', () => {
+      dropLegacyBankTotal();
+      renderTaxBankTotal();
+    });
+  }
+}

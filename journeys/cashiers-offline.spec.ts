@@ -56,19 +56,27 @@ test('the shop opens without a network, and what was sold until noon arrives beh
   for (const pesos of prices) await sell(page, pesos);
 
   const sent: string[] = [];
-  page.on('response', (reply) => {
+  context.on('response', (reply) => {
     const { pathname } = new URL(reply.url());
     const isNews = [checkoutPaths.offlineEntry, checkoutPaths.receipts].some((path) => path === pathname);
     if (isNews && reply.request().method() === 'POST' && reply.ok()) sent.push(reply.request().postData() ?? '');
   });
+  // The power goes, too. When all is back nobody has signed in yet, and the owner may count that drawer first.
+  await page.close();
   await context.setOffline(false);
+  const afterwards = await context.newPage();
+  await afterwards.goto(`${ownShop.url}/app`);
   await expect
     .poll(
-      async () => (await sales(page)).map(({ total_cents, posting_status }) => `${total_cents} ${posting_status}`),
+      async () =>
+        (await sales(afterwards)).map(({ total_cents, posting_status }) => `${total_cents} ${posting_status}`),
       { timeout: 60_000 },
     )
     .toEqual(prices.map((pesos) => `${pesos * 100} posted`).reverse());
   expect(sent[0]).toContain('client_proof');
   expect(sent.slice(-3).map((sale) => JSON.parse(sale).paid_amount)).toEqual(['1000.00', '2000.00', '3000.00']);
-  await expect(await closeShift(page)).toContainText(/已交班，现金差额 \$\s0,00/);
+  await askForTill(afterwards);
+  await afterwards.locator('#cashierEntryPassword').fill(password);
+  await afterwards.getByRole('button', { name: '验证并继续本班' }).click();
+  await expect(await closeShift(afterwards)).toContainText(/已交班，现金差额 \$\s0,00/);
 });

@@ -44,6 +44,16 @@ test.describe('in the browser', () => {
     expect(asked).toEqual(['/api/pos-sales/receipt-lines']);
   });
 
+  test('the sales of one cashier stand alone', async ({ page, shop }) => {
+    await openSignedIn(page, shop);
+    await findMilk(page);
+    const cashier = ((await lines(page).first().getByText('收银员：').textContent()) ?? '').replace('收银员：', '');
+    await page.getByRole('button', { name: '全部收银员' }).filter({ visible: true }).click();
+    await page.getByRole('option', { name: cashier }).click();
+    await expect(lines(page).filter({ hasNotText: cashier })).toHaveCount(0);
+    await expect(lines(page).first()).toContainText(cashier);
+  });
+
   test('a receipt from the list leads back to the list, whatever was looked for before', async ({ page, shop }) => {
     await openSignedIn(page, shop);
     await findMilk(page);

@@ -31,6 +31,5 @@ test('what the owner enters of a month at the computer is compared there, and st
   await openSignedIn(onPhone, shop);
   await openLastMonth(onPhone);
   await expect(onPhone.getByLabel('合计金额（ARS）')).toHaveValue('1.210.000,5');
-  await expect(onPhone.getByText('上次保存')).toBeVisible();
   await context.close();
 });

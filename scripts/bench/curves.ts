@@ -43,6 +43,8 @@ async function drawCurves(page: Page): Promise<void> {
   await page.locator('#salesComparisonPeriodTrigger').click();
   await page.locator('[data-period-value="12"]').click();
   await page.locator('.sales-comparison-series').nth(11).waitFor({ state: 'attached' });
+  // The page still loads its other areas.
+  await page.waitForTimeout(6000);
 }
 
 async function measurePinch(page: Page, session: CDPSession, picture: string): Promise<number[]> {

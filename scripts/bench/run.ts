@@ -1,6 +1,7 @@
 import { chromium } from 'playwright';
 import prepareShops from '../../journeys/built-shop.ts';
 import { chromiumArguments, chromiumPath } from '../chromium.ts';
+import { measureCurves } from './curves.ts';
 import { measureDecorators } from './decorators.ts';
 import type { Bench, Figure } from './figures.ts';
 import { measureInquiry } from './inquiry.ts';
@@ -29,6 +30,7 @@ const benches: Record<string, Bench> = {
   prices: measurePrices,
   till: measureTill,
   sales: measureSales,
+  curves: measureCurves,
   saves: measureSaves,
   'till-faults': measureTillFaults,
 };

@@ -274,3 +274,9 @@ test('periods are compared hour by hour, day by day and month by month, each bes
   for (const { start_date, end_date, sale_amount } of [...days.periods, ...weeks.periods, ...years.periods])
     expect(sale_amount).toBe(salesDocuments(db, fieldsOf({ start_date, end_date }), []).summary.sale_amount);
 });
+
+test('the hours of a day reach to where the last half hour ends', () => {
+  const { points, half_hour_points = [] } = salesTrend(db, fieldsOf({ start_date: today, end_date: today }), now);
+  expect(points.at(-1)).toMatchObject({ position: points.length - 1, is_boundary: true, sale_amount: 0 });
+  expect(half_hour_points.at(-2)?.position).toBe(points.length - 1.5);
+});

@@ -87,7 +87,7 @@ export const hasNoCashiers = ({ isRosterRead, roster, context }: SignIn): boolea
 function helpText(signIn: SignIn): string {
   if (hasNoCashiers(signIn)) return '这家店还没有收银员。店主或店长先添加一位，就能开始收银。';
   const { isRosterRead, roster, mode } = signIn;
-  const isFull = isRosterRead && roster.every((cashier) => isOccupied(signIn, cashier));
+  const isFull = isRosterRead && roster.length > 0 && roster.every((cashier) => isOccupied(signIn, cashier));
   if (mode === 'list' && isFull && resumedId(signIn) === null && !blockReason(signIn)) {
     return '所有收银员都已在其他设备开班。请先在那里交班，或请店主代为交班。';
   }

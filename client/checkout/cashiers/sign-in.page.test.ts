@@ -274,6 +274,17 @@ test('without a network a cashier whose password this device can’t check hears
   expect(enterHere.mock.lastCall?.[1]).toMatchObject({ cashier_id: ana.id, opening_cash_cents: 100_000 });
 });
 
+test('a device that can check no password of the shop doesn’t say that there are no cashiers', async () => {
+  roster.mockRejectedValue(new TypeError('Failed to fetch'));
+  window.VarnoCashierOffline = {
+    context: async () => ({ ...context, items: [], offline_local: true }),
+  } as Partial<OfflineCashiers> as never;
+  void open();
+  await vi.waitFor(() => expect(status()).toContain('收银员登录需要网络'));
+  expect([element('#cashierEntryHelp').hidden, submit().disabled]).toEqual([true, true]);
+  delete window.VarnoCashierOffline;
+});
+
 test('a line that was dead a moment ago isn’t waited for at the next sign-in', async () => {
   await whileQueueWaits(() => Promise.reject(new DOMException('', 'TimeoutError'))).catch(() => {});
   roster.mockReturnValue(new Promise(() => {}));

@@ -3,6 +3,7 @@ import { areaReady } from '../../core/later-areas';
 import { services } from '../../core/services';
 import { followOrder } from '../cart/present-order';
 import { productsAtHand } from '../catalogue/at-hand';
+import { syncPendingReceipts } from '../ledger/sync';
 import { renewGrant } from '../own-cashiers/renewal';
 import { flushPendingCashierRecords } from '../session/cashier-records';
 import { focusCheckoutEntry, restoreEntryKeyboard, suppressEntryKeyboard } from '../session/entry-field';
@@ -64,6 +65,8 @@ async function signIn(dialog: HTMLDialogElement): Promise<'signed in' | 'open al
   // Whoever types a password gives the products time to arrive.
   followOrder();
   void productsAtHand();
+  // Perhaps nobody can sign in before an earlier shift is closed, and that needs its sales.
+  syncPendingReceipts().catch(() => {});
   const entry = await cashiers.open({ api: checkoutApi, scope: currentCheckoutScope });
   if (!entry || before !== scopeIdentityKey() || !hasAuthorizedDatabaseScope()) return 'nobody';
   if (dialog.open) return 'open already';

@@ -81,13 +81,16 @@ function followConnection(): void {
     inBackground(refreshCatalog({ quiet: true }));
     inBackground(catchUp());
   });
-  // Nobody announces a renewed authorization, and without its ways to pay kept here the till can't take money offline.
+  // Nobody announces an authorization.
   let lease = '';
   window.setInterval(() => {
     const { lease_id } = currentCheckoutScope();
-    if (!checkout.activated || lease_id === lease) return;
+    if (!lease_id || lease_id === lease) return;
     lease = lease_id;
-    inBackground(keepPaymentPolicy());
+    // Without the ways to pay kept under a new one the till can't take money offline.
+    if (checkout.activated) inBackground(keepPaymentPolicy());
+    // What yesterday left unsent is in the books, and in its shift, before the owner counts a drawer that stayed open.
+    else inBackground(syncPendingReceipts());
   }, renewalCheckMs);
   window.addEventListener('offline', () => {
     checkout.liveAvailable = false;

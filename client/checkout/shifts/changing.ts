@@ -53,8 +53,7 @@ function answer(text: string): void {
 }
 
 /** The next cashier comes at noon all the same, and the one whose password the till knows goes home. */
-const closingOfflineText =
-  '没有网络，还不能交班。要换人，就在本班接着收款，恢复连接后再交班；重新打开收银时，仍要用本班收银员的密码。';
+const closingOfflineText = '没有网络，还不能交班。要换人，就在本班接着收款；重新打开收银时，仍要本班收银员的密码。';
 
 /** Runs with the form's key held; a failure is told in the panel, unless the till belongs to others by now. */
 async function change(event: SubmitEvent, work: () => Promise<void>): Promise<void> {
@@ -154,8 +153,11 @@ export async function submitShiftClose(event: SubmitEvent): Promise<void> {
 }
 
 /** The shop can't close what it hasn't heard of; when it won't have the shift, the cashier reads why. */
-const handInShift = (): Promise<unknown> | undefined =>
-  window.VarnoCashierOffline?.syncPending(currentCheckoutScope(), checkoutApi);
+const handInShift = (): Promise<unknown> =>
+  withinAnswerLimit(
+    async () => window.VarnoCashierOffline?.syncPending(currentCheckoutScope(), checkoutApi),
+    sendingLimitMs,
+  );
 
 const sendingLimitMs = 10_000;
 

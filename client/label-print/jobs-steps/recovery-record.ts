@@ -1,6 +1,6 @@
 import { type PrintItem, type SubmitRequest, templateVersion } from '../../../contract/label-print';
 import { isRecord } from '../../core/json-record';
-import { readJson } from '../../core/storage';
+import { readJson, readText } from '../../core/storage';
 import { type PendingReprint, type PrintRecoveryRecord, page } from '../workbench-state/page';
 import { keepText, recoveryKey } from '../workbench-state/stored';
 
@@ -14,9 +14,21 @@ function presentRecord(): PrintRecoveryRecord | null {
   return { ...recovery, ...(job_id && { job_id }), pending_reprint: pendingReprint };
 }
 
+/** The record as this window has last read or written it. */
+let keptHere = '';
+
 /** Answers whether the device keeps it. */
-export const saveRecoveryRecord = (): boolean =>
-  page.scope !== null && keepText(recoveryKey(page.scope), JSON.stringify(presentRecord()));
+export function saveRecoveryRecord(): boolean {
+  if (!page.scope) return false;
+  const key = recoveryKey(page.scope);
+  const record = presentRecord();
+  // By now it may be that of a job in another window, which goes on.
+  if (!record && readText(key) !== keptHere) return true;
+  const text = JSON.stringify(record);
+  const isKept = keepText(key, text);
+  if (isKept) keptHere = text;
+  return isKept;
+}
 
 /** Before a request that makes a job: if its answer is lost, only the record can tell that it was sent. */
 export function requireRecoveryRecord(): void {
@@ -45,7 +57,10 @@ function reprintIn(record: unknown): PendingReprint | null {
 
 /** What this device was left with; what can't be read counts as nothing. */
 export function storedRecord(): PrintRecoveryRecord | null {
-  const record = page.scope ? readJson(recoveryKey(page.scope)) : null;
+  if (!page.scope) return null;
+  const key = recoveryKey(page.scope);
+  keptHere = readText(key);
+  const record = readJson(key);
   if (!isRecord(record)) return null;
   const pending_reprint = reprintIn(record.pending_reprint);
   const known = isText(record.job_id) ? { job_id: record.job_id } : submissionIn(record);

@@ -47,14 +47,14 @@ function printText(): string {
 }
 
 function controls(task: TaskState | null): Record<string, Control> {
-  const { job, recovery, pendingReprint, profile, profiles, preview, settingsChanged, products } = page;
+  const { job, pendingReprint, profile, profiles, preview, settingsChanged, products } = page;
   const chosen = selectedCount();
   const isReady = products.result !== null && chosen > 0 && chosen <= mostProducts && copiesForAll() !== null;
   const isPreparing = task === null;
   const isPrinterMissing = page.initialised && (profiles.length === 0 || settingsChanged);
   const hasUnsent = job !== null && hasLine(job, readyToSend) && !pendingReprint;
   const isPreviewed = job !== null && page.continuedJob === job.id;
-  const isUnanswered = pendingReprint !== null || (recovery !== null && !job);
+  const isUnanswered = task?.control === 'lpRecover';
   const isNext = (id: string): Control => ({ isShown: task?.control === id, ...(task && { text: task.text }) });
   return {
     lpAddPrinter: {
@@ -102,7 +102,8 @@ function show(id: string, { isShown, isOff = false, text }: Control, isNext: boo
 
 /** After every change of the page: which keys there are, which can be pressed, and which one is next. */
 export function updateControls(): void {
-  const task = taskState(page);
+  // After a failed start only another one helps.
+  const task = page.initialisationFailed ? null : taskState(page);
   const next = task ?? nextStep();
   for (const [id, control] of Object.entries(controls(task))) show(id, control, id === next.control);
   const hint = $('#lpFlowHint');

@@ -99,6 +99,13 @@ test('once all paper is confirmed, other products that are chosen are the next b
   expect([page.job, kept(), [...page.products.selected]]).toEqual([null, null, ['7790002']]);
 });
 
+test('who ends a batch leaves the job of another window alone', async () => {
+  await openJob(jobWith('CONFIRMED_PRINTED'));
+  localStorage.setItem(recoveryKey(scopeOf('7')), JSON.stringify({ job_id: 'job-2' }));
+  await press('lpNewBatch');
+  expect([page.job, kept()]).toEqual([null, { job_id: 'job-2' }]);
+});
+
 test('a lost answer is asked for again after a start, with the same request', async () => {
   choose('7790001');
   await press('lpPreview');

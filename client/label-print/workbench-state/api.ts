@@ -55,11 +55,15 @@ interface Route {
   path: string;
   /** Parameters that the path carries. */
   inPath?: string[];
+  /** Where the usual time for an answer isn't enough. */
+  limitMs?: number;
 }
 
 const read = (path: string): Route => ({ method: 'GET', path });
 const write = (path: string): Route => ({ method: 'POST', path });
-const ofJob = ({ method, path }: Route): Route => ({ method, path, inPath: ['job_id'] });
+const ofJob = (route: Route): Route => ({ ...route, inPath: ['job_id'] });
+/** Five hundred pictures take their time over a slow line. */
+const withPictures = (route: Route): Route => ({ ...route, limitMs: 120_000 });
 
 const routes: { readonly [action in LabelAction]: Route } = {
   scope: read(paths.scope),
@@ -69,11 +73,11 @@ const routes: { readonly [action in LabelAction]: Route } = {
   products: read(paths.products),
   selection: write(paths.selection),
   save_profile: { method: 'PUT', path: paths.profiles },
-  preview: write(paths.preview),
-  design_preview: write(paths.design_preview),
+  preview: withPictures(write(paths.preview)),
+  design_preview: withPictures(write(paths.design_preview)),
   submit: write(paths.submit),
   get: ofJob(read(paths.get)),
-  job_preview: ofJob(read(paths.job_preview)),
+  job_preview: withPictures(ofJob(read(paths.job_preview))),
   dispatch: ofJob(write(paths.dispatch)),
   confirm: ofJob(write(paths.confirm)),
   confirm_page: { ...write(paths.confirm_page), inPath: ['job_id', 'page_id'] },
@@ -100,13 +104,15 @@ function send(route: Route, parameters: Sent): Promise<unknown> {
   if (!database || !bridge) throw new Error(noDatabase);
   const rest = Object.entries(parameters).filter(([name]) => !route.inPath?.includes(name));
   // Nothing else can be pressed meanwhile.
-  return withinAnswerLimit((signal) =>
-    bridge.api(addressOf(route, parameters), {
-      method: route.method,
-      headers: { 'Content-Type': 'application/json', 'x-lumatra-database-resource': database },
-      ...(route.method === 'GET' ? {} : { body: JSON.stringify(Object.fromEntries(rest)) }),
-      signal,
-    }),
+  return withinAnswerLimit(
+    (signal) =>
+      bridge.api(addressOf(route, parameters), {
+        method: route.method,
+        headers: { 'Content-Type': 'application/json', 'x-lumatra-database-resource': database },
+        ...(route.method === 'GET' ? {} : { body: JSON.stringify(Object.fromEntries(rest)) }),
+        signal,
+      }),
+    route.limitMs,
   );
 }
 

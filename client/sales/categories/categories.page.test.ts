@@ -48,13 +48,14 @@ test('where something is weighed, all quantities have two decimals', async () =>
   expect(rows()).toEqual(['肉$ 100100%2,50 件']);
 });
 
-test('what was asked for another shop is not shown', async () => {
-  api.mockImplementation(async () => {
+test('what was asked for another shop is not shown, but read for the present one', async () => {
+  api.mockImplementationOnce(async () => {
     scope = 'other shop';
     return sales({ Almacén: 250 });
   });
+  api.mockResolvedValue(sales({ Carnes: 100 }));
   await services.loadSalesCategories();
-  expect([state.salesCategoriesData, rows()]).toEqual([null, []]);
+  expect(rows()).toEqual(['Carnes$ 100100%3 件']);
 });
 
 test('a failure says what happened', async () => {

@@ -7,7 +7,7 @@ import { state } from '../../core/state';
 import { blank } from '../../ui/look/blank';
 import { salesQuery } from '../periods/query';
 import { salesCount, salesReportMoney } from '../session/amounts';
-import { salesScope } from '../session/scope';
+import { readInPresentScope, salesScope } from '../session/scope';
 import { salesStatCards } from '../session/stat-cards';
 import { renderSalesCategoryChart } from './chart';
 import { renderSalesCategoryComparison } from './comparison';
@@ -43,8 +43,17 @@ function showLoading(): void {
 async function loadSalesCategories(): Promise<void> {
   const query = window.VarnoReportQuery?.begin('categories', [], salesScope());
   if (query?.duplicate) return query.promise;
+  const isNewest = (): boolean => query?.isCurrent() ?? true;
+  try {
+    await readInPresentScope(() => readChosenDays(isNewest), isNewest);
+  } finally {
+    query?.end();
+  }
+}
+
+async function readChosenDays(isNewest: () => boolean): Promise<void> {
   const isSameScope = holdCurrent(salesScope);
-  const isCurrent = (): boolean => isSameScope() && (query?.isCurrent() ?? true);
+  const isCurrent = (): boolean => isSameScope() && isNewest();
   showLoading();
   try {
     const sales = await readCategories(salesQuery('salesCategories'));
@@ -61,8 +70,6 @@ async function loadSalesCategories(): Promise<void> {
     setHtml(chart(), blank('failed', '没能读取分类销售', message));
     stats()?.replaceChildren();
     services.notice(message, true);
-  } finally {
-    query?.end();
   }
 }
 
@@ -76,6 +83,13 @@ const pressed = (name: string): HTMLElement | null => $(`#salesCategoryCompariso
 async function loadSalesCategoryComparison(): Promise<void> {
   if (!isComparisonOpen()) return;
   comparisonRequest += 1;
+  await readInPresentScope(
+    readPeriods,
+    holdCurrent(() => comparisonRequest, isComparisonOpen),
+  );
+}
+
+async function readPeriods(): Promise<void> {
   const isCurrent = holdCurrent(() => comparisonRequest, salesScope, isComparisonOpen);
   const count = Number(pressed('Periods')?.dataset.periodCount ?? 2);
   const ranges = salesCategoryComparisonRanges(count, unitOf(pressed('Unit')));

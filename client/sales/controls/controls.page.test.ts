@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import type { SalesDetails } from '../../../contract/sales';
+import { databaseChangeEvent } from '../../core/host/change-stream';
 import type { ApiOptions, ScopedIdentity } from '../../core/services';
 import { provide } from '../../core/services';
 import { state } from '../../core/state';
@@ -92,6 +93,17 @@ describe('the way back from a receipt', () => {
     element('#backToSalesDocuments').click();
     expect(services.openSales).not.toHaveBeenCalled();
   });
+});
+
+test('another shop’s sales take the place of those on the page, and no receipt stays open', () => {
+  state.selectedSalesDocument = { receiptNo: '98-7', register: '', operator: '', soldAt: '' };
+  const databaseChanged = () => document.dispatchEvent(new CustomEvent(databaseChangeEvent));
+  databaseChanged();
+  expect(services.loadSalesDocuments).not.toHaveBeenCalled();
+  scope = 'shop 2';
+  databaseChanged();
+  expect(services.loadSalesDocuments).toHaveBeenCalled();
+  expect(state.selectedSalesDocument).toBeNull();
 });
 
 describe('the details', () => {

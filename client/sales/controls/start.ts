@@ -3,7 +3,7 @@ import { startCategoryControls } from './categories';
 import { rememberSalesDetailsSearch, startDetailControls } from './details';
 import { salesDetailsControl } from './details-control';
 import { startDocumentControls } from './documents';
-import { provideSalesTargets } from './targets';
+import { followChosenShop, provideSalesTargets } from './targets';
 
 /** How the other areas and the reports' own modules reach the loaders; before any of them starts. */
 export function publishSalesControls(): void {
@@ -21,4 +21,5 @@ export function startSalesControls(): void {
   startDocumentControls();
   startDetailControls();
   startCategoryControls();
+  followChosenShop();
 }

@@ -1,11 +1,16 @@
 import { $ } from '../../core/dom';
+import { databaseChangeEvent } from '../../core/host/change-stream';
 import { provide, services } from '../../core/services';
+import { resourceOf } from '../../core/sessions/product-place';
 import { state } from '../../core/state';
 import { writeSalesDates } from '../periods/panels';
 import { salesPresetDates } from '../periods/presets';
 import { initializeSalesDates, setSalesCustomRangeOpen, updateSalesRangeButtons } from '../periods/range-buttons';
 import type { SalesTarget } from '../services';
 import { waitForSalesReportAuthorization } from '../session/authorization';
+import { salesScope } from '../session/scope';
+import { clearSelectedSalesDocument } from '../session/selected-document';
+import { showFailure } from './pressing';
 
 const isOpen = (id: string): boolean => $<HTMLDetailsElement>(id)?.open === true;
 
@@ -30,6 +35,22 @@ async function loadSalesTarget(target: SalesTarget): Promise<void> {
   await waitForSalesReportAuthorization();
   initializeSalesDates();
   await loaders[target]();
+}
+
+/** When another shop is chosen, perhaps in another window, the open report would go on showing the former one's sales. */
+export function followChosenShop(): void {
+  let shop = resourceOf(salesScope());
+  document.addEventListener(databaseChangeEvent, () => {
+    const present = resourceOf(salesScope());
+    if (!present || present === shop) return;
+    const isOther = shop !== '';
+    shop = present;
+    const target = state.salesTarget;
+    if (!isOther || !target) return;
+    // The other shop may have a receipt of the same number.
+    clearSelectedSalesDocument();
+    services.loadSalesTarget(target).catch(showFailure);
+  });
 }
 
 /** Whoever opens the receipts on a phone wants to know about today. */

@@ -28,9 +28,8 @@ export function startDetailSearch(): void {
   }
   $('#salesDetailsProductSearch')?.addEventListener('keydown', searchByEnter);
   $('#resetSalesDetailsSearchMethods')?.addEventListener('click', (event) => {
-    // It stands in the head of a fold, which stays as it is.
     event.preventDefault();
-    event.stopImmediatePropagation();
+    event.stopPropagation();
     renderSearchSettings(normalizeSearchMethods());
   });
 }

@@ -7,6 +7,7 @@ import { element } from '../../ui/page-under-test';
 import { startDetails } from '../details/start';
 import type { SalesDetailsControl } from '../published';
 import { reportQuery } from '../session/report-query';
+import { clearSelectedSalesDocument } from '../session/selected-document';
 import { salesState } from '../state';
 import { loadSalesDetails } from './loading';
 import { startDetailsLoading } from './start';
@@ -58,6 +59,7 @@ beforeEach(() => {
   provide({
     api: api as never,
     notice,
+    renderSelectedSalesDocument: () => {},
     posProductMetadataCacheKey: () => scope,
     currentScopedIdentity: () => ({ account_key: '1', permissions: [] }) as unknown as ScopedIdentity,
     androidProductBackupResource: () => null,
@@ -118,7 +120,7 @@ describe('what is looked for', () => {
   });
 });
 
-test('one receipt after another: each brings its own lines', async () => {
+test('one receipt after another brings its own lines, and takes them with it when it is left', async () => {
   const select = (receiptNo: string): void => {
     state.selectedSalesDocument = { receiptNo, register: '', operator: '', soldAt: '2026-03-01' };
   };
@@ -133,6 +135,8 @@ test('one receipt after another: each brings its own lines', async () => {
   answer(reply('Pan', { page_size: 500 }));
   await Promise.all([newer, requests[0]?.answer(reply('Leche')), older]);
   expect(body()).toContain('Pan');
+  clearSelectedSalesDocument();
+  expect([body(), state.salesDetailsData]).toEqual([expect.stringContaining('请输入'), null]);
 });
 
 describe('changes of stock', () => {

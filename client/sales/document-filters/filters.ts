@@ -49,8 +49,11 @@ export const filterSelect = (kind: FilterKind): HTMLSelectElement | null =>
 
 export const filterKey = (kind: FilterKind): HTMLButtonElement | null => $<HTMLButtonElement>(filterControls[kind].key);
 
+/** What stands on a key stays in place: leaving a field calls this between a press of the key and its click. */
 export function showOnKey(key: Element | null, text: string): void {
-  setHtml(key, html`<span class="value">${text}</span>${rawHtml(icon('down', 'small'))}`);
+  const shown = key?.querySelector('.value');
+  if (shown) shown.textContent = text;
+  else setHtml(key, html`<span class="value">${text}</span>${rawHtml(icon('down', 'small'))}`);
 }
 
 function keyText(kind: FilterKind): string {

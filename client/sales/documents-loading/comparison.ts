@@ -8,7 +8,7 @@ import { renderSalesPeriodComparison, renderSalesPeriodComparisonPlaceholder } f
 import { emptyLegend } from '../period-comparison/legend';
 import { salesPresetDates } from '../periods/presets';
 import { salesLocalDate } from '../session/dates';
-import { salesScope } from '../session/scope';
+import { readInPresentScope, salesScope } from '../session/scope';
 import { reportOptions } from './requests';
 
 interface ComparisonLoad {
@@ -48,9 +48,18 @@ function comparisonQuery(unit: PeriodComparison['unit']): URLSearchParams {
   return new URLSearchParams(Object.entries(query).filter(([, value]) => value));
 }
 
+const isShown = (): boolean => isOpen() && state.salesTarget === 'documents';
+
 /** Nothing while its fold is closed. */
-export async function loadSalesPeriodComparison({ skipUnchanged = false } = {}): Promise<void> {
+export async function loadSalesPeriodComparison(options: { skipUnchanged?: boolean } = {}): Promise<void> {
   if (!isOpen()) return;
+  await readInPresentScope(
+    () => readComparison(options),
+    () => latest === null && isShown(),
+  );
+}
+
+async function readComparison({ skipUnchanged = false }): Promise<void> {
   const unit = chosenUnit();
   const query = comparisonQuery(unit);
   const key = JSON.stringify([salesScope(), String(query)]);
@@ -59,7 +68,7 @@ export async function loadSalesPeriodComparison({ skipUnchanged = false } = {}):
   const own: ComparisonLoad = { key, controller: new AbortController(), isDrawn: false };
   latest = own;
   const isSame = holdCurrent(salesScope, () => latest);
-  const isCurrent = (): boolean => isSame() && isOpen() && state.salesTarget === 'documents';
+  const isCurrent = (): boolean => isSame() && isShown();
   emptyLegend();
   renderSalesPeriodComparisonPlaceholder();
   try {

@@ -9,7 +9,7 @@ import { salesQuery } from '../periods/query';
 import { waitForSalesReportAuthorization } from '../session/authorization';
 import { scrollSalesPageToStart } from '../session/list-start';
 import { reportQuery } from '../session/report-query';
-import { salesScope } from '../session/scope';
+import { readInPresentScope, salesScope } from '../session/scope';
 import { querySortedSalesReport } from '../sorting/report-sort';
 import { loadSalesPeriodComparison } from './comparison';
 import { closePages, showPages } from './pages';
@@ -35,7 +35,7 @@ export class DocumentsLoad {
   readonly #wanted: WantedDocuments;
   readonly #signal: AbortSignal;
   /** The rows on the page stay until others come in their place. */
-  readonly #isQuiet: boolean;
+  #isQuiet: boolean;
   #scope = '';
   #retained = { stats: false, chart: false };
   #isCurrent = (): boolean => false;
@@ -51,13 +51,22 @@ export class DocumentsLoad {
     const slow = setTimeout(() => this.#sayIfRetained(retainedTexts.running), patienceMs);
     try {
       if (!(await this.#isAuthorized())) return;
-      // The connection that was waited for may lead to another shop.
-      this.#takeScope();
-      if (!this.#isQuiet) this.#clearList();
-      await this.#read();
+      await readInPresentScope(
+        () => this.#readAnew(),
+        () => !this.#signal.aborted && state.salesTarget === 'documents',
+      );
     } finally {
       clearTimeout(slow);
     }
+  }
+
+  async #readAnew(): Promise<void> {
+    const before = this.#scope;
+    this.#takeScope();
+    // What is on the page may be another shop's.
+    if (this.#scope !== before) this.#isQuiet = false;
+    if (!this.#isQuiet) this.#clearList();
+    await this.#read();
   }
 
   #takeScope(): void {

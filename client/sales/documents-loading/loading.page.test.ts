@@ -26,6 +26,8 @@ const trend = {
   points: [],
 } as unknown as SalesTrend;
 
+const years = { unit: 'month', granularity: 'month', periods: [] };
+
 /** What the server says next to each question; what it isn't asked for stays. */
 const answers: Record<string, (() => unknown)[]> = {};
 const api = vi.fn(async (path: string, { signal }: ApiOptions = {}) => {
@@ -151,6 +153,21 @@ describe('an answer that comes late', () => {
   });
 });
 
+test('a page that finds its way to the shop while it reads asks again', async () => {
+  field('salesComparisonDetails').setAttribute('open', '');
+  const wayFound = (reply: unknown) => () => {
+    scope = 'shop 1, on the way that was found';
+    return reply;
+  };
+  answers.documents = [wayFound(documents(1))];
+  await loadSalesDocuments();
+  expect([text('salesDocumentsBody'), amount()]).toEqual([expect.stringContaining('of 100'), '$ 100']);
+  scope = 'shop 1';
+  answers['period-comparison'] = [wayFound(years), () => years];
+  await loadSalesPeriodComparison();
+  expect(text('salesPeriodComparison')).toContain('没有销售');
+});
+
 test('the same asked for twice is one question', async () => {
   await Promise.all([loadSalesDocuments(), loadSalesDocuments()]);
   expect(askedFor('documents')).toBe(1);
@@ -202,7 +219,6 @@ test('a cashier stays chosen in days on which he sold nothing', async () => {
 });
 
 describe('the comparison of periods', () => {
-  const years = { unit: 'month', granularity: 'month', periods: [] };
   const open = (isOpen = true): void => {
     element<HTMLDetailsElement>('#salesComparisonDetails').open = isOpen;
   };

@@ -55,6 +55,7 @@ beforeEach(() => {
     currentScopedIdentity: () => identity,
     posProductMetadataCacheKey: () => scope,
     renderSelectedSalesDocument,
+    resetSalesDetailsIdleState: () => {},
     openSales: vi.fn(async () => {}),
   });
 });

@@ -4,6 +4,18 @@ import { state } from '../../core/state';
 /** Whose sales the page shows. What was asked for in one scope is dropped in another. */
 export const salesScope = (): string => services.posProductMetadataCacheKey();
 
+/**
+ * A page that has just opened may find its way to the shop while it reads. Its answer is dropped then, and nobody else
+ * asks: so it reads again, unless nobody waits for it any more.
+ */
+export async function readInPresentScope(read: () => Promise<void>, isWanted: () => boolean): Promise<void> {
+  let scope: string;
+  do {
+    scope = salesScope();
+    await read();
+  } while (scope !== salesScope() && isWanted());
+}
+
 /** Changes with the account, its rights, the shop and the way to its database, but not when its access is renewed. */
 export function salesGuard(): string {
   const session = state.databaseAccessSession;

@@ -1,7 +1,14 @@
 /** The chart's own units: it scales with its card. */
 export const trendChart = {
-  ...{ width: 600, height: 310, left: 62, right: 18, top: 48, bottom: 58 },
-  ...{ plotWidth: 520, plotHeight: 204, baseline: 252 },
+  width: 600,
+  height: 310,
+  left: 62,
+  right: 18,
+  bottom: 58,
+  plotWidth: 520,
+  plotHeight: 204,
+  /** Where nothing was taxed. */
+  baseline: 252,
 } as const;
 
 const compact = new Intl.NumberFormat('en-US', { maximumFractionDigits: 1 });

@@ -26,26 +26,21 @@ function renderTaxInvoiceTrend(trend: TaxTrend): void {
   setHtml(chart(), picture);
 }
 
-/** Reads the year once for each shop. */
+/** Reads the year once for each shop; anew, when the page has come to another one meanwhile. */
 export async function loadTaxInvoiceTrend(): Promise<void> {
   const asked = salesScope();
-  const isSameShop = scope === asked;
-  if (isSameShop && state.taxInvoiceTrendData) return renderTaxInvoiceTrend(state.taxInvoiceTrendData);
-  if (isSameShop && state.taxInvoiceTrendLoading) return;
+  const isKnown = scope === asked;
+  if (isKnown && state.taxInvoiceTrendData) return renderTaxInvoiceTrend(state.taxInvoiceTrendData);
+  if (isKnown && state.taxInvoiceTrendLoading) return;
   scope = asked;
   state.taxInvoiceTrendData = null;
   state.taxInvoiceTrendLoading = true;
   setHtml(chart(), html`<p class="note" role="status">正在读取一年内的缴税金额…</p>`);
-  // A later read for another shop has taken this one's place.
-  const isNewest = (): boolean => scope === asked;
-  try {
-    const trend = await withFreshAuthorization(requestTaxInvoiceTrend);
-    if (!isNewest()) return;
-    if (salesScope() === asked) renderTaxInvoiceTrend(trend);
-    else setHtml(chart(), html`<p class="note" role="status">门店或连接已经切换，请再次展开。</p>`);
-  } catch (error) {
-    if (isNewest()) setHtml(chart(), blank('failed', '没能读取一年内的缴税金额', connectionErrorText(error)));
-  } finally {
-    if (isNewest()) state.taxInvoiceTrendLoading = false;
-  }
+  const [reply] = await Promise.allSettled([withFreshAuthorization(requestTaxInvoiceTrend)]);
+  // A read for another shop has taken this one's place.
+  if (scope !== asked) return;
+  state.taxInvoiceTrendLoading = false;
+  if (salesScope() !== asked) return loadTaxInvoiceTrend();
+  if (reply.status === 'fulfilled') renderTaxInvoiceTrend(reply.value);
+  else setHtml(chart(), blank('failed', '没能读取一年内的缴税金额', connectionErrorText(reply.reason)));
 }

@@ -7,7 +7,7 @@ import { chosenTaxMonth, setTaxInvoiceMonth, taxMonthRange } from './month';
 import { requestTaxInvoicesWithFreshAuthorization } from './requests';
 import { renderTaxInvoiceData, showTaxFailure, showTaxReading } from './showing';
 
-/** Reads the chosen month. */
+/** Reads the chosen month; anew, when the page has come to another shop or found another way to it meanwhile. */
 export async function loadTaxInvoices(): Promise<void> {
   const query = window.VarnoReportQuery?.begin('tax', [], salesScope());
   if (query?.duplicate) return query.promise;
@@ -18,18 +18,17 @@ export async function loadTaxInvoices(): Promise<void> {
   showTaxReading(month);
   // After a change of shops it would still show the former one's.
   if ($<HTMLDetailsElement>('#taxInvoiceTrendDetails')?.open) void services.loadTaxInvoiceTrend();
-  try {
-    const record = await requestTaxInvoicesWithFreshAuthorization(month);
-    if (!isNewest()) return;
-    if (!isSameScope()) return showTaxFailure(month, '门店或连接已经切换，请再次查询。');
-    renderTaxInvoiceData(record);
+  const [reply] = await Promise.allSettled([requestTaxInvoicesWithFreshAuthorization(month)]);
+  const isWanted = isNewest();
+  query?.end();
+  if (!isWanted) return;
+  if (!isSameScope()) return loadTaxInvoices();
+  if (reply.status === 'fulfilled') {
+    renderTaxInvoiceData(reply.value);
     window.VarnoReportQuery?.reveal('tax');
-  } catch (error) {
-    if (!isNewest()) return;
-    const message = connectionErrorText(error);
+  } else {
+    const message = connectionErrorText(reply.reason);
     showTaxFailure(month, message);
-    if (isSameScope()) services.notice(message, true);
-  } finally {
-    query?.end();
+    services.notice(message, true);
   }
 }

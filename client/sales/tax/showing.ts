@@ -39,10 +39,11 @@ export function renderTaxInvoiceData(record: TaxInvoiceMonth): void {
 }
 
 function showSavedTime(inbound: TaxInbound | null): void {
-  const status = $('#arcaInboundStatus');
-  if (!status) return;
-  status.textContent = inbound ? `上次保存 ${displayInquiryUpdateDate(inbound.updated_at)}` : '尚未保存';
-  status.classList.toggle('is-saved', inbound !== null);
+  setOptionalTextContent(
+    'arcaInboundStatus',
+    inbound ? `上次保存 ${displayInquiryUpdateDate(inbound.updated_at)}` : '尚未保存',
+  );
+  $('#arcaInboundStatus')?.classList.toggle('is-saved', inbound !== null);
 }
 
 function showComparison({ output_tax, input_tax, tax_difference, ...percents }: TaxComparison): void {
@@ -76,5 +77,7 @@ export function showTaxFailure(month: Month, message: string): void {
     html`<p class="tax-failure" role="alert">${rawHtml(icon('warn'))}<span>${message}</span></p>`,
   );
   if (!showsOtherTaxMonth(month)) return;
+  setOptionalTextContent('arcaInboundStatus', `这里还是 ${state.taxInvoiceData?.month} 的数据`);
+  $('#arcaInboundStatus')?.classList.remove('is-saved');
   setHtml($('#taxComparisonTotals'), cards(['销项税额', '进项税额', '税额差'].map((label) => card(label, '—'))));
 }

@@ -4,7 +4,8 @@ import type { PrintOutcome, PrintQueue } from './printers';
 
 /** The computer's own print system, where it has one that answers these commands. They get lists of arguments, no shell. */
 
-const longestMs = 20_000;
+/** Whoever opens the page waits for what is asked; printers in the network are found after some seconds. */
+const longestMs = { ask: 5_000, find: 8_000, print: 20_000 };
 
 interface Answer {
   text: string;
@@ -12,9 +13,14 @@ interface Answer {
   failure?: { isMissing: boolean; isLate: boolean; text: string };
 }
 
-function run(command: 'lp' | 'lpstat', options: readonly string[], input?: Buffer): Promise<Answer> {
+function run(
+  command: 'lp' | 'lpstat',
+  options: readonly string[],
+  timeout = longestMs.ask,
+  input?: Buffer,
+): Promise<Answer> {
   return new Promise((resolve) => {
-    const settings = { env: { ...process.env, LC_ALL: 'C' }, timeout: longestMs, maxBuffer: 4_000_000 };
+    const settings = { env: { ...process.env, LC_ALL: 'C' }, timeout, maxBuffer: 4_000_000 };
     const child = execFile(command, options, settings, (error: ExecFileException | null, text, errors) => {
       const failure = error && {
         isMissing: error.code === 'ENOENT',
@@ -35,7 +41,7 @@ const wordsAt = (text: string, pattern: RegExp): string[] =>
 /** None where the print system is absent or stopped. */
 export async function systemQueues(): Promise<PrintQueue[]> {
   const [names, states, doors] = await Promise.all([
-    run('lpstat', ['-e']),
+    run('lpstat', ['-e'], longestMs.find),
     run('lpstat', ['-p']),
     run('lpstat', ['-a']),
   ]);
@@ -80,7 +86,7 @@ export async function printPdf(queue: string, title: string, paper: LabelPaper, 
   // Printers with a driver of their own heed the one name of the size, the others the other.
   const media = [`media=${size}`, `PageSize=${size}`, `zeMediaTracking=${tracking[paper.detection]}`];
   const options = [...media, 'print-scaling=none'].flatMap((option) => ['-o', option]);
-  const { text, failure } = await run('lp', ['-d', queue, '-t', title, ...options], pdf);
+  const { text, failure } = await run('lp', ['-d', queue, '-t', title, ...options], longestMs.print, pdf);
   if (!failure) {
     const [systemJob = ''] = wordsAt(text, /^request id is (\S+)/gm);
     return { status: 'SUBMITTED_TO_OS', message: await systemNotice(systemJob), systemJob };
@@ -116,6 +122,7 @@ const reports: readonly (readonly [RegExp, string])[] = [
 export async function systemNotice(systemJob: string): Promise<string> {
   const queue = systemJob.replace(/-\d+$/, '');
   const [jobs, printer] = await Promise.all([run('lpstat', ['-l', '-o', queue]), run('lpstat', ['-l', '-p', queue])]);
+  if (jobs.failure?.isLate) return '电脑的打印服务没有反应，请核对是否出纸；没有的话，请重启电脑。';
   if (jobs.failure && (await isStopped())) return stopped;
   const isWaiting = wordsAt(jobs.text, /^(\S+)/gm).includes(systemJob);
   return (isWaiting && reports.find(([report]) => report.test(printer.text))?.[1]) || '';

@@ -113,6 +113,15 @@ describe('a month', () => {
     expect([tokens, notice.mock.calls]).toEqual([['old', 'new'], []]);
   });
 
+  test('is read anew when the page finds another way to the shop meanwhile', async () => {
+    api.mockClear().mockImplementationOnce(async () => {
+      scope = 'remote|a';
+      return monthOf('2020-01');
+    });
+    await services.loadTaxInvoices();
+    expect([asked().length, text('#taxInvoiceRangeLabel')]).toEqual([2, `${thisMonth}-01 至 ${thisMonth}-28`]);
+  });
+
   test('that can’t be read leaves no figures of another one', async () => {
     input('taxInvoiceMonth').value = '2025-03';
     api.mockRejectedValueOnce(new Error('门店电脑暂时没有响应'));

@@ -82,6 +82,7 @@ export interface SalesDocument extends SalesAmounts {
   operator_short_name: string;
   /** "YYYY-MM-DD HH:MM:SS", store time. */
   sold_at: string;
+  /** Pieces and kilos together, as in all reports. */
   item_count: number | null;
   sale_amount: number;
   discount_amount: number;

@@ -87,7 +87,7 @@ test('a list of 500 products changes prices and stock once, though its first ans
   await expect(status(page)).toContainText('不会重复修改');
   await expect(preview(page)).toBeDisabled();
   await save(page).click();
-  await expect(status(page)).toHaveText(/^已保存，共 500 件商品。.*没有重复修改/);
+  await expect(status(page)).toHaveText(/^已保存，共 500 件商品，500 件的价签待打印。.*没有重复修改/);
 
   expect(await readProduct(page, ownShop, first.barcode)).toMatchObject({ retail_price: newPrice(first) });
   expect(await readProduct(page, ownShop, last.barcode)).toMatchObject({
@@ -130,7 +130,7 @@ test.describe('on a phone', () => {
     await expect(save(page)).toBeDisabled();
     await page.getByText('低于成本的零售价也保存').tap();
     await save(page).tap();
-    await expect(status(page)).toHaveText('已保存，共 2 件商品。');
+    await expect(status(page)).toHaveText('已保存，共 2 件商品，2 件的价签待打印。');
     expect(await readProduct(page, ownShop, cheap.barcode)).toMatchObject({ retail_price: 12.5 });
     expect(await readProduct(page, ownShop, dear.barcode)).toMatchObject({ retail_price: 9_999_999.5 });
   });

@@ -17,8 +17,11 @@ const largestBody = 1024 * 1024;
 /** No request of ours has half as many lists within lists; what works through them would run out of room. */
 const deepestList = 50;
 
-/** One listener: the product's server or the store's computer. Both answer the same requests in the same way. */
-export function createApp(shop: Shop, servedBy: ServedBy): FastifyInstance {
+/**
+ * One listener: the product's server or the store's computer. Both answer the same requests in the same way, and none
+ * before `opened`: answers name the addresses of both.
+ */
+export function createApp(shop: Shop, servedBy: ServedBy, opened: Promise<void>): FastifyInstance {
   const app = fastify({
     bodyLimit: largestBody,
     forceCloseConnections: true,
@@ -27,6 +30,7 @@ export function createApp(shop: Shop, servedBy: ServedBy): FastifyInstance {
   });
   app.decorate('shop', shop);
   app.decorate('servedBy', servedBy);
+  app.addHook('onRequest', () => opened);
   takeTurns(app);
   refuseOtherNames(app);
   app.register(cookie);

@@ -4,8 +4,8 @@ export class CannotStart extends Error {}
 export interface ServerOptions {
   /** Port of the product's pages; 0 takes a free one. */
   port: number;
-  /** Port of the store's database host, 3001 to 3011; 0 takes the first free one of these. */
-  hostPort: number;
+  /** Port of the store's database host, 3001 to 3011; 0 takes the first free one of these, 'any' one of all there are. */
+  hostPort: number | 'any';
   dataDir: string;
   /** The built client. */
   clientDir: string;

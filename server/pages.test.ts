@@ -1,9 +1,10 @@
 import { createHash } from 'node:crypto';
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { Server } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { brotliCompressSync } from 'node:zlib';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { startTestShop, type TestShop } from './test-shop';
 
 const clientDir = mkdtempSync(join(tmpdir(), 'client-'));
@@ -38,6 +39,23 @@ test.each(['/', '/app', '/app?client=windows'])(
     );
   },
 );
+
+test('who is quicker than the server’s start waits for the page', async () => {
+  const early: Promise<Response>[] = [];
+  const { listen } = Server.prototype;
+  const listening = vi.spyOn(Server.prototype, 'listen').mockImplementation(function (this: Server, ...place) {
+    this.once('listening', () => {
+      const address = this.address();
+      if (address && typeof address === 'object') early.push(fetch(`http://localhost:${address.port}/`));
+    });
+    return listen.apply(this, place as never);
+  });
+  const starting = await startTestShop({ clientDir, shownAs: 'android', demoProducts: 0 });
+  listening.mockRestore();
+  const answers = await Promise.all(early);
+  expect(new Set(answers.map(({ status }) => status))).toEqual(new Set([200]));
+  await starting.close();
+});
 
 test.each([
   [`/app.js?v=${tag}`, 'public, max-age=31536000, immutable'],

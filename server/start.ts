@@ -79,8 +79,12 @@ async function openShop(options: ServerOptions): Promise<RunningShop> {
   const demoPassword = options.demoPassword ?? randomPassword();
   if (settings.demoShop) await prepareDemoShop(shop, demoPassword);
 
-  const server = createApp(shop, 'server');
-  const host = createApp(shop, 'host');
+  let open = (): void => {};
+  const opened = new Promise<void>((resolve) => {
+    open = resolve;
+  });
+  const server = createApp(shop, 'server', opened);
+  const host = createApp(shop, 'host', opened);
   const controls = settings.testControls ? new TestControls(shop) : undefined;
   for (const app of [server, host]) {
     controls?.addTo(app);
@@ -92,10 +96,8 @@ async function openShop(options: ServerOptions): Promise<RunningShop> {
   if (options.reloading) for (const app of [server, host]) rebuilds.addTo(app);
   shop.localUrl = await listen(server, [{ address: 'localhost', port: options.port }]);
   shop.url ||= shop.localUrl;
-  shop.host.url = await listen(
-    host,
-    options.hostPort ? [{ address: 'localhost', port: options.hostPort }] : hostPlaces,
-  );
+  shop.host.url = await listen(host, placesFor(options.hostPort));
+  open();
 
   return {
     url: shop.localUrl,
@@ -110,6 +112,11 @@ async function openShop(options: ServerOptions): Promise<RunningShop> {
       db.close();
     },
   };
+}
+
+function placesFor(hostPort: ServerOptions['hostPort']): readonly Place[] {
+  if (hostPort === 0) return hostPlaces;
+  return [{ address: 'localhost', port: hostPort === 'any' ? 0 : hostPort }];
 }
 
 /** Listens at the first free one of these places and answers its address. */

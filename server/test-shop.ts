@@ -1,5 +1,4 @@
 import { mkdtempSync, rmSync } from 'node:fs';
-import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { corePaths, csrfCookie, headers } from '../contract/core';
@@ -33,7 +32,7 @@ export async function startTestShop(options: Partial<ServerOptions> = {}): Promi
   const clientDir = options.clientDir ?? join(folder, 'client');
   const shop = await startServer({
     port: 0,
-    hostPort: await freePort(),
+    hostPort: 'any',
     dataDir: folder,
     clientDir,
     demoPassword: password,
@@ -58,16 +57,6 @@ export async function startTestShop(options: Partial<ServerOptions> = {}): Promi
       rmSync(folder, { recursive: true, force: true });
     },
   };
-}
-
-function freePort(): Promise<number> {
-  return new Promise((resolve, reject) => {
-    const probe = createServer().on('error', reject);
-    probe.listen(0, '127.0.0.1', () => {
-      const address = probe.address();
-      probe.close(() => resolve(typeof address === 'object' && address ? address.port : 0));
-    });
-  });
 }
 
 /** A browser as the server sees it: it keeps cookies and returns the readable one with every write. */

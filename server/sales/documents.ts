@@ -91,7 +91,7 @@ function summaryOf(db: Database, chosen: ChosenSales): SalesSummary {
   const totals = db
     .prepare<unknown[], { receipts: number; amount: Cents; items: number }>(
       `SELECT coalesce(sum(receipts), 0) AS receipts, coalesce(sum(amount_cents), 0) AS amount,
-         coalesce(sum(items), 0) AS items FROM ${counted.sql}`,
+         coalesce(round(sum(items), 3), 0) AS items FROM ${counted.sql}`,
     )
     .get(...counted.values) ?? { receipts: 0, amount: 0, items: 0 };
   return {

@@ -45,7 +45,7 @@ test('a receipt of the list opens with the lines that make its amount', async ()
   const { items } = await read<SalesDocuments>(salesPaths.documents);
   const [document] = items;
   const lines = await read<SalesDetails>(salesPaths.receiptLines, `${lastWeek}&receipt_no=${document?.receipt_no}`);
-  expect(lines.items).toHaveLength(document?.item_count ?? 0);
+  expect(lines.totals.quantity).toBe(document?.item_count);
   expect(cents(lines.totals.receipt_amount)).toBe(cents(document?.sale_amount ?? 0));
 });
 

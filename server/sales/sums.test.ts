@@ -127,7 +127,10 @@ test('every report comes to what a plain count of the receipts gives', () => {
     expect(documents.summary, JSON.stringify(query)).toMatchObject({
       sale_amount: total,
       receipt_count: chosen.length,
-      item_count: sum(chosen, (sale) => sale.lines.length),
+      item_count: expect.closeTo(
+        chosen.flatMap((sale) => sale.lines).reduce((quantity, line) => quantity + line.quantity, 0),
+        3,
+      ),
       usd_rate_verified: isSure,
       usd_equivalent_amount: isSure ? sum(chosen, (sale) => (sale.dollars_in_pesos ?? 0) / 100) : null,
     });

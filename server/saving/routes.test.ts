@@ -66,18 +66,14 @@ test('a create whose answer was lost in a crash is answered again and done once'
   const dataDir = mkdtempSync(join(tmpdir(), 'crash-'));
   // The server dies when it begins to answer: everything before that is done.
   const script = `
-    import { createServer, ServerResponse } from 'node:http';
+    import { ServerResponse } from 'node:http';
     import { startServer } from './server/start.ts';
     const { writeHead } = ServerResponse.prototype;
     ServerResponse.prototype.writeHead = function (...head) {
       if (this.req.method === 'POST' && this.req.url === '${products}') process.kill(process.pid, 'SIGKILL');
       return writeHead.apply(this, head);
     };
-    const probe = createServer();
-    await new Promise((listening) => probe.listen(0, listening));
-    const hostPort = probe.address().port;
-    await new Promise((closed) => probe.close(closed));
-    const shop = await startServer({ port: 0, hostPort, dataDir: ${JSON.stringify(dataDir)}, clientDir: '/nowhere',
+    const shop = await startServer({ port: 0, hostPort: 'any', dataDir: ${JSON.stringify(dataDir)}, clientDir: '/nowhere',
       demoPassword: 'prueba-4820', demoProducts: 5 });
     console.log(shop.url);`;
   const server = spawn(process.execPath, ['--import', 'tsx', '--input-type=module', '-e', script]);

@@ -69,7 +69,7 @@ export function bookSale(db: Database, { register, cashierId, soldAt, lines, pay
       register,
       cashierId,
       time,
-      booked.length,
+      Math.round(sum((line) => line.quantity) * 1000) / 1000,
       sum((line) => line.amountCents),
       sum(discountOf),
       bitsOf(payments.map(({ method }) => method)),

@@ -67,7 +67,9 @@ export const usualTaxRate = 2100;
 
 /** What sales of an earlier version don't say themselves. Within a transaction. */
 const completions = [
-  `UPDATE sales SET methods = (SELECT coalesce(sum(${bitOfMethod}), 0) FROM sale_payments WHERE sale_id = sales.id)`,
+  `UPDATE sales SET
+     methods = (SELECT coalesce(sum(${bitOfMethod}), 0) FROM sale_payments WHERE sale_id = sales.id),
+     item_count = (SELECT coalesce(round(sum(quantity), 3), 0) FROM sale_lines WHERE sale_id = sales.id)`,
   `WITH paid AS MATERIALIZED (
      SELECT s.id AS sale, till.equivalent_cents FROM till_payments till
      CROSS JOIN till_receipts r ON r.id = till.receipt_id CROSS JOIN sales s ON s.receipt_no = r.pos_receipt_number

@@ -93,7 +93,7 @@ function differenceOf(cents: Cents): Markup {
 const timeOf = (at: Instant): string => buenosAiresTime(new Date(at)).slice(11, 16);
 
 /** With its day: a shift may have begun on another. */
-const dayAndTimeOf = (at: Instant): string => {
+export const dayAndTimeOf = (at: Instant): string => {
   const [, month, date] = buenosAiresTime(new Date(at)).slice(0, 10).split('-');
   return `${date}/${month} ${timeOf(at)}`;
 };

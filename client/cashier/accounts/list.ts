@@ -4,7 +4,7 @@ import { errorMessage, errorStatus } from '../../core/requests/error';
 import { services } from '../../core/services';
 import { blank } from '../../ui/look/blank';
 import { icon } from '../../ui/look/icons';
-import { loadDayRecords, showDayRecords } from './day-records';
+import { dayAndTimeOf, loadDayRecords, showDayRecords } from './day-records';
 import { read } from './requests';
 
 /** Who may work at the tills, for owner and managers. */
@@ -88,12 +88,5 @@ function stateOf({ disabled, has_password, at_work }: Pick<CashierRecord, 'disab
 
 /** "前台电脑，98 号台，30/12 21:05 开班" */
 export function placeOf({ device_name, register_code, opened_at }: NonNullable<CashierRecord['at_work']>): string {
-  const opened = new Date(opened_at).toLocaleString('es-AR', {
-    day: '2-digit',
-    month: '2-digit',
-    hour: '2-digit',
-    minute: '2-digit',
-    hour12: false,
-  });
-  return `${device_name}，${register_code} 号台，${opened.replace(',', '')} 开班`;
+  return `${device_name}，${register_code} 号台，${dayAndTimeOf(opened_at)} 开班`;
 }

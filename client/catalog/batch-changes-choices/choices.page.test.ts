@@ -145,6 +145,20 @@ test('on the phone a choice is found by typing, and taken as if it came from the
   expect(changed).toHaveBeenCalledOnce();
 });
 
+test('letters that are quicker than the next frame replace the choice, and the next ones come behind them', () => {
+  vi.useFakeTimers({ toFake: ['requestAnimationFrame', 'cancelAnimationFrame'] });
+  select('category_code').value = '02';
+  select('category_code').dispatchEvent(new Event('change'));
+  const field = trigger('category_code');
+  const selected = (): string => field.value.slice(field.selectionStart ?? 0, field.selectionEnd ?? 0);
+  field.focus();
+  expect(selected()).toBe('乳品');
+  type('[data-batch-picker-trigger="category_code"]', '饮');
+  vi.advanceTimersToNextFrame();
+  expect(selected()).toBe('');
+  vi.useRealTimers();
+});
+
 test('what was typed to look for a choice goes when the list is left; Escape and the phone’s back key close the list alone', () => {
   type('[data-batch-picker-trigger="product_form"]', '停');
   expect(press(trigger('product_form'), 'Escape').defaultPrevented).toBe(true);

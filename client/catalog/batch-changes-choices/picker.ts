@@ -149,9 +149,11 @@ function bindTrigger(picker: Picker): void {
   const { select, trigger } = picker;
   trigger.addEventListener('focus', () => {
     openBatchPicker(picker);
-    // Typing then replaces the choice that stands there.
+    // Typing then replaces the choice that stands there, also on a phone whose next frame comes after the first letter.
+    trigger.select();
+    // A finger places the caret after this.
     requestAnimationFrame(() => {
-      if (document.activeElement === trigger) trigger.select();
+      if (document.activeElement === trigger && !filter) trigger.select();
     });
   });
   trigger.addEventListener('click', () => {

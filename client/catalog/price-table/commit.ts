@@ -34,8 +34,10 @@ function newCommit(preview_id: string): BatchSaveRequest {
 function finish({ items, saved_count, replayed }: BatchSaveReply): void {
   inquiry.applyProducts(items ?? []);
   dropPreview();
+  const outdated = items?.filter((product) => product.label_pending).length;
+  const labels = outdated ? `，${count(outdated)} 件的价签待打印` : '';
   const once = replayed ? '上次已经写入，这次没有重复修改。' : '';
-  tell(`已保存，共 ${count(saved_count)} 件商品。${once}`, 'ok');
+  tell(`已保存，共 ${count(saved_count)} 件商品${labels}。${once}`, 'ok');
 }
 
 function fail(error: unknown): void {

@@ -81,13 +81,10 @@ test('what was sent but not entered is entered later, without being sent again',
   expect(server.asked).toEqual(['send sale-1', 'post sale-1', 'post sale-1']);
 });
 
-test('who asks while sales are being sent is heard afterwards', async () => {
+test('who asks while sales are being sent is heard afterwards, and waits until then', async () => {
   await saveLocalTransaction(soldReceipt(1));
-  server.fail = () => {
-    if (server.asked.length !== 2) return undefined;
-    void syncPendingReceipts();
-    return refusal(503);
-  };
+  server.fail = () => (server.asked.length === 2 ? refusal(503) : undefined);
+  void syncPendingReceipts();
   await syncPendingReceipts();
   expect(server.asked).toEqual(['send sale-1', 'post sale-1', 'post sale-1']);
 });

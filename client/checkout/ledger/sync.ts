@@ -1,7 +1,7 @@
 import { isAbortError } from '../../core/connection-errors';
 import type { CheckoutReceipt } from '../services';
 import { answer, inOutageDatabase, readStoredRecord } from '../session/device-database';
-import { assertCheckoutScope, checkoutScopeToken } from '../session/scope';
+import { assertCheckoutScope, checkoutScopeToken, hasAuthorizedDatabaseScope } from '../session/scope';
 import { checkout } from '../state';
 import { isWaiting, type OutboxRow, outboxId } from './journal';
 import { callNativeLedger, nativePresent, releaseFromHost } from './native-ledger';
@@ -21,11 +21,20 @@ export function syncAfterOutage(): Promise<void> {
   return syncPendingReceipts();
 }
 
-/** Sends what hasn't been sent, one after the other, the oldest first. */
+let latestRun: Promise<void> | undefined;
+
+/**
+ * Sends what hasn't been sent, one after the other, the oldest first. Who asks during a run waits for it and for the next:
+ * a shift is closed, and its cash counted, once this is done.
+ */
 export async function syncPendingReceipts(): Promise<void> {
   if (!navigator.onLine) return;
   isAskedAgain = checkout.syncing;
-  if (checkout.syncing) return;
+  if (!checkout.syncing) latestRun = sendPendingReceipts();
+  await latestRun;
+}
+
+async function sendPendingReceipts(): Promise<void> {
   const { scopeGeneration } = checkout;
   checkout.syncing = true;
   try {
@@ -43,6 +52,11 @@ export async function syncPendingReceipts(): Promise<void> {
     if (checkout.scopeGeneration === scopeGeneration) checkout.syncing = false;
   }
   if (isAskedAgain) await syncPendingReceipts();
+}
+
+/** Before anybody has signed in. A device that has nothing to send isn't always a till, and asks the server nothing. */
+export async function syncLeftovers(): Promise<void> {
+  if (hasAuthorizedDatabaseScope() && (await openReceipts()).length > 0) await syncPendingReceipts();
 }
 
 async function sendInTurn(receipts: readonly CheckoutReceipt[], token: string): Promise<void> {

@@ -1,6 +1,7 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { element, nextFrame } from '../../ui/page-under-test';
+import { buildReceiptUpload } from '../selling/upload-body';
 import type { CashierEntry } from '../services';
 import { setMessage } from '../session/message';
 import { checkout } from '../state';
@@ -46,6 +47,13 @@ test('whoever signs in gets the till with the cursor in the field for codes, and
   expect([till()?.close(), isOpen()]).toEqual([true, false]);
   await nextFrame();
   expect(element('.tab.active').dataset.tab).toBe('overview');
+});
+
+test('who signs in after another has closed his shift sells in her own from the first sale on', async () => {
+  checkout.shiftContext = { requires_open_shift: true, shift: null };
+  await till()?.open();
+  expect(buildReceiptUpload(100, 0).shift_id).toBe(signedIn.shift.id);
+  expect(checkout.shiftContext).toBeNull();
 });
 
 test('a name that was looked for gives way to the next code', async () => {

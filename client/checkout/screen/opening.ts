@@ -3,12 +3,13 @@ import { areaReady } from '../../core/later-areas';
 import { services } from '../../core/services';
 import { followOrder } from '../cart/present-order';
 import { productsAtHand } from '../catalogue/at-hand';
-import { syncPendingReceipts } from '../ledger/sync';
+import { syncLeftovers } from '../ledger/sync';
 import { renewGrant } from '../own-cashiers/renewal';
 import { flushPendingCashierRecords } from '../session/cashier-records';
 import { focusCheckoutEntry, restoreEntryKeyboard, suppressEntryKeyboard } from '../session/entry-field';
 import { checkoutApi } from '../session/request';
 import { currentCheckoutScope, hasAuthorizedDatabaseScope, scopeIdentityKey } from '../session/scope';
+import { enterShift } from '../shifts/changing';
 import { checkout } from '../state';
 import { activate } from './activation';
 import { closeOutageSettings } from './settings';
@@ -66,11 +67,11 @@ async function signIn(dialog: HTMLDialogElement): Promise<'signed in' | 'open al
   followOrder();
   void productsAtHand();
   // Perhaps nobody can sign in before an earlier shift is closed, and that needs its sales.
-  syncPendingReceipts().catch(() => {});
+  syncLeftovers().catch(() => {});
   const entry = await cashiers.open({ api: checkoutApi, scope: currentCheckoutScope });
   if (!entry || before !== scopeIdentityKey() || !hasAuthorizedDatabaseScope()) return 'nobody';
   if (dialog.open) return 'open already';
-  checkout.cashierEntry = entry;
+  enterShift(entry);
   cashiers.paint(entry);
   return 'signed in';
 }

@@ -4,7 +4,7 @@ import { services } from '../../core/services';
 import { openDialogs } from '../../ui/dialogs/open-dialogs';
 import { refreshCatalog } from '../catalogue/refresh';
 import { checkLiveDatabase, renderCatalogStatus } from '../catalogue/status';
-import { syncAfterOutage, syncPendingReceipts } from '../ledger/sync';
+import { syncAfterOutage, syncLeftovers, syncPendingReceipts } from '../ledger/sync';
 import { acceptBarcode } from '../lookup/barcode';
 import { keepPaymentPolicy } from '../payment-methods/policy';
 import { isPaymentBusy } from '../session/busy';
@@ -90,7 +90,7 @@ function followConnection(): void {
     // Without the ways to pay kept under a new one the till can't take money offline.
     if (checkout.activated) inBackground(keepPaymentPolicy());
     // What yesterday left unsent is in the books, and in its shift, before the owner counts a drawer that stayed open.
-    else inBackground(syncPendingReceipts());
+    else inBackground(syncLeftovers());
   }, renewalCheckMs);
   window.addEventListener('offline', () => {
     checkout.liveAvailable = false;

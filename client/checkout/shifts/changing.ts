@@ -39,6 +39,14 @@ const raiseRevision = (): void => {
   checkout.shiftContextRevision = (checkout.shiftContextRevision ?? 0) + 1;
 };
 
+/** What the shop said last is of the shift before: it has been closed, or belongs to others. */
+export function enterShift(entry: CashierEntry): void {
+  checkout.cashierEntry = entry;
+  if (checkout.shiftContext?.shift?.id === entry.shift.id) return;
+  raiseRevision();
+  checkout.shiftContext = null;
+}
+
 const post = <Reply>(path: string, body: object): Promise<Reply> =>
   checkoutApi(path, {
     method: 'POST',

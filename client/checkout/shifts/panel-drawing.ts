@@ -1,6 +1,7 @@
 import type { PaymentMethodTotal } from '../../../contract/checkout';
 import type { Cents } from '../../../contract/values';
 import { $, html, rawHtml, setHtml, setOptionalFormValue, setOptionalTextContent } from '../../core/dom';
+import { quantity } from '../../ui/numbers/amounts';
 import { methods } from '../payment-methods/catalogue';
 import type { CheckoutShiftContext } from '../services';
 import { shiftMatchesScope } from '../session/belonging';
@@ -105,7 +106,8 @@ export function renderShiftPaymentTotals(shift: Partial<ShownShift>): void {
   const totals = shift.payment_method_totals;
   const rows = methods.map(({ code, label }) => {
     const total: PaymentMethodTotal | undefined = totals?.[code];
-    const dollars = code === 'dollars' && total && `美元 ${((total.amount_minor ?? 0) / 100).toFixed(2)}`;
+    const dollars =
+      code === 'dollars' && total && `美元 ${quantity((total.amount_minor ?? 0) / 100, { atLeast: 2, atMost: 2 })}`;
     return html`<li data-method="${code}">${rawHtml(window.VarnoPaymentIcons?.html(code) ?? '')}
       <span>${label}${code === 'fiado' && '（未收款）'}</span>${dollars && html`<small>${dollars}</small>`}
       <b>${formatMoney(total?.equivalent_cents)}</b></li>`;

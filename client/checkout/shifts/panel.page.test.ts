@@ -65,7 +65,7 @@ test('the expected cash follows the sales until the cashier has typed what he co
   await loadShiftContext();
   expect(counted().value).toBe('1240');
   expect(document.querySelectorAll('#outageShiftMethodTotals li').length).toBe(12);
-  expect(element('[data-method="dollars"]').textContent).toContain('12.50');
+  expect(element('[data-method="dollars"]').textContent).toContain('12,50');
 });
 
 test('a counted shift is closed with its difference, and no sale belongs to it any more', async () => {
@@ -127,6 +127,31 @@ test('a sale that the shop has, though its answer was lost, lies in the drawer o
   expect([counted().value, text('outageShiftReceiptCount')]).toEqual(['1250.00', '1 笔']);
 });
 
+test('a sale that arrives while the shop answers isn’t missing', async () => {
+  await changeReceipt('r1', unsentSale);
+  reply.mockImplementationOnce(async () => {
+    await changeReceipt('r1', () => ({ ...unsentSale(), status: 'uploaded' }));
+    return withCash(25_000);
+  });
+  reply.mockResolvedValue(withCash(25_100));
+  await loadShiftContext();
+  expect(counted().value).toBe('1251.00');
+});
+
+test('an answer that comes late doesn’t take back a newer one', async () => {
+  let answerLate = (_: ShiftContext): void => {};
+  const late = new Promise<ShiftContext>((resolve) => {
+    answerLate = resolve;
+  });
+  reply.mockReturnValueOnce(late).mockResolvedValue(withCash(25_000));
+  const earlier = loadShiftContext();
+  await vi.waitFor(() => expect(reply).toHaveBeenCalledTimes(1));
+  await loadShiftContext();
+  answerLate(withCash(0));
+  await earlier;
+  expect(counted().value).toBe('1250.00');
+});
+
 test('a shift that was opened meanwhile is not taken back by an older answer, and sales belong to it', async () => {
   reply.mockResolvedValueOnce(none);
   await loadShiftContext();
@@ -139,6 +164,7 @@ test('a shift that was opened meanwhile is not taken back by an older answer, an
     }),
   );
   const loading = loadShiftContext();
+  await vi.waitFor(() => expect(reply).toHaveBeenCalledTimes(2));
   const shift = { ...openShift, id: 'shift-2' };
   reply.mockImplementation(async (path) => (path === checkoutPaths.shifts ? { shift } : { ...none, shift }));
   press('outageShiftOpenForm');

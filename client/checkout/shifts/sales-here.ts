@@ -90,7 +90,9 @@ export async function withUnsentSales(
   known: string | undefined,
 ): Promise<CheckoutShiftContext> {
   if (!isPanelOpen()) return ask();
-  let [before, context] = await Promise.all([known ? unsentOfShift(known) : [], ask()]);
+  // One after the other: a sale that arrives between them would be in neither.
+  let before = known ? await unsentOfShift(known) : [];
+  let context = await ask();
   for (let tries = 1; context.shift; tries += 1) {
     // The answer to one of them may have been lost: the shop counts it already.
     if (before.length) await reconcileServerReceipts();

@@ -61,12 +61,21 @@ async function ownShiftContext(scope: ScopedIdentity): Promise<CheckoutShiftCont
   return context && withAllSales(context);
 }
 
+let readings = 0;
+/** The latest one that the shop has answered. */
+let answered = 0;
+
 /** Null when nobody knows, or when the answer isn't wanted any more. */
 export async function loadShiftContext(isWanted: CurrencyTest = always): Promise<CheckoutShiftContext | null> {
   const scope = currentCheckoutScope();
   const [token, revision] = [checkoutScopeToken(), checkout.shiftContextRevision ?? 0];
+  readings += 1;
+  const reading = readings;
   const isCurrent = (): boolean =>
-    token === checkoutScopeToken() && isWanted() && (checkout.shiftContextRevision ?? 0) === revision;
+    token === checkoutScopeToken() &&
+    isWanted() &&
+    (checkout.shiftContextRevision ?? 0) === revision &&
+    reading >= answered;
   const register = openingField('register_code');
   const shown = register?.value;
   const apply = (context: CheckoutShiftContext | null): CheckoutShiftContext | null => {
@@ -88,6 +97,7 @@ export async function loadShiftContext(isWanted: CurrencyTest = always): Promise
     const isUnknownToShop = !reply.shift && (await ownEntry(scope).catch(() => null))?.local_offline;
     const own = isUnknownToShop ? await ownShiftContext(scope) : null;
     if (!isCurrent()) return null;
+    answered = reading;
     const context = apply(own ?? reply);
     if (!reply.shift) {
       void window.VarnoCashFloat?.applyDefault(openingField('opening_cash'), scope.resource_id, isCurrent);

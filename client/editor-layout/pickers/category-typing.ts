@@ -89,6 +89,9 @@ function arrive(field: CategoryField): void {
   if (field.isFocusing) return;
   if (ownsPanel(field)) closeCategoryPanel();
   field.typed = null;
+  // On a slow phone the first letter comes before the next frame, and has to replace what stands there.
+  field.input.select();
+  // A finger places the caret after this.
   requestAnimationFrame(() => {
     if (document.activeElement === field.input && field.typed === null) field.input.select();
   });

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { type ApiOptions, provide } from '../../core/services';
 import type { ScanOptions } from '../../inquiry/services';
@@ -44,6 +44,8 @@ beforeEach(async () => {
     '<dialog><form><div id="body"><fieldset id="days"></fieldset><input id="amount" inputmode="decimal"></div></form></dialog>';
   element<HTMLDialogElement>('dialog').showModal();
 });
+
+afterEach(() => vi.useRealTimers());
 
 function open() {
   const picker = createProductPicker(element('dialog'), element('#body'), element('#days'), () => inActivity, choose);
@@ -133,12 +135,16 @@ test('linked prices are asked for once the user has stopped typing, and only the
   open();
   const answers: ((reply: unknown) => void)[] = [];
   api.mockImplementation(() => new Promise((resolve) => answers.push(resolve)));
+  // The user stops typing when this clock goes on, however long a key takes here.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   await search('linked_price', 'K');
   await userEvent.type(field(), '7');
-  expect(results().textContent).toBe('正在查询价格联动…');
-  await expect.poll(() => api.mock.calls.map(([path]) => path)).toEqual(['/api/pos-products/similar-products?code=K7']);
+  expect([results().textContent, answers.length]).toEqual(['正在查询价格联动…', 0]);
+  vi.runAllTimers();
+  expect(api.mock.calls.map(([path]) => path)).toEqual(['/api/pos-products/similar-products?code=K7']);
   await userEvent.type(field(), '8{Enter}');
-  await expect.poll(() => answers.length).toBe(2);
+  vi.runAllTimers();
+  expect(answers.length).toBe(2);
   answers[0]?.({ items: [{ barcode: '5' }] });
   answers[1]?.({ items: [{ barcode: '77' }, { barcode: '900' }] });
   await expect.poll(found).toEqual(['900', '77']);

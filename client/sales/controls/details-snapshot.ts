@@ -51,6 +51,7 @@ export function restoreDetails(snapshot: SalesDetailsSnapshot): void {
     const field = salesField('salesDetails', name);
     if (field) field.value = value;
   }
+  window.VarnoDocumentQuery?.syncDetailPeople();
   showRange('salesDetails');
   window.VarnoSalesReportSort?.restore('details', snapshot.sort);
   services.renderSelectedSalesDocument();

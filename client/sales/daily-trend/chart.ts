@@ -156,19 +156,17 @@ class TrendChart {
   #bindInterval(signal: AbortSignal): void {
     const button = intervalButton();
     if (!button) return;
-    const label = (): void => {
-      const isHalf = button.ariaPressed === 'true';
-      button.textContent = isHalf ? '按半小时' : '按整小时';
-      button.title = isHalf ? '改为按整小时显示' : '改为按半小时显示';
+    const sayWhatItDoes = (): void => {
+      button.title = button.ariaPressed === 'true' ? '改为按整小时显示' : '改为按半小时显示';
     };
     button.disabled = !this.#halfHours;
     button.classList.toggle('hidden', !this.#halfHours);
-    label();
+    sayWhatItDoes();
     button.addEventListener(
       'click',
       () => {
         button.ariaPressed = String(button.ariaPressed !== 'true');
-        label();
+        sayWhatItDoes();
         this.#zoom = { x: this.#zoom.x, y: 1, centerX: this.#zoom.centerX };
         this.#draw(true);
       },

@@ -131,6 +131,8 @@ function showReading(page: number): void {
   state.salesPages.details = page;
   state.salesDetailsData = null;
   renderSalesDetailsTableMessage('正在读取销售明细…', 'detail-loading');
+  // Those of the list stay only as long as the list.
+  showDetailPages('—', { isFirst: true, isLast: true });
 }
 
 function showDetails(details: SalesDetails, { pageTurn }: WantedDetails, isQuiet: boolean): void {

@@ -6,6 +6,7 @@ import { state } from '../../core/state';
 import '../../ui/look/base.css';
 import { element } from '../../ui/page-under-test';
 import details from '../periods/details.html?raw';
+import type { DocumentQuery } from '../published';
 import { salesLocalDate } from '../session/dates';
 import { clearSelectedSalesDocument, documentsReturn } from '../session/selected-document';
 import { salesState } from '../state';
@@ -136,8 +137,12 @@ describe('a receipt that was opened', () => {
     expect(element('#salesDetailsFilters').checkVisibility()).toBe(false);
     await open('8', 'ayer');
     expect(search()).toEqual([salesLocalDate(), salesLocalDate(), '3']);
+    const registerShown = vi.fn(() => field('Register'));
+    window.VarnoDocumentQuery = { syncDetailPeople: registerShown } as unknown as DocumentQuery;
     clearSelectedSalesDocument();
     expect(search()).toEqual(['2026-03-01', '2026-03-07', '']);
+    expect(registerShown).toHaveLastReturnedWith('');
+    delete window.VarnoDocumentQuery;
     expect(element('#salesDetailsFilters').checkVisibility()).toBe(true);
   });
 

@@ -52,6 +52,7 @@ function writeRegister(register: string): void {
   if (!select) return;
   if (![...select.options].some(({ value }) => value === register)) select.add(new Option(register, register));
   select.value = register;
+  window.VarnoDocumentQuery?.syncDetailPeople();
 }
 
 export function renderSelectedSalesDocument(): void {

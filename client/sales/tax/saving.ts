@@ -6,12 +6,12 @@ import { setWorking } from '../../ui/working-button';
 import { taxInputAmount } from './amount-inputs';
 import { legacyBankTotal, taxBankAmounts } from './bank-deposits';
 import { chosenTaxMonth } from './month';
-import { showsOtherTaxMonth } from './showing';
+import { showsTaxMonth } from './showing';
 
 /** What the form says, or what is wrong with it. */
 function readTaxInbound(): TaxInboundRequest | string {
   const month = chosenTaxMonth();
-  if (showsOtherTaxMonth(month)) return `表格里还不是 ${month} 的数据，请先点“查询”，再填写保存。`;
+  if (!showsTaxMonth(month)) return `表格里还不是 ${month} 的数据，请先点“查询”，再填写保存。`;
   const inbound_total = taxInputAmount($('#arcaInboundTotal'));
   const inbound_tax = taxInputAmount($('#arcaInboundTax'));
   const legacy = legacyBankTotal();

@@ -14,9 +14,9 @@ import { bankDepositPercentView, type TaxPercentView, taxDifferencePercentView }
 /** Whose figures are shown. */
 let shownShop = '';
 
-/** What stands in the form belongs to another month, or to another shop. */
-export const showsOtherTaxMonth = (month: Month): boolean =>
-  state.taxInvoiceData !== null && (state.taxInvoiceData.month !== month || shownShop !== salesStorageScope());
+/** What stands in the form is what this month has, and not another one's, another shop's or nothing that was ever read. */
+export const showsTaxMonth = (month: Month): boolean =>
+  state.taxInvoiceData?.month === month && shownShop === salesStorageScope();
 
 const cards = (all: readonly StatCard[]): Markup => salesStatCards(all, { icons: false });
 const showOutput = (total: string, tax: string): void =>
@@ -76,8 +76,9 @@ export function showTaxFailure(month: Month, message: string): void {
     $('#outboundTaxTotals'),
     html`<p class="tax-failure" role="alert">${rawHtml(icon('warn'))}<span>${message}</span></p>`,
   );
-  if (!showsOtherTaxMonth(month)) return;
-  setOptionalTextContent('arcaInboundStatus', `这里还是 ${state.taxInvoiceData?.month} 的数据`);
+  if (showsTaxMonth(month)) return;
+  const shown = state.taxInvoiceData?.month;
+  setOptionalTextContent('arcaInboundStatus', shown ? `这里还是 ${shown} 的数据` : '还没有读到以前保存的数据');
   $('#arcaInboundStatus')?.classList.remove('is-saved');
   setHtml($('#taxComparisonTotals'), cards(['销项税额', '进项税额', '税额差'].map((label) => card(label, '—'))));
 }

@@ -2,7 +2,7 @@ import { motionIsOff } from '../motion/preference';
 import type { ReorderOptions } from '../services';
 import { ReorderGhost } from './ghost';
 import { arrange, childrenOf, isTwoDimensional, keyOf, putLast, rowsOf } from './lists';
-import { animate, flip, stopAnimation } from './motion';
+import { animate, flip, isSliding, stopAnimation } from './motion';
 import { type Box, goesAfter, movedTo, type Point, scrollSpeed } from './rules';
 
 /** The element that is bound, and how. */
@@ -52,6 +52,8 @@ export class ReorderDrag {
   #holding: ReturnType<typeof setTimeout> | undefined;
   #frame = 0;
   #lastFrame: number | undefined;
+  /** A row that was only sliding past may have been under the pointer: they have to be looked at again. */
+  #wereSliding = false;
   #ghost: ReorderGhost | null = null;
   #isEnding = false;
 
@@ -166,6 +168,7 @@ export class ReorderDrag {
 
   #follow(): void {
     this.#placeGhost();
+    this.#wereSliding = this.#areSliding();
     if (this.#isAlive) this.#rearrange();
     else this.end(true);
   }
@@ -186,6 +189,10 @@ export class ReorderDrag {
     flip(new Set([...before, ...order]), () => arrange(list, order, options));
     this.#list = list;
     options.onOrderPreview?.({ keys: order.map((row) => keyOf(row, options)), row: this.#row });
+  }
+
+  #areSliding(): boolean {
+    return rowsOf(this.#list, this.area.options).some(isSliding);
   }
 
   #rowUnderPointer(): HTMLElement | null {
@@ -224,6 +231,7 @@ export class ReorderDrag {
       scroller.scrollTop += scrollSpeed(this.#pointer.y, top, bottom) * elapsed * fullScrollSpeed;
       if (scroller.scrollTop !== before) this.#follow();
     }
+    if (this.#wereSliding && !this.#areSliding()) this.#follow();
     if (active === this) this.#frame = requestAnimationFrame((next) => this.#scroll(next));
   }
 
@@ -287,7 +295,7 @@ export class ReorderDrag {
 
   #restore(): void {
     const { options } = this.area;
-    for (const row of rowsOf(this.#list, options)) stopAnimation(row);
+    for (const row of [...this.#before.values()].flat()) stopAnimation(row);
     if (options.cssOrder) {
       for (const [row, order] of this.#ordersBefore) row.style.order = order;
     } else if (this.#row.isConnected) {

@@ -23,6 +23,8 @@ export function stopAnimation(element: Element): void {
   running.delete(element);
 }
 
+export const isSliding = (element: Element): boolean => running.get(element)?.playState === 'running';
+
 function slideFrom(before: DOMRect, element: HTMLElement, least: number): void {
   const after = element.getBoundingClientRect();
   const x = before.left - after.left;

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { cdp, userEvent } from 'vitest/browser';
-import { centreOf, element, mouse, nextFrame, touch } from '../page-under-test';
+import { centreOf, element, mouse, nextFrame, slowDownAnimations, touch } from '../page-under-test';
 import type { ReorderBinding, ReorderCommit, ReorderOptions } from '../services';
 import { startReorder } from './reorder';
 import '../look/components.css';
@@ -8,6 +8,7 @@ import './reorder.css';
 import '../look/tokens.css';
 
 startReorder();
+slowDownAnimations();
 
 const options: ReorderOptions = { row: 'li', handle: '.inquiry-drag-handle' };
 const frame = document.createElement('div');
@@ -44,6 +45,10 @@ async function drag(from: string, to: string): Promise<void> {
   await mouse('mouseMoved', behind(to));
 }
 
+function endSlides(): void {
+  for (const animation of document.getAnimations()) animation.finish();
+}
+
 beforeEach(() => show('abcd'));
 afterEach(async () => {
   vi.useRealTimers();
@@ -65,6 +70,7 @@ test('the mouse moves a row by its grip, and the screen learns the new order', a
     { keys: ['b', 'c', 'a', 'd'], originalKeys: ['a', 'b', 'c', 'd'], fromIndex: 0, toIndex: 2, row: row('a') },
   ]);
   expect(clicked).not.toHaveBeenCalled();
+  endSlides();
   await expect.poll(ghost).toBe(null);
   await userEvent.click(grip('a'));
   expect([clicked.mock.calls.length, commits.length]).toEqual([1, 1]);
@@ -195,13 +201,29 @@ test('a row may enter another list, also an empty one, and comes back with every
   expect(commits).toMatchObject([{ container: target, keys: ['a'], originalKeys: ['a', 'b', 'c', 'd'], toIndex: 0 }]);
 });
 
+test('a pointer that was quicker than the rows has its row once they have come to rest', async () => {
+  bind();
+  vi.useFakeTimers({ toFake: ['requestAnimationFrame', 'cancelAnimationFrame'] });
+  const { x, y } = centreOf(row('a'));
+  await drag('a', 'd');
+  await mouse('mouseMoved', { x, y: y - 12 });
+  vi.advanceTimersToNextFrame();
+  expect(order()).toBe('bcda');
+  endSlides();
+  vi.advanceTimersToNextFrame();
+  expect(order()).toBe('abcd');
+  await mouse('mouseReleased', { x, y });
+});
+
 test('near the end of a list that scrolls, the list comes along', async () => {
   show('abcdefghij', 'height:160px;overflow-y:auto');
   bind();
+  vi.useFakeTimers({ toFake: ['requestAnimationFrame', 'cancelAnimationFrame'] });
   await mouse('mousePressed', centreOf(grip('a')));
   const { left, bottom } = list().getBoundingClientRect();
   await mouse('mouseMoved', { x: left + 30, y: bottom - 2 });
-  await expect.poll(order).toBe('bcdefghija');
+  vi.advanceTimersByTime(1000);
+  expect(order()).toBe('bcdefghija');
   await mouse('mouseReleased', { x: left + 30, y: bottom - 2 });
 });
 

@@ -62,6 +62,7 @@ export function fillSales(db: Database, products: readonly StockedProduct[], now
 }
 
 const totalOf = (lines: readonly TicketLine[]): Cents => lines.reduce((sum, { amountCents }) => sum + amountCents, 0);
+const quantityOf = (lines: readonly TicketLine[]): number => lines.reduce((sum, { quantity }) => sum + quantity, 0);
 
 interface Ticket {
   receiptNo: string;
@@ -91,7 +92,7 @@ function ticketWriter(db: Database): (ticket: Ticket) => void {
       (sum, line) => sum + Math.round(line.unitCents * line.quantity) - line.amountCents,
       0,
     );
-    addSale.run(saleId, receiptNo, register, cashierId, soldAt, lines.length, totalOf(lines), discount);
+    addSale.run(saleId, receiptNo, register, cashierId, soldAt, quantityOf(lines), totalOf(lines), discount);
     for (const { method, amountCents, pesosCents } of payments)
       addPayment.run(saleId, method, amountCents, pesosCents ?? null);
     for (const { product, offer, isGift, ...line } of lines) {

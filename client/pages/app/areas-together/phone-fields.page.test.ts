@@ -1,4 +1,4 @@
-import { afterAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
 import { provide } from '../../../core/services';
 import { state } from '../../../core/state';
@@ -31,8 +31,19 @@ const primary = () => element<HTMLInputElement>('[data-pos-field="category_code"
 const secondary = () => element<HTMLInputElement>('[data-pos-field="subcategory_code"] [role="combobox"]');
 const panel = () => element('#androidCategoryPicker');
 const choices = () => [...panel().querySelectorAll('[role="option"]')].map(({ textContent }) => textContent);
-const isShown = (name: string) => vi.waitFor(() => expect([panel().hidden, choices()[0]]).toEqual([false, name]));
 const focused = () => document.activeElement;
+
+/** No frame comes between the cursor and the first letter, as on a slow phone, and none before the test asks for it. */
+const holdFrames = () =>
+  vi.useFakeTimers({
+    toFake: ['setTimeout', 'clearTimeout', 'requestAnimationFrame', 'cancelAnimationFrame', 'performance'],
+  });
+
+/** The list comes when the field has been scrolled to its place and rests there. */
+function expectListed(name: string): void {
+  vi.advanceTimersByTime(1000);
+  expect([panel().hidden, choices()[0]]).toEqual([false, name]);
+}
 
 /** The editor of the phone app, with a product of the third category. */
 function openPhoneEditor(mode: 'edit' | 'create' = 'edit'): void {
@@ -54,6 +65,7 @@ const preferMotion = (value: string) =>
   cdp().send('Emulation.setEmulatedMedia', { features: [{ name: 'prefers-reduced-motion', value }] });
 
 afterAll(() => preferMotion(''));
+afterEach(() => vi.useRealTimers());
 beforeEach(async () => {
   await preferMotion('reduce');
   localStorage.clear();
@@ -61,42 +73,43 @@ beforeEach(async () => {
 });
 
 test('a category is typed, and the cursor goes on once its second level is there', async () => {
+  holdFrames();
   openPhoneEditor();
   primary().focus();
   await userEvent.keyboard('饮');
-  await isShown('饮料 Bebidas sin Alcohol · 01');
+  expectListed('饮料 Bebidas sin Alcohol · 01');
   expect(choices()).toHaveLength(2);
   await userEvent.keyboard('{Enter}');
   expect([field('category_code').value, focused()]).toEqual(['01', secondary()]);
   expect(secondary().placeholder).toBe('请选择二级分类');
   secondary().blur();
   primary().focus();
-  primary().select();
   await userEvent.keyboard('lim');
-  await isShown('清洁用品 Limpieza · 03');
+  expectListed('清洁用品 Limpieza · 03');
   primary().blur();
   expect([field('category_code').value, primary().value]).toEqual(['01', '饮料 Bebidas sin Alcohol · 01']);
 });
 
 test('who only passes through keeps the second level; where there is none the cursor goes past it', async () => {
+  holdFrames();
   openPhoneEditor();
   primary().focus();
   await userEvent.keyboard('{Enter}');
   expect([field('subcategory_code').value, focused()]).toEqual(['0301', secondary()]);
   primary().focus();
-  primary().select();
   await userEvent.keyboard('02');
-  await isShown('饮水机 · 02');
+  expectListed('饮水机 · 02');
   await userEvent.keyboard('{Enter}');
   expect([field('category_code').value, secondary().disabled]).toEqual(['02', true]);
   expect(focused()).toBe(element('#posProductStatusTrigger'));
 });
 
 test('while the input method composes, the list follows, but Enter belongs to the text', async () => {
+  holdFrames();
   openPhoneEditor();
   primary().focus();
   await cdp().send('Input.imeSetComposition', { text: 'beb', selectionStart: 3, selectionEnd: 3 });
-  await isShown('饮料 Bebidas sin Alcohol · 01');
+  expectListed('饮料 Bebidas sin Alcohol · 01');
   const enter = { key: 'Enter', bubbles: true, cancelable: true };
   primary().dispatchEvent(new KeyboardEvent('keydown', { ...enter, isComposing: true }));
   expect(field('category_code').value).toBe('03');

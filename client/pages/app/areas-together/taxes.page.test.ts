@@ -159,6 +159,8 @@ describe('what is entered', () => {
   test.each([
     ['month', () => (input('taxInvoiceMonth').value = '2025-03')],
     ['shop', () => (shop = 'b')],
+    // It may have figures, which those in the empty form would replace.
+    ['month that nobody could read', () => (state.taxInvoiceData = null)],
   ])('is not saved as that of another %s', async (_, change) => {
     change();
     expect(await save()).toEqual([]);

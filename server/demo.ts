@@ -5,6 +5,7 @@ import { fingerprint, hashPassword } from './core/passwords';
 import { addResource } from './database/new-resource';
 import { type GrantRights, grantRights } from './database/rights';
 import type { Shop } from './shop';
+import { demoCashiers } from './store/demo/fill-sales';
 
 /** The demonstration shop's database, and another owner's. */
 export const demoResource: Id = 'yongxing-rivadavia-4820';
@@ -62,11 +63,11 @@ export async function prepareDemoShop(shop: Shop, password: string): Promise<voi
     addStaffGrant(shop, account('CARLOS'), 'employee', (right) => right === 'lan_read' || right === 'remote_read');
     shop.host.serve(demoResource);
   })();
-  // Filled before the first visitor comes.
+  // Filled before the first visitor comes. Whom the owner has added since keeps her own password.
   shop.stores
     .of(demoResource)
-    .prepare('UPDATE cashiers SET password_hash = ?, offline_verifier = ?')
-    .run(password_hash, await newVerifier(password));
+    .prepare('UPDATE cashiers SET password_hash = ?, offline_verifier = ? WHERE id <= ?')
+    .run(password_hash, await newVerifier(password), demoCashiers.length);
 }
 
 function addStaffGrant(

@@ -228,3 +228,11 @@ test('what was taken out of an order is kept once, for owner and manager to see'
   });
   expect((await till.visitor.get(path)).status).toBe(403);
 });
+
+test('whom the owner has added keeps her password when the demonstration starts again', async () => {
+  const { id, password } = await newCashier();
+  await shop.stop();
+  shop = await startTestShop({ dataDir: shop.dataDir, demoProducts: 5 });
+  const till = await TestTill.open(shop);
+  expect((await till.enter({ cashier: { cashier_id: id }, password })).status).toBe(200);
+});

@@ -41,10 +41,7 @@ export function startSettingsDialog(name: string, { draw, save }: { draw: () => 
   const dialog = $<HTMLDialogElement>(`#${name}TableSettingsDialog`);
   if (!dialog) return;
   const key = `${name[0]?.toUpperCase()}${name.slice(1)}TableSettings`;
-  onClick(`#open${key}`, (event) => {
-    // The key stands in the head of a fold, which stays as it is.
-    event.preventDefault();
-    event.stopPropagation();
+  onClick(`#open${key}`, () => {
     draw();
     dialog.showModal();
   });

@@ -1,11 +1,12 @@
 import type { SalesDetailLine } from '../../../contract/sales';
 import { html, type Markup } from '../../core/dom';
 import { salesDetailValue } from '../detail-fields/fields';
+import { isManual } from '../receipt-cards/card';
 import { salesDetailsNumber } from '../receipt-cards/stats';
 import type { SalesDetailExtras } from '../services';
 import { salesDetailsMoney } from '../session/amounts';
 import { salesDetailsMinuteTime } from '../session/dates';
-import { isManual, nameOf, specificationOf, unitPriceOf } from './line-texts';
+import { nameOf, specificationOf, unitPriceOf } from './line-texts';
 
 export interface CardPlace {
   readonly isReceipt: boolean;

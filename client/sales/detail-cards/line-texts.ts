@@ -1,12 +1,10 @@
 import type { SalesDetailLine } from '../../../contract/sales';
+import { isManual } from '../receipt-cards/card';
 import { specificationWithUnit } from '../receipt-cards/specification';
 
 /** What a card says of a line. Goods typed by hand have no product whose name or measure could stand in. */
 
 type Line = SalesDetailLine;
-
-const manualSources = new Set<string>(['manual', 'no_barcode'] satisfies Line['entry_source'][]);
-export const isManual = ({ entry_source }: Line): boolean => manualSources.has(entry_source);
 
 const productOf = (line: Line): Line['current_product'] => (isManual(line) ? null : line.current_product);
 

@@ -2,7 +2,8 @@ import type { SalesDetailLine } from '../../../contract/sales';
 import { holdCurrent } from '../../core/current';
 import { isOfToday, salesDetailValue } from '../detail-fields/fields';
 import { detailExtras } from '../detail-fields/kept';
-import { isManual, lacksNameOrMeasure, nameOf, specificationOf } from './line-texts';
+import { isManual } from '../receipt-cards/card';
+import { lacksNameOrMeasure, nameOf, specificationOf } from './line-texts';
 import { detailsGuard, shown, shownLines } from './shown';
 
 /** The products of the shown lines, asked for only where a card shows something of them that the line doesn't say. */

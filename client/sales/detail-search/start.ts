@@ -27,9 +27,7 @@ export function startDetailSearch(): void {
     key?.addEventListener('click', () => chooseSearchMode('barcode'), { capture: true });
   }
   $('#salesDetailsProductSearch')?.addEventListener('keydown', searchByEnter);
-  $('#resetSalesDetailsSearchMethods')?.addEventListener('click', (event) => {
-    event.preventDefault();
-    event.stopPropagation();
+  $('#resetSalesDetailsSearchMethods')?.addEventListener('click', () => {
     renderSearchSettings(normalizeSearchMethods());
   });
 }

@@ -82,6 +82,18 @@ describe('what is looked for', () => {
     expect([field('salesDetailsPrev').disabled, field('salesDetailsNext').disabled]).toEqual([true, false]);
   });
 
+  test('takes its pages along when something else is read', async () => {
+    const loaded = loadSalesDetails(1);
+    (await request(0)).answer(reply('Leche', { total: 120 }));
+    await loaded;
+    state.selectedSalesDocument = { receiptNo: '0001-77', register: '1', operator: 'Ana', soldAt: '2026-03-04' };
+    const receipt = loadSalesDetails(1);
+    expect([element('#salesDetailsPage').textContent, field('salesDetailsNext').disabled]).toEqual(['—', true]);
+    (await request(1)).fail(new Error('门店电脑没有回答'));
+    await receipt;
+    expect(element('#salesDetailsPage').textContent).toBe('—');
+  });
+
   test('is that which was asked for last, however late an earlier answer comes', async () => {
     const older = loadSalesDetails(1);
     await request(0);

@@ -82,6 +82,15 @@ test('a tap on the hours lists the days, a finger along them what each had sold 
   expect(rows()).toEqual([]);
 });
 
+test('whoever chooses a period sees its curve, and no list over it', async () => {
+  const strip = element('[data-sales-comparison-time-axis]').getBoundingClientRect();
+  await touch({ x: strip.left + 20, y: strip.top + 5 });
+  await touch();
+  expect(rows()).toHaveLength(3);
+  await userEvent.click(entries()[0] ?? document.body);
+  expect(rows()).toEqual([]);
+});
+
 test('a finger along the amounts shows the point at that height, for ten seconds', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const strip = element('[data-sales-comparison-amount-axis]').getBoundingClientRect();

@@ -79,6 +79,8 @@ class ComparisonChart {
       this.#selected = index;
       markSelected(this.#chart, index);
       hideComparisonTooltip();
+      // On a phone it may lie over the whole chart.
+      hideRanking(this.#chart);
     };
     drawLegend(this.#comparison, this.#metric, select, signal);
     this.#draw(true);

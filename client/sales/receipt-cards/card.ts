@@ -9,7 +9,10 @@ import { salesDetailsNumber } from './stats';
 /** Their price holds for the whole quantity: there is no average to speak of. */
 const quantityOffers = new Set(['quantity_discount', 'quantity_price']);
 const missingName = '未命名商品';
-const isManual = ({ entry_source }: SalesDetailLine): boolean => entry_source !== 'scan';
+
+const manualSources = new Set<string>(['manual', 'no_barcode'] satisfies SalesDetailLine['entry_source'][]);
+/** Typed by hand, so that no product stands behind it. */
+export const isManual = ({ entry_source }: SalesDetailLine): boolean => manualSources.has(entry_source);
 
 interface Sums {
   quantity: number;

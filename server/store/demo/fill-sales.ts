@@ -13,7 +13,7 @@ const averageDay = weekdays.reduce((sum, busy) => sum + busy, 0) / 7;
 const halfHours = [4, 6, 8, 10, 13, 17, 20, 21, 15, 9, 7, 6, 6, 7, 8, 10, 12, 15, 19, 23, 25, 24, 19, 12, 6];
 const opensAt = 8 * 60 + 30;
 
-const cashiers = [
+export const demoCashiers = [
   ['1', '陈美玲'],
   ['2', '林志强'],
   ['3', 'Carla Giménez'],
@@ -24,7 +24,7 @@ const cashiers = [
 export function fillSales(db: Database, products: readonly StockedProduct[], now: number, receipts?: number): void {
   const random = new Random(3115);
   const addCashier = db.prepare('INSERT INTO cashiers (number, name) VALUES (?, ?)');
-  for (const cashier of cashiers) addCashier.run(...cashier);
+  for (const cashier of demoCashiers) addCashier.run(...cashier);
   if (products.length === 0) return;
 
   const baskets = new Baskets(random, products);
@@ -51,7 +51,7 @@ export function fillSales(db: Database, products: readonly StockedProduct[], now
       write({
         receiptNo: `${String(till).padStart(4, '0')}-${String(number).padStart(8, '0')}`,
         register: String(till),
-        cashierId: seconds < 15 * 3600 ? till : (till % cashiers.length) + 1,
+        cashierId: seconds < 15 * 3600 ? till : (till % demoCashiers.length) + 1,
         soldAt: storeTime(at),
         payments: paymentsOf(random, totalOf(lines), daysAgo),
         lines,

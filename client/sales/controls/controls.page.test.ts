@@ -144,6 +144,15 @@ describe('the details', () => {
     expect(services.resetSalesDetailsIdleState).toHaveBeenCalledWith(expect.stringContaining('重新搜索'));
   });
 
+  test('wait for the next search after the days were changed', () => {
+    state.salesDetailsDatesChanged = true;
+    void control().query(1);
+    expect(services.loadSalesDetails).not.toHaveBeenCalled();
+    state.salesDetailsDatesChanged = false;
+    void control().query(1);
+    expect(services.loadSalesDetails).toHaveBeenCalledOnce();
+  });
+
   test('aren’t asked for without a product', () => {
     element<HTMLFormElement>('#salesDetailsFilters').requestSubmit();
     expect(services.loadSalesDetails).not.toHaveBeenCalled();

@@ -1,6 +1,7 @@
 import { type BatchReadReply, type BatchReadRequest, inquiryPaths } from '../../../contract/inquiry';
 import { type SalesDetailLine, type SalesDocuments, salesPaths } from '../../../contract/sales';
 import { services } from '../../core/services';
+import { state } from '../../core/state';
 import { salesDetailsDateChanged } from '../periods/details-range';
 import { writeSalesDates } from '../periods/panels';
 import { salesPresetDates } from '../periods/presets';
@@ -46,7 +47,9 @@ async function openReceipt(line: SalesDetailLine): Promise<void> {
 export const salesDetailsControl: SalesDetailsControl = {
   guard: salesGuard,
   scope: salesStorageScope,
-  query: (page = 1, sortOnly = false) => services.loadSalesDetails(page, sortOnly),
+  // Whoever has changed the days is asked to search again, and may still be choosing.
+  query: (page = 1, sortOnly = false) =>
+    state.salesDetailsDatesChanged ? undefined : services.loadSalesDetails(page, sortOnly),
   dateChanged: salesDetailsDateChanged,
   kindChanged: (kind) => services.notice(kindNotices[kind], false, { tone: 'info', showCountdown: true }),
   error: (message) => services.notice(message, true),

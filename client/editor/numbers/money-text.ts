@@ -2,8 +2,9 @@ import { quantity } from '../../ui/numbers/amounts';
 
 /** Money as people type it on the shop's computer, and as they read it. */
 
-const groupedByPoints = /^-?\d{1,3}(?:\.\d{3})+$/;
-const commaDecimals = /^[^,]*,\d{0,2}$/;
+// No thousands begin with a zero: "0.375" and "0,375" are less than one.
+const groupedByPoints = /^-?[1-9]\d{0,2}(?:\.\d{3})+$/;
+const commaDecimals = /^(?:[^,]*,\d{0,2}|-?0,\d*)$/;
 
 /** The text with a point as its decimal mark and nothing between the thousands. */
 function withoutGrouping(text: string): string {

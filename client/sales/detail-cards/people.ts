@@ -21,7 +21,8 @@ const isOffered = ({ code, name, checkout_permitted, selectable }: RegisterOptio
 
 function registerLabel({ code, name }: RegisterOption): string {
   const label = name.trim();
-  return label === code ? label : `${label} · ${code}`;
+  const saysCode = label === code || `${label} `.startsWith(`收银台 ${code} `);
+  return saysCode ? label : `${label} · ${code}`;
 }
 
 function showRegisters({ register_options = [], register_roster_verified }: People): void {

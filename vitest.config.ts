@@ -16,7 +16,7 @@ export default defineConfig({
         test: {
           name: 'rules',
           setupFiles: './scripts/test-values.ts',
-          include: ['{client,server,contract,scripts}/**/*.test.ts'],
+          include: ['{client,server,contract,hosts,scripts}/**/*.test.ts'],
           exclude: ['**/*.page.test.ts', 'node_modules/**'],
           environment: 'node',
         },

@@ -1,4 +1,5 @@
 import type { LeaseSigningKey, OfflineAuthorizationLease, User } from './core';
+import type { AccountSupplier, CrawlerContact, CrawlerCredential } from './crawlers';
 import type { Id, Instant } from './values';
 
 export interface AccessScopes {
@@ -269,6 +270,9 @@ export interface Dashboard {
   categories: { code: string; name: string }[];
   counts: Record<string, number>;
   latest_run: { id: Id; status: string } | null;
+  /** The shop's accounts at wholesalers, for its owner only. */
+  crawler_credentials?: Record<AccountSupplier, CrawlerCredential>;
+  crawler_contact?: CrawlerContact;
 }
 
 export type FeatureName =

@@ -1,10 +1,13 @@
 /** What a label looks like: made in the designer, kept on the device, drawn by the server and by the phone. */
 
-export type LabelObjectType = 'text' | 'field' | 'barcode' | 'line' | 'rect' | 'table';
+export type LabelObjectType = 'text' | 'field' | 'barcode' | 'line' | 'rect' | 'table' | 'photo';
 
 /** What texts can be set in; each in a bold cut, too. Chinese characters are always those of the first. */
 export const labelFonts = ['default', 'oswald', 'montserrat', 'merriweather'] as const;
 export type LabelFont = (typeof labelFonts)[number];
+
+/** What only some products have: a photo, or a lower price in the shop's own offer. Only the server knows. */
+export type LabelTrait = 'photo' | 'offer';
 
 /** Millimetres from the label's upper left corner; turned about its own centre. */
 interface Placed {
@@ -17,6 +20,10 @@ interface Placed {
   rotation?: number;
   /** "#rrggbb"; black without one. */
   color?: string;
+  /** Only on labels of products that have all of these … */
+  only_with?: LabelTrait[];
+  /** … and none of these. */
+  only_without?: LabelTrait[];
 }
 
 /** What only the designer can bring onto paper: `compileForPrint` makes a table of it, which lies under the text. */
@@ -49,7 +56,10 @@ export interface TextObject extends Placed, TextFrame {
   strikethrough?: boolean;
   /** Smaller until it fits. */
   auto_fit?: boolean;
-  number_format?: 'plain' | 'money_us';
+  /** No smaller than this: the end of the text is left out instead. */
+  least_font_size_pt?: number;
+  /** "short": without decimals that are nothing. */
+  number_format?: 'plain' | 'money_us' | 'short';
   currency_symbol?: boolean;
   prefix?: string;
   suffix?: string;
@@ -64,6 +74,8 @@ export interface BarcodeObject extends Placed {
   encoding?: 'AUTO' | 'EAN13' | 'EAN8' | 'UPC' | 'CODE128' | 'CODE39';
   min_module_mm?: number;
   text_position?: 'above' | 'below' | 'none';
+  /** Where the bars don't fit, the characters stand alone: the label comes out all the same. */
+  may_be_text?: boolean;
   font_size_pt?: number;
   align?: 'left' | 'center' | 'right';
 }
@@ -79,7 +91,12 @@ export interface TableObject extends Placed, TextFrame {
   stroke_mm?: number;
 }
 
-export type LabelObject = TextObject | BarcodeObject | StrokeObject | TableObject;
+/** The product's photo, as large as it fits. */
+export interface PhotoObject extends Placed {
+  type: 'photo';
+}
+
+export type LabelObject = TextObject | BarcodeObject | StrokeObject | TableObject | PhotoObject;
 
 export interface LabelLayout {
   schema: 1;

@@ -1,6 +1,6 @@
 import type { CatalogSearchMode, InquiryRow } from './inquiry';
 import type { LabelLayout } from './label-layout';
-import type { Hash, Id } from './values';
+import type { Hash, Id, Instant } from './values';
 
 /** Printing labels. Who prints sends the header `x-lumatra-database-resource`. */
 
@@ -223,6 +223,116 @@ export interface ReprintRequest {
   items: { item_id: Id; copies: number }[] | { page_id: Id; slots: Id[] }[];
 }
 
+/** What several kinds of labels are asked for with; each kind has a printer profile of its own. */
+export interface BatchPreviewRequest {
+  lines: (PrintItem & { template_kind: TemplateKind })[];
+  /** The profile's id and version. */
+  profile_by_kind: Partial<Record<TemplateKind, [id: Id, version: string]>>;
+}
+
+export interface BatchPreview {
+  can_print: boolean;
+  preview_sha256: Hash;
+  groups: {
+    template_kind: TemplateKind;
+    paper: Pick<LabelPaper, 'width_mm' | 'height_mm'>;
+    /** In all. */
+    copies: number;
+    items_preview: LabelPreviewItem[];
+  }[];
+}
+
+export type BatchSubmitRequest = BatchPreviewRequest & { request_id: Id; preview_sha256: Hash };
+
+/** Asks for the shop's ready layout of a kind: the same for the same question. */
+export interface PresetRequest {
+  template_kind: TemplateKind;
+  width_mm: number;
+  height_mm: number;
+}
+
+/** One label, drawn and printed without a preview: who saves a product has seen what it says. */
+export type EditorJobRequest = PreviewRequest & { request_id: Id };
+
+/** A label's dots: row by row, the highest bit first; 1 is white. */
+export interface LabelDots {
+  width: number;
+  height: number;
+  white_bits_base64: string;
+}
+
+/**
+ * The phone's app takes a job to its printer. Until the result is told, the same `take_id` is answered with the same labels
+ * again. Another one gets none: the phone must have lost its record, and the job is "DELIVERY_UNCERTAIN" from then on.
+ */
+export interface PhoneTake {
+  take_id: Id;
+}
+
+export interface PhonePaper {
+  job: LabelPrintJob;
+  /**
+   * In the order in which they come out; empty when there is nothing to print, and `job` says why. `item_id` is the `page_id`
+   * of a sheet that holds several labels.
+   */
+  labels: (LabelDots & { item_id: Id; copies: number })[];
+}
+
+/**
+ * What became of it at the printer; told as soon as there is a line, perhaps a day later, perhaps twice. Without labels the
+ * phone says "FAILED_BEFORE_SUBMIT": a job whose take never arrived stays as it is.
+ */
+export interface PhoneResult {
+  take_id: Id;
+  status: 'SUBMITTED_TO_OS' | 'DELIVERY_UNCERTAIN' | 'FAILED_BEFORE_SUBMIT';
+  /** For the user; empty when all is well. */
+  problem: string;
+}
+
+/** All that a phone needs to draw a product's label by itself. */
+export interface ImmediateLabelContext {
+  scope: LabelPrintScope;
+  server_now: Instant;
+  profiles: PrinterProfile[];
+  product: Record<string, unknown> & {
+    barcode: string;
+    gid: number;
+    updated_at: string;
+    _design_fields?: Record<string, unknown>;
+    unit_data?: { tax_rate?: string; conversion_factor?: string; unit_name?: string };
+  };
+  /** By the code of the unit: its name as labels have it. */
+  units: Record<string, { name?: string; tax_rate?: string; conversion_factor?: string; unit_name?: string }>;
+  /** Whose rule the price to compare follows. */
+  region?: LabelRegion | null;
+  /** Percent by "category/subcategory". */
+  tax_rates?: Record<string, string>;
+}
+
+/** A label that the phone drew and printed by itself. The same `save_request_id` may come again with what is known by then. */
+export interface ImmediateLabelReport {
+  save_request_id: Id;
+  barcode: string;
+  gid: number;
+  printed_at: Instant;
+  status: PhoneResult['status'];
+  save_state: 'saving' | 'confirmed' | 'failed';
+  saved_version: string | null;
+}
+
+/** The product's label came out of the phone: it needn't wait for the shop's computer any more. */
+export interface PrintedOnPhone {
+  target: 'computer';
+  barcode: string;
+  gid: number;
+  expected_version: string;
+  save_request_id: Id;
+}
+
+/** "when_printed": the paper isn't known to be out yet; the label leaves the list by itself once it is. */
+export type PrintedOnPhoneReply = Omit<PrintedOnPhone, 'target'> & { result: 'removed' | 'when_printed' };
+
+export const printedOnPhonePath = '/api/pos-label-baseline/printed';
 export const labelPrintPath = '/api/label-print/';
 /** What follows that path, by the page's name for it. */
 export const labelPrintPaths = {
@@ -242,6 +352,22 @@ export const labelPrintPaths = {
   confirm_page: 'jobs/:job_id/pages/:page_id/confirm',
   confirm_paper: 'jobs/:job_id/confirm-paper',
   reprint: 'jobs/:job_id/reprint',
+  mobile_preset: 'mobile-presets',
+  batch_preview: 'batch-previews',
+  batch_submit: 'batches',
+  batch_get: 'batches/:batch_id',
+  /** Before a group is sent. After "PRODUCT_CHANGED" somebody looks at the `job_preview` of its job, and it is asked again. */
+  batch_prepare: 'batches/:batch_id/groups/:template_kind/prepare',
+  batch_abandon: 'batches/:batch_id/groups/:template_kind/abandon',
+  editor_job: 'editor-jobs',
+} as const;
+
+/** What the phone's app asks by itself, below the same path. */
+export const phonePrintPaths = {
+  take: 'jobs/:job_id/phone-take',
+  result: 'jobs/:job_id/phone-result',
+  immediateContext: 'immediate-context/:barcode',
+  immediateReport: 'immediate-labels',
 } as const;
 /** Whose rules the unit prices on labels follow: those of the city of Buenos Aires, or the country's. */
 export const labelRegions = ['CABA', 'NACIONAL'] as const;

@@ -6,19 +6,18 @@ import { openAndroidBridge, showTextZoom } from './android-bridge';
 import { androidUserAgent, isSunmi, pretendUserAgent } from './device';
 import { openIdentityPort } from './identity';
 import { keepPages } from './kept-pages';
+import { openLabelPort } from './label-port/open';
+import { labelCounts, labels } from './label-printers/printed-labels';
 import { openOutsideAddresses } from './outside-addresses';
-import { openPrinterPort } from './printers';
 import { openReceiptPort, printed } from './receipt-printer';
 import { scanner } from './scanner';
 
 pretendUserAgent(androidUserAgent);
 window.VarnoAndroid = openAndroidBridge();
 window.VarnoNative = openIdentityPort();
-window.VarnoPrinters = openPrinterPort();
-if (isSunmi) {
-  window.VarnoReceiptPrinter = openReceiptPort();
-  window.standIn = { ...scanner, printed };
-}
+window.VarnoPrinters = openLabelPort();
+window.standIn = { ...scanner, printed, labels, labelCounts };
+if (isSunmi) window.VarnoReceiptPrinter = openReceiptPort();
 showTextZoom();
 void keepPages();
 openOutsideAddresses();

@@ -1,4 +1,5 @@
 import type { HostPort } from '../client/core/host/bridges';
+import { ApiError } from '../client/core/requests/error';
 
 export type PortRequest = Record<string, unknown> & { id: string };
 
@@ -26,6 +27,7 @@ async function settle(run: () => unknown, result: string): Promise<object> {
   try {
     return { ok: true, [result]: (await run()) ?? null };
   } catch (error) {
-    return { ok: false, error: error instanceof Error ? error.message : String(error) };
+    const code = error instanceof ApiError ? error.code : undefined;
+    return { ok: false, error: error instanceof Error ? error.message : String(error), ...(code && { code }) };
   }
 }

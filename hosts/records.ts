@@ -28,6 +28,11 @@ export function writeRecord(name: string, value: unknown): void {
   writeText(name, JSON.stringify(value));
 }
 
+/** For what lies beside the phone, such as a printer: it keeps its own however full the phone is. */
+export function writeBesidePhone(name: string, value: unknown): void {
+  localStorage.setItem(prefix + name, JSON.stringify(value));
+}
+
 export function removeRecord(name: string): void {
   localStorage.removeItem(prefix + name);
 }

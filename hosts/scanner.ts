@@ -1,14 +1,21 @@
+import type { PrintedLabel } from './label-printers/label-printer';
+import type { labelCounts } from './label-printers/printed-labels';
 import type { PrintedReceipt } from './receipt-printer';
 
-/** The scanner that a handheld terminal has built in. */
 interface StandIn {
   /**
-   * Pulls its trigger before a code: `await standIn.scan('7793017017545')` in the console or in a test. True when the
+   * Pulls the scanner's trigger before a code: `await standIn.scan('7793017017545')` in the console or in a test. True when the
    * page took the code. `type` is what the terminal calls the kind of code, such as "EAN-13" or "QR".
    */
   scan(value: string, type?: string): Promise<boolean>;
-  /** The receipts that lie in front of its printer. */
+  /** The receipts that lie in front of a handheld terminal's printer. */
   readonly printed: readonly PrintedReceipt[];
+  /**
+   * The labels that came out of all label printers since the page was opened. What is wrong with a printer is written into
+   * `localStorage['stand-in:printer-faults']`, as `PrinterFaults` says.
+   */
+  readonly labels: readonly PrintedLabel[];
+  labelCounts: typeof labelCounts;
 }
 
 declare global {

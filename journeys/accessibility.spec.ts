@@ -105,8 +105,8 @@ test('dialogs and notices', async ({ page, shop }) => {
   await page.keyboard.press('Escape');
   await page.evaluate(() => {
     const question = { icon: '删', title: '删除分类', message: '删除后不能恢复。' };
-    Reflect.get(window, 'showVarnoConfirm')(question);
-    Reflect.get(window, 'lumatraNotice')('保存失败：网络超时', true);
+    void window.showVarnoConfirm?.(question);
+    window.lumatraNotice?.('保存失败：网络超时', true);
   });
   await expectNoBarrier(page, '#varnoActionDialog');
 });
@@ -166,6 +166,24 @@ test("the phone app's own settings", async ({ page, phoneShop }) => {
     await expectNoBarrier(page, dialog);
     await page.keyboard.press('Escape');
   }
+});
+
+test.describe('in the phone app', () => {
+  test.use({ host: 'android' });
+  test('labels printed from the phone', async ({ page, ownShop }) => {
+    await page.setViewportSize(phone);
+    await openApp(page, ownShop);
+    await page.locator('[data-tab="labels"]').click();
+    await page.locator('.lp-cards li').first().click();
+    await page.getByRole('button', { name: '筛选' }).click();
+    await expectNoBarrier(page, '#labels');
+    await page.getByRole('button', { name: '打印设置' }).click();
+    await page.getByText('本批已选 1 件').click();
+    await expectNoBarrier(page, '#lpPhoneSettings');
+    await page.keyboard.press('Escape');
+    await page.getByRole('button', { name: '列表设置' }).click();
+    await expectNoBarrier(page, '#lpTableSettingsDialog');
+  });
 });
 
 test('setting up a shop, its computer, and the way in for developers', async ({ page }) => {

@@ -1,4 +1,5 @@
 import type { Locator, Page } from '@playwright/test';
+import { dragByFinger } from './finger.ts';
 import { desktop, expect, openSignedIn, phone, test } from './shop.ts';
 import type { ShopProcess } from './shop-process.ts';
 
@@ -20,20 +21,6 @@ async function fail(page: Page, { url }: ShopProcess, fault: object): Promise<vo
   expect((await page.request.post(`${url}/__test/faults`, { data: fault })).ok()).toBe(true);
 }
 const lostAnswer = { kind: 'status', status: 503, hits: 'answer', times: 1 };
-
-/** Over the other row's upper edge, by a finger that rests on the grip first. */
-async function dragByFinger(page: Page, grip: Locator, target: Locator): Promise<void> {
-  const finger = await page.context().newCDPSession(page);
-  const touch = async (type: string, place?: Locator, at = 0.5): Promise<void> => {
-    const box = await place?.boundingBox();
-    const touchPoints = box ? [{ x: box.x + box.width / 2, y: box.y + at * box.height }] : [];
-    await finger.send('Input.dispatchTouchEvent', { type, touchPoints } as never);
-  };
-  await touch('touchStart', grip);
-  await expect(page.locator('.varno-reorder-ghost')).toBeVisible();
-  await touch('touchMove', target, 0.1);
-  await touch('touchEnd');
-}
 
 for (const [device, use] of [
   ['mouse', { viewport: desktop }],

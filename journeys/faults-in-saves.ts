@@ -10,6 +10,7 @@ import { StoreComputer } from './faults-at-work';
 import { CellarClerk } from './faults-cellar';
 import { type Clerk, patienceMs } from './faults-clerk';
 import { ComputerClerk } from './faults-computer';
+import { HandheldClerk, makeHandheld } from './faults-handheld';
 import { Ledger, type Save } from './faults-ledger';
 import { PhoneClerk, type PhonePlace } from './faults-phone';
 import { desktop, phone, signIn } from './shop';
@@ -23,8 +24,8 @@ export interface SavesOrder {
   faults: readonly FaultName[];
 }
 
-/** The cellar has a phone too, and no network. */
-export type DeviceName = 'browser' | 'windows' | 'android' | 'cellar';
+/** The cellar has a phone too, and no network; the handheld prints a label with each save. */
+export type DeviceName = 'browser' | 'windows' | 'android' | 'handheld' | 'cellar';
 
 export interface SavesOutcome {
   saves: readonly Save[];
@@ -47,11 +48,12 @@ export async function saveUnderFaults(browser: Browser, order: SavesOrder): Prom
       barcodes: ledger.barcodes(order.pages.length * 4),
       somebodyElse: await manager(computer, ledger),
     };
-    if (order.pages.includes('android')) await joinSecondShop(shop);
+    if (order.pages.some(isPhoneInShop)) await joinSecondShop(shop);
     const clerks: Clerk[] = [];
     for (const [place, device] of order.pages.entries()) {
       const page = await openDevice(browser, device);
-      const signInAs = (username?: string): Promise<void> => expect(() => signIn(page, shop, username)).toPass();
+      const shownIn: ShopProcess = isPhone(device) ? { ...shop, host: 'android' } : shop;
+      const signInAs = (username?: string): Promise<void> => expect(() => signIn(page, shownIn, username)).toPass();
       await signInAs();
       const faults = order.faults.filter((name) => isPhone(device) || !isForPhones(name));
       const own = { ...shared, faults, page, name: `${device} ${place}`, chance: chance.branch() };
@@ -73,10 +75,12 @@ export async function saveUnderFaults(browser: Browser, order: SavesOrder): Prom
 
 function clerkAt(device: DeviceName, place: PhonePlace): Clerk {
   if (device === 'cellar') return new CellarClerk(place);
+  if (device === 'handheld') return new HandheldClerk(place);
   return device === 'android' ? new PhoneClerk(place) : new ComputerClerk(place);
 }
 
-const isPhone = (device: DeviceName): boolean => device === 'android' || device === 'cellar';
+const isPhoneInShop = (device: DeviceName): boolean => device === 'android' || device === 'handheld';
+const isPhone = (device: DeviceName): boolean => isPhoneInShop(device) || device === 'cellar';
 
 async function openDevice(browser: Browser, name: DeviceName): Promise<Page> {
   const device = await browser.newContext({
@@ -84,8 +88,9 @@ async function openDevice(browser: Browser, name: DeviceName): Promise<Page> {
     hasTouch: isPhone(name),
     locale: 'zh-CN',
     // The phone app has its pages with it.
-    serviceWorkers: name === 'android' ? 'allow' : 'block',
+    serviceWorkers: isPhoneInShop(name) ? 'allow' : 'block',
   });
+  if (name === 'handheld') await makeHandheld(device);
   if (name !== 'browser')
     await device.addInitScript({ path: join(clientDir(), 'hosts', `${isPhone(name) ? 'android' : name}.js`) });
   const page = await device.newPage();

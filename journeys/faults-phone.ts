@@ -179,12 +179,16 @@ export class PhoneClerk extends Clerk<PhonePlace> {
     if (await this.#listKey().isVisible()) throw new Error(`${where} shows what was saved elsewhere.`);
   }
 
+  protected async saveKey(): Promise<Locator> {
+    return this.place.page.getByRole('button', { name: /^不打印/ });
+  }
+
   /** Until the phone has taken it over. */
   async #press(save: Save, times = 1): Promise<void> {
     const { page } = this.place;
     const question = page.locator('dialog[open]', { has: page.locator('#varnoActionConfirm') });
-    const key = page.getByRole('button', { name: /^不打印/ });
     await expect(async () => {
+      const key = await this.saveKey();
       if (await question.isVisible()) await this.#answer(question);
       else if ((await editor(page).isVisible()) && (await key.isEnabled())) {
         await this.type(save);

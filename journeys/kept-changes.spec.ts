@@ -64,17 +64,17 @@ test('a kept change that the shop has only half stored is completed when its res
   await openInquiry(page, ownShop);
   const product = await someProduct(page, ownShop);
   const stored = () => readProduct(page, ownShop, product.barcode);
-  await keepChange(page, product, { retail_price: 65430, editor_supplier_name: 'DON ZENÓN' });
+  await keepChange(page, product, { retail_price: 65430, chinese_name: '葵花籽油' });
   await page.reload();
   await page.getByRole('dialog').getByRole('button', { name: '查看修改' }).tap();
   await orderFault(page, ownShop, { path: 'editor-save$', method: 'POST', kind: 'half-saved' });
   await page.getByRole('button', { name: '同步', exact: true }).tap();
   await expect(page.getByRole('button', { name: '核对结果' })).toBeEnabled();
-  expect(await stored()).toMatchObject({ retail_price: 65430, supplier_name: product.supplier_name });
+  expect(await stored()).toMatchObject({ retail_price: 65430, chinese_name: product.chinese_name });
 
   await page.request.delete(`${ownShop.url}/__test/faults`);
   await page.getByRole('button', { name: '核对结果' }).tap();
   await page.getByRole('button', { name: '继续保存' }).tap();
   await expect(page.locator('#offlineProductDraftsCard')).toBeHidden();
-  expect(await stored()).toMatchObject({ retail_price: 65430, supplier_name: 'DON ZENÓN' });
+  expect(await stored()).toMatchObject({ retail_price: 65430, chinese_name: '葵花籽油' });
 });

@@ -24,6 +24,13 @@ test('the same holds for the phone, which keeps its saves until the shop has the
   expect((await saveUnderFaults(browser, order)).wrong).toEqual([]);
 });
 
+test('a handheld prints no save twice, and only what was saved', async ({ browser }) => {
+  const slow = ['long without a line', 'signed out', 'another account', 'another shop'];
+  const quick = faults.filter((name) => !slow.includes(name));
+  const order = { seed: seedOfRun(), saves: 12, pages: ['handheld', 'handheld'], faults: quick } as const;
+  expect((await saveUnderFaults(browser, order)).wrong).toEqual([]);
+});
+
 test('the same holds for products that were created where no network reaches', async ({ browser }) => {
   const order = { seed: seedOfRun(), saves: 6, pages: ['cellar', 'cellar'], faults } as const;
   expect((await saveUnderFaults(browser, order)).wrong).toEqual([]);

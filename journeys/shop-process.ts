@@ -26,6 +26,8 @@ export interface ShopProcess {
   url: string;
   port: number;
   dataDir: string;
+  /** Where its pages are shown; absent in a browser. */
+  host?: 'android' | 'windows';
   /** Ends it in good order and removes its data. */
   stop(): Promise<void>;
   /** As when the power goes. Its data stay, for another shop to start from. */
@@ -75,6 +77,7 @@ export async function launchShop({
     url,
     port: Number(new URL(url).port),
     dataDir: folder,
+    ...(host && { host }),
     stop: async () => {
       await end('SIGTERM');
       if (folder !== dataTemplate()) rmSync(folder, { recursive: true, force: true });

@@ -66,7 +66,8 @@ export async function signIn(
       device_key,
       device_name,
       device_info: 'Journey',
-      client_platform: 'WEB',
+      // Labels come out of a phone only where its app has signed in.
+      client_platform: shop.host === 'android' ? 'ANDROID' : 'WEB',
       client_version: '1.0.0',
     },
   });

@@ -6,13 +6,11 @@ import { addResource } from './database/new-resource';
 import { type GrantRights, grantRights } from './database/rights';
 import type { Shop } from './shop';
 import { demoCashiers } from './store/demo/fill-sales';
+import { legacyResource } from './store/supplier-source';
 
 /** The demonstration shop's database, and another owner's. */
 export const demoResource: Id = 'yongxing-rivadavia-4820';
 const otherResource: Id = 'hongyun-avellaneda-3115';
-
-/** The older program's database, which the set-up page finds on this computer. */
-export const legacyResource: Id = 'legacy-ms2011';
 
 export function demoProductCount(resourceId: Id, products: number): number {
   if (resourceId === demoResource) return products;

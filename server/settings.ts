@@ -10,6 +10,8 @@ export interface ServerSettings {
   arcaUrl: string;
   /** The captcha of the login page; without a site key none is asked for. */
   turnstile: { siteKey: string; secret: string; verifyUrl: string };
+  /** The one place on this computer or its network whose pages shops may add as a source of prices; empty: none. */
+  localPagesOrigin: string;
   /** Begins with a shop and its people; without them the first visitor sets the server up. */
   demoShop: boolean;
   /** Offers `/__test/…`, with which a journey switches the database host and breaks chosen paths. */
@@ -18,7 +20,7 @@ export interface ServerSettings {
 
 export function readSettings(environment: NodeJS.ProcessEnv = process.env): ServerSettings {
   return {
-    publicUrl: readPublicUrl(environment.PUBLIC_URL),
+    publicUrl: readOrigin('PUBLIC_URL', environment.PUBLIC_URL),
     georefUrl: environment.GEOREF_URL ?? '',
     arcaUrl: readArcaUrl(environment.ARCA_URL),
     turnstile: {
@@ -26,16 +28,17 @@ export function readSettings(environment: NodeJS.ProcessEnv = process.env): Serv
       secret: environment.TURNSTILE_SECRET ?? '',
       verifyUrl: environment.TURNSTILE_VERIFY_URL ?? '',
     },
+    localPagesOrigin: readOrigin('LOCAL_PAGES_URL', environment.LOCAL_PAGES_URL),
     demoShop: environment.DEMO_SHOP !== '0',
     testControls: environment.TEST_CONTROLS === '1',
   };
 }
 
-function readPublicUrl(value = ''): string {
+function readOrigin(name: string, value = ''): string {
   if (value === '') return '';
   const url = URL.canParse(value) ? new URL(value) : undefined;
   if (!url || !/^https?:$/.test(url.protocol) || url.pathname + url.search + url.hash !== '/')
-    throw new CannotStart(`PUBLIC_URL must be an address like https://pos.example.com, not "${value}".`);
+    throw new CannotStart(`${name} must be an address like https://pos.example.com, not "${value}".`);
   return url.origin;
 }
 

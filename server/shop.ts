@@ -5,6 +5,7 @@ import type { ChangeStreams } from './database/changes';
 import type { SigningKey } from './database/signing-key';
 import type { StoreDatabases } from './database/stores';
 import type { StoreHost } from './host/store-host';
+import type { Crawls } from './purchase/runs/crawls';
 import type { Readers } from './reading/readers';
 import type { ServerSettings } from './settings';
 
@@ -18,6 +19,8 @@ export interface Shop {
   readonly changes: ChangeStreams;
   /** The store's computer. */
   readonly host: StoreHost;
+  /** Wholesalers' prices that are being read. */
+  readonly crawls: Crawls;
   readonly settings: ServerSettings;
   readonly dataDir: string;
   readonly leases: SigningKey;

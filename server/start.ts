@@ -16,6 +16,7 @@ import { admitProductPages } from './host/store-network';
 import { CannotStart, type RunningShop, type ServerOptions } from './options';
 import { servePages } from './pages';
 import { keepFromOthers, whyUnusable } from './private-files';
+import { Crawls } from './purchase/runs/crawls';
 import { Readers } from './reading/readers';
 import { Rebuilds } from './rebuilds';
 import { readSettings } from './settings';
@@ -65,6 +66,7 @@ async function openShop(options: ServerOptions): Promise<RunningShop> {
     readers: new Readers(),
     changes: new ChangeStreams(db),
     host: new StoreHost(db),
+    crawls: new Crawls(Date.now),
     settings,
     leases: new SigningKey(db, 'lease_signing_key'),
     cashierGrants: new SigningKey(db, 'cashier_signing_key'),
@@ -107,6 +109,7 @@ async function openShop(options: ServerOptions): Promise<RunningShop> {
     programRebuilt: () => rebuilds.announce(),
     async close() {
       await Promise.all([server.close(), host.close()]);
+      await shop.crawls.close();
       await shop.readers.close();
       shop.stores.close();
       db.close();

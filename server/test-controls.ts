@@ -3,6 +3,7 @@ import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { holdChange } from './catalog/held-changes';
 import { type LanMode, lanModes } from './host/store-host';
 import { hangUp } from './host/store-network';
+import type { RunOutcome } from './purchase/runs/runs';
 import { Refusal } from './requests/errors';
 import { type Fields, fieldsOf } from './requests/input';
 import { beginSaveFromEditor, type ProductRequest } from './saving/editor-save';
@@ -46,7 +47,17 @@ export interface HostSwitch {
   database?: boolean;
 }
 
-export const testPaths = { faults: '/__test/faults', host: '/__test/host' } as const;
+/** How the demonstration's wholesalers answer from now on. */
+export interface CrawlSwitch {
+  /** For each portion of a few hundred offers. */
+  pause_ms?: number;
+  status?: RunOutcome['status'];
+  error?: string;
+}
+
+export const testPaths = { faults: '/__test/faults', host: '/__test/host', crawls: '/__test/crawls' } as const;
+
+const endings = ['completed', 'partial', 'failed', 'needs_attention'] as const;
 
 interface OpenFault {
   fault: Fault;
@@ -59,7 +70,9 @@ export class TestControls {
   private readonly ofAnswers = new WeakMap<FastifyRequest, Fault>();
   private readonly ofSaves = new WeakSet<FastifyRequest>();
 
-  constructor(private readonly shop: Shop) {}
+  constructor(private readonly shop: Shop) {
+    shop.crawls.demonstration.pauseMs = 20;
+  }
 
   addTo(app: FastifyInstance): void {
     app.addHook('onRequest', async (request, reply) => {
@@ -90,6 +103,18 @@ export class TestControls {
       if (fields.has('online')) this.shop.host.online = fields.flag('online');
       if (fields.has('database')) this.shop.host.answers = fields.flag('database');
       this.shop.changes.wake(this.shop.host.resourceId ?? '');
+      return reply.status(204).send();
+    });
+    this.addCrawls(app);
+  }
+
+  private addCrawls(app: FastifyInstance): void {
+    app.post(testPaths.crawls, (request, reply) => {
+      const { demonstration } = this.shop.crawls;
+      const fields = fieldsOf(request.body);
+      if (fields.has('pause_ms')) demonstration.pauseMs = fields.whole('pause_ms', { min: 0, max: 60_000 });
+      if (fields.has('status'))
+        demonstration.ending = { status: fields.oneOf('status', endings), error: fields.optionalText('error') };
       return reply.status(204).send();
     });
   }

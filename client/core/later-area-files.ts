@@ -38,6 +38,11 @@ export const laterAreas = {
   'colour-palette': 'client/editor-layout/palette/start.ts',
   'read-times': 'client/editor-layout/read-times/start.ts',
   'phone-saves': 'client/saving/entry/start.ts',
+  dollars: 'client/purchase/dollars/start.ts',
+  purchase: 'client/purchase/start.ts',
+  suppliers: 'client/purchase/suppliers/start.ts',
+  'supplier-items': 'client/purchase/item-search/start.ts',
+  'supplier-codes': 'client/purchase/codes/start.ts',
 } as const;
 
 export type LaterArea = keyof typeof laterAreas;
@@ -58,6 +63,20 @@ export const furtherRooms: { readonly [area in LaterArea]?: readonly string[] } 
     'client/label-print/printers',
     'client/label-print/page-drawing',
     'client/label-print/drawing',
+    'client/label-print/phone-port',
+    'client/label-print/phone-connection',
+    'client/label-print/phone-printers',
+    'client/label-print/phone-flow',
+    'client/label-print/from-editor',
+    'client/label-print/immediate',
+    'client/label-print/outbox',
+    'client/label-print/connection-panel',
+  ],
+  suppliers: [
+    'client/purchase/supplier-groups',
+    'client/purchase/supplier-section',
+    'client/purchase/supplier-picker',
+    'client/purchase/code-fill',
   ],
   'new-products': [
     'client/saving/new-product-fields',

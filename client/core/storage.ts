@@ -34,6 +34,15 @@ export function removeStored(key: string, kind: 'local' | 'session' = 'local'): 
   }
 }
 
+/** Of everything that is kept under names that begin so. */
+export function storedKeys(prefix: string): string[] {
+  try {
+    return Object.keys(area('local') ?? {}).filter((key) => key.startsWith(prefix));
+  } catch {
+    return [];
+  }
+}
+
 /** The stored record, or null when it is missing or unreadable. */
 export function readJson(key: string, kind: 'local' | 'session' = 'local'): unknown {
   const text = readText(key, kind);

@@ -6,7 +6,7 @@ import type {
   PosProductMetadata,
   SalesRangeKey,
 } from '../../contract/editor';
-import type { Purchase } from '../../contract/purchase';
+import type { Purchase, SupplierChoicesReply } from '../../contract/purchase';
 import type { Day, Id } from '../../contract/values';
 import type { CurrencyTest } from '../core/services';
 import type { AppState } from '../core/state';
@@ -16,14 +16,6 @@ import type { EditorMode } from './services';
  * What only the editor's own rooms call of one another. Once somebody outside needs a member, it moves to `services.ts`.
  */
 
-export interface SupplierChoices {
-  protocol: 1;
-  resource: Id;
-  items: unknown[];
-  has_more: boolean;
-  physical_binding_generation: string;
-}
-
 /** The product with its details and suppliers, read at once and kept for the modules that need a part of it. */
 export interface ProductEditorContext {
   /** Null when the database's host is too old for it: then the parts are read one by one. */
@@ -31,7 +23,10 @@ export interface ProductEditorContext {
   peek(barcode: string): PosProductEditorContext | null;
   /** Fails with status 403 when the purchase data may not be seen. */
   purchase(barcode: string): Purchase | null;
-  choices(barcode: string, options?: { q?: string; cursor?: string; signal?: AbortSignal }): Promise<SupplierChoices>;
+  choices(
+    barcode: string,
+    options?: { q?: string; cursor?: string; signal?: AbortSignal },
+  ): Promise<SupplierChoicesReply>;
   reset(): void;
   /** After every write to suppliers. */
   invalidate(): void;

@@ -1,17 +1,21 @@
+import { supplierNames } from '../../contract/purchase';
+import { provideLater } from '../core/later-areas';
 import { provide } from '../core/services';
+import { provideItemSearchPending } from './item-search/pending';
+import { publishSuppliersPending } from './suppliers/pending';
 
-/** There are no suppliers, price runs or bindings yet. */
+/** Until the area is there. What the page asks of it before somebody opens it has the answer of a shop without wholesalers. */
 export function providePurchasePending(): void {
+  publishSuppliersPending();
+  provideItemSearchPending();
+  provideLater('purchase', 'loadResultRuns', 'loadResults', 'loadRuns', 'loadPromotionCombos');
   provide({
-    loadResultRuns: async () => {},
-    loadResults: async () => false,
     loadPdfCatalogs: async () => {},
     loadReferenceSources: async () => {},
     loadSchedules: async () => {},
     loadSavedSupplierIdentities: async () => {},
-    loadRuns: async () => {},
     loadSkuBindings: async () => {},
-    supplierLabel: (key) => key,
+    supplierLabel: (key) => supplierNames[key] ?? key,
     watchRun: () => {},
     fillSettings: () => {},
   });

@@ -3,6 +3,7 @@ import prepareShops from '../../journeys/built-shop.ts';
 import { chromiumArguments, chromiumPath } from '../chromium.ts';
 import { measureCurves } from './curves.ts';
 import { measureDecorators } from './decorators.ts';
+import { measureDollars } from './dollars.ts';
 import type { Bench, Figure } from './figures.ts';
 import { measureInquiry } from './inquiry.ts';
 import { measureLoad } from './load.ts';
@@ -28,6 +29,7 @@ const benches: Record<string, Bench> = {
   'phone-search': measurePhoneSearch,
   load: measureLoad,
   prices: measurePrices,
+  dollars: measureDollars,
   till: measureTill,
   sales: measureSales,
   curves: measureCurves,

@@ -3,7 +3,7 @@ import { faultNames, seedOfRun } from '../../journeys/faults.ts';
 import { saveUnderFaults } from '../../journeys/faults-in-saves.ts';
 import type { Figure } from './figures.ts';
 
-const pages = ['browser', 'windows', 'android', 'android', 'android', 'android', 'browser', 'cellar'] as const;
+const pages = ['browser', 'windows', 'android', 'android', 'handheld', 'handheld', 'browser', 'cellar'] as const;
 
 /** People save products at eight pages of one shop while its lines break and its power is cut, again and again. */
 export async function measureSaves(browser: Browser): Promise<Figure[]> {

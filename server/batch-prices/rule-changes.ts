@@ -96,7 +96,7 @@ function prepareProduct(
   if (errors.length > 0) return refusedItem(item, errors);
 
   const wanted = { ...members, ...newPrices };
-  const isOther = supplier && !isOnlySupplier(db, product, supplier);
+  const isOther = supplier && !isSupplierOf(db, product, supplier);
   const changes = {
     ...realChanges(product, wanted),
     ...(isOther ? { supplier_selection: supplier.selection } : {}),
@@ -111,9 +111,7 @@ function prepareProduct(
   };
 }
 
-/** A supplier who was typed by hand is shown in the place of all others. */
-const isOnlySupplier = (db: Database, { gid, supplier }: PosProduct, { selection: { id } }: ChosenSupplier): boolean =>
-  supplier === null &&
+const isSupplierOf = (db: Database, { gid }: PosProduct, { selection: { id } }: ChosenSupplier): boolean =>
   db.prepare('SELECT 1 FROM product_suppliers WHERE gid = ? AND supplier_id = ?').get(gid, id) !== undefined;
 
 /** A subcategory alone brings its category with it. */

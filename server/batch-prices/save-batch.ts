@@ -3,7 +3,7 @@ import { conflict, invalidInput, nameProducts, notAllowed } from '../requests/er
 import { type Fields, fieldsOf } from '../requests/input';
 import type { Asked } from '../requests/kept-results';
 import type { ProductWrite } from '../rights/product-writes';
-import { updateProduct, writeNewProduct, writeProductChange } from '../store/save-product';
+import { writeNewProduct, writeProductChange } from '../store/save-product';
 import type { ProductSave } from './prepared-product';
 import type { PreparedBatch } from './questions';
 
@@ -58,7 +58,6 @@ function saveProduct(write: ProductWrite, save: ProductSave, prints: boolean): v
     writeNewProduct(write, barcode, fieldsOf(values));
     return;
   }
-  if ('supplier_selection' in values) takeAwayTypedSupplier(write.db, barcode);
   writeProductChange(write, barcode, fieldsOf({ ...values, expected_updated_at: seen }));
 }
 
@@ -72,13 +71,4 @@ function stockOf({ db, fields }: ProductWrite, { barcode, stock, values }: Produ
     inventory_reason: '价格表导入',
     confirm_negative_stock: fields.flag('confirm_negative_stock'),
   };
-}
-
-/** It would be shown in the place of the chosen one. */
-function takeAwayTypedSupplier(db: Database, barcode: string): void {
-  const gid = db
-    .prepare<[string], number>('SELECT gid FROM products WHERE barcode = ? AND custom_supplier IS NOT NULL')
-    .pluck()
-    .get(barcode);
-  if (gid !== undefined) updateProduct(db, gid, { custom_supplier: null });
 }

@@ -8,6 +8,8 @@ import {
 } from '../../contract/database';
 import { callerOf } from '../core/sign-ins';
 import { userOf } from '../core/users';
+import { WholesalerAccounts } from '../purchase/crawler/accounts';
+import { latestRun } from '../purchase/runs/run-records';
 import type { Shop } from '../shop';
 import { hostStatus, legacyConnection, ownHostStatus, storeIdOf, syncStatus } from './host-status';
 import { ownResource, resourcesOf } from './resources';
@@ -23,6 +25,7 @@ export function dashboardRoutes(app: FastifyInstance, shop: Shop): void {
       .map((resource) => inquiryStore(shop, resource));
     const host = own ? hostStatus(shop, own) : null;
     const storeId = own ? storeIdOf(shop, own) : null;
+    const wholesalers = own && new WholesalerAccounts(shop, own.id);
     return {
       current_user: userOf(request),
       stores,
@@ -34,9 +37,10 @@ export function dashboardRoutes(app: FastifyInstance, shop: Shop): void {
       remote_connected: host?.connection_online ?? false,
       features: {
         price_search: true,
-        purchase_analysis: true,
-        purchase_management: true,
-        supplier_management: true,
+        // What the shop pays, and could pay elsewhere, is its owner's business.
+        purchase_analysis: own !== undefined,
+        purchase_management: own !== undefined,
+        supplier_management: own !== undefined,
         tax_invoice_query: true,
       },
       summary: {
@@ -50,7 +54,11 @@ export function dashboardRoutes(app: FastifyInstance, shop: Shop): void {
       },
       categories: own ? shop.stores.summary(own.id).categories : [],
       counts: {},
-      latest_run: null,
+      latest_run: (own && latestRun(shop.stores.of(own.id), shop.now())) ?? null,
+      ...(wholesalers && {
+        crawler_credentials: wholesalers.credentials(),
+        crawler_contact: wholesalers.contact(),
+      }),
     };
   });
 

@@ -133,6 +133,22 @@ const migrations = [
   ) WITHOUT ROWID;
   INSERT INTO known_devices SELECT DISTINCT account_id, device_key FROM sign_ins;
   `,
+  `
+  -- When the server reads a wholesaler's prices by itself; of those that repeat the next time.
+  CREATE TABLE crawl_schedules (
+    id TEXT PRIMARY KEY,
+    resource_id TEXT NOT NULL REFERENCES resources (id) ON DELETE CASCADE,
+    supplier TEXT NOT NULL,
+    branch TEXT,
+    scheduled_for INTEGER NOT NULL,
+    repeat_mode TEXT NOT NULL,
+    weekdays TEXT NOT NULL,
+    enabled INTEGER NOT NULL DEFAULT 1,
+    status TEXT NOT NULL DEFAULT 'pending',
+    error TEXT
+  );
+  CREATE INDEX crawl_schedules_by_time ON crawl_schedules (scheduled_for) WHERE enabled;
+  `,
 ];
 
 /** Another program may be writing. */

@@ -12,7 +12,7 @@ import { conflict, invalidInput } from '../requests/errors';
 import type { Fields } from '../requests/input';
 import { unfinishedSaves } from '../store/begun-saves';
 import type { ProductValues } from '../store/product-input';
-import { requireProduct } from '../store/product-records';
+import { requireProduct, typedSupplier } from '../store/product-records';
 import { changeProduct, type ProductWriter, updateProduct } from '../store/save-product';
 
 interface DetailsRow {
@@ -27,7 +27,8 @@ interface DetailsRow {
 export function readDetails(db: Database, resource: Id, product: PosProduct): PosProductEditorDetails {
   const row = db
     .prepare<[number], DetailsRow>(
-      'SELECT details_version AS version, note, custom_supplier, net_quantity, net_unit FROM products WHERE gid = ?',
+      `SELECT details_version AS version, note, ${typedSupplier} AS custom_supplier, net_quantity, net_unit
+       FROM products p WHERE gid = ?`,
     )
     .get(product.gid);
   if (!row) throw new Error('A product that was just read is gone.');

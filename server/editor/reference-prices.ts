@@ -1,4 +1,5 @@
 import type { Database } from 'better-sqlite3';
+import { unitPrice } from '../../client/label-print/drawing/unit-price';
 import type {
   ExchangeRatePrice,
   PosProduct,
@@ -9,7 +10,6 @@ import type {
 import type { LabelRegion } from '../../contract/label-print';
 import type { Day } from '../../contract/values';
 import { addDays, storeDay } from '../store/store-time';
-import { unitPrice } from '../store/unit-prices';
 
 /** The newest change first: what the product cost until then. */
 export function priceHistory(db: Database, gid: number): PriceHistory {

@@ -72,7 +72,7 @@ export function editorRoutes(app: FastifyInstance): void {
       physical_binding_generation: bindingGeneration(suppliers),
       supplier_resource: resourceId,
       assigned_suppliers: suppliers,
-      supplier_capabilities: { changes: 1, item_names: 1, catalogs: 0 },
+      supplier_capabilities: { changes: 1, item_names: 1, catalogs: 2 },
     };
   });
 

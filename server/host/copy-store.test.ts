@@ -77,8 +77,8 @@ test.each([
   { damage: 'no products', sql: 'DROP TABLE products' },
   {
     damage: 'the same barcode twice',
-    sql: `CREATE TABLE loose AS SELECT * FROM products; DROP TABLE products; ALTER TABLE loose RENAME TO products;
-      UPDATE products SET barcode = '1'`,
+    sql: `PRAGMA legacy_alter_table = ON; CREATE TABLE loose AS SELECT * FROM products; DROP TABLE products;
+      ALTER TABLE loose RENAME TO products; UPDATE products SET barcode = '1'`,
   },
 ])('a backup with $damage is refused, and the shop stays as it was', ({ sql }) => {
   const before = namesIn('present.db');

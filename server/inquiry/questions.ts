@@ -12,6 +12,7 @@ import {
   rowsJson,
 } from '../store/catalogue';
 import { Conditions } from '../store/conditions';
+import { productsOfItemCode } from '../store/item-codes';
 import type { ChosenCategories } from '../store/named-categories';
 import { supplierOffers } from './supplier-offers';
 
@@ -46,8 +47,8 @@ export const inquiryQuestions = {
 
   productOfItemCode(db: Database, code: string): ProductCodeReply {
     const carrying = new Conditions().where(
-      'p.gid IN (SELECT gid FROM product_suppliers WHERE item_code = ? COLLATE NOCASE)',
-      code,
+      'p.gid IN (SELECT value FROM json_each(?))',
+      JSON.stringify(productsOfItemCode(db, code)),
     );
     return { item: listProducts(db, carrying, newestFirst, { limit: 1, offset: 0 })[0] ?? null };
   },

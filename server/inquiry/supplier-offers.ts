@@ -1,5 +1,6 @@
 import type { InquiryRow } from '../../contract/inquiry';
-import type { PurchaseResultRow, PurchaseResultStatus } from '../../contract/purchase';
+import type { PurchaseResultRow } from '../../contract/purchase';
+import { profitClass } from '../purchase/runs/result-row';
 
 /** The wholesalers whose prices the demonstration knows, with how dear each one is. */
 const wholesalers = [
@@ -31,7 +32,7 @@ function offer(
   const inStock = gid % 13 !== 0;
   return {
     id,
-    result_status: inStock ? statusOf(markup) : '缺货',
+    result_status: inStock ? profitClass(markup) : '缺货',
     match_barcode: barcode,
     display_code: `${supplier.slice(0, 2).toUpperCase()}${String(gid * 3).padStart(6, '0')}`,
     ean: barcode,
@@ -59,11 +60,4 @@ function offer(
     branches: [{ name, account: 'Avellaneda' }],
     captured_at: new Date(now - ((gid % 20) + 1) * 3_600_000).toISOString(),
   };
-}
-
-function statusOf(markup: number): PurchaseResultStatus {
-  if (markup >= 0.6) return '超高利润';
-  if (markup >= 0.45) return '高利润';
-  if (markup >= 0.3) return '好利润';
-  return markup >= 0.15 ? '利润机会' : '普通';
 }

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
 import type { Id } from '../../contract/values';
 
-export const newId = (what: 'query' | 'job' | 'item' | 'page' | 'slot'): Id =>
+export const newId = (what: 'query' | 'batch' | 'job' | 'item' | 'page' | 'slot'): Id =>
   `${what}-${randomBytes(16).toString('hex')}`;

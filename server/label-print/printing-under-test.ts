@@ -8,6 +8,7 @@ import { inquiryPaths } from '../../contract/inquiry';
 import {
   type LabelPreview,
   type LabelPrintJob,
+  type LabelPrintScope,
   type LabelProductPage,
   type LabelSelection,
   labelPrintPaths,
@@ -65,6 +66,14 @@ export class LabelPerson {
       ...change,
     };
     return this.visitor.send('PUT', path + labelPrintPaths.profiles, { profile, expected_version: expected });
+  }
+
+  /** Of a printer on the belt, connected to the phone that this person holds. */
+  async savePhoneProfile(change: Partial<ProfileDraft> = {}): Promise<PrinterProfile> {
+    const { device_id } = (await this.get<LabelPrintScope>(labelPrintPaths.scope)).body;
+    const belt = { target_kind: 'ANDROID_BLUETOOTH', target_device_id: device_id, queue_name: '' } as const;
+    const printer = { id: 'belt', protocol: 'TSPL', bluetooth_address: 'AA:BB:CC:DD:EE:01' } as const;
+    return (await this.saveProfile({ ...belt, ...printer, ...change })).body;
   }
 
   /** The answer, and what the page sends to print what it shows. */

@@ -1,6 +1,6 @@
 import BetterSqlite3 from 'better-sqlite3';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { labelPrintPaths as paths } from '../../contract/label-print';
+import { labelPrintPaths as paths, phonePrintPaths, printedOnPhonePath } from '../../contract/label-print';
 import { startTestShop, type TestShop } from '../test-shop';
 import { LabelPerson } from './printing-under-test';
 
@@ -37,7 +37,13 @@ test('who may not print gets empty lists, and can change nothing', async () => {
     [200, { categories: [] }],
     [200, { query_id: '', total: 0, items: [], next_cursor: null }],
   ]);
-  const writes = [paths.selection, paths.preview, paths.submit, paths.dispatch.replace(':job_id', 'x')];
-  const refused = await Promise.all([manager.saveProfile(), ...writes.map((at) => manager.post(at, {}))]);
-  expect(refused.map(({ status }) => status)).toEqual([403, 403, 403, 403, 403]);
+  const ofPhone = [phonePrintPaths.take, phonePrintPaths.result, phonePrintPaths.immediateReport];
+  const writes = [paths.selection, paths.preview, paths.submit, paths.dispatch, paths.editor_job, ...ofPhone];
+  const refused = await Promise.all([
+    manager.saveProfile(),
+    manager.get('immediate-context/7791234567898'),
+    manager.visitor.post(printedOnPhonePath, {}),
+    ...writes.map((at) => manager.post(at.replace(':job_id', 'x'), {})),
+  ]);
+  expect(new Set(refused.map(({ status }) => status))).toEqual(new Set([403]));
 });

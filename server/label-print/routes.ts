@@ -1,32 +1,56 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
+import type { LabelLayout } from '../../contract/label-layout';
 import {
+  type ImmediateLabelContext,
   type LabelCategory,
   type LabelPreview,
+  type LabelPrintBatch,
   type LabelPrintJob,
   type LabelPrintScope,
   type LabelProductPage,
   type LabelSelection,
   labelPrintPath,
+  type PrintedOnPhoneReply,
   type PrinterProfile,
   type PrintTarget,
   labelPrintPaths as paths,
+  phonePrintPaths,
+  printedOnPhonePath,
 } from '../../contract/label-print';
 import type { Id } from '../../contract/values';
 import { fieldsOf } from '../requests/input';
 import { jsonBytes, sendJson } from '../requests/json-reply';
 import { requireStoreAccess, rightsOfRequest, type StoreAccess, storeOf } from '../rights/store-access';
 import { storeSummary } from '../store/content';
+import { readBatch } from './batches/batch-records';
+import { previewBatch, submitBatch } from './batches/batches';
+import { abandonGroup, prepareGroup } from './batches/groups';
 import { confirmCopies, confirmPage, confirmPaper } from './jobs/confirmations';
 import { findJob, type JobPlace } from './jobs/job-records';
 import { askForPaper, printJob, resumePrinting, withNotice } from './jobs/store-computer';
-import { previewDesign, previewJob, previewLabels, reprintLabels, submitLabels } from './jobs/submission';
+import {
+  previewDesign,
+  previewJob,
+  previewLabels,
+  reprintLabels,
+  submitEditorLabel,
+  submitLabels,
+} from './jobs/submission';
+import { immediateContext } from './phone/immediate';
+import { keepImmediateReport, takeOnLabel } from './phone/printed-labels';
+import { keepResult, takeToPhone } from './phone/takes';
+import { presetRequest } from './presets/presets';
+import { readyLayout } from './presets/ready-layout';
 import { profileDraft } from './printers/profile-input';
 import { printerProfiles, saveProfile } from './printers/profiles';
 import { printTargets } from './printers/targets';
 import { productPage, selectedProducts } from './products/product-queries';
 
 type OfJob = FastifyRequest<{ Params: { job_id: Id } }>;
+type OfProduct = FastifyRequest<{ Params: { barcode: string } }>;
 type OfPage = FastifyRequest<{ Params: { job_id: Id; page_id: Id } }>;
+type OfBatch = FastifyRequest<{ Params: { batch_id: Id } }>;
+type OfGroup = FastifyRequest<{ Params: { batch_id: Id; template_kind: string } }>;
 
 /** The reads answer those who may not print too, with nothing: the page asks at every start. */
 export function labelPrintRoutes(app: FastifyInstance): void {
@@ -39,17 +63,7 @@ export function labelPrintRoutes(app: FastifyInstance): void {
       resumePrinting(shop).catch((error: unknown) => console.error('Printing what was left:', error));
     });
 
-  app.get(at(paths.scope), (request): LabelPrintScope => {
-    const { accountId, isOwner, resourceId, may } = storeOf(request);
-    return {
-      resource_id: resourceId,
-      device_id: rightsOfRequest(request).deviceId,
-      source_platform: platformOf(request),
-      actor_key: accountId,
-      author_kind: isOwner ? 'owner' : 'employee',
-      can_print: may('print_labels'),
-    };
-  });
+  app.get(at(paths.scope), (request): LabelPrintScope => scopeOf(request, storeOf(request)));
 
   app.get(at(paths.targets), async (request): Promise<{ targets: PrintTarget[] }> => {
     const { resourceId, may } = storeOf(request);
@@ -58,14 +72,16 @@ export function labelPrintRoutes(app: FastifyInstance): void {
 
   app.get(at(paths.profiles), (request): { profiles: PrinterProfile[] } => {
     const { db, may } = storeOf(request);
-    return { profiles: may('print_labels') ? printerProfiles(db) : [] };
+    const { deviceId } = rightsOfRequest(request);
+    return { profiles: may('print_labels') ? printerProfiles({ db, deviceId }) : [] };
   });
 
   app.put(at(paths.profiles), (request): PrinterProfile => {
-    const { db } = printing(request).place;
+    const { place } = printing(request);
     const fields = fieldsOf(request.body);
     const draft = profileDraft(fields.record('profile'));
-    return db.transaction(() => saveProfile(db, draft, fields.optionalText('expected_version') ?? null)).immediate();
+    const expected = fields.optionalText('expected_version') ?? null;
+    return place.db.transaction(() => saveProfile(place, draft, expected)).immediate();
   });
 
   app.get(at(paths.categories), (request): { categories: LabelCategory[] } => {
@@ -133,15 +149,83 @@ export function labelPrintRoutes(app: FastifyInstance): void {
     return reprintLabels(access, place, request.params.job_id, fieldsOf(request.body));
   });
 
+  app.post(at(paths.mobile_preset), (request): LabelLayout => {
+    requireStoreAccess(request, 'print_labels');
+    return readyLayout(presetRequest(fieldsOf(request.body)));
+  });
+
+  app.post(at(paths.batch_preview), async (request, reply) => {
+    const { access, place } = printing(request);
+    return sendJson(reply, jsonBytes(await previewBatch(access, place, fieldsOf(request.body))));
+  });
+
+  app.post(at(paths.batch_submit), async (request): Promise<LabelPrintBatch> => {
+    const { access, place } = printing(request);
+    return submitBatch(access, place, fieldsOf(request.body));
+  });
+
+  app.get(at(paths.batch_get), (request: OfBatch): LabelPrintBatch => {
+    return readBatch(printing(request).place, request.params.batch_id);
+  });
+
+  app.post(at(paths.batch_prepare), async (request: OfGroup): Promise<LabelPrintBatch> => {
+    const { access, place } = printing(request);
+    return prepareGroup(access, place, request.params.batch_id, request.params.template_kind);
+  });
+
+  app.post(at(paths.batch_abandon), (request: OfGroup): LabelPrintBatch => {
+    return abandonGroup(printing(request).place, request.params.batch_id, request.params.template_kind);
+  });
+
+  app.post(at(paths.editor_job), async (request): Promise<LabelPrintJob> => {
+    const { access, place } = printing(request);
+    return submitEditorLabel(access, place, fieldsOf(request.body));
+  });
+
+  app.post(at(phonePrintPaths.take), async (request: OfJob, reply) => {
+    const paper = await takeToPhone(printing(request).place, request.params.job_id, fieldsOf(request.body));
+    return sendJson(reply, jsonBytes(paper));
+  });
+
+  app.post(at(phonePrintPaths.result), (request: OfJob): LabelPrintJob => {
+    return keepResult(printing(request).place, request.params.job_id, fieldsOf(request.body));
+  });
+
+  app.get(at(phonePrintPaths.immediateContext), async (request: OfProduct): Promise<ImmediateLabelContext> => {
+    const { access, place } = printing(request);
+    return immediateContext(access, place, scopeOf(request, access), request.params.barcode);
+  });
+
+  app.post(at(phonePrintPaths.immediateReport), (request, reply) => {
+    keepImmediateReport(printing(request).place.db, fieldsOf(request.body));
+    return reply.code(204).send();
+  });
+
+  app.post(printedOnPhonePath, (request): PrintedOnPhoneReply => {
+    return takeOnLabel(printing(request).place.db, fieldsOf(request.body));
+  });
+
   /** Products are read as the printer of labels may see them; jobs are written whoever he is. */
   function printing(request: FastifyRequest): { access: StoreAccess; place: JobPlace } {
     const access = requireStoreAccess(request, 'print_labels');
     const { accountId, resourceId } = access;
-    return { access, place: { db: shop.stores.of(resourceId), accountId, now: shop.now() } };
+    const { deviceId } = rightsOfRequest(request);
+    return { access, place: { db: shop.stores.of(resourceId), accountId, deviceId, now: shop.now() } };
   }
 }
 
 const sendPreview = (reply: FastifyReply, preview: LabelPreview): FastifyReply => sendJson(reply, jsonBytes(preview));
+
+function scopeOf(request: FastifyRequest, { accountId, isOwner, resourceId, may }: StoreAccess): LabelPrintScope {
+  return {
+    resource_id: resourceId,
+    device_id: rightsOfRequest(request).deviceId,
+    source_platform: platformOf(request),
+    actor_key: accountId,
+    author_kind: isOwner ? 'owner' : 'employee',
+    can_print: may('print_labels'),
+  };
+}
 
 function platformOf({ signIn }: FastifyRequest): LabelPrintScope['source_platform'] {
   const platform = signIn?.client_platform.toUpperCase();

@@ -1,10 +1,11 @@
 import type { Database } from 'better-sqlite3';
 import type { CatalogOrder, CatalogSearchMode, InquiryRow } from '../../contract/inquiry';
 import { Conditions } from './conditions';
+import { productsOfItemCode } from './item-codes';
 import { findByWords } from './keyword-search';
 import { type ChosenCategories, categoriesNaming, chosenCategories } from './named-categories';
 import { inOrder } from './product-order';
-import { fromProducts, inquiryRowJson } from './product-records';
+import { fromProducts, inquiryRowJson, typedSupplier } from './product-records';
 import { containing, startingWith } from './search-words';
 
 export interface Page {
@@ -92,12 +93,12 @@ function matching(
     }
     case 'supplier':
       return filter.where(
-        `p.custom_supplier LIKE ? ESCAPE '\\' OR p.gid IN (
+        `${typedSupplier} LIKE ? ESCAPE '\\' OR p.gid ${among} OR p.gid IN (
            SELECT ps.gid FROM product_suppliers ps JOIN suppliers su ON su.id = ps.supplier_id
-           WHERE su.name LIKE ? ESCAPE '\\' OR su.code = ? OR ps.item_code = ? COLLATE NOCASE)`,
+           WHERE su.name LIKE ? ESCAPE '\\' OR su.code = ?)`,
         containing(text),
+        JSON.stringify(productsOfItemCode(db, text)),
         containing(text),
-        text,
         text,
       );
   }

@@ -15,12 +15,14 @@ function jsonObject(fields: Readonly<Record<string, string>>): string {
 }
 
 const suppliersOfProduct = 'FROM product_suppliers ps JOIN suppliers su ON su.id = ps.supplier_id WHERE ps.gid = p.gid';
-const supplierName = `coalesce(p.custom_supplier, (SELECT group_concat(su.name, ' / ') ${suppliersOfProduct}), '')`;
-const supplierItemCode = `coalesce((SELECT group_concat(ps.item_code, ' / ') ${suppliersOfProduct}), '')`;
-const customSupplier = `iif(p.custom_supplier IS NULL, NULL, json_object('name', p.custom_supplier))`;
+const supplierName = `coalesce((SELECT group_concat(su.name, ' / ') ${suppliersOfProduct}), p.custom_supplier, '')`;
+const supplierItemCode = `coalesce((SELECT group_concat(nullif(ps.item_code, ''), ' / ') ${suppliersOfProduct}), '')`;
+/** A name that was typed by hand; one of the shop's suppliers takes its place. */
+export const typedSupplier = `iif(EXISTS (SELECT 1 FROM product_suppliers ps WHERE ps.gid = p.gid), NULL, p.custom_supplier)`;
+const customSupplier = `iif(${typedSupplier} IS NULL, NULL, json_object('name', p.custom_supplier))`;
 
-/** What the product costs the shop with its taxes and charges. */
-const afterTaxPrice = 'round(p.cost_price * (100 + coalesce(p.total_fee_percent, 0)) / 100, 2)';
+/** What the product costs the shop with its taxes and charges. Whole numbers divided by a whole one would lose the cents. */
+export const afterTaxPrice = 'round(p.cost_price * (100 + coalesce(p.total_fee_percent, 0)) / 100.0, 2)';
 const suggestedPrice = `${afterTaxPrice} * (100 + coalesce(p.profit_percent, 0)) / 100`;
 
 const labelWaits = jsonFlag('EXISTS (SELECT 1 FROM waiting_labels w WHERE w.gid = p.gid)');

@@ -6,3 +6,15 @@ export function purchaseOf(db: Database, gid: number): Purchase | null {
   const stored = db.prepare<[number], string | null>('SELECT purchase FROM products WHERE gid = ?').pluck().get(gid);
   return stored ? JSON.parse(stored) : null;
 }
+
+interface PesoPrices {
+  cost_price?: unknown;
+  carton_price?: unknown;
+}
+
+/** New prices in pesos alone end the purchase in dollars: opened again, the product would have the old ones. */
+export function endsPurchaseInDollars(values: PesoPrices & { purchase?: unknown }, present: PesoPrices): boolean {
+  const isNew = (name: keyof PesoPrices): boolean =>
+    values[name] !== undefined && (values[name] ?? 0) !== (present[name] ?? 0);
+  return values.purchase === undefined && (isNew('cost_price') || isNew('carton_price'));
+}

@@ -6,6 +6,7 @@ import { conflict, notFound } from '../requests/errors';
 import type { Fields } from '../requests/input';
 import { type PresentTexts, type ProductValues, productValues } from './product-input';
 import { requireProduct } from './product-records';
+import { endsPurchaseInDollars } from './purchase';
 import { changeStock, type Operator } from './stock';
 import { saveSupplierLinks } from './supplier-links';
 import { waitForLabel } from './waiting-labels';
@@ -50,6 +51,7 @@ export function writeProductChange(writer: ProductWriter, barcode: string, field
   const product = presentProduct(db, barcode);
   requireSeenVersion(product, fields.optionalText('expected_updated_at'));
   const values = productValues(db, fields, product);
+  if (endsPurchaseInDollars(values, product)) values.purchase = null;
   const updatedAt = nextVersion(product.updated_at, now);
   if (values.retail_price !== undefined && values.retail_price !== product.retail_price) {
     values.last_price = product.retail_price;
@@ -63,12 +65,14 @@ export function writeProductChange(writer: ProductWriter, barcode: string, field
   finishProduct(writer, product.gid, fields);
 }
 
-type PresentProduct = PresentTexts & Pick<PosProduct, 'gid' | 'updated_at' | 'retail_price'>;
+type PresentProduct = PresentTexts &
+  Pick<PosProduct, 'gid' | 'updated_at' | 'retail_price' | 'cost_price' | 'carton_price'>;
 
 function presentProduct(db: Database, barcode: string): PresentProduct {
   const product = db
     .prepare<[string], PresentProduct>(
-      `SELECT gid, updated_at, retail_price, name, short_name, additional_info, chinese_name, similar_code
+      `SELECT gid, updated_at, retail_price, cost_price, carton_price, name, short_name, additional_info, chinese_name,
+         similar_code
        FROM products WHERE barcode = ?`,
     )
     .get(barcode);

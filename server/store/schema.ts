@@ -1,5 +1,9 @@
 import type { Database } from 'better-sqlite3';
 import { migrate } from '../migrations';
+import { crawlerTables } from './crawler-tables';
+import { itemCodeTables } from './item-code-tables';
+import { pdfListTables } from './pdf-list-tables';
+import { priceRunTables } from './price-run-tables';
 import { salesByDayTables } from './sales-tables';
 
 /** Each entry brings a store's database one version further; entries are only ever added. */
@@ -378,7 +382,60 @@ const migrations = [
     updated_at TEXT NOT NULL
   ) WITHOUT ROWID;
   `,
+  `
+  -- Which of a phone's errands has the job, and the job whose missing labels this one prints.
+  ALTER TABLE label_jobs ADD COLUMN phone_take TEXT NOT NULL DEFAULT '';
+  ALTER TABLE label_jobs ADD COLUMN reprint_of TEXT;
+
+  -- Phones print labels before the product is stored. From which version on a product waits tells whether such a label shows
+  -- what it waits for.
+  ALTER TABLE waiting_labels ADD COLUMN version TEXT NOT NULL DEFAULT '';
+  UPDATE waiting_labels SET version = (SELECT updated_at FROM products WHERE products.gid = waiting_labels.gid);
+  CREATE TRIGGER label_waits AFTER INSERT ON waiting_labels BEGIN
+    UPDATE waiting_labels SET version = (SELECT updated_at FROM products WHERE gid = new.gid) WHERE mark = new.mark;
+  END;
+  -- The newest version whose label came out of a phone, and the newest that a phone has taken on.
+  CREATE TABLE phone_labels (
+    gid INTEGER PRIMARY KEY REFERENCES products (gid) ON DELETE CASCADE,
+    printed_version TEXT NOT NULL DEFAULT '',
+    taken_on_version TEXT NOT NULL DEFAULT ''
+  );
+  `,
+  `
+  -- Labels of several kinds that were sent off together: a JSON list of the kinds with their jobs.
+  CREATE TABLE label_batches (
+    id TEXT PRIMARY KEY,
+    account_id TEXT NOT NULL,
+    created_at INTEGER NOT NULL,
+    groups TEXT NOT NULL
+  );
+  `,
+  `
+  -- The devices' copies of a product name its suppliers and their codes, whose changes leave the product as it was saved.
+  ${['INSERT', 'UPDATE', 'DELETE'].map(followSupplierLinks).join('')}
+  CREATE TRIGGER supplier_renamed AFTER UPDATE OF name ON suppliers WHEN old.name <> new.name BEGIN
+    UPDATE products SET barcode = barcode WHERE gid IN (SELECT gid FROM product_suppliers WHERE supplier_id = new.id);
+  END;
+
+  CREATE INDEX product_suppliers_by_written_code ON product_suppliers (
+    ltrim(replace(replace(replace(replace(upper(item_code), ' ', ''), '-', ''), '.', ''), '/', ''), '0')
+  ) WHERE item_code <> '';
+  `,
+  itemCodeTables,
+  priceRunTables,
+  crawlerTables,
+  pdfListTables,
 ];
+
+/** Writers of links may say OR IGNORE, which would hold for an OR REPLACE in here too. */
+function followSupplierLinks(event: string): string {
+  const gid = `${event === 'DELETE' ? 'old' : 'new'}.gid`;
+  return `
+  CREATE TRIGGER supplier_link_${event.toLowerCase()} AFTER ${event} ON product_suppliers BEGIN
+    DELETE FROM product_feed WHERE gid = ${gid} AND NOT deleted;
+    INSERT INTO product_feed (gid, barcode) SELECT gid, barcode FROM products WHERE gid = ${gid};
+  END;`;
+}
 
 /** Numbers that a product may be without. No device has to take its copy of the products over anew for that. */
 function emptiable(...columns: string[]): string {

@@ -5,8 +5,13 @@ import type { SupplierLink, SupplierRecord } from '../../contract/purchase';
 import type { Id } from '../../contract/values';
 import { conflict, invalidInput } from '../requests/errors';
 import type { Fields } from '../requests/input';
+import { requireChosenPackage } from './item-code-tables';
+import { supplierSource } from './supplier-source';
 
-interface SupplierRow {
+/** Of one product. */
+const mostLinks = 100;
+
+export interface SupplierRow {
   id: number;
   revision: number;
   code: string;
@@ -25,7 +30,7 @@ export function supplierRecord(resource: Id, row: SupplierRow): SupplierRecord {
   const { id, revision, stopped, code, name, address, contact, phone, mobile, email, website, note } = row;
   return {
     resource,
-    source: 'LUMATRA',
+    source: supplierSource(resource),
     id: String(id),
     revision: String(revision),
     ...{ code, name, address, contact, phone, mobile, email, website, note },
@@ -56,25 +61,6 @@ export const bindingGeneration = (links: readonly SupplierLink[]): string =>
     .digest('hex')
     .slice(0, 16);
 
-export function findSuppliers(
-  db: Database,
-  resource: Id,
-  { query, withStopped, limit, offset }: { query: string; withStopped: boolean; limit: number; offset: number },
-): { items: SupplierRecord[]; total: number } {
-  const found = `FROM suppliers WHERE (@withStopped OR NOT stopped) AND (instr(lower(name), lower(@query)) OR code = @query OR @query = '')`;
-  const filter = { query, withStopped: Number(withStopped) };
-  const rows = db.prepare<unknown[], SupplierRow>(`SELECT * ${found} ORDER BY code LIMIT @limit OFFSET @offset`);
-  return {
-    items: rows.all({ ...filter, limit, offset }).map((row) => supplierRecord(resource, row)),
-    total: db.prepare<unknown[], number>(`SELECT count(*) ${found}`).pluck().get(filter) ?? 0,
-  };
-}
-
-export function nextSupplierCode(db: Database): string {
-  const largest = db.prepare<[], number>('SELECT coalesce(max(CAST(code AS INTEGER)), 0) FROM suppliers').pluck().get();
-  return String((largest ?? 0) + 1).padStart(3, '0');
-}
-
 /** Every product of the store with what its suppliers call it. */
 export function supplierRelations(db: Database): SupplierRelations['relations'] {
   return db
@@ -87,27 +73,41 @@ export function supplierRelations(db: Database): SupplierRelations['relations'] 
 
 /** Takes over what a save says of the product's suppliers; refused when a link isn't as the user saw it. */
 export function saveSupplierLinks(db: Database, resource: Id, gid: number, fields: Fields): void {
-  if (fields.has('supplier_selection')) {
-    const selection = fields.record('supplier_selection');
-    const link = readLink(db, resource, gid, selection);
-    if (selection.has('item_code_expected') && selection.text('item_code_expected', { min: 0 }) !== link.itemCode)
-      throw linkChanged();
-    if (!link.linked) removeOnlySupplier(db, gid);
-    writeLink(db, gid, link.supplierId, selection.optionalText('item_code') ?? link.itemCode, link.itemName);
+  if (!fields.has('supplier_selection') && !fields.has('supplier_changes')) return;
+  if (fields.has('supplier_selection')) selectSupplier(db, resource, gid, fields.record('supplier_selection'));
+  if (fields.has('supplier_changes')) changeSuppliers(db, resource, gid, fields.record('supplier_changes'));
+  // Else a name typed long ago would come back with the last of them gone.
+  db.prepare('UPDATE products SET custom_supplier = NULL WHERE gid = ? AND custom_supplier IS NOT NULL').run(gid);
+}
+
+function selectSupplier(db: Database, resource: Id, gid: number, selection: Fields): void {
+  const link = findLink(db, resource, gid, selection);
+  if (selection.has('item_code_expected')) requireExpected(selection, 'item_code_expected', link?.item_code);
+  const supplierId = link?.supplier_id ?? requireSupplier(db, resource, selection).id;
+  if (!link) removeOnlySupplier(db, gid);
+  const { item_code = '', item_name = '' } = link ?? {};
+  const itemCode = selection.has('item_code') ? itemText(selection, 'item_code', link) : item_code;
+  writeLink(db, { gid, supplier_id: supplierId, item_code: itemCode, item_name });
+}
+
+function changeSuppliers(db: Database, resource: Id, gid: number, changes: Fields): void {
+  for (const change of changes.records('remove', mostLinks)) {
+    const link = findLink(db, resource, gid, change);
+    requireSeenLink(change, link, true);
+    db.prepare('DELETE FROM product_suppliers WHERE gid = ? AND supplier_id = ?').run(gid, link?.supplier_id);
   }
-  if (!fields.has('supplier_changes')) return;
-  const changes = fields.record('supplier_changes');
-  for (const change of changes.records('upsert', 100)) {
-    const link = readLink(db, resource, gid, change);
-    if (change.flag('linked_expected') !== link.linked) throw linkChanged();
-    requireExpectedItem(change, link);
-    writeLink(db, gid, link.supplierId, change.text('item_code', { min: 0 }), change.text('item_name', { min: 0 }));
-  }
-  for (const change of changes.records('remove', 100)) {
-    const link = readLink(db, resource, gid, change);
-    if (!link.linked) throw linkChanged();
-    requireExpectedItem(change, link);
-    db.prepare('DELETE FROM product_suppliers WHERE gid = ? AND supplier_id = ?').run(gid, link.supplierId);
+  for (const change of changes.records('upsert', mostLinks)) {
+    const link = findLink(db, resource, gid, change);
+    requireSeenLink(change, link, change.flag('linked_expected'));
+    const changed = {
+      gid,
+      supplier_id: link?.supplier_id ?? requireSupplier(db, resource, change).id,
+      item_code: itemText(change, 'item_code', link),
+      item_name: itemText(change, 'item_name', link),
+    };
+    if (change.has('catalog_choice_expected'))
+      requireChosenPackage(db, changed, change.record('catalog_choice_expected'));
+    writeLink(db, changed);
   }
 }
 
@@ -119,47 +119,62 @@ function removeOnlySupplier(db: Database, gid: number): void {
   ).run({ gid });
 }
 
-interface LinkState {
-  supplierId: number;
-  linked: boolean;
-  itemCode: string;
-  itemName: string;
-}
-
-/** The supplier that a save names, or a refusal. */
+/** The supplier that a save chooses, or a refusal. Who was stopped keeps his products and gets no others. */
 export function requireSupplier(db: Database, resource: Id, named: Fields): Pick<SupplierRow, 'id' | 'code' | 'name'> {
   const supplier = db
-    .prepare<[number, string], SupplierRow>('SELECT id, code, name FROM suppliers WHERE id = ? AND code = ?')
+    .prepare<[number, string], SupplierRow>('SELECT id, code, name, stopped FROM suppliers WHERE id = ? AND code = ?')
     .get(named.whole('id'), named.text('code'));
-  if (named.text('resource') !== resource || named.text('source') !== 'LUMATRA' || !supplier)
+  if (!isOfStore(resource, named) || !supplier)
     throw invalidInput('所选供应商不存在，请重新选择供应商。', 'supplier_changes');
+  if (supplier.stopped) throw invalidInput(`供应商“${supplier.name}”已停用，请选择其他供应商。`, 'supplier_changes');
   return supplier;
 }
 
-function readLink(db: Database, resource: Id, gid: number, named: Fields): LinkState {
-  const supplier = requireSupplier(db, resource, named);
+const isOfStore = (resource: Id, named: Fields): boolean =>
+  named.text('resource') === resource && named.text('source') === supplierSource(resource);
+
+export interface LinkRow {
+  gid: number;
+  supplier_id: number;
+  item_code: string;
+  item_name: string;
+}
+
+function findLink(db: Database, resource: Id, gid: number, named: Fields): LinkRow | undefined {
   const link = db
-    .prepare<[number, number], { item_code: string; item_name: string }>(
-      'SELECT item_code, item_name FROM product_suppliers WHERE gid = ? AND supplier_id = ?',
+    .prepare<[number, number, string], LinkRow>(
+      `SELECT ps.* FROM product_suppliers ps JOIN suppliers su ON su.id = ps.supplier_id
+       WHERE ps.gid = ? AND su.id = ? AND su.code = ?`,
     )
-    .get(gid, supplier.id);
-  return {
-    supplierId: supplier.id,
-    linked: link !== undefined,
-    itemCode: link?.item_code ?? '',
-    itemName: link?.item_name ?? '',
-  };
+    .get(gid, named.whole('id'), named.text('code'));
+  return isOfStore(resource, named) ? link : undefined;
 }
 
-function requireExpectedItem(change: Fields, { itemCode, itemName }: LinkState): void {
-  const expected = (name: string): string => change.text(name, { min: 0 });
-  if (expected('item_code_expected') !== itemCode || expected('item_name_expected') !== itemName) throw linkChanged();
+function requireSeenLink(change: Fields, link: LinkRow | undefined, wasLinked: boolean): void {
+  if (wasLinked !== (link !== undefined)) throw linkChanged();
+  requireExpected(change, 'item_code_expected', link?.item_code);
+  requireExpected(change, 'item_name_expected', link?.item_name);
 }
 
-function writeLink(db: Database, gid: number, supplierId: number, itemCode: string, itemName: string): void {
+/** As it stands: another program may have stored blanks around it. */
+function requireExpected(change: Fields, name: string, present = ''): void {
+  if (change.values[name] !== present) throw linkChanged();
+}
+
+const texts = { item_code: { label: '货号', longest: 128 }, item_name: { label: '品名', longest: 256 } };
+
+/** A text of another program may stay as long as it is. */
+function itemText(change: Fields, name: keyof typeof texts, link: LinkRow | undefined): string {
+  const { label, longest } = texts[name];
+  const max = Math.max(longest, link?.[name].length ?? 0);
+  return change.text(name, { min: 0, max, message: `供应商的${label}太长，最多 ${longest} 个字。` });
+}
+
+export function writeLink(db: Database, link: LinkRow): void {
   db.prepare(
-    'INSERT OR REPLACE INTO product_suppliers (gid, supplier_id, item_code, item_name) VALUES (?, ?, ?, ?)',
-  ).run(gid, supplierId, itemCode, itemName);
+    `INSERT OR REPLACE INTO product_suppliers (gid, supplier_id, item_code, item_name)
+     VALUES (@gid, @supplier_id, @item_code, @item_name)`,
+  ).run(link);
 }
 
 const linkChanged = () => conflict('该商品的供应商资料已变化，请重新打开商品核对。');

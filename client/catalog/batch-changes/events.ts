@@ -67,7 +67,9 @@ function chooseMode(name: string | undefined): void {
 function takeInquiryKey(event: MouseEvent): void {
   const { target } = event;
   if (!batch.active || !(target instanceof Element)) return;
-  const key = target.closest<HTMLElement>('#priceSearch [data-set-inquiry-search], #openBarcodeScanner');
+  const key = target.closest<HTMLElement>(
+    '#priceSearch :is([data-set-inquiry-search], [data-open-supplier-item-search]), #openBarcodeScanner',
+  );
   if (!key) return;
   event.preventDefault();
   event.stopPropagation();

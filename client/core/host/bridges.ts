@@ -61,7 +61,8 @@ export interface PrinterState {
   phase: 'idle' | 'scanning' | 'connecting' | 'connected' | 'recovering' | 'failed';
   message: string;
   mode: 'classic' | 'ble';
-  devices: { id: Id; name: string; mode: 'classic' | 'ble'; tail: string; bonded: boolean }[];
+  /** `discovered`: found by the last search; the others are only known from before. */
+  devices: { id: Id; name: string; mode: 'classic' | 'ble'; tail: string; bonded: boolean; discovered: boolean }[];
   connected_id: Id | '';
   preferred_id: Id | '';
   bluetooth_address: string;

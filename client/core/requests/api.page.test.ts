@@ -256,6 +256,18 @@ describe("on the store's network", () => {
     expect(state.databaseAccessSession?.access_token).toBe('token-1');
   });
 
+  test.each([
+    ['the categories', '/api/store/v1/catalog/categories?resource_id=7', 'GET', sessions],
+    ['the till', '/api/outage-checkout/receipts', 'POST', sessions],
+    ['printing', '/api/label-print/scope', 'GET', '/api/label-print/scope'],
+  ])('products stay readable for whom the owner refuses %s over the internet', async (_, path, method, refused) => {
+    server.answer(refused, refusal(403));
+    await expect(services.api(path, { method })).rejects.toMatchObject({ status: 403 });
+    expect(services.notifyDatabaseBackupDenial).not.toHaveBeenCalled();
+    expect(state.databaseConnection?.mode).toBe('lan');
+    expect(state.databaseAccessSession).not.toBeNull();
+  });
+
   test("writes carry no secret of this page's own server", async () => {
     server.answer('/api/pos-products/1', json(1));
     server.answer('/api/account', json({}));

@@ -43,14 +43,24 @@ async function renewSession({ route, session, isSameConnection }: AuthorizedCall
   refuseOtherHost();
 }
 
+/**
+ * The page works on the store's network, and this request went through the server, as printing does. Owners open the two
+ * separately: a refusal of the one says nothing about the other.
+ */
+function wentBesideConnection({ route }: AuthorizedCall): boolean {
+  return state.databaseConnection?.mode === 'lan' && !route.isLanDirect;
+}
+
 /** A refused session is of no more use, unless the page has another one by now. */
-function dropRefusedAccess({ kind, route, session, options, isSameAccess }: AuthorizedCall, failure: ApiError): void {
+function dropRefusedAccess(call: AuthorizedCall, failure: ApiError): void {
+  const { kind, route, session, options, isSameAccess } = call;
   if (failure.status !== 403 || !session || !isSameAccess()) return;
   if (kind.isCashier) {
     services.scopedCapabilityRuntime.clear({ tutorial: false });
     if (state.postingSession?.session === session) state.postingSession = null;
   }
-  if (!route.isDirectDatabaseRequest || options.preserveDatabaseSessionOnForbidden) return;
+  if (!route.isDirectDatabaseRequest || options.preserveDatabaseSessionOnForbidden || wentBesideConnection(call))
+    return;
   const { resource_id, resource_name } = state.databaseConnection ?? {};
   services.clearResourceScopedAccessState();
   state.databaseConnection = {
@@ -67,11 +77,12 @@ function dropRefusedAccess({ kind, route, session, options, isSameAccess }: Auth
 }
 
 /** Whether the refusal says that the store's products aren't for this device: that of a setting or a change doesn't. */
-function deniesProducts({ path, kind, route, options }: AuthorizedCall): boolean {
-  if (path === databasePaths.sessions) return true;
-  const isRead = !kind.isWrite && (route.isDirectDatabaseRequest || kind.isCatalogRead || kind.isNamedProductRead);
-  const isSpared = options.preserveDatabaseSessionOnForbidden || sparesProductBackup(path, isAndroidInquiryClient());
-  return isRead && !isSpared;
+function deniesProducts(call: AuthorizedCall): boolean {
+  const { path, kind, route, options } = call;
+  if (options.preserveDatabaseSessionOnForbidden || sparesProductBackup(path, isAndroidInquiryClient())) return false;
+  if (path === databasePaths.sessions || kind.isCatalogRead) return true;
+  const isRead = !kind.isWrite && (route.isDirectDatabaseRequest || kind.isNamedProductRead);
+  return isRead && !wentBesideConnection(call);
 }
 
 function reportDenial(call: AuthorizedCall, failure: ApiError): void {

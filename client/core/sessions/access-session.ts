@@ -1,6 +1,12 @@
 import { type DatabaseAccessSession, databasePaths } from '../../../contract/database';
 import { holdCurrent } from '../current';
-import { type CurrencyTest, type DatabaseRequestRoute, type PostingAuthorizationContext, services } from '../services';
+import {
+  type ApiOptions,
+  type CurrencyTest,
+  type DatabaseRequestRoute,
+  type PostingAuthorizationContext,
+  services,
+} from '../services';
 import { state } from '../state';
 import { accessToken, accountScope, connectedResourceId, connectionGeneration } from './connection-scope';
 import { isServedByHostOf, ownsDatabase } from './database-route';
@@ -36,15 +42,25 @@ export function sessionServes(
 export function requestSession(
   resourceId: string,
   remote: boolean,
-  signal: AbortSignal = AbortSignal.timeout(sessionRequestLimitMs),
+  options: Pick<ApiOptions, 'signal' | 'preserveDatabaseSessionOnForbidden'> = {},
 ): Promise<DatabaseAccessSession> {
   return services.api<DatabaseAccessSession>(databasePaths.sessions, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify({ resource_id: resourceId, remote }),
     connectionDetection: true,
-    signal,
+    signal: AbortSignal.timeout(sessionRequestLimitMs),
+    ...options,
   });
+}
+
+/**
+ * For what goes through the server wherever the page is. Owners open the store's network and the internet separately:
+ * who is refused on the internet goes on reading products in the store.
+ */
+function requestFurtherSession(resourceId: string, remote: boolean): Promise<DatabaseAccessSession> {
+  const isOtherWay = remote && state.databaseConnection?.mode === 'lan';
+  return requestSession(resourceId, remote, { preserveDatabaseSessionOnForbidden: isOtherWay });
 }
 
 function refuseUnless(isCurrent: CurrencyTest): void {
@@ -111,7 +127,7 @@ export async function catalogDatabaseSession(resourceId: string): Promise<Databa
   if (sessionServes(present, purpose)) return present;
   const scope = [resourceId, accessToken(), connectionGeneration(), accountScope()];
   const session = await (catalogSessions.running(scope) ??
-    catalogSessions.start(scope, () => requestSession(resourceId, true)));
+    catalogSessions.start(scope, () => requestFurtherSession(resourceId, true)));
   refuseUnless(isCurrent);
   if (!sessionServes(session, purpose)) throw new Error(unusableSession);
   return session;
@@ -147,7 +163,7 @@ export async function mobilePostingAuthorization(force = false): Promise<Databas
   }
   const isCurrent = () => postingKey() === key;
   return postingSessions.start([key], async (isNewest) => {
-    const reply = await requestSession(resourceId, remote);
+    const reply = await requestFurtherSession(resourceId, remote);
     if (!sessionServes(reply, purpose)) throw new Error(unusableSession);
     const session = await services.rememberOfflineAuthorizationLease(reply, isCurrent);
     refuseUnless(isCurrent);

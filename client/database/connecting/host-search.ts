@@ -38,7 +38,7 @@ export async function obtainSession(
   remote: boolean,
   signal: AbortSignal,
 ): Promise<DatabaseAccessSession> {
-  const session = await requestSession(resourceId, remote, signal);
+  const session = await requestSession(resourceId, remote, { signal });
   if (!isSessionReusable(session, resourceId, remote ? 'remote' : 'lan')) {
     throw new Error('服务器给出的访问授权不适用于此数据库，请重新连接');
   }

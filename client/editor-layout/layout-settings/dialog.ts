@@ -88,7 +88,9 @@ function save(settings: Settings, current: Draft): void {
   say(settings, failure);
   if (failure) return;
   showMoreOfEditor(false);
-  editorForm()?.dispatchEvent(new CustomEvent('poseditorlayoutchange', { bubbles: true }));
+  for (const event of ['poseditorlayoutchange', 'poseditorpresetapplied']) {
+    editorForm()?.dispatchEvent(new CustomEvent(event, { bubbles: true }));
+  }
   settings.dialog.close();
   services.notice('商品编辑界面设置已保存');
 }

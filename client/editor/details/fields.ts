@@ -32,9 +32,12 @@ export interface TypedDetails {
   reason: string;
 }
 
+/** Then the field gives way to the shop's own suppliers, who know nothing of the typed name. */
+const isSupplierChosen = (): boolean => $('.supplier-group-legacy-field #posEditorSupplierSearch') !== null;
+
 export function typedDetails(): TypedDetails {
   return {
-    supplier: supplierField()?.value.trim() ?? null,
+    supplier: isSupplierChosen() ? null : (supplierField()?.value.trim() ?? null),
     netQuantity: decimalTextOf(netQuantityField()),
     netUnit: netUnitField()?.value ?? '',
     chineseName: chineseNameField()?.value.trim() ?? '',
@@ -174,7 +177,7 @@ export function showGists(): void {
   const perPallet = $<HTMLInputElement>('#posPalletCartonCount')?.value;
   const carton = ['Length', 'Width', 'Height'].map((side) => $<HTMLInputElement>(`#posCarton${side}Cm`)?.value);
   const gists = {
-    supplier: supplier ?? '',
+    ...(supplier === null ? {} : { supplier }),
     net: netQuantity && `${netQuantityField()?.value} ${netUnit}`,
     packaging: perPallet ? `每托盘 ${perPallet} 箱` : carton.every(Boolean) && `${carton.join(' × ')} cm`,
   };

@@ -1,9 +1,9 @@
 import { editorPaths, type PosProductEditorContext, productParts } from '../../../contract/editor';
-import { purchasePaths } from '../../../contract/purchase';
+import { purchasePaths, type SupplierChoicesReply } from '../../../contract/purchase';
 import { isRecord } from '../../core/json-record';
 import { errorStatus } from '../../core/requests/error';
 import type { Services } from '../../core/services';
-import type { ProductEditorContext, SupplierChoices } from '../inner-services';
+import type { ProductEditorContext } from '../inner-services';
 
 const keptMs = 60_000;
 const keptChoices = 20;
@@ -47,7 +47,7 @@ function belongsTo(reply: PosProductEditorContext, barcode: string, token: strin
   );
 }
 
-function isComplete(reply: SupplierChoices): boolean {
+function isComplete(reply: SupplierChoicesReply): boolean {
   return (
     reply.protocol === 1 && Boolean(reply.resource) && Array.isArray(reply.items) && typeof reply.has_more === 'boolean'
   );
@@ -60,7 +60,7 @@ export class EditorContext implements ProductEditorContext {
   #current: { scope: string; reply: PosProductEditorContext } | null = null;
   /** The product whose context the database's host is too old to give. */
   #legacy: { generation: number; barcode: string } | null = null;
-  readonly #choices = new Map<string, { at: number; value: SupplierChoices }>();
+  readonly #choices = new Map<string, { at: number; value: SupplierChoicesReply }>();
 
   constructor(
     private readonly api: Services['api'],
@@ -151,7 +151,7 @@ export class EditorContext implements ProductEditorContext {
   async choices(
     barcode: string,
     { q = '', cursor = '', signal }: { q?: string; cursor?: string; signal?: AbortSignal } = {},
-  ): Promise<SupplierChoices> {
+  ): Promise<SupplierChoicesReply> {
     this.#checkScope();
     const bindings = this.#current?.reply.physical_binding_generation ?? '';
     const key = JSON.stringify([this.#scope, bindings, q, cursor]);
@@ -163,7 +163,7 @@ export class EditorContext implements ProductEditorContext {
     }
     const query = new URLSearchParams({ barcode, q, cursor, limit: String(choicesPerPage) });
     const path = `${purchasePaths.supplierChoices}?${query}`;
-    const reply = await this.#read<SupplierChoices>(path, signal, this.#hold(signal));
+    const reply = await this.#read<SupplierChoicesReply>(path, signal, this.#hold(signal));
     if (!isComplete(reply)) throw new Error('供应商选项未完整返回');
     if (bindings && reply.physical_binding_generation && reply.physical_binding_generation !== bindings) {
       this.invalidate();
@@ -173,7 +173,7 @@ export class EditorContext implements ProductEditorContext {
     return reply;
   }
 
-  #keep(key: string, value: SupplierChoices): void {
+  #keep(key: string, value: SupplierChoicesReply): void {
     this.#choices.delete(key);
     this.#choices.set(key, { at: this.now(), value: structuredClone(value) });
     for (const oldest of this.#choices.keys()) {

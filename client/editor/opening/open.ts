@@ -2,8 +2,10 @@ import type { PosProduct, PosProductMetadata } from '../../../contract/editor';
 import {
   isAndroidFullCatalogMode,
   isAndroidOfflineProductLookup,
+  isNativeApp,
   isWindowsFullCatalogMode,
 } from '../../core/host/mode';
+import { areaReady } from '../../core/later-areas';
 import { editorDialog, editorForm, setEditorStatus } from '../../core/navigation/product-editor';
 import { currentUser } from '../../core/rights/scoped-identity';
 import { type CurrencyTest, provide, services } from '../../core/services';
@@ -44,6 +46,8 @@ const accountId = (): string => String(currentUser()?.id ?? '');
 async function openPosProductEditor(barcode: string, options: EditorOpenOptions = {}): Promise<boolean | undefined> {
   const saving = window.VarnoProductBackgroundSave;
   if (saving?.isClosing()) await saving.waitForClose();
+  // It says in which currency the product is to open.
+  if (isNativeApp() && !window.VarnoUsdPurchase) await areaReady('dollars').catch(() => {});
   if (isWindowsFullCatalogMode() && services.databaseBackupReadOnly()) return showFromBackup(barcode);
   const isWanted = options.isCurrent ?? (() => true);
   if (!isWanted()) return false;

@@ -51,6 +51,7 @@ export function captureShownInput(): () => void {
 }
 
 const hasTypedProductInput = (): boolean =>
+  window.VarnoSupplierDirectory?.hasEdits?.() === true ||
   [...touched].some((control) => shown.has(control) && !Object.is(shown.get(control), meaningOf(control)));
 
 function follow({ target }: Event): void {

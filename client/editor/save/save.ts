@@ -1,9 +1,11 @@
 import { editingKeyOf, editorForm, setEditorStatus } from '../../core/navigation/product-editor';
+import { nextTurn } from '../../core/next-turn';
 import { provide, services } from '../../core/services';
 import { state } from '../../core/state';
 import { afterFailure, afterSuccess, type ClosedEditor, scanNext, showSavedProduct } from './after';
 import { asStored } from './as-stored';
 import { mayBeSaved } from './checks';
+import { labelTrace, printWhileSaving } from './label-while-saving';
 import { readNewProductInput } from './new-product-input';
 import { followUpsOf, prepareSave } from './preparation';
 import { readProductInput } from './product-input';
@@ -73,6 +75,7 @@ async function completeCreatedProduct(saving: Saving, barcode: string): Promise<
 async function sendAndClose(saving: Saving, save: PreparedSave): Promise<void> {
   const background = window.VarnoProductBackgroundSave;
   const closed: ClosedEditor = { byThisSave: false, token: -1 };
+  const trace = labelTrace(saving);
   let completion: ReturnType<NonNullable<typeof background>['run']> | undefined;
   state.posEditorSavePending = true;
   try {
@@ -84,7 +87,12 @@ async function sendAndClose(saving: Saving, save: PreparedSave): Promise<void> {
       (error) => afterFailure(saving, save, error),
       item,
     );
-    await completion?.accepted;
+    const accepted = completion?.accepted ?? Promise.resolve();
+    if (saving.action?.immediate) void printWhileSaving(saving, save, accepted, trace);
+    await accepted;
+    trace('accepted');
+    // The label first: to close the editor takes longer than to send it.
+    if (saving.action?.immediate) await nextTurn();
   } catch (error) {
     save.combined?.markFailed();
     save.combined?.release();
@@ -99,6 +107,7 @@ async function sendAndClose(saving: Saving, save: PreparedSave): Promise<void> {
     background?.settle();
     services.closePosProductEditor();
     closed.byThisSave = true;
+    trace('closed');
   }
   closed.token = state.posProductLoadToken;
   if (saving.continueScanning && !saving.action && !save.similarCode) scanNext(closed, saving.scope);

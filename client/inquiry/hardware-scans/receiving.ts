@@ -53,7 +53,7 @@ export async function receiveHardwareScan(scan: HardwareScan): Promise<boolean> 
   // The product before waits for the answer.
   if (isOpening && isOfferedBackup()) return refuse(answerFirst);
   if (isOpening || isRepeated(scan.value)) return false;
-  if (window.VarnoBatchPriceWorkspace?.takeScan(scan.value)) {
+  if (window.VarnoBatchPriceWorkspace?.takeScan(scan.value) || window.VarnoLabelPrinting?.takeScan(scan.value)) {
     Object.assign(last, { code: scan.value, at: performance.now() });
     return true;
   }

@@ -132,7 +132,7 @@ async function readRecentPage(storeId: string, reset: boolean): Promise<void> {
   }
 }
 
-function showRecentFailure(error: unknown, reset: boolean): void {
+export function showRecentFailure(error: unknown, reset: boolean): void {
   if (reset) {
     state.marketSearchRows = [];
     services.showInquiryMessage('failed', '商品没有读取成功', '请检查连接后再查一次。');

@@ -58,3 +58,11 @@ it('without an answer the products on screen are put in order, and the line belo
   await reachEnd();
   expect(orders().at(-1)).toBe('  50');
 });
+
+it('put in order before its first products are there, a list that fails says so', async () => {
+  page.catalogue.answer(inquiryPaths.recent, later().promise, new Error('没有响应'));
+  void services.runInquirySearch();
+  await settled();
+  await sortBy('retail_price');
+  expect(element('#marketSearchBody').textContent).toContain('商品没有读取成功');
+});

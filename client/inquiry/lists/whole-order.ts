@@ -4,9 +4,9 @@ import { isSunmiHandheldMode } from '../../core/host/mode';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { chosenStoreId } from '../search-box/box';
-import { showListStatus } from '../search-box/progress';
+import { showListStatus, tableMessage } from '../search-box/progress';
 import type { InquirySort } from '../services';
-import { beginPageRead, cutPage, showRecentEnd, showTextSearchCount } from './product-lists';
+import { beginPageRead, cutPage, showRecentEnd, showRecentFailure, showTextSearchCount } from './product-lists';
 import { readRecentProducts, searchProducts } from './requests';
 
 /** A list that is read page by page is put in order where all of it is, on the server; else only its first pages were. */
@@ -53,6 +53,8 @@ export async function readInOrder({ key, direction }: InquirySort): Promise<void
   } catch (error) {
     if (!isCurrent() || isAbortError(error)) return;
     state.marketPageOrder = before;
+    // This read had taken the place of the list's first one.
+    if (tableMessage()) return showRecentFailure(error, true);
     services.renderMarketSearchRows();
     showListStatus(`只排列了已显示的商品：${connectionErrorText(error)}`);
   } finally {

@@ -36,6 +36,7 @@ export function nameOf(object: LabelObject): string {
   if (object.type === 'text') return `文字“${object.text ?? ''}”`;
   if (object.type === 'field') return productFields[object.field ?? ''] ?? object.field ?? '商品资料';
   if (object.type === 'barcode') return '条码';
+  if (object.type === 'photo') return '商品图片';
   if (object.type === 'line') return '横线';
   return isUprightLine(object) ? '竖线' : '方框';
 }

@@ -166,7 +166,7 @@ const stroke: Section = {
 export function controlsOf(object: LabelObject): Section[] {
   if (isText(object)) return [...contentOf(object), letters, place, frame, spacing];
   if (object.type === 'barcode') return [...barcode, place];
-  return object.type === 'table' ? [place] : [stroke, place];
+  return object.type === 'table' || object.type === 'photo' ? [place] : [stroke, place];
 }
 
 const paper: Section = {

@@ -36,12 +36,18 @@ export function plainTemplate(size: LabelSize, { plainFonts, plainLayout }: Plai
   return templateOf({ ...layout, ...size, objects, paper: { ...size.paper, orientation: 'portrait' } }, fonts);
 }
 
+/** The shop's ready labels have things for offers and for photos that lie over one another; here each would be in the way. */
+const ofEveryProduct = (objects: readonly LabelObject[]): LabelObject[] =>
+  objects
+    .filter(({ only_with = [] }) => only_with.length === 0)
+    .map(({ only_with: _with, only_without: _without, ...object }) => object);
+
 /** What the chosen printer has now: another device's template, or labels that nobody designed. */
 export function templateOfPrinter(current: Partial<LabelTemplate>, { plainLayout }: PlainLabels): LabelTemplate | null {
   const { width, height, margin = 0, nameFont, priceFont, specFont, design_layout: layout } = current;
   if (!width || !height || !nameFont || !priceFont || !specFont) return null;
   const fonts = { name: nameFont, price: priceFont, specification: specFont };
-  if (layout) return templateOf({ ...layout, objects: joinFrames(layout.objects) }, fonts);
+  if (layout) return templateOf({ ...layout, objects: joinFrames(ofEveryProduct(layout.objects)) }, fonts);
   return templateOf(plainLayout({ width_mm: width, height_mm: height, margin_mm: margin }, fonts), fonts);
 }
 

@@ -37,7 +37,7 @@ export function openSizes(): void {
   const current = printersOwn();
   setHtml(
     $('#templateSizeChoices'),
-    html`${current && html`<button class="key" type="button" data-size="printer">和打印机现在的设置一样（${current.name}）</button>`}
+    html`${current && html`<button class="key" type="button" data-size="printer">和打印机设置一样（${current.name}）</button>`}
       ${choices('标签卷纸', rollSizes, 'roll')}${choices('A4 不干胶纸', sheetSizes, 'sheet')}`,
   );
   showProblem('');

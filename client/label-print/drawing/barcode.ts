@@ -1,7 +1,7 @@
 import type { BarcodeObject } from '../../../contract/label-layout';
 import { fontDescription } from './fonts';
 import { dotsOf, dotsPerMm, type Pen, type Printing } from './pen';
-import type { Room } from './text-block';
+import { drawTextBlock, type Room } from './text-block';
 
 /** Light modules before and after the bars, without which a scanner doesn't find their ends. */
 const quietZones: Readonly<Record<string, readonly [number, number]>> = { EAN13: [11, 7], EAN8: [7, 7] };
@@ -16,13 +16,8 @@ const encodingOf = (value: string, encoding: BarcodeObject['encoding'] = 'AUTO')
   encoding !== 'AUTO' ? encoding : /^\d{13}$/.test(value) ? 'EAN13' : 'CODE128';
 
 /** Bars are whole dots wide and never squeezed: a code that can't be scanned is worse than none. */
-export function drawBarcode(
-  pen: Pen,
-  object: BarcodeObject,
-  value: string,
-  room: Room,
-  { resolution, encodeBars }: Printing,
-): void {
+export function drawBarcode(pen: Pen, object: BarcodeObject, value: string, room: Room, printing: Printing): void {
+  const { resolution, encodeBars } = printing;
   if (!encodeBars) throw new Error('条码组件没有载入，请刷新页面后重试');
   const encoding = encodingOf(value, object.encoding);
   const modules = encodeBars(value, encoding);
@@ -37,7 +32,13 @@ export function drawBarcode(
   const position = object.text_position ?? 'below';
   const band = position === 'none' ? 0 : Math.ceil(ascent + descent) + dotsOf(captionGapMm, resolution);
   const height = room.height - band;
-  if (width > room.width || height < dotsOf(lowestBarsMm, resolution)) throw new Error('条码放不下，请加大条码或标签');
+  if (width > room.width || height < dotsOf(lowestBarsMm, resolution)) {
+    if (!object.may_be_text) throw new Error('条码放不下，请加大条码或标签');
+    const { type: _type, text: _text, ...place } = object;
+    const look = { align: 'center', vertical_align: 'middle', auto_fit: true, word_wrap: true } as const;
+    drawTextBlock(pen, { ...place, ...look, type: 'text' }, value, room, printing);
+    return;
+  }
 
   // Nothing may shine through between the bars.
   pen.fillStyle = '#ffffff';

@@ -34,6 +34,20 @@ export function dotsIn(pen: Pen, width: number, height: number): Dots {
   return { width, height, bits };
 }
 
+/** The dark ones, with their upper left corner there. */
+export function drawDots(pen: Pen, { width, height, bits }: Dots, left: number, top: number): void {
+  const isInk = (x: number, y: number): boolean =>
+    ((bits[y * bytesInRow(width) + (x >> 3)] ?? 0xff) & (0x80 >> (x & 7))) === 0;
+  pen.fillStyle = '#000000';
+  for (let y = 0; y < height; y += 1) {
+    for (let x = 0; x < width; x += 1) {
+      const start = x;
+      while (x < width && isInk(x, y)) x += 1;
+      if (x > start) pen.fillRect(left + start, top + y, x - start, 1);
+    }
+  }
+}
+
 const isDark = (data: Uint8ClampedArray, at: number): boolean =>
   (data[at] ?? 0) + (data[at + 1] ?? 0) + (data[at + 2] ?? 0) < darkBelow;
 

@@ -58,6 +58,12 @@ test('what is being saved wins, but a new unit needs its own conversion', () => 
   });
 });
 
+test('a shop’s own rule compares what is in the pack by now', () => {
+  const context = { product: { ...product, retail_price: 1500 }, region: 'CABA' as const };
+  expect(fieldTexts(context).fr3_unit_price).toBe('$ 300,00 x 100 g');
+  expect(fieldTexts(context, { net_quantity: '2', net_unit: 'kg' }).fr3_unit_price).toBe('$ 750,00 kg');
+});
+
 const price = '$ 1.234,57';
 test.each<[Partial<TextObject>, string, string]>([
   [{}, price, price],

@@ -1,4 +1,6 @@
+import type { LabelRegion } from '../../../contract/label-print';
 import { dividedBy, moneyText, readDecimal, times } from './money';
+import { unitPriceText } from './unit-price';
 
 /** What a price without tax and a price by the kilo are reckoned with; decimals as texts. */
 export interface LabelUnit {
@@ -7,6 +9,8 @@ export interface LabelUnit {
   /** How many of the product's unit make one of `unit_name`: 1000 for grams and "kg". */
   conversion_factor?: string;
   unit_name?: string;
+  /** Its own, as labels have it; a form may show another one. */
+  name?: string;
 }
 
 /** A product's record: fields that labels show under their own names, and others that they ignore. */
@@ -20,6 +24,10 @@ export interface LabelContext {
   product: LabelProduct;
   /** By the code of the unit. */
   units?: Readonly<Record<string, LabelUnit>>;
+  /** Whose rule the shop's prices to compare follow; without one the units say how they are reckoned. */
+  region?: LabelRegion | null;
+  /** Percent by "category/subcategory": a product may just be given another one. */
+  tax_rates?: Readonly<Record<string, string>>;
 }
 
 /** By the key under which a label's field names them. */
@@ -35,10 +43,12 @@ const isEmpty = (value: unknown): boolean => value === undefined || value === nu
 const textOf = (value: unknown): string => (isEmpty(value) ? '' : String(value));
 
 /** `overrides` win over the product's own values; `timestamp` dates the label, or else the product's last change. */
-export function fieldTexts({ product, units = {} }: LabelContext, overrides: Values = {}, timestamp = ''): FieldTexts {
-  const values: Values = { ...product, ...product._design_fields, ...overrides };
+export function fieldTexts(context: LabelContext, overrides: Values = {}, timestamp = ''): FieldTexts {
+  const { product, units = {}, region } = context;
   refuseUnknownUnit(product, units, overrides);
+  const values = valuesOf(context, overrides);
   const unit: LabelUnit = { ...product.unit_data, ...units[textOf(values.unit_code)] };
+  const taxRate = context.tax_rates ? values.tax_rate : unit.tax_rate;
   const retail = readDecimal(values.retail_price ?? product.final_price);
   const specification = readDecimal(values.specification ?? product.specification);
   const date = timestamp || textOf(product.updated_at);
@@ -59,7 +69,7 @@ export function fieldTexts({ product, units = {} }: LabelContext, overrides: Val
     ]
       .filter(Boolean)
       .join(' '),
-    source_updated_at: date,
+    source_updated_at: date.slice(0, '2026-03-07T10:15'.length).replace('T', ' '),
     fr3_date_iso: date.slice(0, 10),
     fr3_date_short: `${month}-${day}`,
     fr3_date_full: `${month}-${day}-${year}`,
@@ -67,14 +77,23 @@ export function fieldTexts({ product, units = {} }: LabelContext, overrides: Val
   // What can't be reckoned is absent, also where the product brings a text of that name: an old one would be wrong.
   delete texts.fr3_price_without_tax;
   delete texts.fr3_unit_price;
-  if (!isEmpty(unit.tax_rate)) texts.fr3_price_without_tax = moneyText(dividedBy(retail, taxFactor(unit.tax_rate)));
-  if (!isEmpty(unit.conversion_factor) && unit.unit_name) {
+  if (!isEmpty(taxRate)) texts.fr3_price_without_tax = moneyText(dividedBy(retail, taxFactor(taxRate)));
+  if (region !== undefined) texts.fr3_unit_price = unitPriceText(region, values);
+  else if (!isEmpty(unit.conversion_factor) && unit.unit_name) {
     const perUnit = (): string =>
       moneyText(dividedBy(times(retail, readDecimal(unit.conversion_factor)), specification));
     texts.fr3_unit_price = specification.n > 0n ? `${perUnit()} ${unit.unit_name}` : noUnitPrice;
   }
   const code = priceCode(values);
   return code === null ? texts : { ...texts, fr3_price_code: code };
+}
+
+/** The product as it will be, in the shop's own words: a form knows neither those for units nor another category's tax. */
+function valuesOf({ product, units = {}, tax_rates = {} }: LabelContext, overrides: Values): Values {
+  const values: Values = { ...product, ...product._design_fields, ...overrides };
+  const unit = units[textOf(values.unit_code)]?.name;
+  const tax_rate = tax_rates[`${textOf(values.category_code)}/${textOf(values.subcategory_code)}`];
+  return { ...values, ...(unit && { unit }), ...(tax_rate && { tax_rate }) };
 }
 
 function refuseUnknownUnit(

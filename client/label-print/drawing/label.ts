@@ -1,5 +1,14 @@
-import type { LabelLayout, LabelObject, StrokeObject, TableObject, TextObject } from '../../../contract/label-layout';
+import type {
+  LabelLayout,
+  LabelObject,
+  LabelTrait,
+  PhotoObject,
+  StrokeObject,
+  TableObject,
+  TextObject,
+} from '../../../contract/label-layout';
 import { drawBarcode } from './barcode';
+import { type Dots, drawDots } from './dots';
 import type { FieldTexts } from './field-texts';
 import { objectText } from './object-text';
 import { type DrawingTools, dotsOf, dotsPerMm, type Pen, type Printing, type Resolution, usualResolution } from './pen';
@@ -20,6 +29,10 @@ export interface LabelSettings {
   resolution?: Resolution;
   /** On one label, as many as there is memory for. */
   mostDots?: number;
+  /** The product's photo in the dots that fit into a box; who can't draw photos leaves their places white. */
+  photoFor?: (room: Room) => Dots;
+  /** What the product has of what `only_with` and `only_without` ask for. */
+  traits?: ReadonlySet<LabelTrait>;
   /** Texts keep within it. */
   printable?: PrintableBand | null;
   /** Hears where each object stands once it is drawn. */
@@ -46,18 +59,20 @@ export function drawLabel(
   layout: LabelLayout,
   texts: FieldTexts,
   tools: DrawingTools,
-  { resolution = usualResolution, mostDots = usualMostDots, printable, onDrawn, onProblem }: LabelSettings = {},
+  settings: LabelSettings = {},
 ): DrawnLabel {
+  const { resolution = usualResolution, mostDots = usualMostDots, printable, photoFor, onDrawn, onProblem } = settings;
   const width = dotsOf(layout.label.width_mm, resolution);
   const height = dotsOf(layout.label.height_mm, resolution);
   if (!(width >= 1 && height >= 1 && width * height <= mostDots)) throw new Error('标签尺寸超出范围');
   const pen = tools.newPen(width, height);
   pen.fillStyle = '#ffffff';
   pen.fillRect(0, 0, width, height);
-  for (const object of layout.objects) {
+  for (const object of shownObjects(layout, settings.traits)) {
     try {
       const box = boxOf(printable ? withinBand(object, printable) : object, layout, resolution);
-      drawObject(pen, object, box, texts, { ...tools, resolution });
+      if (object.type === 'photo') drawPhoto(pen, box, photoFor);
+      else drawObject(pen, object, box, texts, { ...tools, resolution });
       onDrawn?.(object, box, pen);
     } catch (error) {
       if (!onProblem) throw error;
@@ -65,6 +80,13 @@ export function drawLabel(
     }
   }
   return { pen, width, height };
+}
+
+function shownObjects({ objects }: LabelLayout, traits: ReadonlySet<LabelTrait> = new Set()): LabelObject[] {
+  return objects.filter(
+    ({ only_with = [], only_without = [] }) =>
+      only_with.every((trait) => traits.has(trait)) && !only_without.some((trait) => traits.has(trait)),
+  );
 }
 
 function withinBand<Of extends LabelObject>(object: Of, { left_mm: left, right_mm: right }: PrintableBand): Of {
@@ -93,7 +115,21 @@ function boxOf({ x_mm, y_mm, width_mm, height_mm }: LabelObject, { label }: Labe
   };
 }
 
-function drawObject(pen: Pen, object: LabelObject, box: Box, texts: FieldTexts, printing: Printing): void {
+/** In the middle of its box. Turned dots would be grey, so a photo stands upright on its label. */
+function drawPhoto(pen: Pen, box: Box, photoFor: LabelSettings['photoFor']): void {
+  const dots = photoFor?.(box);
+  if (!dots) return;
+  const left = box.x + Math.floor((box.width - dots.width) / 2);
+  drawDots(pen, dots, left, box.y + Math.floor((box.height - dots.height) / 2));
+}
+
+function drawObject(
+  pen: Pen,
+  object: Exclude<LabelObject, PhotoObject>,
+  box: Box,
+  texts: FieldTexts,
+  printing: Printing,
+): void {
   pen.save();
   turnTo(pen, box, object.rotation ?? 0);
   pen.beginPath();

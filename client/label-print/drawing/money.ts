@@ -30,3 +30,6 @@ export function moneyText({ n, d }: Decimal, hasPoint = false): string {
   const whole = String(cents / 100n).replace(/\B(?=(\d{3})+$)/g, between);
   return `$ ${sign}${whole}${before}${String(cents % 100n).padStart(2, '0')}`;
 }
+
+/** "$ 1.234" for "$ 1.234,00": the fewer digits, the larger they can be. */
+export const withoutZeros = (money: string): string => money.replace(/,00(?!\d)/, '');

@@ -1,6 +1,6 @@
 import type { TextObject } from '../../../contract/label-layout';
 import type { FieldTexts } from './field-texts';
-import { moneyText, readDecimal } from './money';
+import { moneyText, readDecimal, withoutZeros } from './money';
 
 type Shown = Pick<
   TextObject,
@@ -28,6 +28,7 @@ function ownText({ type, id, text, field = '' }: Shown, texts: FieldTexts): stri
 function inFormat(text: string, format: TextObject['number_format']): string {
   const [, sign, whole, decimals = '0', rest = ''] = money.exec(text) ?? [];
   if (!format || whole === undefined) return text;
+  if (format === 'short') return withoutZeros(text);
   const amount = `${sign}${whole.replaceAll('.', '')}.${decimals}`;
   return (format === 'plain' ? shortest(amount) : moneyText(readDecimal(amount), true)) + rest;
 }

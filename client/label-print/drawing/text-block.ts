@@ -64,17 +64,41 @@ function fittedBlock(
   spacing: number,
   fontOf: (points: number) => string,
 ): Block {
+  const fitting = (shown: string): Block | undefined => {
+    const block = setLines(pen, object, shown, room.width, spacing);
+    return fits(block, object, room) ? block : undefined;
+  };
   for (const points of sizesToTry(object)) {
     pen.font = fontOf(points);
-    const block = setLines(pen, object, text, room.width, spacing);
-    if (fits(block, object, room)) return block;
+    const block = fitting(text);
+    if (block) return block;
   }
+  const shortened = object.least_font_size_pt ? shortenedBlock(text, fitting) : undefined;
+  if (shortened) return shortened;
   throw new Error(`文字放不下：${object.field || object.id}`);
 }
 
-function sizesToTry({ font_size_pt: points = usualPoints, auto_fit: mayShrink }: TextObject): number[] {
+/** The longest beginning that fits, with a sign that there is more. */
+function shortenedBlock(text: string, fitting: (shown: string) => Block | undefined): Block | undefined {
+  const characters = [...text];
+  let found: Block | undefined;
+  let [known, tooLong] = [0, characters.length];
+  while (tooLong - known > 1) {
+    const middle = Math.floor((known + tooLong) / 2);
+    const block = fitting(`${characters.slice(0, middle).join('').trimEnd()}…`);
+    if (block) [found, known] = [block, middle];
+    else tooLong = middle;
+  }
+  return found;
+}
+
+function sizesToTry({
+  font_size_pt: points = usualPoints,
+  auto_fit: mayShrink,
+  least_font_size_pt: least = smallestPoints,
+}: TextObject): number[] {
   const sizes = [points];
-  for (let quarters = Math.ceil(points * 4) - 1; mayShrink && quarters >= smallestPoints * 4; quarters -= 1)
+  for (let quarters = Math.ceil(points * 4) - 1; mayShrink && quarters >= least * 4; quarters -= 1)
     sizes.push(quarters / 4);
   return sizes;
 }

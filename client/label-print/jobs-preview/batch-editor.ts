@@ -1,13 +1,15 @@
 import type { LabelProductRow } from '../../../contract/label-print';
 import { $, html, type Markup, setHtml } from '../../core/dom';
+import { isAndroidApp } from '../../core/host/mode';
 import { count } from '../../ui/numbers/amounts';
 import { storedDecimal } from '../../ui/numbers/stored-decimal';
-import { page } from '../workbench-state/page';
+import { type LabelOverride, page } from '../workbench-state/page';
 import { isSelected, selectedCount } from '../workbench-state/selection';
 import { setStatus } from '../workbench-state/status';
 import { mostProducts } from './chosen-items';
 import { copiesOf, readCopies } from './copies';
 import { clearPreview } from './preview';
+import { kindOf, kindOptions, readKind } from './template-kinds';
 
 const editor = (): HTMLDetailsElement | null => $('.lp-batch-editor');
 
@@ -15,6 +17,7 @@ function lineOf({ barcode, name, specification, unit }: LabelProductRow): Markup
   const size = specification ? ` · ${storedDecimal(specification)} ${unit}` : '';
   return html`<li class="lp-batch-line" data-barcode="${barcode}">
     <p><b class="one-line" title="${name}">${name || barcode}</b><span class="one-line">${barcode}${size}</span></p>
+    ${isAndroidApp() && html`<select class="box" aria-label="${name || barcode}的价签">${kindOptions(kindOf(barcode))}</select>`}
     <input class="box" inputmode="numeric" maxlength="3" value="${copiesOf(barcode)}" aria-label="${name || barcode}的张数">张
   </li>`;
 }
@@ -32,31 +35,39 @@ export function renderBatchEditor(): void {
   if (root) root.hidden = chosen === 0;
 }
 
-function changeCopies(field: HTMLInputElement): void {
-  const barcode = field.closest<HTMLElement>('.lp-batch-line')?.dataset.barcode;
-  if (barcode === undefined) return;
+function override(barcode: string, changes: LabelOverride): void {
+  const { overrides } = page.products;
+  overrides.set(barcode, { ...overrides.get(barcode), ...changes });
+  clearPreview();
+}
+
+function changeCopies(barcode: string, field: HTMLInputElement): void {
   const copies = readCopies(field.value);
   if (copies === null) {
     field.value = `${copiesOf(barcode) ?? ''}`;
     setStatus('每件张数应为1至100。', true);
     return;
   }
-  const { overrides } = page.products;
-  overrides.set(barcode, { ...overrides.get(barcode), copies });
-  clearPreview();
+  override(barcode, { copies });
 }
 
-/** What is typed for all products holds for all of them. */
-function changeCopiesOfAll(): void {
-  for (const override of page.products.overrides.values()) delete override.copies;
+function followLine({ target }: Event): void {
+  const barcode = target instanceof Element && target.closest<HTMLElement>('.lp-batch-line')?.dataset.barcode;
+  if (!barcode) return;
+  if (target instanceof HTMLInputElement) changeCopies(barcode, target);
+  if (target instanceof HTMLSelectElement) override(barcode, { template_kind: readKind(target.value) });
+}
+
+/** What is chosen for all products holds for all of them. */
+function changeAll(member: keyof LabelOverride): void {
+  for (const own of page.products.overrides.values()) delete own[member];
   clearPreview();
   renderBatchEditor();
 }
 
 export function startBatchEditor(): void {
-  $('#lpCopies')?.addEventListener('input', changeCopiesOfAll);
+  $('#lpCopies')?.addEventListener('input', () => changeAll('copies'));
+  $('#lpBatchTemplateAll')?.addEventListener('change', () => changeAll('template_kind'));
   editor()?.addEventListener('toggle', renderBatchEditor);
-  editor()?.addEventListener('change', ({ target }) => {
-    if (target instanceof HTMLInputElement) changeCopies(target);
-  });
+  editor()?.addEventListener('change', followLine);
 }

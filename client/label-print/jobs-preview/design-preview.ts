@@ -1,6 +1,6 @@
 import type { LabelLayout } from '../../../contract/label-layout';
 import type { LabelPreview } from '../../../contract/label-print';
-import { compileProfileLayout } from '../printers/template-profile';
+import { compileProfileLayout } from '../printers-form/template-profile';
 import { callLabelPrintApi } from '../workbench-state/api';
 import { page } from '../workbench-state/page';
 import { selectedCount } from '../workbench-state/selection';

@@ -5,7 +5,7 @@ import { upperRooms } from '../workbench-state/upper-rooms';
 import { dropJob, requireJob } from './job';
 import { dropReprint } from './reprints';
 import { refreshJob } from './sending';
-import { canAbandon, done, hasOnly } from './statuses';
+import { canAbandon, isFinished } from './statuses';
 import { canGiveUpRequest } from './submission';
 
 const maybeSent = '这批任务可能已经发送，请先核对打印状态。';
@@ -50,8 +50,9 @@ export async function abandonJob(): Promise<void> {
 /** Who chooses other products has begun with the next batch, once there is nothing left to do for this one. */
 export function beginWithChoice(): void {
   const { job, products, pendingReprint } = page;
-  if (!job || pendingReprint || !hasOnly(job, done)) return;
-  const printed = new Set(job.items.map(({ barcode }) => barcode));
+  if (!job || pendingReprint || !isFinished(page)) return;
+  const jobs = [job, ...(page.batch?.groups.flatMap((group) => group.job ?? []) ?? [])];
+  const printed = new Set(jobs.flatMap(({ items }) => items.map(({ barcode }) => barcode)));
   if (!products.allSelected && [...products.selected].every((barcode) => printed.has(barcode))) return;
   for (const barcode of printed) products.selected.delete(barcode);
   dropJob();

@@ -1,4 +1,11 @@
-import { type PrintItem, type SubmitRequest, templateVersion } from '../../../contract/label-print';
+import {
+  type BatchPreviewRequest,
+  type BatchSubmitRequest,
+  type PrintItem,
+  type SubmitRequest,
+  templateKinds,
+  templateVersion,
+} from '../../../contract/label-print';
 import { isRecord } from '../../core/json-record';
 import { readJson, readText } from '../../core/storage';
 import { type PendingReprint, type PrintRecoveryRecord, page } from '../workbench-state/page';
@@ -42,11 +49,23 @@ const isPrintItem = (value: unknown): value is PrintItem =>
   [value.barcode, value.expected_version].every((member) => typeof member === 'string') &&
   [value.gid, value.copies].every(Number.isInteger);
 
-function submissionIn(record: Record<string, unknown>): SubmitRequest | null {
-  const { request_id, profile_id, profile_version, preview_sha256, items } = record;
-  if (!isText(request_id) || !isText(profile_id) || !isText(profile_version) || !isText(preview_sha256)) return null;
+const isBatchLine = (value: unknown): value is BatchPreviewRequest['lines'][number] =>
+  isRecord(value) && isPrintItem(value) && templateKinds.some((kind) => kind === value.template_kind);
+
+/** The request whose answer is missing. */
+export function submissionIn(record: Record<string, unknown>): SubmitRequest | BatchSubmitRequest | null {
+  const { request_id, profile_id, profile_version, preview_sha256, items, lines, profile_by_kind } = record;
+  if (!isText(request_id) || !isText(preview_sha256)) return null;
+  if (Array.isArray(lines) && lines.every(isBatchLine) && isRecord(profile_by_kind))
+    return { request_id, lines, profile_by_kind, preview_sha256 };
+  if (!isText(profile_id) || !isText(profile_version)) return null;
   if (!Array.isArray(items) || !items.every(isPrintItem)) return null;
   return { request_id, profile_id, profile_version, template_version_id: templateVersion, items, preview_sha256 };
+}
+
+function jobIn({ job_id, batch_id }: Record<string, unknown>): Pick<PrintRecoveryRecord, 'job_id' | 'batch_id'> | null {
+  const known = { ...(isText(job_id) && { job_id }), ...(isText(batch_id) && { batch_id }) };
+  return Object.keys(known).length > 0 ? known : null;
 }
 
 function reprintIn(record: unknown): PendingReprint | null {
@@ -63,6 +82,6 @@ export function storedRecord(): PrintRecoveryRecord | null {
   const record = readJson(key);
   if (!isRecord(record)) return null;
   const pending_reprint = reprintIn(record.pending_reprint);
-  const known = isText(record.job_id) ? { job_id: record.job_id } : submissionIn(record);
+  const known = jobIn(record) ?? submissionIn(record);
   return known || pending_reprint ? { ...known, pending_reprint } : null;
 }

@@ -5,8 +5,9 @@ import { holdPage } from '../workbench-state/context';
 import { page } from '../workbench-state/page';
 import { upperRooms } from '../workbench-state/upper-rooms';
 import { isRefused, requireJob, takeJob } from './job';
+import { isPhoneJob } from './phone';
 import { requireRecoveryRecord, saveRecoveryRecord } from './recovery-record';
-import { previewRemaining } from './sending';
+import { previewRemaining, sendJob } from './sending';
 
 export function dropReprint(): void {
   page.pendingReprint = null;
@@ -14,7 +15,7 @@ export function dropReprint(): void {
   upperRooms.clearPreview();
 }
 
-/** Makes the job that was asked for, or finds it again, and shows what it will print. */
+/** Makes the job that was asked for, or finds it again. */
 export async function submitReprint(): Promise<void> {
   const { pendingReprint } = page;
   if (!pendingReprint) return;
@@ -27,7 +28,6 @@ export async function submitReprint(): Promise<void> {
     if (isRefused(error) && isCurrent()) dropReprint();
     throw error;
   }
-  await previewRemaining();
 }
 
 async function reprint(prefix: string, items: ReprintRequest['items']): Promise<void> {
@@ -41,6 +41,8 @@ async function reprint(prefix: string, items: ReprintRequest['items']): Promise<
     throw error;
   }
   await submitReprint();
+  // Who stands at the shelf has just looked at them.
+  await (isPhoneJob(requireJob()) ? sendJob() : previewRemaining());
 }
 
 export async function reprintItem(item_id: string, copies: number): Promise<void> {

@@ -1,13 +1,16 @@
-import type { LabelPrintJob } from '../../../contract/label-print';
-import { errorMessage } from '../../core/requests/error';
+import type { LabelPrintBatch, LabelPrintJob } from '../../../contract/label-print';
+import { ApiError, errorMessage } from '../../core/requests/error';
 import { renderPreview } from '../jobs-preview/preview-view';
+import { UnansweredCall } from '../phone-port/calls';
 import { callLabelPrintApi } from '../workbench-state/api';
 import { holdPage } from '../workbench-state/context';
 import { page } from '../workbench-state/page';
 import { setStatus } from '../workbench-state/status';
 import { upperRooms } from '../workbench-state/upper-rooms';
+import { type BatchGroup, nextGroup, refreshBatch, takeBatch } from './batches';
 import { findJob, jobGone, requireJob, takeJob } from './job';
-import { hasLine, readyToSend } from './statuses';
+import { isPhoneJob, printJob } from './phone';
+import { hasLine, readyToSend, unsent } from './statuses';
 
 /** What is known of the paper once the computer was asked for it. */
 function tellOutcome({ status, dispatch_status, problem }: LabelPrintJob): void {
@@ -16,22 +19,40 @@ function tellOutcome({ status, dispatch_status, problem }: LabelPrintJob): void 
   else setStatus('请核对实际纸张，再确认已出纸张数。');
 }
 
-/** The store's computer prints the job, once however often it is asked. After a failure the job stays open. */
+/** Nobody knows how far the printer is: its state is asked for, and nothing is sent again. */
+function noteUnanswered(job: LabelPrintJob): void {
+  const items = job.items.map((item) => (unsent.has(item.status) ? { ...item, status: 'SUBMITTING' as const } : item));
+  takeJob({ ...job, status: 'SUBMITTING', items });
+}
+
+/** Products that changed since the preview are shown as they will be printed now, and printed at the next press. */
+const isOutdated = (error: unknown): boolean => error instanceof ApiError && error.code === 'PRODUCT_CHANGED';
+
+/** The phone or the store's computer prints the job, once however often it is asked. After a failure it stays open. */
 export async function sendJob(): Promise<void> {
   const isCurrent = holdPage();
+  const waiting = requireJob();
+  // What went wrong the last time would stand there while the labels come out.
+  setStatus('正在送往打印机…');
   try {
-    const job = await callLabelPrintApi('dispatch', { job_id: requireJob().id });
+    const job = await printJob(waiting);
     takeJob(job);
     tellOutcome(job);
   } catch (error) {
-    if (!isCurrent()) return;
-    setStatus(`价签任务已保存，但发送没有完成：${errorMessage(error)}`, true);
-    upperRooms.renderJob();
+    if (!isCurrent()) throw error;
+    if (error instanceof UnansweredCall) noteUnanswered(waiting);
+    else if (isOutdated(error)) await previewRemaining();
+    else upperRooms.renderJob();
+    const problem = errorMessage(error);
+    throw new Error(isPhoneJob(waiting) ? problem : `价签任务已保存，但发送没有完成：${problem}`);
   }
 }
 
 export async function refreshJob(): Promise<void> {
   if (!(await findJob(requireJob().id))) throw new Error(jobGone);
+  await refreshBatch();
+  // How things stand is said by the job itself now.
+  setStatus('');
 }
 
 /** What hasn't been sent yet is looked at again: prices may have changed since. */
@@ -44,11 +65,37 @@ export async function previewRemaining(): Promise<void> {
   if (!preview.can_print) throw new Error('这批价签现在不能打印，请放弃本次打印后重新选择商品。');
   page.continuedJob = job.id;
   upperRooms.renderJob();
+  upperRooms.openPhonePreview();
   setStatus('请核对预览，没有问题就继续打印。');
 }
 
+/** A phone's labels were looked at before: it prints them as they are, unless a product has changed since. */
+export function canContinue(job: LabelPrintJob): boolean {
+  const isOfBatch = page.batch?.groups.some(({ job_id }) => job_id === job.id);
+  return page.continuedJob === job.id || (isPhoneJob(job) && !isOfBatch);
+}
+
 export async function continuePrinting(): Promise<void> {
-  if (!page.continuedJob || page.continuedJob !== page.job?.id) throw new Error('请先预览未发送的价签，再继续打印。');
+  if (!canContinue(requireJob())) throw new Error('请先预览未发送的价签，再继续打印。');
   page.continuedJob = null;
+  await sendJob();
+}
+
+async function prepareGroup({ batch_id }: LabelPrintBatch, { template_kind, job_id }: BatchGroup): Promise<void> {
+  try {
+    takeBatch(await callLabelPrintApi('batch_prepare', { batch_id, template_kind }), job_id);
+  } catch (error) {
+    if (isOutdated(error)) await previewRemaining();
+    throw error;
+  }
+}
+
+/** The batch's next kind of label. */
+export async function sendNextGroup(): Promise<void> {
+  const { batch } = page;
+  const group = nextGroup(batch);
+  if (!batch || !group) throw new Error('请先核对上一组价签的出纸。');
+  if (group.job) takeJob(group.job);
+  await prepareGroup(batch, group);
   await sendJob();
 }

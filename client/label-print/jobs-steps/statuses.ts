@@ -1,4 +1,4 @@
-import type { LabelPrintJob, PrintStatus } from '../../../contract/label-print';
+import type { LabelPrintBatch, LabelPrintJob, PrintStatus } from '../../../contract/label-print';
 
 const labels: Readonly<Record<PrintStatus, string>> = {
   RENDERED: '待发送',
@@ -35,10 +35,14 @@ export function hasOnly(job: LabelPrintJob, statuses: Class): boolean {
   return lines.length > 0 && lines.every((status) => statuses.has(status));
 }
 
+/** Nothing is left to do for what is on the page. */
+export const isFinished = ({ job, batch }: { job: LabelPrintJob | null; batch: LabelPrintBatch | null }): boolean =>
+  job !== null && hasOnly(job, done) && !batch?.groups.some(({ status }) => !done.has(status));
+
+/** The phone knows something of it that the server doesn't know yet. */
+export const isUnsynchronised = (job: LabelPrintJob): boolean =>
+  job.confirmation_sync_pending || job.result_sync_pending;
+
 /** Nothing of it has gone to a printer, as far as anybody knows. */
 export const canAbandon = (job: LabelPrintJob | null): job is LabelPrintJob =>
-  job !== null &&
-  job.dispatch_status !== 'WAITING_FOR_HOST' &&
-  !job.confirmation_sync_pending &&
-  !job.result_sync_pending &&
-  hasOnly(job, unsent);
+  job !== null && job.dispatch_status !== 'WAITING_FOR_HOST' && !isUnsynchronised(job) && hasOnly(job, unsent);

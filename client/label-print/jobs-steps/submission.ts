@@ -1,4 +1,4 @@
-import type { LabelPrintJob, SubmitRequest } from '../../../contract/label-print';
+import type { BatchSubmitRequest, PrintTargetKind, SubmitRequest } from '../../../contract/label-print';
 import type { Id } from '../../../contract/values';
 import { clearPreview } from '../jobs-preview/preview';
 import { templateChanged, templateStamp } from '../jobs-preview/template-stamp';
@@ -7,10 +7,11 @@ import { holdPage } from '../workbench-state/context';
 import { type PreviewResult, page } from '../workbench-state/page';
 import { setStatus } from '../workbench-state/status';
 import { upperRooms } from '../workbench-state/upper-rooms';
-import { dropJob, isRefused, takeJob } from './job';
-import { requireRecoveryRecord } from './recovery-record';
+import { takeBatch } from './batches';
+import { dropJob, isRefused, requireJob, takeJob } from './job';
+import { requireRecoveryRecord, submissionIn } from './recovery-record';
 import { submitReprint } from './reprints';
-import { sendJob } from './sending';
+import { previewRemaining, sendJob, sendNextGroup } from './sending';
 
 function printablePreview(): PreviewResult {
   const { preview, settingsChanged } = page;
@@ -22,11 +23,18 @@ function printablePreview(): PreviewResult {
   throw new Error(templateChanged);
 }
 
+type Submission = SubmitRequest | BatchSubmitRequest;
+
+async function send(request: Submission): Promise<void> {
+  if ('lines' in request) takeBatch(await callLabelPrintApi('batch_submit', request));
+  else takeJob(await callLabelPrintApi('submit', request));
+}
+
 /** The server answers a repeated request with the job that the first one made. */
-async function submit(request: SubmitRequest): Promise<LabelPrintJob> {
+async function submit(request: Submission): Promise<void> {
   const isCurrent = holdPage();
   try {
-    return await callLabelPrintApi('submit', request);
+    await send(request);
   } catch (error) {
     if (isRefused(error) && isCurrent()) {
       dropJob();
@@ -37,10 +45,17 @@ async function submit(request: SubmitRequest): Promise<LabelPrintJob> {
   }
 }
 
+interface SubmissionLimits {
+  /** Where the labels have to come out. */
+  target_kind?: PrintTargetKind;
+  /** Fails once nobody wants the labels any more: nothing is sent then. */
+  requireWanted?: () => void;
+}
+
 /** Prints what the preview shows. The device notes the request first: a lost answer is asked for again, not printed again. */
-export async function submitLabels(): Promise<void> {
-  const { request_id, spec } = printablePreview();
-  const request = { request_id, ...spec };
+export async function submitLabels({ target_kind, requireWanted = () => {} }: SubmissionLimits = {}): Promise<void> {
+  const { request } = printablePreview();
+  requireWanted();
   page.recovery = request;
   try {
     requireRecoveryRecord();
@@ -48,12 +63,12 @@ export async function submitLabels(): Promise<void> {
     page.recovery = null;
     throw error;
   }
-  takeJob(await submit(request));
-  await sendJob();
+  await submit(request);
+  requireWanted();
+  if (target_kind && requireJob().profile.target_kind !== target_kind)
+    throw new Error('打印设备与本次选择不一致，已停止发送');
+  await (page.batch ? sendNextGroup() : sendJob());
 }
-
-const isSubmission = (record: Partial<SubmitRequest> | null): record is SubmitRequest =>
-  typeof record?.request_id === 'string' && record.items !== undefined;
 
 const unansweredRequest = (): Id | undefined => page.pendingReprint?.request_id ?? page.recovery?.request_id;
 
@@ -64,17 +79,22 @@ let hopeless: Id | undefined;
 export const canGiveUpRequest = (): boolean => hopeless !== undefined && hopeless === unansweredRequest();
 
 async function repeatSubmission(): Promise<void> {
-  if (!isSubmission(page.recovery)) return dropJob();
-  const { request_id, profile_id, profile_version, template_version_id, items, preview_sha256 } = page.recovery;
-  takeJob(await submit({ request_id, profile_id, profile_version, template_version_id, items, preview_sha256 }));
+  const request = page.recovery && submissionIn({ ...page.recovery });
+  if (!request) return dropJob();
+  await submit(request);
   setStatus('已找到上次的打印任务，还没有发送。请预览后继续打印。');
+}
+
+async function repeatReprint(): Promise<void> {
+  await submitReprint();
+  await previewRemaining();
 }
 
 /** Asks again for the answer that was lost. Nothing is printed by it. */
 export async function repeatLastRequest(): Promise<void> {
   const request = unansweredRequest();
   try {
-    await (page.pendingReprint ? submitReprint() : repeatSubmission());
+    await (page.pendingReprint ? repeatReprint() : repeatSubmission());
   } catch (error) {
     hopeless = request;
     throw error;

@@ -1,12 +1,17 @@
 import { $ } from '../../core/dom';
+import { isAndroidApp } from '../../core/host/mode';
 import { count } from '../../ui/numbers/amounts';
 import { mostProducts, tooManyProducts } from '../jobs-preview/chosen-items';
 import { copiesForAll, labelTotal, wrongCopies } from '../jobs-preview/copies';
-import { canAbandon, done, hasLine, hasOnly, readyToSend } from '../jobs-steps/statuses';
+import { isDirectPrintMode } from '../jobs-preview/direct-mode';
+import { canContinue } from '../jobs-steps/sending';
+import { canAbandon, hasLine, isFinished, readyToSend } from '../jobs-steps/statuses';
 import { canGiveUpRequest } from '../jobs-steps/submission';
+import { renderFlow } from '../phone-flow/guidance';
+import { updatePhonePrinterControls } from '../phone-printers/controls';
 import { updatePickerControls } from '../picker/controls';
 import { updatePrinterControls } from '../printers/controls';
-import { isWideLayout } from '../workbench-state/layout';
+import { hasWholeList } from '../workbench-state/layout';
 import { isLocked, page } from '../workbench-state/page';
 import { selectedCount } from '../workbench-state/selection';
 import { type TaskState, taskState } from './task-state';
@@ -19,6 +24,9 @@ interface Control {
 
 const inSeveralBatches = `一次最多打印 ${mostProducts} 件商品，其余的留到下一批。`;
 
+/** A phone chooses it on the page of the printers. */
+const isPrinterUnchosen = (): boolean => isAndroidApp() && page.profile === null;
+
 /** While nothing is being printed: what is missing, and the key for the next step. */
 function nextStep(): { hint: string; control: string } {
   const { initialised, initialisationFailed, products, profiles, profile, preview, settingsChanged } = page;
@@ -27,13 +35,15 @@ function nextStep(): { hint: string; control: string } {
   if (!initialised)
     return at('', initialisationFailed ? '打印设置没有加载成功，请点上面的“重新加载”。' : '正在加载打印设置…');
   if (profiles.length === 0) return at('lpAddPrinter', '还没有打印机。先添加一台，再打印价签。');
-  if (!products.result) return at('', '先加载或搜索商品，再勾选需要打印的商品。');
+  if (isPrinterUnchosen()) return at('lpAddPrinter', '先选一台打印机，再打印价签。');
+  if (!products.result?.total) return at('', '先加载或搜索商品，再勾选需要打印的商品。');
   if (chosen === 0) return at('', '在商品列表里勾选需要打印的商品。');
-  if (chosen > mostProducts) return isWideLayout() ? at('lpFirstProducts', inSeveralBatches) : at('', tooManyProducts);
+  if (chosen > mostProducts) return hasWholeList() ? at('lpFirstProducts', inSeveralBatches) : at('', tooManyProducts);
   if (!profile) return at('', '请选择打印机。');
   if (settingsChanged) return at('lpAddPrinter', '打印设置还没有保存，请先保存。');
   if (copiesForAll() === null) return at('', wrongCopies);
-  if (preview?.can_print) return at('lpPrint', '请核对上面的价签，没有问题就打印。');
+  if (isDirectPrintMode()) return at('lpPrint', '已使用默认模板和打印机，点击打印即可。');
+  if (preview?.can_print) return at('lpPrint', '请核对价签，没有问题就打印。');
   if (preview) return at('lpPreview', '有价签不能打印，请调整后重新预览。');
   return at('lpPreview', '先看价签的样子，再打印。');
 }
@@ -50,8 +60,10 @@ function controls(task: TaskState | null): Record<string, Control> {
   const { job, pendingReprint, profile, profiles, preview, settingsChanged, products } = page;
   const chosen = selectedCount();
   const isReady = products.result !== null && chosen > 0 && chosen <= mostProducts && copiesForAll() !== null;
+  const isDirect = isDirectPrintMode();
+  const isPrintable = isDirect || preview?.can_print === true;
   const isPreparing = task === null;
-  const isPrinterMissing = page.initialised && (profiles.length === 0 || settingsChanged);
+  const isPrinterMissing = page.initialised && (profiles.length === 0 || settingsChanged || isPrinterUnchosen());
   const hasUnsent = job !== null && hasLine(job, readyToSend) && !pendingReprint;
   const isPreviewed = job !== null && page.continuedJob === job.id;
   const isUnanswered = task?.control === 'lpRecover';
@@ -59,27 +71,35 @@ function controls(task: TaskState | null): Record<string, Control> {
   return {
     lpAddPrinter: {
       isShown: isPreparing && isPrinterMissing,
-      text: settingsChanged ? '打开打印设置' : '添加打印机',
+      text: settingsChanged ? '打开打印设置' : profiles.length > 0 ? '选择打印机' : '添加打印机',
     },
     lpFirstProducts: {
       // A narrow window has read only some of them.
-      isShown: isPreparing && !isPrinterMissing && isWideLayout() && chosen > mostProducts,
+      isShown: isPreparing && !isPrinterMissing && hasWholeList() && chosen > mostProducts,
       text: `先选前 ${mostProducts} 件`,
     },
-    lpPreview: { isShown: isPreparing && !isPrinterMissing, isOff: !isReady || !profile || settingsChanged },
+    lpPreview: {
+      isShown: isPreparing && !isPrinterMissing && !(isDirect && chosen === 0),
+      isOff: !isReady || !profile || settingsChanged,
+    },
     lpPrint: {
-      isShown: isPreparing && !isPrinterMissing,
-      isOff: !isReady || !preview?.can_print || settingsChanged,
+      // A phone has room for what can be pressed.
+      isShown: isPreparing && !isPrinterMissing && (!isAndroidApp() || isPrintable),
+      isOff: !isReady || !isPrintable || settingsChanged,
       text: printText(),
     },
     lpRecover: { isShown: isUnanswered },
     lpConfirmPaper: isNext('lpConfirmPaper'),
+    lpNextGroup: isNext('lpNextGroup'),
     lpReprintMissing: isNext('lpReprintMissing'),
-    lpContinue: { isShown: hasUnsent && isPreviewed },
+    lpContinue: { isShown: hasUnsent && canContinue(job) },
     lpSend: { isShown: hasUnsent, text: isPreviewed ? '重新预览' : '预览未打印的价签' },
-    lpRefresh: { isShown: job !== null },
-    lpNewBatch: { isShown: job !== null && !isUnanswered && hasOnly(job, done) },
-    lpAbandon: { isShown: (canAbandon(job) && !pendingReprint) || canGiveUpRequest() },
+    lpRefresh: {
+      isShown: job !== null && (!isAndroidApp() || task?.control === 'lpRefresh'),
+      text: task?.control === 'lpRefresh' ? task.text : '刷新状态',
+    },
+    lpNewBatch: { isShown: job !== null && !isUnanswered && isFinished(page) },
+    lpAbandon: { isShown: (canAbandon(job) && !page.batch && !pendingReprint) || canGiveUpRequest() },
   };
 }
 
@@ -107,13 +127,15 @@ export function updateControls(): void {
   const next = task ?? nextStep();
   for (const [id, control] of Object.entries(controls(task))) show(id, control, id === next.control);
   const hint = $('#lpFlowHint');
-  if (hint) hint.textContent = next.hint;
+  if (isAndroidApp()) renderFlow(next.hint, task !== null && !isFinished(page));
+  else if (hint) hint.textContent = next.hint;
   const settings = $('#lpSettings');
   if (settings) settings.hidden = task !== null;
   const copies = $<HTMLInputElement>('#lpCopies');
   if (copies) copies.disabled = page.busy || task !== null;
   updatePickerControls();
-  updatePrinterControls();
+  if (isAndroidApp()) updatePhonePrinterControls();
+  else updatePrinterControls();
   window.VarnoLabelTemplates?.refresh(page.scope, isLocked());
   const template = $('#lpTemplate');
   if (template) template.textContent = templateText();

@@ -1,4 +1,6 @@
 import { $ } from '../../core/dom';
+import { readKind } from '../jobs-preview/template-kinds';
+import { abandonGroup } from '../jobs-steps/batches';
 import { confirmItemCopies, confirmPage, confirmPaper } from '../jobs-steps/confirmations';
 import { requireJob } from '../jobs-steps/job';
 import { reprintItem, reprintPage } from '../jobs-steps/reprints';
@@ -29,13 +31,14 @@ export const confirmChosenPaper = (): Promise<void> => confirmPaper(paperToConfi
 
 /** What one key of the job does; null for anything else. */
 function taskOf(key: HTMLElement): (() => Promise<void>) | null {
-  const { lpConfirmItem, lpReprintItem, lpConfirmPage, lpReprintPage, lpMissingFrom } = key.dataset;
+  const { lpConfirmItem, lpReprintItem, lpConfirmPage, lpReprintPage, lpMissingFrom, lpAbandonGroup } = key.dataset;
   const line = key.closest('.lp-item, .lp-sheet');
   if (lpConfirmItem) return () => confirmItem(lpConfirmItem, numberIn(line, '[data-lp-count]'));
   if (lpReprintItem) return () => reprintItem(lpReprintItem, numberIn(line, '[data-lp-reprint-count]'));
   if (lpConfirmPage) return () => confirmPage(lpConfirmPage, tickedIn(line));
   if (lpReprintPage) return () => reprintPage(lpReprintPage, tickedIn(line));
   if (lpMissingFrom) return () => missFrom(lpMissingFrom);
+  if (lpAbandonGroup) return () => abandonGroup(readKind(lpAbandonGroup));
   return null;
 }
 

@@ -1,8 +1,11 @@
 import type { LabelPrintItem, LabelPrintJob } from '../../../contract/label-print';
 import { $, html, type Markup, rawHtml, setHtml } from '../../core/dom';
+import { isAndroidApp } from '../../core/host/mode';
 import { type IconName, icon } from '../../ui/look/icons';
-import { awaitingPaper, inFlight, statusLabel } from '../jobs-steps/statuses';
+import { isPhoneJob } from '../jobs-steps/phone';
+import { awaitingPaper, inFlight, isUnsynchronised, statusLabel } from '../jobs-steps/statuses';
 import { page } from '../workbench-state/page';
+import { batchGroups } from './batch-groups';
 import { isOpenItem } from './paper-choice';
 import { foldArrow, missingFromKey, paperTick } from './paper-tick';
 import { sheets } from './sheets';
@@ -14,12 +17,13 @@ function confirmation({ item_id, copies, confirmed_copies }: LabelPrintItem): Ma
     <button class="key dense" type="button" data-lp-confirm-item="${item_id}">确认</button>`;
 }
 
-const reprint = ({ item_id }: LabelPrintItem): Markup =>
+const reprint = ({ item_id }: LabelPrintItem, job: LabelPrintJob): Markup =>
   html`<label>补打张数
       <input class="box" type="number" min="1" max="100" value="1" data-lp-reprint-count></label>
-    <button class="key dense" type="button" data-lp-reprint-item="${item_id}">预览补打任务</button>`;
+    <button class="key dense" type="button" data-lp-reprint-item="${item_id}">${isPhoneJob(job) ? '补打' : '预览补打任务'}</button>`;
 
-function itemOf(item: LabelPrintItem, { pages, products }: LabelPrintJob): Markup {
+function itemOf(item: LabelPrintItem, job: LabelPrintJob): Markup {
+  const { pages, products } = job;
   const { item_id, barcode, status, copies, confirmed_copies } = item;
   const name = products.find((product) => product.barcode === barcode)?.name || barcode;
   const isOnPaper = awaitingPaper.has(status) || status === 'CONFIRMED_PRINTED';
@@ -30,7 +34,7 @@ function itemOf(item: LabelPrintItem, { pages, products }: LabelPrintJob): Marku
   return html`<li class="lp-item">
     ${isOnPaper && paperTick(item_id, name, isOpen)}
     <details><summary class="lp-item-head">${head}${foldArrow}</summary>
-      <div class="lp-item-steps">${isOnPaper && confirmation(item)}${reprint(item)}${
+      <div class="lp-item-steps">${isOnPaper && confirmation(item)}${reprint(item, job)}${
         isOpen && products.length > 1 && missingFromKey(item_id, '从这件起都没有出纸')
       }</div></details>
   </li>`;
@@ -50,18 +54,17 @@ function mark({ status }: LabelPrintJob): Markup {
 
 function heading(job: LabelPrintJob): Markup {
   const { items, profile, problem, dispatch_status } = job;
-  const isUnsynchronised = job.confirmation_sync_pending || job.result_sync_pending;
   return html`<header class="lp-job-head">
     <h2>本次打印 ${items.length} 件</h2>${mark(job)}
     <p class="one-line">${profile.queue_name}${dispatch_status === 'WAITING_FOR_HOST' && '：门店电脑还没有接收'}</p>
     ${problem && html`<p class="lp-problem">${problem}</p>`}
-    ${isUnsynchronised && html`<p class="lp-problem">出纸结果还没有同步，请刷新状态。</p>`}
+    ${isUnsynchronised(job) && (isPhoneJob(job) ? html`<p>出纸结果已记在手机上，等待同步。</p>` : html`<p class="lp-problem">出纸结果还没有同步，请刷新状态。</p>`)}
   </header>`;
 }
 
 function lines(job: LabelPrintJob): Markup | null {
   // While somebody looks at the labels themselves, their names stand there.
-  if (page.continuedJob === job.id) return null;
+  if (page.continuedJob === job.id && !isAndroidApp()) return null;
   const { pages, products } = job;
   const items = html`<ul class="lp-items">${job.items.map((item) => itemOf(item, job))}</ul>`;
   if (!pages) return items;
@@ -71,6 +74,7 @@ function lines(job: LabelPrintJob): Markup | null {
 
 /** The job with all that can be done for its products or its sheets; nothing without a job. */
 export function renderJob(): void {
-  const { job } = page;
-  setHtml($('#lpJob'), html`${job && html`${heading(job)}${lines(job)}`}`);
+  const { job, batch } = page;
+  const groups = job && batch && batch.groups.length > 1 && batchGroups(batch, job.id);
+  setHtml($('#lpJob'), html`${job && html`${groups}${heading(job)}${lines(job)}`}`);
 }

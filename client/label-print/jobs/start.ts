@@ -1,14 +1,20 @@
 import { $ } from '../../core/dom';
+import { isAndroidApp } from '../../core/host/mode';
 import { renderBatchEditor, startBatchEditor } from '../jobs-preview/batch-editor';
 import { mostProducts } from '../jobs-preview/chosen-items';
 import { previewLayout } from '../jobs-preview/design-preview';
+import { isDirectPrintMode } from '../jobs-preview/direct-mode';
 import { startEnlarging } from '../jobs-preview/enlarged-sheet';
 import { clearPreview, previewLabels } from '../jobs-preview/preview';
 import { abandonJob, beginWithChoice, startNewBatch } from '../jobs-steps/endings';
 import { restoreRecovery } from '../jobs-steps/recovery';
 import { reprintMissing } from '../jobs-steps/reprints';
-import { continuePrinting, previewRemaining, refreshJob } from '../jobs-steps/sending';
+import { continuePrinting, previewRemaining, refreshJob, sendNextGroup } from '../jobs-steps/sending';
 import { repeatLastRequest, submitLabels } from '../jobs-steps/submission';
+import { printWithDefaults } from '../phone-flow/direct-print';
+import { openPhonePreview } from '../phone-flow/preview-sheet';
+import { startPhoneFlow } from '../phone-flow/start';
+import { openPhonePrinterSetup } from '../phone-printers/setup';
 import { chooseFirst } from '../picker/choosing';
 import { openPrinterSetup } from '../printers/wizard';
 import { switchLabelPage } from '../workbench-state/sub-pages';
@@ -20,12 +26,16 @@ import { press } from './pressing';
 
 const tasks: Readonly<Record<string, () => unknown>> = {
   lpFirstProducts: () => chooseFirst(mostProducts),
-  lpPreview: previewLabels,
-  lpPrint: submitLabels,
+  async lpPreview() {
+    await previewLabels();
+    openPhonePreview();
+  },
+  lpPrint: () => (isDirectPrintMode() ? printWithDefaults() : submitLabels()),
   lpRecover: repeatLastRequest,
   lpConfirmPaper: confirmChosenPaper,
   lpReprintMissing: reprintMissing,
   lpContinue: continuePrinting,
+  lpNextGroup: sendNextGroup,
   lpSend: previewRemaining,
   lpRefresh: refreshJob,
   lpNewBatch: startNewBatch,
@@ -34,6 +44,7 @@ const tasks: Readonly<Record<string, () => unknown>> = {
 
 /** From the chosen products to paper that somebody has looked at. */
 export function startJobs(): void {
+  startPhoneFlow();
   fillUpperRooms({ updateControls, clearPreview, renderJob, restoreRecovery, previewLayout });
   fillUpperRooms({
     renderBatchEditor() {
@@ -48,7 +59,7 @@ export function startJobs(): void {
       if (detail < 2) void press(key, task);
     });
   }
-  $('#lpAddPrinter')?.addEventListener('click', openPrinterSetup);
+  $('#lpAddPrinter')?.addEventListener('click', isAndroidApp() ? openPhonePrinterSetup : openPrinterSetup);
   $('#lpTemplate')?.addEventListener('click', () => switchLabelPage('templates'));
   startBatchEditor();
   startEnlarging();

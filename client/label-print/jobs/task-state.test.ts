@@ -8,6 +8,7 @@ import { type JobOnPage, taskState } from './task-state';
 const reprint = { job_id: 'job-1', request_id: 'reprint-1', items: [{ item_id: 'item-1', copies: 1 }] };
 const onPage = (changes: Partial<JobOnPage>): JobOnPage => ({
   job: null,
+  batch: null,
   recovery: null,
   pendingReprint: null,
   continuedJob: null,

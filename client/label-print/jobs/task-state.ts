@@ -1,5 +1,18 @@
-import type { LabelPrintJob } from '../../../contract/label-print';
-import { awaitingPaper, done, hasLine, hasOnly, inFlight, readyToSend, unsent } from '../jobs-steps/statuses';
+import type { LabelPrintBatch, LabelPrintJob } from '../../../contract/label-print';
+import { kindNames } from '../jobs-preview/template-kinds';
+import { type BatchGroup, nextGroup } from '../jobs-steps/batches';
+import { isPhoneJob } from '../jobs-steps/phone';
+import {
+  awaitingPaper,
+  done,
+  hasLine,
+  hasOnly,
+  inFlight,
+  isFinished,
+  isUnsynchronised,
+  readyToSend,
+  unsent,
+} from '../jobs-steps/statuses';
 import type { LabelPage } from '../workbench-state/page';
 import { countOf, missingCount, paperToConfirm } from './paper-choice';
 
@@ -11,22 +24,44 @@ export interface TaskState {
   control: string | null;
 }
 
-export type JobOnPage = Pick<LabelPage, 'job' | 'recovery' | 'pendingReprint' | 'continuedJob'>;
+export type JobOnPage = Pick<LabelPage, 'job' | 'batch' | 'recovery' | 'pendingReprint' | 'continuedJob'>;
 
 /** Null while nothing is being printed. */
-export function taskState({ job, recovery, pendingReprint, continuedJob }: JobOnPage): TaskState | null {
+export function taskState({ job, batch, recovery, pendingReprint, continuedJob }: JobOnPage): TaskState | null {
   if (pendingReprint || (recovery && !job))
     return {
       text: '核对上次结果',
       hint: '上次提交没有收到结果。先核对一下，不会重复打印。',
       control: 'lpRecover',
     };
-  return job && stateOfJob(job, continuedJob === job.id);
+  if (!job) return null;
+  return stateOfBatch(job, batch) ?? stateOfJob(job, continuedJob === job.id);
+}
+
+/** The groups of a batch wait for one another. */
+function stateOfBatch(job: LabelPrintJob, batch: LabelPrintBatch | null): TaskState | null {
+  const group = nextGroup(batch);
+  const isDone = hasOnly(job, done);
+  // Labels that are printed again go first.
+  if (group && (isDone || group.job_id === job.id)) return stateOfGroup(group, group === batch?.groups[0]);
+  if (!isDone || isFinished({ job, batch })) return null;
+  return { text: '刷新状态', hint: '这一组还有价签没有确认，请刷新后核对。', control: 'lpRefresh' };
+}
+
+function stateOfGroup({ job, template_kind, status }: BatchGroup, isFirst: boolean): TaskState {
+  const labels = `${kindNames[template_kind] ?? template_kind} ${job?.items.length ?? ''} 件`;
+  return isFirst || status === 'FAILED_BEFORE_SUBMIT'
+    ? { text: `打印这一组：${labels}`, hint: '这一组还没有打印出来。检查打印机后再打印。', control: 'lpNextGroup' }
+    : { text: `打印下一组：${labels}`, hint: '上一组已出纸。接着打印下一组价签。', control: 'lpNextGroup' };
 }
 
 function stateOfJob(job: LabelPrintJob, isPreviewed: boolean): TaskState {
-  if (job.confirmation_sync_pending || job.result_sync_pending)
-    return { text: '同步出纸确认', hint: '出纸确认还没有同步到门店电脑。', control: 'lpRefresh' };
+  if (isUnsynchronised(job))
+    return {
+      text: '同步出纸确认',
+      hint: isPhoneJob(job) ? '结果已记在手机上，有网络后会自动同步。' : '出纸确认还没有同步到门店电脑。',
+      control: 'lpRefresh',
+    };
   if (job.dispatch_status === 'WAITING_FOR_HOST' || hasLine(job, inFlight))
     return {
       text: '刷新状态',
@@ -34,6 +69,8 @@ function stateOfJob(job: LabelPrintJob, isPreviewed: boolean): TaskState {
       control: 'lpRefresh',
     };
   if (hasLine(job, awaitingPaper)) return stateOfPaper(job);
+  if (hasLine(job, readyToSend) && isPhoneJob(job))
+    return { text: '继续打印这批', hint: '这批价签还没有打印出来。检查打印机后继续。', control: 'lpContinue' };
   if (hasLine(job, readyToSend))
     return isPreviewed
       ? { text: '继续打印这批', hint: '请核对下面的价签，没有问题就继续打印。', control: 'lpContinue' }
@@ -51,17 +88,23 @@ function stateOfJob(job: LabelPrintJob, isPreviewed: boolean): TaskState {
 
 const unitOf = ({ pages }: LabelPrintJob): string => (pages ? '张价签' : '件');
 
+/** Labels come out one after the other: one press says from where on they are missing. */
+const hintFor = ({ status, pages }: LabelPrintJob, out: number): string =>
+  status === 'DELIVERY_UNCERTAIN' && out > 1
+    ? `可能没有全部出纸。点开第一${pages ? '张' : '件'}没印好的，选“从这${pages ? '张' : '件'}起都没有出纸”。`
+    : '请看打印出来的纸：没有印好的取消勾选，其余的一起确认。';
+
 function stateOfPaper(job: LabelPrintJob): TaskState {
   const out = countOf(paperToConfirm(job));
   return out > 0
     ? {
         text: `确认 ${out} ${unitOf(job)}已出纸`,
-        hint: '请看打印出来的纸：没有印好的取消勾选，其余的一起确认。',
+        hint: hintFor(job, out),
         control: 'lpConfirmPaper',
       }
     : {
         text: `补打没出纸的 ${missingCount(job)} ${unitOf(job)}`,
-        hint: '没有印好的价签可以补打；先预览，再打印。',
+        hint: isPhoneJob(job) ? '没有印好的价签再印一次。' : '没有印好的价签可以补打；先预览，再打印。',
         control: 'lpReprintMissing',
       };
 }

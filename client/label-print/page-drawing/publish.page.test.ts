@@ -126,6 +126,8 @@ test.each<[string, LabelTemplate, boolean]>([
   ['two labels in a row', template([price], { grid: { rows: 1, columns: 2 } }), false],
   ['101 objects', template(Array.from({ length: 101 }, () => price)), false],
   ['a picture', template([{ ...price, type: 'image' } as unknown as LabelObject]), false],
+  ['the product’s photo', template([{ ...price, type: 'photo' } as LabelObject]), false],
+  ['what only offers have', template([{ ...price, only_with: ['offer'] }]), false],
   ['a frame', template([{ ...price, border_preset: 'box' } as LabelObject]), false],
   ['spaced letters', template([{ ...price, letter_spacing_mm: 1 } as LabelObject]), false],
   ['no layout', { ...template([]), design_layout: undefined }, false],

@@ -1,15 +1,17 @@
 import type { LabelProductRow } from '../../../contract/label-print';
 import { $, html, type Markup, setHtml } from '../../core/dom';
+import { isAndroidApp } from '../../core/host/mode';
 import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
 import { blank } from '../../ui/look/blank';
 import { count, money } from '../../ui/numbers/amounts';
 import { storedDecimal } from '../../ui/numbers/stored-decimal';
-import { isWideLayout } from '../workbench-state/layout';
+import { hasWholeList, isWideLayout } from '../workbench-state/layout';
 import { page } from '../workbench-state/page';
 import { isSelected } from '../workbench-state/selection';
 import { upperRooms } from '../workbench-state/upper-rooms';
 import { waitingWord } from './columns';
 import { rowsInOrder } from './order';
+import { phoneList } from './phone-list';
 import { readLabelTableSettings } from './settings';
 import { labelRowMaker, labelTable, labelTick } from './table';
 import { fillTable, showTableRow } from './visible-rows';
@@ -43,7 +45,7 @@ interface ListPage {
 /** What the window shows of the list. */
 export function shownPage(): ListPage {
   const { rows, result, query, pages, pageIndex, tablePage } = page.products;
-  if (!isWideLayout()) {
+  if (!hasWholeList()) {
     const shown = pages[pageIndex];
     const isLast = !shown?.next_cursor;
     const all = isLast ? pageIndex + 1 : Math.ceil((result?.total ?? 0) / (query?.limit ?? 1));
@@ -72,7 +74,10 @@ function drawTable(place: HTMLElement, rows: readonly LabelProductRow[]): void {
 }
 
 function drawNarrowList(place: HTMLElement, rows: readonly LabelProductRow[]): void {
-  setHtml(place, rows.length > 0 ? html`<ul class="lp-narrow">${rows.map(narrowRow)}</ul>` : message());
+  const list = isAndroidApp()
+    ? phoneList
+    : (narrow: typeof rows) => html`<ul class="lp-narrow">${narrow.map(narrowRow)}</ul>`;
+  setHtml(place, rows.length > 0 ? list(rows) : message());
 }
 
 /** What has the focus in the list keeps it when the list is drawn anew. */
@@ -88,6 +93,13 @@ function keepFocus(place: HTMLElement, draw: () => void): void {
 /** After it was found elsewhere; it may stand on another page of the list. */
 export function showProduct(barcode: string): void {
   const place = $('#lpRows');
+  if (isAndroidApp()) {
+    place
+      ?.querySelector(`[data-label-code="${CSS.escape(barcode)}"]`)
+      ?.closest('li')
+      ?.scrollIntoView({ block: 'center' });
+    return;
+  }
   const index = shownPage().rows.findIndex((row) => row.barcode === barcode);
   if (place && index >= 0) showTableRow(place, index);
 }

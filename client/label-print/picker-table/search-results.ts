@@ -1,5 +1,6 @@
 import type { LabelProductRow } from '../../../contract/label-print';
 import { $, html, type Markup, setHtml, setOptionalTextContent } from '../../core/dom';
+import { isAndroidApp } from '../../core/host/mode';
 import { count } from '../../ui/numbers/amounts';
 import { storedDecimal } from '../../ui/numbers/stored-decimal';
 import { holdPage } from '../workbench-state/context';
@@ -137,8 +138,8 @@ export function startSearchResults(): void {
   dialog()?.addEventListener('click', followPress);
   dialog()?.addEventListener('close', () => {
     found = null;
-    // What is typed or scanned next takes the place of what was looked for.
-    $<HTMLInputElement>('#lpDesktopSearch')?.select();
+    // What is typed or scanned next takes the place of what was looked for; a phone's keyboard would cover the list.
+    if (!isAndroidApp()) $<HTMLInputElement>('#lpDesktopSearch')?.select();
     setHtml($('#lpFoundRows'), html``);
   });
 }

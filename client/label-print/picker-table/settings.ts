@@ -1,3 +1,4 @@
+import { isAndroidApp } from '../../core/host/mode';
 import { isRecord } from '../../core/json-record';
 import { readJson, writeJson } from '../../core/storage';
 import { page } from '../workbench-state/page';
@@ -67,9 +68,40 @@ export function tableSettingsFrom(stored: unknown): LabelTableSettings {
 
 const storageKey = (): string => `varno-label-table-v1:${page.contextKey}`;
 
-export const readLabelTableSettings = (): LabelTableSettings => tableSettingsFrom(readJson(storageKey()));
+/** What a shelf label on the phone shows until the user arranges it. */
+const onShelfLabel = new Set<LabelColumn['key']>([
+  'name',
+  'specification',
+  'unit',
+  'retail_price',
+  'barcode',
+  'source_updated_at',
+]);
+
+function plainForPhone({ columns, ...settings }: LabelTableSettings): LabelTableSettings {
+  const shown = columns.map((column) => ({ ...column, visible: onShelfLabel.has(column.key) }));
+  return { ...settings, columns: shown, showPreviewDecimals: false };
+}
+
+export function readLabelTableSettings(): LabelTableSettings {
+  const stored = readJson(storageKey());
+  const settings = tableSettingsFrom(stored);
+  const isArranged = Array.isArray(stored) || (isRecord(stored) && stored.columns !== undefined);
+  return isAndroidApp() && !isArranged ? plainForPhone(settings) : settings;
+}
+
+/** As the device keeps it, with what belongs to the phone alone. Once it was a list of columns. */
+export function readTableRecord(): Record<string, unknown> {
+  const stored = readJson(storageKey());
+  if (Array.isArray(stored)) return { columns: stored };
+  return isRecord(stored) ? stored : {};
+}
+
+/** Answers whether the device has kept it. */
+export const changeTableRecord = (changes: Readonly<Record<string, unknown>>): boolean =>
+  writeJson(storageKey(), { ...readTableRecord(), ...changes });
 
 /** Answers whether the device has kept them. */
 export const storeLabelTableSettings = (
   settings: Omit<LabelTableSettings, 'columns'> & { columns: readonly StoredColumn[] },
-): boolean => writeJson(storageKey(), { orderVersion, ...settings });
+): boolean => changeTableRecord({ orderVersion, ...settings });

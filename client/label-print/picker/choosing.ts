@@ -3,7 +3,7 @@ import { labelPrintColumns } from '../picker-table/columns';
 import { renderLabelProducts, shownPage } from '../picker-table/list';
 import { rowsInOrder, sortLabelsBy } from '../picker-table/order';
 import { drawVisibleRows } from '../picker-table/visible-rows';
-import { isWideLayout } from '../workbench-state/layout';
+import { hasWholeList } from '../workbench-state/layout';
 import { page } from '../workbench-state/page';
 import { isSelected } from '../workbench-state/selection';
 import { runPageTask } from '../workbench-state/tasks';
@@ -96,7 +96,7 @@ async function turnNarrowPage(step: -1 | 1): Promise<void> {
 }
 
 function turnPage(step: -1 | 1): void {
-  if (!isWideLayout()) {
+  if (!hasWholeList()) {
     void runPageTask(() => turnNarrowPage(step));
     return;
   }

@@ -5,7 +5,7 @@ import { waitingWord } from '../picker-table/columns';
 import { showProduct } from '../picker-table/list';
 import { openSearchResults } from '../picker-table/search-results';
 import { holdPage } from '../workbench-state/context';
-import { isWideLayout } from '../workbench-state/layout';
+import { hasWholeList } from '../workbench-state/layout';
 import { emptyProductList, page } from '../workbench-state/page';
 import { selectedCount } from '../workbench-state/selection';
 import { setStatus } from '../workbench-state/status';
@@ -103,7 +103,7 @@ async function findForList(search: LabelSearch): Promise<void> {
 
 /** Reads the list anew. Where the whole list has room, what a search finds joins it instead. */
 export function loadLabelProducts(search?: LabelSearch): Promise<void> {
-  return search && isWideLayout() ? findForList(search) : replaceList(search);
+  return search && hasWholeList() ? findForList(search) : replaceList(search);
 }
 
 /** Joins chosen results of a search to the list. */
@@ -134,7 +134,7 @@ function presentQuery(): LabelProductQuery {
 export async function showWaitingProducts(): Promise<void> {
   if (isAwaited || page.products.reading === 'dropped') return;
   // A narrow window knows only some of the chosen products.
-  if (!isWideLayout() && selectedCount() > 0) return;
+  if (!hasWholeList() && selectedCount() > 0) return;
   const isCurrent = holdList();
   try {
     const query = presentQuery();

@@ -1,7 +1,7 @@
 import type { CatalogSearchMode } from '../../../contract/inquiry';
 import type { LabelProductPage, LabelProductQuery, LabelProductRow } from '../../../contract/label-print';
 import { callLabelPrintApi } from '../workbench-state/api';
-import { isWideLayout } from '../workbench-state/layout';
+import { hasWholeList } from '../workbench-state/layout';
 import { listFilter } from './filters';
 
 /** Asks the server for products. */
@@ -16,15 +16,15 @@ export interface LabelSearch {
 
 /** Who looks for something means the whole shop, whatever the list is made of. */
 export function listQuery(search?: LabelSearch): LabelProductQuery {
-  const isWide = isWideLayout();
+  const isWhole = hasWholeList();
   return {
     ...listFilter(),
     ...(search && { pending_only: false }),
     query: search?.text ?? '',
     cursor: null,
-    limit: isWide ? wideRows : narrowRows,
+    limit: isWhole ? wideRows : narrowRows,
     // A narrow window leaves it to the server what the text means.
-    ...(search && isWide && { search_mode: search.mode }),
+    ...(search && isWhole && { search_mode: search.mode }),
   };
 }
 

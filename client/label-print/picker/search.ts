@@ -1,5 +1,6 @@
 import type { CatalogSearchMode } from '../../../contract/inquiry';
 import { $ } from '../../core/dom';
+import { isAndroidApp } from '../../core/host/mode';
 import { services } from '../../core/services';
 import { isWideLayout } from '../workbench-state/layout';
 import { isLocked } from '../workbench-state/page';
@@ -23,6 +24,8 @@ const keys: Readonly<Record<string, TextMode>> = { F1: 'barcode', F2: 'keyword',
 
 let mode: TextMode = 'barcode';
 
+export const labelSearchMode = (): TextMode => mode;
+
 const box = (): HTMLInputElement | null => $('#lpDesktopSearch');
 const modeKeys = () => document.querySelectorAll<HTMLButtonElement>('#labels [data-label-search-mode]');
 const isTextMode = (name: unknown): name is TextMode => typeof name === 'string' && Object.hasOwn(placeholders, name);
@@ -34,17 +37,25 @@ export function setLabelSearchMode(chosen: TextMode): void {
   for (const key of modeKeys()) key.ariaPressed = String(key.dataset.labelSearchMode === chosen);
 }
 
+/** What is scanned next takes the place of this text. On a phone the keyboard makes room for what is found. */
+function leaveBox(hasText: boolean): void {
+  if (isAndroidApp() && hasText) {
+    box()?.blur();
+    return;
+  }
+  box()?.focus({ preventScroll: true });
+  box()?.select();
+}
+
 export async function runLabelSearch(
   chosen: CatalogSearchMode = mode,
   text = box()?.value.trim() ?? '',
 ): Promise<void> {
   if (isLocked()) return;
   if (chosen !== 'category') setLabelSearchMode(chosen);
-  // What is scanned next takes the place of this text.
-  box()?.focus({ preventScroll: true });
-  box()?.select();
+  leaveBox(text !== '');
   if (text) await runPageTask(() => loadLabelProducts({ mode: chosen, text }));
-  else setStatus(`${placeholders[mode]}，再按回车。`);
+  else setStatus(isAndroidApp() ? `${placeholders[mode]}，再点搜索。` : `${placeholders[mode]}，再按回车。`);
 }
 
 const isShown = (): boolean => labelSubPage('print')?.checkVisibility() === true;
@@ -66,19 +77,23 @@ function closeEmptyResults(): void {
 }
 
 /** A scanner's code joins the list wherever the cursor stands, and whatever was looked for before. */
-function takeScan(event: CustomEvent<string>): void {
+export function takeLabelScan(code: string): boolean {
   const isForOthers = openDialog()?.closest('#labels') === null;
-  if (event.defaultPrevented || !isShown() || isForOthers) return;
-  event.preventDefault();
-  const { detail: code } = event;
+  if (!isShown() || isForOthers) return false;
   closeEmptyResults();
-  if (isLocked() || openDialog()) {
+  // While labels are being printed, a phone doesn't show the list.
+  if (isLocked() || openDialog() || !$('#lpRows')?.checkVisibility()) {
     services.notice(`条码 ${code} 没有加入列表。请先完成眼前的操作，再扫一次。`, true);
-    return;
+    return true;
   }
   const field = box();
   if (field) field.value = code;
   void runLabelSearch('barcode');
+  return true;
+}
+
+function takeScan(event: CustomEvent<string>): void {
+  if (!event.defaultPrevented && takeLabelScan(event.detail)) event.preventDefault();
 }
 
 export function startSearch(): void {

@@ -1,7 +1,7 @@
 import type { LabelSelection, SelectionRequest } from '../../../contract/label-print';
 import type { Id } from '../../../contract/values';
 import { callLabelPrintApi } from '../workbench-state/api';
-import { isWideLayout } from '../workbench-state/layout';
+import { hasWholeList } from '../workbench-state/layout';
 import { page } from '../workbench-state/page';
 import { isSelected } from '../workbench-state/selection';
 
@@ -37,7 +37,7 @@ async function chosenRows(): Promise<LabelSelection[]> {
 export async function resolveSelectedLabelItems(): Promise<{ items: LabelSelection[] }> {
   const { result, selected, allSelected } = page.products;
   if (!result) throw new Error('请先加载商品。');
-  if (isWideLayout()) return { items: await chosenRows() };
+  if (hasWholeList()) return { items: await chosenRows() };
   // A narrow window needn't have read all that is chosen.
   return { items: await ask({ query_id: result.query_id, selected: [...selected], select_all: allSelected }) };
 }

@@ -1,6 +1,6 @@
 import { $ } from '../../core/dom';
+import { renderPrinterForm } from '../printers-form/details';
 import { isLocked } from '../workbench-state/page';
-import { renderPrinterForm } from './details';
 import { renderPrinterList } from './home';
 
 /** After every change of the page. */

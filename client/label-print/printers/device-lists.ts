@@ -12,19 +12,30 @@ export interface FoundQueue {
 const isPair = (profile: PrinterProfile, targetId: string, queue: string): boolean =>
   profile.target_device_id === targetId && profile.queue_name === queue;
 
-/** One for each printer: the default before the chosen one, and that before the one saved last. */
-export function savedPrinters(profiles: readonly PrinterProfile[], defaultId: string, chosenId = ''): PrinterProfile[] {
+/** Of several settings for one printer the default, else the chosen one, else the first. */
+export function onePerPrinter(
+  profiles: readonly PrinterProfile[],
+  printerOf: (profile: PrinterProfile) => string,
+  defaultId: string,
+  chosenId = '',
+): PrinterProfile[] {
   const rank = ({ id }: PrinterProfile): number => [chosenId, defaultId].lastIndexOf(id);
-  const kept: PrinterProfile[] = [];
+  const kept = new Map<string, PrinterProfile>();
   for (const profile of profiles) {
-    if (profile.target_kind === 'ANDROID_BLUETOOTH') continue;
-    const place = kept.findIndex((other) => isPair(other, profile.target_device_id, profile.queue_name));
-    const other = kept[place];
-    if (!other) kept.push(profile);
-    else if (rank(profile) >= rank(other)) kept[place] = profile;
+    const other = kept.get(printerOf(profile));
+    if (!other || rank(profile) > rank(other)) kept.set(printerOf(profile), profile);
   }
+  return [...kept.values()];
+}
+
+/** The printers of computers, each with the settings that were saved last unless others are chosen. */
+export function savedPrinters(profiles: readonly PrinterProfile[], defaultId: string, chosenId = ''): PrinterProfile[] {
+  const lastFirst = profiles.filter(({ target_kind }) => target_kind === 'WINDOWS_QUEUE').reverse();
+  const queueOf = ({ target_device_id, queue_name }: PrinterProfile) => JSON.stringify([target_device_id, queue_name]);
   // Saving moves a profile to the end: on the screen each stays in its place.
-  return kept.sort((a, b) => a.queue_name.localeCompare(b.queue_name));
+  return onePerPrinter(lastFirst, queueOf, defaultId, chosenId)
+    .reverse()
+    .sort((a, b) => a.queue_name.localeCompare(b.queue_name));
 }
 
 export const foundQueues = (targets: readonly PrintTarget[], saved: readonly PrinterProfile[]): FoundQueue[] =>

@@ -1,38 +1,29 @@
-import { $ } from '../../core/dom';
+import { setOptionalTextContent } from '../../core/dom';
+import { clearMarks, formTexts, refuseProblem, requireOutput, textIn } from '../printers-form/form';
+import { problemIn } from '../printers-form/form-checks';
+import type { FormWays } from '../printers-form/form-ways';
+import { fillPrinterForm } from '../workbench-printer/profile-choice';
 import { page } from '../workbench-state/page';
-import { focusAfterTask } from '../workbench-state/tasks';
-import { type PrinterTexts, printerFields, problemIn } from './form-checks';
+
+/** What most printers of labels are set to; only the size is asked. */
+const usual = { lpMargin: 1, lpGap: 2, lpDpi: 203, lpOrientation: 'portrait', lpDetection: 'gap' };
 
 /** A4 is for sheets of labels, which only templates have. */
 const [longestLabelMm, longestSheetMm] = [210, 297];
 
-export const printerField = (id: string): HTMLInputElement | HTMLSelectElement | null => $(`#${id}`);
-
-export const textIn = (id: string): string => printerField(id)?.value.trim() ?? '';
-
-export const formTexts = (): PrinterTexts =>
-  Object.fromEntries(printerFields.map((id) => [id, textIn(id)])) as PrinterTexts;
-
-export function clearMarks(): void {
-  for (const field of document.querySelectorAll('#lpPrintSettings [aria-invalid]'))
-    field.removeAttribute('aria-invalid');
-}
-
-/** Fails with the message; the field gets the focus once it can be used again. */
-export function markInvalidPrinterField(id: string, message: string): never {
-  const field = printerField(id);
-  field?.setAttribute('aria-invalid', 'true');
-  const fold = field?.closest('details');
-  if (fold) fold.open = true;
-  field?.scrollIntoView({ block: 'center' });
-  focusAfterTask(field);
-  throw new Error(message);
-}
-
-export function validatePrinterForm(): void {
-  clearMarks();
-  if (!page.targets.some(({ id }) => id === textIn('lpTarget'))) markInvalidPrinterField('lpTarget', '请选择输出设备');
-  if (!textIn('lpQueue')) markInvalidPrinterField('lpQueue', '请选择打印机');
-  const problem = problemIn(formTexts(), page.designLayout ? longestSheetMm : longestLabelMm);
-  if (problem) markInvalidPrinterField(problem.field, problem.message);
-}
+/** For a printer of one of the shop's computers. */
+export const computerForm: FormWays = {
+  fillEmptyFields() {
+    fillPrinterForm(Object.fromEntries(Object.entries(usual).filter(([id]) => !textIn(id))));
+  },
+  show() {
+    const target = page.targets.find(({ id }) => id === textIn('lpTarget'));
+    setOptionalTextContent('lpDeviceName', textIn('lpQueue') || '打印机');
+    setOptionalTextContent('lpDevicePlace', target?.name ?? '');
+  },
+  check() {
+    clearMarks();
+    requireOutput();
+    refuseProblem(problemIn(formTexts(), page.designLayout ? longestSheetMm : longestLabelMm));
+  },
+};

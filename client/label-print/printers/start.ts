@@ -1,21 +1,16 @@
+import { labelRolls } from '../../../contract/label-layout';
 import { $ } from '../../core/dom';
+import { openNewPrinter, openPrinterDetails, openSavedPrinter } from '../printers-form/details';
+import { drawSizes } from '../printers-form/label-size';
+import { startPrinterForm } from '../printers-form/start';
+import { focusPrinter } from '../printers-form/views';
 import { setDefaultPrinter } from '../workbench-printer/profile-choice';
 import { currentContextKey } from '../workbench-state/context';
 import { isLocked, page } from '../workbench-state/page';
 import { setStatus } from '../workbench-state/status';
 import { fillUpperRooms } from '../workbench-state/upper-rooms';
-import {
-  changePrinterForm,
-  leavePrinterDetails,
-  openNewPrinter,
-  openPrinterDetails,
-  openSavedPrinter,
-  takeChosenProfile,
-  useOtherTemplate,
-} from './details';
-import { focusPrinter, renderPrinterList, showPrinterHome } from './home';
-import { chooseSize, drawSizes } from './label-size';
-import { saveForm } from './saving';
+import { computerForm } from './form';
+import { renderPrinterList, showPrinterHome } from './home';
 import { findPrinters, lookAgain, openAddDevice, savedFor } from './wizard';
 
 const help = '先在店里的电脑上装好并打开打印机，再点“添加打印机”选择它。没有另外选择时，价签用默认打印机打印。';
@@ -25,7 +20,7 @@ const onClick = (id: string, act: (event: MouseEvent) => unknown): void => $(`#$
 function openFound(targetId: string, queue: string): void {
   const saved = savedFor(targetId, queue);
   if (saved) openSavedPrinter(saved.id);
-  else openNewPrinter(targetId, queue);
+  else openNewPrinter(targetId, { queue });
 }
 
 /** Opens the printer that was pressed, in one of both lists. */
@@ -37,22 +32,11 @@ function choosePrinterCard({ target }: Event): void {
   else if (chooseQueue && targetId) openFound(targetId, chooseQueue);
 }
 
-function followForm(form: HTMLFormElement | null): void {
-  form?.addEventListener('change', ({ target }) => target instanceof Element && changePrinterForm(target.id));
-  form?.addEventListener('submit', (event) => {
-    event.preventDefault();
-    void saveForm();
-  });
-  $('#lpPaperPreset')?.addEventListener('click', ({ target }) => {
-    const size = target instanceof Element ? target.closest<HTMLElement>('[data-label-size]')?.dataset.labelSize : '';
-    if (size) chooseSize(size);
-  });
-}
-
 /** The shop's printers: which there are, which one this device prints with, and on what paper. */
 export function startPrinters(): void {
   fillUpperRooms({ renderPrinterList, showPrinterHome, openPrinterDetails });
-  drawSizes();
+  drawSizes(labelRolls);
+  startPrinterForm(computerForm);
   onClick('labelTabPrinters', lookAgain);
   onClick('lpPrinterHelp', () => setStatus(help));
   onClick('lpAddDevice', openAddDevice);
@@ -61,13 +45,9 @@ export function startPrinters(): void {
     focusPrinter();
   });
   onClick('lpDiscoverRefresh', findPrinters);
-  onClick('lpDetailsBack', leavePrinterDetails);
-  onClick('lpOtherTemplate', useOtherTemplate);
   onClick('lpPrinterList', choosePrinterCard);
   onClick('lpDeviceList', choosePrinterCard);
   $('#lpPrinterList')?.addEventListener('change', ({ target }) => {
     if (target instanceof HTMLInputElement) setDefaultPrinter(target.dataset.defaultPrinter ?? '');
   });
-  followForm($('#lpPrintSettings'));
-  $('#lpProfile')?.addEventListener('change', takeChosenProfile);
 }

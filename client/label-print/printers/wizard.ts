@@ -1,6 +1,7 @@
 import type { PrinterProfile } from '../../../contract/label-print';
 import { $, html, type Markup, rawHtml } from '../../core/dom';
 import { blank } from '../../ui/look/blank';
+import { drawOnce, showView } from '../printers-form/views';
 import { renderTargets } from '../workbench-printer/output-choice';
 import { callLabelPrintApi } from '../workbench-state/api';
 import { isLocked, page } from '../workbench-state/page';
@@ -9,16 +10,14 @@ import { switchLabelPage } from '../workbench-state/sub-pages';
 import { runPageTask } from '../workbench-state/tasks';
 import { type FoundQueue, foundQueues, savedPrinters } from './device-lists';
 import { renderPrinterList } from './home';
-import { drawDevices, showView } from './views';
+import { printerCard } from './printer-card';
 
 const nothingFound = html`<li>${blank('blank', '暂未发现电脑打印机，请检查本店电脑连接和系统打印机。')}</li>`;
 
 function card({ target, name, isAvailable, profile }: FoundQueue): Markup {
-  const state = `${target.name} · ${isAvailable ? '可用' : '当前不可用'}${profile ? ' · 已保存设置' : ''}`;
-  return html`<li class="lp-device">
-    <p><b class="one-line">${name}</b><small class="one-line">${state}</small></p>
-    <button class="key dense" type="button" data-choose-queue="${name}" data-target-id="${target.id}"${!isAvailable && rawHtml(' disabled')}>${profile ? '设置' : '添加'}</button>
-  </li>`;
+  const detail = `${target.name} · ${isAvailable ? '可用' : '当前不可用'}${profile ? ' · 已保存设置' : ''}`;
+  const keys = html`<button class="key dense" type="button" data-choose-queue="${name}" data-target-id="${target.id}"${!isAvailable && rawHtml(' disabled')}>${profile ? '设置' : '添加'}</button>`;
+  return printerCard({ title: name, detail, keys });
 }
 
 const known = (): PrinterProfile[] => savedPrinters(page.profiles, '', page.profile?.id);
@@ -35,7 +34,7 @@ function showCount(text: string): void {
 function renderDiscoveryList(): void {
   const queues = found();
   showCount(`发现 ${queues.length} 台设备`);
-  drawDevices($('#lpDeviceList'), queues.length === 0 ? nothingFound : html`${queues.map(card)}`);
+  drawOnce($('#lpDeviceList'), queues.length === 0 ? nothingFound : html`${queues.map(card)}`);
 }
 
 async function readTargets(): Promise<void> {

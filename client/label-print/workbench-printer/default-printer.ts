@@ -1,6 +1,7 @@
 import type { PrinterProfile } from '../../../contract/label-print';
 import { isRecord } from '../../core/json-record';
 import { readText } from '../../core/storage';
+import { isPhonePrinter } from '../phone-port/phone';
 import { page } from '../workbench-state/page';
 import { defaultPrinterKey, keepText } from '../workbench-state/stored';
 
@@ -9,9 +10,9 @@ const noScope = '打印设置还没有加载好，请重新加载后再选择。
 const notKept = '默认打印机未保存，请检查本机存储后重试。';
 const notUsable = '请先完成并保存这台打印机的协议与纸张设置。';
 
-/** Phones print through their app. */
+/** A phone's printer prints for that phone alone. */
 export const isUsableDefault = (profile: PrinterProfile): boolean =>
-  profile.can_print && profile.target_kind !== 'ANDROID_BLUETOOTH';
+  profile.can_print && (profile.target_kind !== 'ANDROID_BLUETOOTH' || isPhonePrinter(profile));
 
 function profileOf(record: unknown): string | null {
   if (!isRecord(record) || record.version !== 1 || typeof record.profile_id !== 'string') return null;

@@ -1,12 +1,16 @@
 import type { PrinterProfile } from '../../../contract/label-print';
 import { $ } from '../../core/dom';
 import { errorMessage } from '../../core/requests/error';
+import { hasPhonePort } from '../phone-port/calls';
+import { isKindProfile } from '../phone-port/phone';
 import { fillSelect } from '../workbench-state/fields';
 import { page } from '../workbench-state/page';
 import { setStatus } from '../workbench-state/status';
 import { upperRooms } from '../workbench-state/upper-rooms';
 import { defaultProfile, keepDefaultPrinter } from './default-printer';
 import { renderQueues, renderTargets } from './output-choice';
+
+const onPhone = '已设为默认打印机。选好默认模板后，手机点击打印即可直接发送。';
 
 const choice = (): HTMLSelectElement | null => $('#lpProfile');
 
@@ -33,18 +37,30 @@ export function fillPrinterForm(values: Readonly<Record<string, string | number 
   }
 }
 
-const nameOfTarget = ({ target_device_id }: PrinterProfile): string =>
-  page.targets.find(({ id }) => id === target_device_id)?.name ?? '电脑';
+const nameOfTarget = ({ target_device_id, target_kind }: PrinterProfile): string =>
+  page.targets.find(({ id }) => id === target_device_id)?.name ?? (target_kind === 'WINDOWS_QUEUE' ? '电脑' : '手机');
+
+const nameOfPrinter = ({ queue_name, bluetooth_address }: PrinterProfile): string =>
+  queue_name || bluetooth_address || '打印机';
 
 /** Keeps the choice. */
 export function renderProfiles(): void {
   const select = choice();
   const chosen = select?.value ?? '';
-  const choices = page.profiles.map(
-    (profile) => [profile.id, `${nameOfTarget(profile)} · ${profile.queue_name || '打印机'}`] as const,
-  );
+  const choices = page.profiles
+    .filter((profile) => !isKindProfile(profile))
+    .map((profile) => [profile.id, `${nameOfTarget(profile)} · ${nameOfPrinter(profile)}`] as const);
   fillSelect(select, choices, '请选择打印机');
   if (select && page.profiles.some(({ id }) => id === chosen)) select.value = chosen;
+}
+
+/** Other phones' printers are out of reach. */
+export function takeProfiles(profiles: readonly PrinterProfile[] = []): void {
+  const { scope } = page;
+  page.profiles = profiles.filter(
+    ({ target_kind, target_device_id }) => target_kind !== 'ANDROID_BLUETOOTH' || target_device_id === scope?.device_id,
+  );
+  renderProfiles();
 }
 
 /** Labels are printed as the chosen profile says from now on; its form shows the same. */
@@ -55,6 +71,7 @@ export function applySelectedProfile(): void {
   page.designLayout = structuredClone(profile?.design_layout ?? null);
   page.settingsChanged = false;
   upperRooms.clearPreview();
+  fillPrinterForm({ lpProtocol: profile?.protocol, lpAddress: profile?.bluetooth_address });
   renderTargets(profile?.target_device_id ?? '');
   renderQueues(profile?.queue_name ?? '');
   fillPrinterForm(formValues(profile));
@@ -78,8 +95,9 @@ export function selectDefaultProfile(): PrinterProfile | null {
 export function setDefaultPrinter(profileId: string): void {
   try {
     keepDefaultPrinter(profileId);
+    upperRooms.stopRecovery();
     selectDefaultProfile();
-    setStatus('已设为默认打印机。');
+    setStatus(hasPhonePort() ? onPhone : '已设为默认打印机。');
   } catch (error) {
     setStatus(errorMessage(error), true);
   }

@@ -1,7 +1,13 @@
+import type { LabelLayout } from '../../../contract/label-layout';
 import {
+  type BatchPreview,
+  type BatchPreviewRequest,
+  type BatchSubmitRequest,
   type DesignPreviewRequest,
+  type EditorJobRequest,
   type ItemConfirmation,
   type LabelPreview,
+  type LabelPrintBatch,
   type LabelPrintJob,
   type LabelPrintScope,
   type LabelProductPage,
@@ -9,6 +15,7 @@ import {
   labelPrintPath,
   type PageConfirmation,
   type PaperConfirmation,
+  type PresetRequest,
   type PreviewRequest,
   type PrinterProfile,
   type PrintTarget,
@@ -17,6 +24,7 @@ import {
   type ReprintRequest,
   type SelectionRequest,
   type SubmitRequest,
+  type TemplateKind,
 } from '../../../contract/label-print';
 import type { Id } from '../../../contract/values';
 import { withinAnswerLimit } from '../../core/requests/answer-limit';
@@ -25,6 +33,11 @@ import { holdPage, labelDatabase } from './context';
 interface OfJob {
   job_id: Id;
 }
+
+interface OfBatch {
+  batch_id: Id;
+}
+type OfGroup = OfBatch & { template_kind: TemplateKind };
 
 /** What each action is asked with, and what it answers. */
 interface Actions {
@@ -45,6 +58,13 @@ interface Actions {
   confirm_page: [OfJob & PageConfirmation & { page_id: Id }, LabelPrintJob];
   confirm_paper: [OfJob & PaperConfirmation, LabelPrintJob];
   reprint: [OfJob & ReprintRequest, LabelPrintJob];
+  mobile_preset: [PresetRequest, LabelLayout];
+  batch_preview: [BatchPreviewRequest, BatchPreview];
+  batch_submit: [BatchSubmitRequest, LabelPrintBatch];
+  batch_get: [OfBatch, LabelPrintBatch];
+  batch_prepare: [OfGroup, LabelPrintBatch];
+  batch_abandon: [OfGroup, LabelPrintBatch];
+  editor_job: [EditorJobRequest, LabelPrintJob];
 }
 
 export type LabelAction = keyof Actions;
@@ -64,6 +84,7 @@ const write = (path: string): Route => ({ method: 'POST', path });
 const ofJob = (route: Route): Route => ({ ...route, inPath: ['job_id'] });
 /** Five hundred pictures take their time over a slow line. */
 const withPictures = (route: Route): Route => ({ ...route, limitMs: 120_000 });
+const ofGroup = (route: Route): Route => ({ ...route, inPath: ['batch_id', 'template_kind'] });
 
 const routes: { readonly [action in LabelAction]: Route } = {
   scope: read(paths.scope),
@@ -83,9 +104,17 @@ const routes: { readonly [action in LabelAction]: Route } = {
   confirm_page: { ...write(paths.confirm_page), inPath: ['job_id', 'page_id'] },
   confirm_paper: ofJob(write(paths.confirm_paper)),
   reprint: ofJob(write(paths.reprint)),
+  mobile_preset: write(paths.mobile_preset),
+  batch_preview: withPictures(write(paths.batch_preview)),
+  batch_submit: write(paths.batch_submit),
+  batch_get: { ...read(paths.batch_get), inPath: ['batch_id'] },
+  // Products that have changed since are drawn anew.
+  batch_prepare: withPictures(ofGroup(write(paths.batch_prepare))),
+  batch_abandon: ofGroup(write(paths.batch_abandon)),
+  editor_job: write(paths.editor_job),
 };
 
-const noDatabase = '还没有选择商品数据库，请先连接数据库。';
+export const noDatabase = '还没有选择商品数据库，请先连接数据库。';
 const scopeChanged = '用户或商品数据库已改变，刚才的操作没有采用，请重新操作。';
 
 function addressOf({ path, inPath = [] }: Route, parameters: Sent): string {

@@ -1,20 +1,20 @@
 import type { LabelLayout } from '../../../contract/label-layout';
 import type {
-  LabelPreview,
+  BatchSubmitRequest,
   LabelPrintBatch,
   LabelPrintJob,
   LabelPrintScope,
   LabelProductPage,
   LabelProductQuery,
   LabelProductRow,
-  PreviewRequest,
   PrinterProfile,
   PrintTarget,
   ReprintRequest,
   SubmitRequest,
   TemplateKind,
 } from '../../../contract/label-print';
-import type { Hash, Id } from '../../../contract/values';
+import type { Id } from '../../../contract/values';
+import type { PrinterState } from '../../core/host/bridges';
 
 /** What a product gets in place of what the whole batch gets. */
 export interface LabelOverride {
@@ -49,19 +49,19 @@ export interface ProductList {
   reading: 'not yet' | 'running' | 'failed' | 'dropped';
 }
 
-/** What the server drew, and what it was asked to draw: only this can be printed. */
-export interface PreviewResult extends LabelPreview {
-  spec: PreviewRequest & { preview_sha256: Hash };
+/** What the server drew, as it will be asked to print it: only this can be printed. */
+export interface PreviewResult {
+  can_print: boolean;
   /** The default template as it was then. */
   templateStamp: string | null;
-  /** Names the job that is made from this preview, however often it is sent. */
-  request_id: Id;
+  /** Has an id, so that one job is made from it, however often it is sent. */
+  request: SubmitRequest | BatchSubmitRequest;
 }
 
 export type PendingReprint = { job_id: Id } & ReprintRequest;
 
 /** What is kept on the device from the moment a job is sent: a lost answer is asked for again with the same id. */
-export interface PrintRecoveryRecord extends Partial<SubmitRequest> {
+export interface PrintRecoveryRecord extends Partial<SubmitRequest>, Partial<BatchSubmitRequest> {
   job_id?: Id;
   batch_id?: Id;
   pending_reprint?: PendingReprint | null;
@@ -99,6 +99,8 @@ export interface AdoptedState {
   pendingReprint: PendingReprint | null;
   /** The job whose unsent rest was looked at. */
   continuedJob: Id | null;
+  /** What the phone's app last said of its printer; null until it was asked. */
+  phoneStatus: PrinterState | null;
 }
 
 export interface LabelPage extends AdoptedState {
@@ -110,6 +112,10 @@ export interface LabelPage extends AdoptedState {
   contextKey: string;
   /** Which printers the list shows. */
   deviceKind: 'bluetooth' | 'computer';
+  /** Labels that are being printed without the page: from the product editor, or after a save. */
+  directPrints: number;
+  /** The camera looks for the code of a product that gets a label. */
+  scannerOpen: boolean;
 }
 
 export const emptyProductList = (): ProductList => ({
@@ -151,6 +157,7 @@ const nothingLoaded = (): AdoptedState => ({
   recovery: null,
   pendingReprint: null,
   continuedJob: null,
+  phoneStatus: null,
 });
 
 export const page: LabelPage = {
@@ -158,6 +165,8 @@ export const page: LabelPage = {
   leaveCount: 0,
   contextKey: '',
   deviceKind: 'computer',
+  directPrints: 0,
+  scannerOpen: false,
   ...nothingLoaded(),
 };
 

@@ -1,5 +1,6 @@
 import { $ } from '../../core/dom';
 import { page } from './page';
+import { upperRooms } from './upper-rooms';
 
 /** The line under the heading of the printing page, which the user reads while something runs. */
 export function setStatus(text: string, isError = false): void {
@@ -8,4 +9,5 @@ export function setStatus(text: string, isError = false): void {
   line?.classList.toggle('error', isError);
   page.statusText = text;
   page.statusIsError = isError;
+  upperRooms.followStatus();
 }

@@ -1,5 +1,6 @@
 import type { LabelPrintScope } from '../../../contract/label-print';
-import { readText, writeText } from '../../core/storage';
+import { isRecord } from '../../core/json-record';
+import { readJson, readText, removeStored, storedKeys, writeText } from '../../core/storage';
 
 type Owner = Pick<LabelPrintScope, 'author_kind' | 'actor_key' | 'resource_id' | 'device_id'>;
 
@@ -13,3 +14,15 @@ export const recoveryKey = (scope: Owner): string =>
 
 /** Answers whether the device really keeps the text: what is printed must not be forgotten. */
 export const keepText = (key: string, text: string): boolean => writeText(key, text) && readText(key) === text;
+
+const keptMs = 30 * 24 * 60 * 60 * 1000;
+
+/** Records of finished prints would fill the device in the end. Their time is one in milliseconds or a text. */
+export function forgetOldPrints(prefix: string, isFinished: (record: Record<string, unknown>) => boolean): void {
+  for (const key of storedKeys(prefix)) {
+    const record = readJson(key);
+    if (!isRecord(record) || !isFinished(record)) continue;
+    const at = new Date((record.updated_at ?? record.createdAt) as string | number).getTime();
+    if (Date.now() - at > keptMs) removeStored(key);
+  }
+}

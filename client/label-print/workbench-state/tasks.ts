@@ -14,11 +14,11 @@ export function focusAfterTask(field: HTMLElement | null): void {
 
 /**
  * Every action of the user runs in here: one at a time, so that a second press does nothing, and a failure stands in
- * the status line.
+ * the status line. What concerns only the phone and its printer needs nothing of the shop's.
  */
-export async function runPageTask(task: () => unknown): Promise<void> {
+export async function runPageTask(task: () => unknown, { needsPage = true } = {}): Promise<void> {
   if (page.busy) return;
-  if (!page.initialised) {
+  if (needsPage && !page.initialised) {
     setStatus(notLoaded, true);
     return;
   }

@@ -25,6 +25,24 @@ export interface UpperRooms {
   showPrinterHome(): void;
   /** printers/: the printer's form, on its sub-page. */
   openPrinterDetails(): void;
+  /** phone-connection/: another printer was chosen, or the page was left: the phone no longer brings back the old one. */
+  stopRecovery(): void;
+  /** phone-printers/: the page was left. */
+  stopWatchingPrinter(): void;
+  /** phone-flow/: the drawn labels lie over the page there. */
+  openPhonePreview(): void;
+  /** phone-flow/: the page was left. */
+  closePhonePreview(): void;
+  /** phone-flow/: somebody is back. The printer went on without the page. */
+  resumeJob(): void;
+  /** phone-flow/: after every change of the status line, which stands elsewhere there. */
+  followStatus(): void;
+  /** workbench/: drops everything that belongs to another account or database than the present one. */
+  adoptContext(): void;
+  /** workbench/: loads what isn't loaded yet, also where the page was never opened. */
+  loadPage(): Promise<void>;
+  /** workbench/: ends every wait for the phone's printer, as when the page is hidden. */
+  leaveLabelPage(): void;
 }
 
 export const upperRooms: UpperRooms = {
@@ -41,6 +59,15 @@ export const upperRooms: UpperRooms = {
   renderPrinterList: () => {},
   showPrinterHome: () => {},
   openPrinterDetails: () => {},
+  stopRecovery: () => {},
+  stopWatchingPrinter: () => {},
+  openPhonePreview: () => {},
+  closePhonePreview: () => {},
+  resumeJob: () => {},
+  followStatus: () => {},
+  adoptContext: () => {},
+  loadPage: async () => {},
+  leaveLabelPage: () => {},
 };
 
 export function fillUpperRooms(functions: Partial<UpperRooms>): void {

@@ -1,9 +1,12 @@
 import { $ } from '../../core/dom';
+import { isAndroidApp } from '../../core/host/mode';
 import { applySelectedProfile, renderProfiles } from '../workbench-printer/profile-choice';
 import { currentContextKey } from '../workbench-state/context';
 import { forgetEverything, page } from '../workbench-state/page';
 import { setStatus } from '../workbench-state/status';
+import { isLabelPageShown } from '../workbench-state/sub-pages';
 import { upperRooms } from '../workbench-state/upper-rooms';
+import { leaveLabelPage } from './leaving';
 import { initialise, showRetry } from './loading';
 import { showObstacle } from './obstacle';
 
@@ -12,7 +15,7 @@ const lookEveryMs = 500;
 /** Nothing of another account or database may stay on the page, nor go on printing. */
 function resetLabelPageState(): void {
   for (const dialog of $('#labels')?.querySelectorAll<HTMLDialogElement>('dialog[open]') ?? []) dialog.close();
-  page.leaveCount += 1;
+  leaveLabelPage();
   forgetEverything();
   renderProfiles();
   applySelectedProfile();
@@ -24,15 +27,22 @@ function resetLabelPageState(): void {
   setStatus('');
 }
 
+/** Takes over the present account and database, without loading anything yet. */
+export function adoptContext(): void {
+  const key = currentContextKey();
+  if (key === page.contextKey) return;
+  resetLabelPageState();
+  page.contextKey = key;
+}
+
+/** A phone has better things to do than to load a page that nobody looks at. What failed waits for a press. */
+const isDue = (): boolean =>
+  !page.initialisationFailed && page.scope?.can_print !== false && (!isAndroidApp() || isLabelPageShown());
+
 /** Follows the account and the database. `force` also tries again what failed. */
 export async function syncLabelPageContext({ force = false } = {}): Promise<void> {
-  const key = currentContextKey();
-  const isNew = key !== page.contextKey;
-  if (isNew) {
-    resetLabelPageState();
-    page.contextKey = key;
-  }
-  if (isNew || force) await initialise();
+  adoptContext();
+  if (force || isDue()) await initialise();
 }
 
 /** For the page's life: whoever signs in or chooses another database finds the printers loaded. */

@@ -1,5 +1,7 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { element } from '../../ui/page-under-test';
+import { immediateCall } from '../phone-port/calls';
+import { beginPhone, beltProfile, phoneScope } from '../phone-under-test';
 import { setDefaultPrinter } from '../workbench-printer/profile-choice';
 import { page } from '../workbench-state/page';
 import { setStatus } from '../workbench-state/status';
@@ -151,4 +153,47 @@ test('a template put into the form for once turns the paper with it, and waits t
 test('a shop with one printer has nothing to choose', async () => {
   await initialise();
   expect(page.profile?.id).toBe('profile-1');
+});
+
+describe('in the phone app', () => {
+  beforeEach(() => {
+    vi.stubGlobal('VarnoAndroid', {});
+    beginPhone();
+  });
+  afterEach(() => {
+    vi.stubGlobal('VarnoAndroid', undefined);
+    vi.stubGlobal('VarnoPrinters', undefined);
+  });
+
+  test.each([
+    ['belt', [phoneScope().device_id], 0],
+    ['office', [phoneScope().device_id, cashDesk.id], 1],
+  ])(
+    'the phone itself prints; the computers are asked for only where one is the default: %s',
+    async (id, ids, requests) => {
+      localStorage.setItem(defaultPrinterKey(phoneScope()), JSON.stringify({ version: 1, profile_id: id }));
+      answers.set('profiles', { profiles: [beltProfile(), printerProfile({ id: 'office' })] });
+      await initialise();
+      expect([page.targets.map((target) => target.id), sentTo('targets').length]).toEqual([ids, requests]);
+      expect([page.profile?.id, value('lpTarget')]).toEqual([id, id === 'belt' ? ids[0] : cashDesk.id]);
+    },
+  );
+
+  test('the page is loaded once somebody looks at it', async () => {
+    await syncLabelPageContext();
+    expect(page.initialised).toBe(false);
+    element('#labels').classList.add('active');
+    await syncLabelPageContext();
+    expect(page.initialised).toBe(true);
+  });
+
+  test('a screen that grows dark ends the waits for the printer, whatever page is shown', async () => {
+    await initialise();
+    followShowing();
+    const search = immediateCall('scan', { mode: 'classic' });
+    const visibility = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden');
+    document.dispatchEvent(new Event('visibilitychange'));
+    visibility.mockRestore();
+    await expect(search).rejects.toThrow('已离开打印页面');
+  });
 });

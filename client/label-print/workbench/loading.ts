@@ -1,8 +1,11 @@
-import type { LabelPrintScope } from '../../../contract/label-print';
+import type { LabelPrintScope, PrinterProfile, PrintTarget } from '../../../contract/label-print';
 import { $ } from '../../core/dom';
 import { errorMessage } from '../../core/requests/error';
+import { ensureBuiltinDefaultPrinter } from '../phone-connection/builtin-printer';
+import { phoneTarget } from '../phone-port/phone';
+import { defaultPrinterId } from '../workbench-printer/default-printer';
 import { renderTargets } from '../workbench-printer/output-choice';
-import { renderProfiles, selectDefaultProfile } from '../workbench-printer/profile-choice';
+import { renderProfiles, selectDefaultProfile, takeProfiles } from '../workbench-printer/profile-choice';
 import { callLabelPrintApi } from '../workbench-state/api';
 import { accountContext } from '../workbench-state/context';
 import { page } from '../workbench-state/page';
@@ -22,12 +25,31 @@ function belongsToSomebody(): boolean {
 const failureOf = (read: PromiseSettledResult<unknown>): string =>
   read.status === 'rejected' ? errorMessage(read.reason) : '';
 
-/** The printers of the shop's computers, and how each of them prints. */
+/** A phone prints on its own printers. It asks for the shop's computers only where one of them is its default. */
+async function readTargets(profiles: Promise<{ profiles?: PrinterProfile[] }>): Promise<PrintTarget[]> {
+  const phone = phoneTarget();
+  if (phone && !isOnComputer((await profiles.catch(() => null))?.profiles ?? [])) return [phone];
+  const { targets = [] } = await callLabelPrintApi('targets');
+  return phone ? [phone, ...targets.filter(({ id }) => id !== phone.id)] : targets;
+}
+
+/** An unreadable choice is said later, when it is looked for. */
+function isOnComputer(profiles: readonly PrinterProfile[]): boolean {
+  try {
+    const id = defaultPrinterId();
+    return profiles.some((profile) => profile.id === id && profile.target_kind === 'WINDOWS_QUEUE');
+  } catch {
+    return false;
+  }
+}
+
+/** The devices that print, and how each of them does it. */
 async function loadPrinters(isCurrent: () => boolean): Promise<void> {
-  const [targets, profiles] = await Promise.allSettled([callLabelPrintApi('targets'), callLabelPrintApi('profiles')]);
+  const reading = callLabelPrintApi('profiles');
+  const [targets, profiles] = await Promise.allSettled([readTargets(reading), reading]);
   if (!isCurrent()) return;
-  if (targets.status === 'fulfilled') page.targets = targets.value.targets ?? [];
-  if (profiles.status === 'fulfilled') page.profiles = profiles.value.profiles ?? [];
+  if (targets.status === 'fulfilled') page.targets = targets.value;
+  if (profiles.status === 'fulfilled') takeProfiles(profiles.value.profiles);
   page.targetsError = failureOf(targets);
   page.profilesError = failureOf(profiles);
   renderTargets();
@@ -49,7 +71,10 @@ async function load(isCurrent: () => boolean): Promise<void> {
   const { can_print } = await readScope();
   if (!can_print) return;
   await loadPrinters(isCurrent);
+  if (!isCurrent() || !page.scope) return;
+  await ensureBuiltinDefaultPrinter(page.scope, page.profiles);
   if (!isCurrent()) return;
+  renderProfiles();
   // Empties the status line, where the job of before may have something to say.
   choosePrinter();
   await upperRooms.restoreRecovery();

@@ -1,4 +1,7 @@
+import { isAndroidApp } from '../../core/host/mode';
 import { errorMessage } from '../../core/requests/error';
+import { services } from '../../core/services';
+import { printSavedProduct } from '../phone-flow/saved-product';
 import { selectDefaultProfile } from '../workbench-printer/profile-choice';
 import { page } from '../workbench-state/page';
 import { setStatus } from '../workbench-state/status';
@@ -16,8 +19,18 @@ function takeDefaultPrinter(): void {
   upperRooms.renderPrinterList();
 }
 
-function noteSavedProduct({ barcode, product }: { barcode?: unknown; product?: { name?: unknown } }): void {
-  if (barcode) setStatus(`“${product?.name || barcode}”的价签已加入待打印。`);
+interface SavedProduct {
+  barcode?: unknown;
+  product?: { name?: unknown };
+  printTarget?: unknown;
+}
+
+/** Where printer and template are settled, a phone prints at once what isn't meant for a computer. */
+function takeSavedProduct({ barcode, product, printTarget }: SavedProduct): void {
+  if (!barcode) return;
+  setStatus(`“${product?.name || barcode}”的价签已加入待打印。`);
+  if (!isAndroidApp() || printTarget === 'computer') return;
+  printSavedProduct(String(barcode)).catch((error: unknown) => services.notice(errorMessage(error), true));
 }
 
 /** What happens beside the page that prints: in other windows, and in the product editor. */
@@ -26,6 +39,6 @@ export function followOtherPages(): void {
     if (page.scope && key === defaultPrinterKey(page.scope)) takeDefaultPrinter();
   });
   window.addEventListener('posproductsaved', (event) => {
-    if (event instanceof CustomEvent) noteSavedProduct(event.detail ?? {});
+    if (event instanceof CustomEvent) takeSavedProduct(event.detail ?? {});
   });
 }

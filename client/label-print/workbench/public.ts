@@ -1,11 +1,24 @@
 import { $ } from '../../core/dom';
+import { printEditorProduct } from '../from-editor/print';
+import { editorConnection } from '../phone-connection/connection';
+import { prepareEditorPrint } from '../phone-connection/preparation';
+import { isRecovering } from '../phone-connection/recovery';
+import { immediateCall, isPhoneCalled } from '../phone-port/calls';
+import { takeLabelScan } from '../picker/search';
+import type { LabelPrinting } from '../services';
 import { page } from '../workbench-state/page';
 import { switchLabelPage } from '../workbench-state/sub-pages';
 import { syncLabelPageContext } from './context-watch';
-import { leaveLabelPage } from './showing';
+import { leaveLabelPage } from './leaving';
 
 const hasPendingOutput = (): boolean =>
-  page.busy || page.job !== null || page.recovery !== null || page.pendingReprint !== null;
+  page.directPrints > 0 ||
+  page.busy ||
+  page.job !== null ||
+  page.recovery !== null ||
+  page.pendingReprint !== null ||
+  isPhoneCalled() ||
+  isRecovering();
 
 async function open(): Promise<void> {
   switchLabelPage('print');
@@ -17,8 +30,17 @@ async function open(): Promise<void> {
   panel?.scrollIntoView();
 }
 
-/** The editor's members stay as they are: they belong to the phone's printer. */
+const printing: LabelPrinting = {
+  editorConnection,
+  prepareEditorPrint: () => prepareEditorPrint(),
+  printEditorProduct,
+  immediateCall: immediateCall as LabelPrinting['immediateCall'],
+  hasPendingOutput,
+  open,
+  takeScan: takeLabelScan,
+  leave: leaveLabelPage,
+};
+
 export function publishLabelPrinting(): void {
-  const { VarnoLabelPrinting: before } = window;
-  if (before) window.VarnoLabelPrinting = { ...before, open, leave: leaveLabelPage, hasPendingOutput };
+  window.VarnoLabelPrinting = printing;
 }

@@ -3,11 +3,8 @@ import { page } from '../workbench-state/page';
 import { isLabelPageShown } from '../workbench-state/sub-pages';
 import { upperRooms } from '../workbench-state/upper-rooms';
 import { syncLabelPageContext } from './context-watch';
+import { leaveLabelPage } from './leaving';
 import { readScope } from './loading';
-
-export function leaveLabelPage(): void {
-  page.leaveCount += 1;
-}
 
 /** Whoever opens the page, or comes back to it, finds what waits for a label. */
 function enter(): void {
@@ -15,6 +12,7 @@ function enter(): void {
   // What isn't loaded yet ends its loading with the same.
   if (!page.initialised) return;
   readScope().catch(() => {});
+  upperRooms.resumeJob();
   upperRooms.showWaitingProducts();
 }
 
@@ -29,7 +27,11 @@ export function followShowing(): void {
   };
   const observed = $('#labels');
   if (observed) new MutationObserver(look).observe(observed, { attributeFilter: ['class', 'hidden'] });
-  document.addEventListener('visibilitychange', look);
+  document.addEventListener('visibilitychange', () => {
+    // The editor prints too, while this page isn't shown.
+    if (document.visibilityState === 'hidden' && !wasShown) leaveLabelPage();
+    look();
+  });
   window.addEventListener('pagehide', leaveLabelPage);
   look();
 }

@@ -2,6 +2,7 @@ import type { LabelLayout, LabelTemplate } from '../../../contract/label-layout'
 import { $ } from '../../core/dom';
 import type { LabelTemplatesHost } from '../../label-design/services';
 import { parseNumber } from '../../ui/numbers/argentine-numbers';
+import { isKindProfile } from '../phone-port/phone';
 import { fillPrinterForm, selectProfile } from '../workbench-printer/profile-choice';
 import { currentContextKey } from '../workbench-state/context';
 import { page } from '../workbench-state/page';
@@ -54,7 +55,7 @@ function apply(template: LabelTemplate): void {
 
 /** A shop with one printer has nothing to choose. */
 export function selectOnlyPrinter(): boolean {
-  const [only, another] = page.profiles;
+  const [only, another] = page.profiles.filter((profile) => !isKindProfile(profile));
   if (!only || another || page.profile || page.settingsChanged) return false;
   selectProfile(only.id);
   return true;

@@ -25,6 +25,7 @@ const [onComputer, afterwards, atOnce, reminder, shown] = Array.from({ length: 5
 
 beforeEach(() => {
   vi.clearAllMocks();
+  atOnce?.mockResolvedValue(true);
   for (const field of Object.keys(state)) Reflect.deleteProperty(state, field);
   beginState({
     account: JSON.parse('{"id":"1"}'),

@@ -2,10 +2,9 @@ import type { PosProductSaveReply } from '../../../contract/saving';
 import { type Services, services } from '../../core/services';
 import type { ProductSaveJob } from '../queue/job';
 import { isPresentIdentity } from './context';
+import { confirmLabel, requestIdOf } from './printed-labels';
 
 /** What follows once the database has a save whose page is gone by then: the lists, and the label that was asked for. */
-
-const requestIdOf = ({ id, request }: ProductSaveJob): string => request.body.request_id || id;
 
 function wantsLabel({ request: { body }, followups }: ProductSaveJob): boolean {
   const product = 'product' in body ? body.product : body;
@@ -47,7 +46,7 @@ export const completeQueuedProductSave: Services['completeQueuedProductSave'] = 
   if (action?.target === 'computer') {
     if (isPresent) announceSave(job, result);
   } else if (action?.immediate) {
-    void window.VarnoImmediateProductPrint?.saved?.({ saveRequestId, savedProductVersion: product.updated_at });
+    void confirmLabel(job, result);
   } else if (action?.target === 'bluetooth') {
     if (action.staged) return printStaged(job, result, action.target);
     services.notice(`已保存，但 ${product.name} 的价签没有打印，请到打印里补打`, true);

@@ -15,6 +15,7 @@ import { productSaveQueueContext } from './context';
 import { createEntry } from './entry';
 import { followContext } from './following';
 import { confirmQueuedProductDraft, discardQueuedProductDraftMirror, pendingProductDrafts } from './phone-copies';
+import { takeBackLabel } from './printed-labels';
 import { reviewQueuedProductSave } from './review';
 import { deferredProductEditContext } from './staged-base';
 import { openSaveJobStore } from './store';
@@ -43,6 +44,7 @@ function openQueue(store: SaveJobStore, tellers: Tellers): ProductSaveQueue {
       const saved = result ?? reviewed;
       return saved && services.completeQueuedProductSave(reviewed ? withoutFollowUps(job) : job, saved);
     },
+    onLost: (job) => void takeBackLabel(job),
     onError: (error) => console.warn('手机待保存：', messageOf(error)),
   });
 }

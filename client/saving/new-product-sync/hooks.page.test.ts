@@ -3,7 +3,7 @@ import type { PosProductMetadata } from '../../../contract/editor';
 import type { SupplierListReply } from '../../../contract/purchase';
 import type { CatalogReferenceCache } from '../../backup/services';
 import { type ApiOptions, provide, type Services } from '../../core/services';
-import type { StagedPrint } from '../../label-print/services';
+import type { StagedPrint, StagedPrintOutbox } from '../../label-print/services';
 import { createExecutor } from '../executor/executor';
 import { Shop } from '../executor/shop-under-test';
 import { createJournal } from '../new-product-journal/journal';
@@ -79,12 +79,19 @@ test('a new product goes up with its supplier, its details, its photo and the la
   expect(shop.products.get('7790001')).toMatchObject({ net_quantity: '50', net_unit: 'g', image: '/9j/4AAQ' });
 });
 
-test('the phone prints its label once the product exists; a phone that can not is done all the same', async () => {
-  expect(await send({}, { editorAction: { target: 'bluetooth' } })).toMatchObject({ status: 'synced' });
-  window.VarnoStagedPrintOutbox = { enqueue: async (label) => labels.push(label) };
-  const second = await send({ barcode: '7790002' }, { editorAction: { target: 'bluetooth' } });
-  const { gid, updated_at } = shop.products.get('7790002') ?? {};
-  expect(labels).toEqual([expect.objectContaining({ barcode: '7790002', gid, savedProductVersion: updated_at })]);
+test('a product isn’t done before the phone has noted its label, in the version that was created', async () => {
+  const action: NewProductOptions = { editorAction: { target: 'bluetooth' } };
+  expect(await send({}, action)).toMatchObject({ status: 'unknown', finish_pending: true });
+  window.VarnoStagedPrintOutbox = {
+    register: async (label: StagedPrint) => {
+      labels.push(label);
+      return null;
+    },
+  } as StagedPrintOutbox;
+  const second = await send({ barcode: '7790002' }, action);
+  const { gid, updated_at: savedProductVersion } = shop.products.get('7790002') ?? {};
+  const id = `new-product-${second.request_id}`;
+  expect(labels).toEqual([{ id, identity: 'ana', barcode: '7790002', gid, savedProductVersion, target: 'bluetooth' }]);
   expect([second.status, created.map(({ body }) => body.print_label)]).toEqual(['synced', [false, false]]);
 });
 

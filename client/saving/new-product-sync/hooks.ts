@@ -6,6 +6,7 @@ import { withinAnswerLimit } from '../../core/requests/answer-limit';
 import { errorStatus } from '../../core/requests/error';
 import { type ApiOptions, services } from '../../core/services';
 import { keyOnPresentWay } from '../../core/sessions/product-place';
+import type { StagedPrint } from '../../label-print/services';
 import { saveDetails } from '../new-product-fields/save-details';
 import { resolveSupplier } from '../new-product-fields/supplier';
 import type {
@@ -26,6 +27,7 @@ const messages = {
   noLegacyNote: '这个数据库不能给新商品存备注，请打开商品删掉备注；商品仍保留',
   noSupplierList: '供应商列表还没有载入，请稍后再试；商品仍保留',
   noPhotoUpload: '照片还不能上传，请稍后再试；照片仍保留',
+  noPrinting: '打印还没有准备好，请稍后再试；价签仍会打印',
 };
 
 /** Who sends: somebody with the list of new products before him. */
@@ -157,16 +159,26 @@ const photoJob = (
   ...{ snapshot: [], base: null, state: 'sending', error: '', progress: {} },
 });
 
-/** Where the phone can't keep labels for later, the list tells that this one is still to be printed. */
-async function noteLabel(
-  { request_id, barcode, editorAction: action }: OfflineNewProductDraft,
-  reply: PosProductSaveReply,
-): Promise<void> {
-  const identity = services.productSaveQueueContext()?.identity;
-  if (!identity || !action) return;
-  void window.VarnoBluetoothSaveRoute?.saved({ id: request_id, identity, barcode, action }, reply);
-  if (action.target !== 'bluetooth') return;
-  const { gid, updated_at: savedProductVersion } = reply.product;
-  const label = { id: `new-product-${request_id}`, identity, barcode, gid, savedProductVersion, target: action.target };
-  await window.VarnoStagedPrintOutbox?.enqueue(label);
+/** The label of a product that was created here, as the phone keeps it until it is out. */
+export function labelOf(
+  { request_id, barcode, editorAction }: OfflineNewProductDraft,
+  gid: number,
+  savedProductVersion?: string,
+): StagedPrint {
+  return {
+    ...{ id: `new-product-${request_id}`, identity: services.productSaveQueueContext()?.identity ?? '' },
+    ...{ barcode, gid, target: editorAction?.target ?? 'none' },
+    ...(savedProductVersion ? { savedProductVersion } : {}),
+  };
+}
+
+/** It is printed once everything else of the product is done. */
+async function noteLabel(draft: OfflineNewProductDraft, reply: PosProductSaveReply): Promise<void> {
+  const { request_id: id, barcode, editorAction: action } = draft;
+  const { gid, updated_at } = reply.product;
+  const label = labelOf(draft, gid, updated_at);
+  void window.VarnoBluetoothSaveRoute?.saved({ id, identity: label.identity, barcode, action }, reply);
+  if (label.target !== 'bluetooth') return;
+  if (!window.VarnoStagedPrintOutbox) throw new Error(messages.noPrinting);
+  await window.VarnoStagedPrintOutbox.register(label);
 }

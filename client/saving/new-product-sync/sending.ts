@@ -1,9 +1,10 @@
 import type { PosProduct } from '../../../contract/editor';
 import { isAndroidFullCatalogMode } from '../../core/host/mode';
+import { errorMessage } from '../../core/requests/error';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { localNewProductJournal } from '../new-product-journal/page-journal';
-import { canSync } from '../new-product-journal/standing';
+import { canSync, stepsLeft } from '../new-product-journal/standing';
 import type {
   OfflineCreateHooks,
   OfflineCreateItem,
@@ -12,7 +13,7 @@ import type {
 } from '../new-products/services';
 import { isUnclear, stageOf } from './card-texts';
 import { ensureLocalNewProductConnection, localNewProductSyncConnection } from './connection';
-import { localNewProductHooks } from './hooks';
+import { labelOf, localNewProductHooks } from './hooks';
 import { isListCurrent, replaceDraft, requireCurrentList, say, shownDrafts } from './list';
 
 /** Sends new products from their list, one or all, and shows what became of each. */
@@ -36,9 +37,14 @@ function hooksOf(draft: Draft): OfflineCreateHooks {
   };
 }
 
-/** The phone can't keep a label for later yet. */
-const lacksLabel = ({ status, editorAction }: Draft): boolean =>
-  status === 'synced' && editorAction?.target === 'bluetooth' && !window.VarnoStagedPrintOutbox;
+/** The phone's own label comes out now. One that can't be noted any more is still on the computer's list. */
+function printLabel(draft: Draft): void {
+  const { status, editorAction, confirmed } = draft;
+  if (status !== 'synced' || editorAction?.target !== 'bluetooth' || !confirmed) return;
+  window.VarnoStagedPrintOutbox?.enqueue(labelOf(draft, confirmed.gid), isListCurrent).catch((error: unknown) => {
+    services.notice(`“${draft.product.name}”已同步，但价签没有打印：${errorMessage(error)}`, true);
+  });
+}
 
 /**
  * The answer was lost, or the database has refused the product: whether it has it is asked at once. Nothing is created
@@ -70,9 +76,6 @@ async function bringPhoneCopyUpToDate(): Promise<void> {
   await services.runAndroidProductBackup().catch(() => {});
 }
 
-const unprintedText = (names: readonly string[]): string =>
-  names.length > 0 ? `价签还没有打印，请到打印里补打：${names.join('、')}。` : '';
-
 export async function sendOne(draft: Draft, how: Send): Promise<void> {
   await ensureLocalNewProductConnection();
   requireCurrentList();
@@ -80,7 +83,9 @@ export async function sendOne(draft: Draft, how: Send): Promise<void> {
   say(`正在同步“${name}”…`);
   const result = await applyLocalNewProductResult(await localNewProductJournal()[how](draft, hooksOf(draft)));
   if (result.status === 'synced') {
-    say(`“${name}”同步完成。${unprintedText(lacksLabel(result) ? [name] : [])}`);
+    say(`“${name}”同步完成。`);
+    // Who gives the label up doesn't get it after all.
+    if (how !== 'giveUpStep' || stepsLeft(draft)[0] !== 'finish') printLabel(result);
     void bringPhoneCopyUpToDate();
   } else say([`${stageOf(result).label}：${name}`, result.reason].filter(Boolean).join('。'));
 }
@@ -124,11 +129,14 @@ const inOrder = (drafts: readonly Draft[]): Draft[] =>
   drafts.toSorted((one, other) => Number(Boolean(one.reason)) - Number(Boolean(other.reason)));
 
 export async function sendAll(): Promise<void> {
-  const done: Draft[] = [];
+  let done = 0;
   let isLineBack = false;
   const take = async (result: Draft): Promise<void> => {
     const now = await applyLocalNewProductResult(result);
-    if (now.status === 'synced') done.push(now);
+    if (now.status === 'synced') {
+      done += 1;
+      printLabel(now);
+    }
     if (isUnclear(result) && !isUnclear(now)) isLineBack = true;
   };
   // What isn't in the database after all goes out with the others.
@@ -144,8 +152,7 @@ export async function sendAll(): Promise<void> {
     });
     // One answer was lost, and the next one came: the run goes on.
   } while (summary.stopped && isLineBack && summary.remaining > 0);
-  const unprinted = done.filter(lacksLabel).map(({ product }) => product.name);
-  if (isListCurrent()) say(summaryText(done.length, summary) + unprintedText(unprinted));
+  if (isListCurrent()) say(summaryText(done, summary));
   services.renderLocalNewProducts();
-  if (done.length > 0) void bringPhoneCopyUpToDate();
+  if (done > 0) void bringPhoneCopyUpToDate();
 }

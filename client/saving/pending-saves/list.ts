@@ -9,7 +9,7 @@ import { draftNotesOf, jobNotes, keyTextOf } from './texts';
 /** The open list: the queue's jobs, and below them the changes that the phone keeps beside it. */
 
 function isLabelPrinted({ id, request }: ProductSaveJob): boolean {
-  return window.VarnoImmediateProductPrint?.status?.(request.body.request_id || id)?.state === 'accepted';
+  return window.VarnoImmediateProductPrint?.status(request.body.request_id || id)?.state === 'accepted';
 }
 
 function rowOfJob(job: ProductSaveJob, context: SaveQueueContext | null): ListRow {

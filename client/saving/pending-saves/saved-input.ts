@@ -74,8 +74,11 @@ export function fillNewProduct(form: HTMLFormElement, job: ProductSaveJob, lists
   writeSnapshot(form, job.snapshot);
   write(form.elements.namedItem('barcode'), job.barcode);
   fillDetails({ ...detailsOf(job), ...job.followups.netContent });
+  resumeSuppliers(job);
   showPhoto(job);
   tellLoaded(form);
+  // What the fields showed then may have been dollars.
+  window.VarnoUsdPurchase?.resumePrices(product);
 }
 
 const codes = ['category_code', 'unit_code', 'subcategory_code'];
@@ -111,7 +114,14 @@ export function fillChanges(form: HTMLFormElement, job: ProductSaveJob, lists: L
     job.snapshot.filter(({ name }) => name in changes && name !== 'unit_code'),
   );
   fillDetails(detailsOf(job));
+  resumeSuppliers(job);
   tellLoaded(form);
+  window.VarnoUsdPurchase?.resumePrices(changes);
+}
+
+function resumeSuppliers({ request, followups: { deferredEdit } }: ProductSaveJob): void {
+  const { supplier_changes }: SaveFields = deferredEdit?.changes ?? requestedProduct({ request });
+  window.VarnoSupplierDirectory?.resumeChanges?.(supplier_changes);
 }
 
 /** What stands beside the product's own fields; absent where the user left it alone. */

@@ -11,7 +11,9 @@ export const complete: AndroidProductActions['complete'] = async (
   saved = {},
 ) => {
   if (!isCurrent()) return;
-  if (target === 'bluetooth') {
+  // What came out while the product was being saved isn't printed again.
+  const isPrinted = window.VarnoImmediateProductPrint?.has(saved.saveRequestId ?? '');
+  if (target === 'bluetooth' && !isPrinted) {
     try {
       const { VarnoLabelPrinting: printing } = window;
       if (!printing) throw new Error('打印设置尚未载入');

@@ -68,9 +68,10 @@ async function prepareLabel(): Promise<void> {
   if (prepared.product === product && performance.now() - prepared.at < preparedMs) return;
   prepared = { product, at: performance.now() };
   const immediate = window.VarnoImmediateProductPrint;
-  const isDrawnHere = form.dataset.mode !== 'create' && immediate?.available() === true;
+  const mayDraw = form.dataset.mode !== 'create' && immediate?.available() === true;
   try {
-    await (isDrawnHere ? immediate.prepare(barcodeOf(form)) : window.VarnoLabelPrinting?.prepareEditorPrint());
+    // What the phone can't draw the server draws.
+    if (!mayDraw || !(await immediate.prepare(barcodeOf(form)))) await window.VarnoLabelPrinting?.prepareEditorPrint();
     if (product !== openProductKey()) return;
     printer.printError = '';
   } catch (error) {

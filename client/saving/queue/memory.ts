@@ -48,6 +48,7 @@ export class QueueMemory {
       onConfirmed: () => {},
       onRecoveredConfirmed: () => {},
       onReplaced: () => {},
+      onLost: () => {},
       onError: () => {},
       claim: async () => () => {},
       isInEditor: () => false,

@@ -179,6 +179,8 @@ export async function discardEditing(
       await readDiscardable(texts.changedWhileDiscarding);
       await queue.options.store.discard(row.identity, row.id);
       queue.forget(key);
+      // Of the others nobody knows whether they arrived.
+      if (row.state !== 'unknown') queue.options.onLost(row);
     }),
   );
 }
@@ -237,6 +239,7 @@ async function dropReplaced(queue: QueueMemory, replaced: ProductSaveJob): Promi
   try {
     await queue.options.store.discard(replaced.identity, replaced.id);
     queue.forget(keyOf(replaced));
+    queue.options.onLost(replaced);
     await queue.options.onReplaced(replaced);
   } catch (error) {
     queue.report(error);

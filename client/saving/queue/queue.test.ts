@@ -88,7 +88,8 @@ test.each<[string, Error, SaveJobState, boolean, SaveProgress?]>([
   ['a step after the stored product is refused', mark('', { status: 422 }), 'unknown', false, { base_confirmed: true }],
   ['the barcode is taken', mark('条码已存在 offline'), 'unknown', false, { existing_product_review: true }],
 ])('when %s the job is afterwards as it has to be', async (_what, error, state, comesAgain, progress) => {
-  const { queue, execute, stored } = open();
+  const onLost = vi.fn();
+  const { queue, execute, stored } = open([], { onLost });
   execute.mockImplementationOnce(async (_job, controls) => {
     if (progress) await controls.checkpoint(progress);
     throw error;
@@ -97,6 +98,7 @@ test.each<[string, Error, SaveJobState, boolean, SaveProgress?]>([
   await expect(queue.submit(jobOf(), { failure }).completion).resolves.toMatchObject({ ok: false, state, error });
   expect(stored()).toMatchObject([{ state }]);
   expect(failure).toHaveBeenCalledTimes(state === 'queued' ? 0 : 1);
+  expect(onLost).toHaveBeenCalledTimes(state === 'failed' ? 1 : 0);
   await vi.advanceTimersByTimeAsync(600_000);
   expect(execute).toHaveBeenCalledTimes(comesAgain ? 2 : 1);
   expect(stored()).toHaveLength(comesAgain ? 0 : 1);
@@ -220,7 +222,8 @@ test.each<[string, boolean, Partial<ProductSaveJob>, Partial<SaveQueueContext>]>
   ['a creation that waits', true, creation, { online: false }],
   ['what the database has changed already', false, { state: 'unknown', progress: { base_confirmed: true } }, {}],
 ])('%s can be given up: %s', async (_what, isAllowed, job, place) => {
-  const { queue, context, stored } = open([job]);
+  const onLost = vi.fn();
+  const { queue, context, stored } = open([job], { onLost });
   Object.assign(context, place);
   context.online = false;
   await queue.refresh();
@@ -230,6 +233,8 @@ test.each<[string, boolean, Partial<ProductSaveJob>, Partial<SaveQueueContext>]>
   );
   expect(await given).toBe(isAllowed);
   expect(stored()).toHaveLength(isAllowed ? 0 : 1);
+  // Nobody knows whether the others arrived.
+  expect(onLost).toHaveBeenCalledTimes(isAllowed && job.state !== 'unknown' ? 1 : 0);
 });
 
 test('a refused save that is opened again frees its product, and replaces itself when it comes back unchanged', async () => {

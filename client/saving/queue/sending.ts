@@ -106,6 +106,7 @@ async function settleFailure(queue: QueueMemory, attempt: Attempt, error: unknow
   const state = stateAfter(error, attempt, row);
   await keepFailure(queue, row, state, error);
   await tellFailure(queue, attempt.key, error);
+  if (state === 'failed') queue.options.onLost(row);
   return { ok: false, error, state };
 }
 

@@ -69,6 +69,8 @@ export interface ProductSaveQueueOptions {
   onRecoveredConfirmed?(job: ProductSaveJob): unknown;
   /** The user has changed this save in the editor, and the phone keeps the new one in its place. */
   onReplaced?(job: ProductSaveJob): unknown;
+  /** The database won't get this save: it was refused, or the user gave it up. */
+  onLost?(job: ProductSaveJob): unknown;
   onError?(error: unknown): void;
   /**
    * Lets one page of the app alone work on a job until it gives it back, or ends. Null while another page does; without

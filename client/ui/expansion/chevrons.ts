@@ -6,7 +6,7 @@ const controlSelector = 'details > summary, button[aria-expanded]';
 const stateAttributes = ['open', 'aria-expanded'];
 /** Keys that open something but are no heading of it. */
 const keys =
-  '[data-sales-custom-range], [data-sales-details-quick], [data-sales-range], [data-tax-month-range], #barcodeScannerTitle, .promo-editor-page .key, .category-edit, .batch-changes-opener';
+  '[data-sales-custom-range], [data-sales-details-quick], [data-sales-range], [data-tax-month-range], #barcodeScannerTitle, .promo-editor-page .key, .category-edit, .batch-changes-opener, #openAndroidUsdPurchase';
 const eligibleSummary = 'details:not(.help-popover) > summary';
 /** Menus, lists to choose from and the history of a field open above the page. */
 const eligibleButton =

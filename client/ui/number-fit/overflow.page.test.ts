@@ -132,7 +132,8 @@ test('a code keeps its zeros', async () => {
 });
 
 test('an amount in dollars takes no third decimal', async () => {
-  window.VarnoUsdPurchaseCore = { ratePrecisionAllowed: (amountText) => !/[.,]\d{3}/.test(amountText) };
+  const core = { ratePrecisionAllowed: (amountText: string) => !/[.,]\d{3}/.test(amountText) };
+  Object.assign(window, { VarnoUsdPurchaseCore: core });
   const code = element<HTMLInputElement>('[name="similar_code"]');
   code.dataset.decimals = '2';
   await open(code, '123456789012,5');

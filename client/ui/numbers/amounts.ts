@@ -48,3 +48,8 @@ export function percentage(number: number): string {
 export function percent(fraction: number | null | undefined): string {
   return isMissing(fraction) ? none : `${(fraction * 100).toFixed(2)}%`;
 }
+
+/** Points between groups of three digits, counted from the right. */
+export function groupThousands(digits: string): string {
+  return digits.replace(/\B(?=(\d{3})+$)/g, '.');
+}

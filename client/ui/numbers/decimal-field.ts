@@ -4,7 +4,10 @@ import { caretAfter, groupWholePart, isAcceptable, readTyped, regroup, withoutPo
 import { decimalsOf, groupsWhileEditing, isDecimalField, isPercentField, isQuantityField } from './field-kinds';
 import { forgetKeys, refusesKeys, takeKeys } from './typed-keys';
 
-const tooManyDecimals = '只能输入一个小数分隔符，最多两位小数。';
+const tooManyDecimals = (field: HTMLInputElement): string => {
+  const decimals = decimalsOf(field);
+  return `只能输入一个小数分隔符，最多${decimals === 2 ? '两' : decimals}位小数。`;
+};
 const outOfRange = '请填写允许范围内的有效数字。';
 const offTheSteps = '小数位数超出允许范围。';
 const storedForm = /^-?\d+(?:\.\d+)?$/;
@@ -58,7 +61,7 @@ function refuse(field: HTMLInputElement): false {
   const behindCaret = field.value.length - selectionOf(field).start;
   const caret = Math.max(0, accepted.length - behindCaret);
   writeSelected(field, accepted, { start: caret, end: caret });
-  field.title = tooManyDecimals;
+  field.title = tooManyDecimals(field);
   return false;
 }
 
@@ -70,7 +73,7 @@ export function refuseInsertion(field: HTMLInputElement, data: string): boolean 
   const decimals = decimalsOf(field);
   if (isAcceptable(before + data + after, decimals)) return false;
   if (!after && !refusesKeys(field, before, data, decimals)) return false;
-  field.title = tooManyDecimals;
+  field.title = tooManyDecimals(field);
   return true;
 }
 

@@ -1,5 +1,5 @@
+import { groupThousands } from './amounts';
 import { editingNumber, parseNumber } from './argentine-numbers';
-import { groupThousands } from './stored-decimal';
 
 const displayForm = /^-?\d{1,3}(?:\.\d{3})+(?:,\d{0,2})?$/;
 

@@ -1,7 +1,4 @@
-/** Points between groups of three digits, counted from the right. */
-export function groupThousands(digits: string): string {
-  return digits.replace(/\B(?=(\d{3})+$)/g, '.');
-}
+import { groupThousands } from './amounts';
 
 /** A decimal as it is stored, "1234.500", as people read it here: "1.234,5". Other texts stay as they are. */
 export function storedDecimal(value: unknown): string {

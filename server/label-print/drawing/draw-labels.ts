@@ -1,14 +1,16 @@
 import type { DetailedProduct } from '../../../contract/editor';
 import type { LabelRegion, PrinterProfile } from '../../../contract/label-print';
-import type { Hash } from '../../../contract/values';
+import type { Hash, Id } from '../../../contract/values';
 import { invalidInput } from '../../requests/errors';
 import type { DotPicture } from './dot-picture';
 import { DrawingThreads } from './drawing-threads';
 
 export interface DrawingOrder {
-  profile: Pick<PrinterProfile, 'paper' | 'fonts' | 'design_layout'>;
-  /** `region`: whose rule the unit price follows. */
-  labels: { product: DetailedProduct; copies: number; region?: LabelRegion | null }[];
+  profile: Pick<PrinterProfile, 'paper' | 'fonts' | 'design_layout'> & Partial<Pick<PrinterProfile, 'target_kind'>>;
+  /** `region`: whose rule the unit price follows; `photo`: the revision of the product's photo. */
+  labels: { product: DetailedProduct; copies: number; region?: LabelRegion | null; photo?: Id | null }[];
+  /** The file of the store's database, where the layout shows photos. */
+  store?: string;
 }
 
 export interface DrawnLabel {
@@ -55,6 +57,9 @@ export function drawLabels(order: DrawingOrder): Promise<DrawnLabels> {
   drawing.catch(() => kept.delete(key));
   return drawing;
 }
+
+/** For a label that is soon wanted at once: it would else wait half a second for a thread and its fonts. */
+export const prepareDrawing = (order: DrawingOrder): void => threads.keepReady(order);
 
 function refuseTooMuchPaper({ profile: { design_layout: layout }, labels }: DrawingOrder): void {
   const onSheet = layout ? layout.grid.rows * layout.grid.columns : 1;

@@ -28,6 +28,13 @@ export class DrawingThreads {
     });
   }
 
+  /** The order is for practice: whatever is wrong with it, its print will say. */
+  keepReady(order: DrawingOrder): void {
+    const [ready] = this.idle.keys();
+    if (ready) this.rest(ready);
+    else if (this.working.size === 0) this.draw(order).catch(() => undefined);
+  }
+
   private handOut(): void {
     while (this.waiting.length > 0) {
       const thread = this.idle.keys().next().value ?? this.newThread();
@@ -61,6 +68,7 @@ export class DrawingThreads {
   }
 
   private rest(thread: Worker): void {
+    clearTimeout(this.idle.get(thread));
     this.working.delete(thread);
     thread.unref();
     const end = setTimeout(() => {

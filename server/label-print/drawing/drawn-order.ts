@@ -9,14 +9,16 @@ import type { LabelLayout } from '../../../contract/label-layout';
 import { openFonts, serverTools } from './canvas';
 import { pictureOf } from './dot-picture';
 import type { DrawingOrder, DrawnLabels, DrawnSheet } from './draw-labels';
-import { productTexts } from './product-texts';
+import { type OpenPhoto, ProductPhotos, photoDots } from './photos';
+import { printableBand } from './printable-band';
+import { productTexts, traitsOf } from './product-texts';
 import { sheetOf } from './sheets';
 
 /** A4 in the finest print: an offer for the shop window. */
 const mostDots = 36_000_000;
 
 /** Draws everything that will come out of the printer. A label that can't be made says why; the others are there. */
-export async function drawnOrder({ profile, labels }: DrawingOrder): Promise<DrawnLabels> {
+export async function drawnOrder({ profile, labels, store }: DrawingOrder): Promise<DrawnLabels> {
   const paper = uprightPaper(profile.paper);
   const resolution = { dotsPerInch: paper.dpi };
   const layout = profile.design_layout ?? plainLayout(paper, profile.fonts);
@@ -24,13 +26,18 @@ export async function drawnOrder({ profile, labels }: DrawingOrder): Promise<Dra
   openFonts(layout);
   const digest = createHash('sha256').update(JSON.stringify([profile.paper, labels.map(({ copies }) => copies)]));
 
+  const photos = new ProductPhotos(store);
   const drawn: ReturnType<typeof drawOne>[] = [];
-  for (const label of labels) {
-    const one = drawOne(label);
-    drawn.push(one);
-    digest.update(one.dots?.bits ?? one.error);
-    // Canvases give their memory back only between two turns, and that of a hundred posters is gigabytes.
-    await turn();
+  try {
+    for (const label of labels) {
+      const one = drawOne(label, await photos.open(label));
+      drawn.push(one);
+      digest.update(one.dots?.bits ?? one.error);
+      // Canvases give their memory back only between two turns, and that of a hundred posters is gigabytes.
+      await turn();
+    }
+  } finally {
+    photos.close();
   }
 
   return {
@@ -39,11 +46,17 @@ export async function drawnOrder({ profile, labels }: DrawingOrder): Promise<Dra
     ...(labelsOnSheet(layout) > 1 ? { sheets: drawSheets() } : {}),
   };
 
-  function drawOne({ product, region }: DrawingOrder['labels'][0]): { dots: Dots | null; error: string } {
+  function drawOne(
+    { product, region }: DrawingOrder['labels'][0],
+    photo: OpenPhoto | null,
+  ): { dots: Dots | null; error: string } {
     try {
       const { pen, width, height } = drawLabel(layout, productTexts(product, region), serverTools, {
         resolution,
         mostDots,
+        printable: printableBand(profile, layout),
+        traits: traitsOf(product, photo !== null),
+        ...(photo && { photoFor: (room) => photoDots(photo, room) }),
         onProblem(object, error) {
           throw new Error(problemText(object, error));
         },

@@ -1,22 +1,37 @@
 import { type FieldTexts, fieldTexts } from '../../../client/label-print/drawing/field-texts';
+import { withoutZeros } from '../../../client/label-print/drawing/money';
+import { unitPriceText } from '../../../client/label-print/drawing/unit-price';
 import type { DetailedProduct } from '../../../contract/editor';
+import type { LabelTrait } from '../../../contract/label-layout';
 import type { LabelRegion } from '../../../contract/label-print';
 import { storeTime } from '../../store/store-time';
-import { unitPrice } from '../../store/unit-prices';
 
 /** What a label can show of a product, by the key of its field. */
 export function productTexts(product: DetailedProduct, region: LabelRegion | null = null): FieldTexts {
-  const context = { product: { ...product, unit_data: { tax_rate: String(product.tax_rate) } } };
+  const context = { product: { ...product, unit_data: { tax_rate: String(product.tax_rate) } }, region };
   // Whoever looks at the shelf reads the shop's own time.
-  const changedAt = storeTime(Date.parse(product.updated_at)).slice(0, '2026-03-07 10:15'.length);
-  return { ...fieldTexts(context, {}, changedAt), fr3_unit_price: unitPriceText(product, region) };
+  const changedAt = storeTime(Date.parse(product.updated_at));
+  const texts = fieldTexts(context, {}, changedAt);
+  return {
+    ...texts,
+    ...(isOnOffer(product) && offerTexts(product, region, withoutZeros(texts.final_price ?? ''))),
+  };
 }
 
-/** Empty for what is sold by the piece: its label comes out without one. */
-function unitPriceText(product: DetailedProduct, region: LabelRegion | null): string {
-  const { retail_price, net_quantity, net_unit, specification, unit } = product;
-  const [quantity, measure] = net_quantity && net_unit ? [net_quantity, net_unit] : [specification, unit];
-  const found = unitPrice(region, retail_price, quantity, measure);
-  if (!found) return '';
-  return found.isHundred ? `${found.price} x ${found.unit}` : `${found.price} ${found.unit}`;
+/** As the till has it: the lower price holds from some pieces on. */
+const isOnOffer = ({ promotion_price, promotion_start_quantity, retail_price }: DetailedProduct): boolean =>
+  Number(promotion_start_quantity) > 0 && Number(promotion_price) > 0 && Number(promotion_price) < retail_price;
+
+export const traitsOf = (product: DetailedProduct, hasPhoto: boolean): ReadonlySet<LabelTrait> =>
+  new Set<LabelTrait>([...(isOnOffer(product) ? ['offer' as const] : []), ...(hasPhoto ? ['photo' as const] : [])]);
+
+/** For customers. */
+function offerTexts(product: DetailedProduct, region: LabelRegion | null, usualPrice: string): FieldTexts {
+  const { promotion_start_quantity: quantity, promotion_price: retail_price } = product;
+  const isForOne = Number(quantity) <= 1;
+  return {
+    offer_terms: isForOne ? 'OFERTA' : `LLEVANDO ${String(quantity).replace('.', ',')}, C/U`,
+    offer_instead_of: `${isForOne ? 'Antes' : '1 por'} ${usualPrice}`,
+    offer_unit_price: unitPriceText(region, { ...product, retail_price }),
+  };
 }

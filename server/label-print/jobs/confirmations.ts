@@ -3,7 +3,7 @@ import type { Id } from '../../../contract/values';
 import { conflict, invalidInput, notFound } from '../../requests/errors';
 import { writeOnce } from '../../requests/idempotency';
 import type { Fields } from '../../requests/input';
-import { findJob, type JobPlace, takeFromWaiting, writeJob } from './job-records';
+import { findJob, type JobPlace, reprintedJob, type StoredJob, takeFromWaiting, writeJob } from './job-records';
 
 /** Somebody has looked at the paper: so many labels of a product have come out, in all. */
 export function confirmCopies(place: JobPlace, jobId: Id, fields: Fields): LabelPrintJob {
@@ -87,17 +87,50 @@ function confirmOnce(
   writeOnce(db, { id: fields.text('confirmation_id', { max: 100 }), accountId, request: [jobId, ...what] }, () => {
     const stored = findJob(place, jobId);
     if (!onPaper.has(stored.job.status)) throw conflict('这批价签还没有送到打印机，不能确认出纸。', 'NOT_PRINTED');
-    const job = confirm(stored.job);
-    const isDone = job.items.every(({ status }) => status === 'CONFIRMED_PRINTED');
-    writeJob(db, { ...stored, job: isDone ? { ...job, status: 'CONFIRMED_PRINTED', problem: '' } : job });
-    const shelved = job.items.filter(
-      ({ status }, index) => status === 'CONFIRMED_PRINTED' && stored.job.items[index]?.status !== status,
-    );
-    takeFromWaiting(
-      db,
-      job,
-      shelved.map(({ barcode }) => barcode),
-    );
+    keepConfirmed(place, stored, confirm(stored.job));
   });
   return findJob(place, jobId).job;
+}
+
+function keepConfirmed(place: JobPlace, stored: StoredJob, job: LabelPrintJob): void {
+  const { db } = place;
+  const isDone = job.items.every(({ status }) => status === 'CONFIRMED_PRINTED');
+  writeJob(db, { ...stored, job: isDone ? { ...job, status: 'CONFIRMED_PRINTED', problem: '' } : job });
+  const before = new Map(stored.job.items.map((item) => [item.item_id, item]));
+  const shelved = job.items.filter(
+    ({ item_id, status }) => status === 'CONFIRMED_PRINTED' && before.get(item_id)?.status !== status,
+  );
+  takeFromWaiting(
+    db,
+    job,
+    shelved.map(({ barcode }) => barcode),
+  );
+
+  // What is printed again is what another job lacks, and that one would else never be done.
+  const lacking = reprintedJob(db, job.id);
+  if (lacking === undefined) return;
+  const further = job.items.map(({ item_id, barcode, confirmed_copies }): [string, number] => [
+    barcode,
+    confirmed_copies - (before.get(item_id)?.confirmed_copies ?? 0),
+  ]);
+  const other = findJob(place, lacking);
+  keepConfirmed(place, other, withFurther(other.job, new Map(further)));
+}
+
+/** So many labels of each product have come out elsewhere. On sheets they stand for any places of that product. */
+function withFurther(job: LabelPrintJob, copies: ReadonlyMap<string, number>): LabelPrintJob {
+  if (!job.pages) {
+    const confirmed = (item: LabelPrintItem): number =>
+      Math.min(item.copies, item.confirmed_copies + (copies.get(item.barcode) ?? 0));
+    return { ...job, items: job.items.map((item) => withConfirmed(item, confirmed(item))) };
+  }
+  const missing = job.pages.flatMap(({ page_id, slots, confirmed_slots }) =>
+    slots.filter(({ slot_id }) => !confirmed_slots.includes(slot_id)).map((slot) => ({ ...slot, page_id })),
+  );
+  const printed = [...copies].flatMap(([barcode, count]) =>
+    missing.filter((slot) => slot.barcode === barcode).slice(0, count),
+  );
+  return withCountedPlaces(
+    printed.reduce((before, { page_id, slot_id }) => withPlaces(before, page_id, [slot_id]), job),
+  );
 }

@@ -10,6 +10,8 @@ export interface JobPlace {
   /** All of the store, whoever prints. */
   readonly db: Database;
   readonly accountId: Id;
+  /** Phones print only on their own printers. Null when the server goes on by itself. */
+  readonly deviceId: Id | null;
   readonly now: number;
 }
 
@@ -25,31 +27,35 @@ export interface StoredJob {
   askedAt: number | null;
   /** What the computer's own print system calls it. */
   systemJob: string;
+  /** The phone's own name for having taken it; empty while no phone has. */
+  phoneTake: Id;
 }
 
 interface JobRow {
   job: string;
   asked_at: number | null;
   system_job: string;
+  phone_take: Id;
 }
 
-const keptMs = 60 * 86_400_000;
+export const keptMs = 60 * 86_400_000;
 /** The computer takes at once what it gets. A shelf can't wait for one that is away. */
 const doneWithinMs = 2 * 60_000;
 const notTaken = '门店电脑没有接收这批价签，没有打印。请确认门店电脑已经打开，再重新打印。';
 const interrupted = '打印时电脑中断，不确定是否出纸。请核对纸张后再确认或补打。';
 
-export function addJob({ db, accountId, now }: JobPlace, profile: PrinterProfile, order: Order): Id {
+/** `reprintOf`: the job that lacks these labels. */
+export function addJob(
+  { db, accountId, now }: JobPlace,
+  profile: PrinterProfile,
+  order: Order,
+  reprintOf: Id | null = null,
+): Id {
   const job = newJob(profile, order);
   db.prepare('DELETE FROM label_jobs WHERE created_at < ?').run(now - keptMs);
-  db.prepare(`INSERT INTO label_jobs (id, account_id, created_at, job, paper, marks) VALUES (?, ?, ?, ?, ?, ?)`).run(
-    job.id,
-    accountId,
-    now,
-    JSON.stringify(job),
-    paperText(order),
-    marksText(order),
-  );
+  db.prepare(
+    'INSERT INTO label_jobs (id, account_id, created_at, reprint_of, job, paper, marks) VALUES (?, ?, ?, ?, ?, ?, ?)',
+  ).run(job.id, accountId, now, reprintOf, JSON.stringify(job), paperText(order), marksText(order));
   return job.id;
 }
 
@@ -75,10 +81,13 @@ function newJob(profile: PrinterProfile, order: Order): LabelPrintJob {
 
 export function findJob({ db, accountId, now }: JobPlace, id: Id): StoredJob {
   const row = db
-    .prepare<[Id, Id], JobRow>('SELECT job, asked_at, system_job FROM label_jobs WHERE id = ? AND account_id = ?')
+    .prepare<[Id, Id], JobRow>(
+      'SELECT job, asked_at, system_job, phone_take FROM label_jobs WHERE id = ? AND account_id = ?',
+    )
     .get(id, accountId);
   if (!row) throw notFound('没有找到这次打印任务。');
-  const stored = { job: JSON.parse(row.job) as LabelPrintJob, askedAt: row.asked_at, systemJob: row.system_job };
+  const { job, asked_at: askedAt, system_job: systemJob, phone_take: phoneTake } = row;
+  const stored: StoredJob = { job: JSON.parse(job), askedAt, systemJob, phoneTake };
   return stored.askedAt !== null && now - stored.askedAt > doneWithinMs ? givenUp(stored) : stored;
 }
 
@@ -91,23 +100,33 @@ export function givenUp({ job, ...stored }: StoredJob): StoredJob {
   return { ...stored, job: ended, askedAt: null };
 }
 
-export function writeJob(db: Database, { job, askedAt, systemJob }: StoredJob): void {
-  db.prepare('UPDATE label_jobs SET job = ?, asked_at = ?, system_job = ? WHERE id = ?').run(
+export function writeJob(db: Database, { job, askedAt, systemJob, phoneTake }: StoredJob): void {
+  db.prepare('UPDATE label_jobs SET job = ?, asked_at = ?, system_job = ?, phone_take = ? WHERE id = ?').run(
     JSON.stringify(job),
     askedAt,
     systemJob,
+    phoneTake,
     job.id,
   );
 }
 
-/** The same for the job, its products and its sheets. */
+/** The job whose missing labels this one prints. */
+export const reprintedJob = (db: Database, id: Id): Id | undefined =>
+  db
+    .prepare<[Id], Id>('SELECT id FROM label_jobs WHERE id = (SELECT reprint_of FROM label_jobs WHERE id = ?)')
+    .pluck()
+    .get(id);
+
+/** The same for the job, its products and its sheets; labels that are known to have come out stay so. */
 export function withStatus(job: LabelPrintJob, status: PrintStatus, problem = ''): LabelPrintJob {
   const { dispatch_status: _, ...rest } = job;
+  const changed = <Line extends { status: PrintStatus }>(line: Line): Line =>
+    line.status === 'CONFIRMED_PRINTED' ? line : { ...line, status };
   return {
     ...rest,
     status,
-    items: job.items.map((item) => ({ ...item, status })),
-    ...(job.pages && { pages: job.pages.map((page) => ({ ...page, status })) }),
+    items: job.items.map(changed),
+    ...(job.pages && { pages: job.pages.map(changed) }),
     problem,
   };
 }

@@ -121,9 +121,9 @@ test('a sheet is confirmed by its places, and a product once all of its own are'
   expect(job.pages?.map(({ slots }) => slots.length)).toEqual([4, 2]);
   await owner.ofJob('dispatch', job.id);
   const [first, last] = job.pages ?? [];
-  const confirm = (page: typeof first, slots = page?.slots.map(({ slot_id }) => slot_id)) =>
+  const confirm = (page: typeof first, slots = page?.slots.map(({ slot_id }) => slot_id), of = job.id) =>
     owner.post<typeof job>(
-      labelPrintPaths.confirm_page.replace(':job_id', job.id).replace(':page_id', page?.page_id ?? ''),
+      labelPrintPaths.confirm_page.replace(':job_id', of).replace(':page_id', page?.page_id ?? ''),
       { confirmation_id: `${page?.page_id} ${slots?.length}`, slots },
     );
   expect((await confirm(first, [])).status).toBe(400);
@@ -140,9 +140,37 @@ test('a sheet is confirmed by its places, and a product once all of its own are'
     request_id: 'torn',
     items: [{ page_id: last?.page_id, slots: last?.slots.map(({ slot_id }) => slot_id) }],
   };
-  expect((await owner.ofJob('reprint', job.id, torn)).body.items).toMatchObject([{ barcode: chosen[1], copies: 2 }]);
-  expect((await confirm(last)).body.status).toBe('CONFIRMED_PRINTED');
+  const { body: again } = await owner.ofJob('reprint', job.id, torn);
+  expect(again.items).toMatchObject([{ barcode: chosen[1], copies: 2 }]);
+  await owner.ofJob('dispatch', again.id);
+  await confirm(again.pages?.[0], undefined, again.id);
+  expect((await owner.job(job.id)).body.status).toBe('CONFIRMED_PRINTED');
   expect(await owner.waiting()).not.toContain(chosen[1]);
+});
+
+test('labels that are printed again count for the job that lacked them', async () => {
+  const confirm = ({ id, items }: LabelPrintJob, copies: number) =>
+    owner.ofJob('confirm', id, {
+      ...{ confirmation_id: `${copies} of ${id}`, item_id: items[0]?.item_id, confirmed_copies: copies },
+    });
+  const printAgain = async ({ id, items }: LabelPrintJob, copies: number): Promise<LabelPrintJob> => {
+    const missing = { request_id: `again ${id}`, items: [{ item_id: items[0]?.item_id, copies }] };
+    const { body } = await owner.ofJob('reprint', id, missing);
+    await owner.ofJob('dispatch', body.id);
+    return body;
+  };
+  const first = await owner.newJob(profile, barcodes.slice(0, 1), 4);
+  await owner.ofJob('dispatch', first.id);
+  await confirm(first, 1);
+  const second = await printAgain(first, 3);
+  await confirm(second, 2);
+  expect((await owner.job(first.id)).body).toMatchObject({
+    status: 'SUBMITTED_TO_OS',
+    items: [{ confirmed_copies: 3 }],
+  });
+  // That one jammed too.
+  await confirm(await printAgain(second, 1), 1);
+  for (const { id } of [first, second]) expect((await owner.job(id)).body.status).toBe('CONFIRMED_PRINTED');
 });
 
 test('one look at all the paper confirms what came out, and leaves the rest to be printed again', async () => {

@@ -1,5 +1,7 @@
+import type { Database } from 'better-sqlite3';
 import type {
   LabelPreview,
+  LabelPreviewItem,
   LabelPrintPage,
   LabelSelection,
   PrinterProfile,
@@ -8,7 +10,7 @@ import type {
 import { conflict, invalidInput } from '../../requests/errors';
 import type { Fields } from '../../requests/input';
 import type { StoreAccess } from '../../rights/store-access';
-import { type DrawnLabels, drawLabels } from '../drawing/draw-labels';
+import { type DrawingOrder, type DrawnLabels, drawLabels } from '../drawing/draw-labels';
 import { newId } from '../ids';
 import { type LabelledProduct, refuseChanged } from '../products/labelled-products';
 
@@ -22,12 +24,14 @@ export interface Order {
   drawn: DrawnLabels;
 }
 
-type Look = Pick<PrinterProfile, 'paper' | 'fonts' | 'design_layout'>;
+type Look = Pick<PrinterProfile, 'target_kind' | 'paper' | 'fonts' | 'design_layout'>;
 
 const mostProducts = 500;
 
-export function itemsOf(fields: Fields): PrintItem[] {
-  const items = fields.records('items').map((item) => ({
+export const itemsOf = (fields: Fields): PrintItem[] => itemsIn(fields.records('items'));
+
+export function itemsIn(records: readonly Fields[]): PrintItem[] {
+  const items = records.map((item) => ({
     barcode: item.text('barcode'),
     gid: item.whole('gid'),
     expected_version: item.text('expected_version'),
@@ -47,7 +51,7 @@ export const copiesOf = (item: Fields): number =>
 export async function orderItems(access: StoreAccess, look: Look, items: readonly PrintItem[]): Promise<Order> {
   const present = await access.ask('productsOnLabels', barcodesOf(items));
   refuseChanged(items, present);
-  return drawOrder(look, withCopies(present, items));
+  return drawOrder(access.db, look, withCopies(present, items));
 }
 
 /** Of the products as they are now. */
@@ -59,15 +63,27 @@ export async function orderPresent(
   const present = await access.ask('productsOnLabels', barcodesOf(wanted));
   if (present.length < wanted.length)
     throw conflict('有商品已经删除，这批价签不能再打印。请放弃本次打印，再重新选择商品。', 'PRODUCT_GONE');
-  return drawOrder(look, withCopies(present, wanted));
+  return drawOrder(access.db, look, withCopies(present, wanted));
 }
 
-export async function drawOrder({ paper, fonts, design_layout }: Look, labels: OrderedLabel[]): Promise<Order> {
-  const drawn = await drawLabels({
-    profile: { paper, fonts, ...(design_layout && { design_layout }) },
-    labels: labels.map(({ product, copies, region }) => ({ product, copies, region })),
-  });
-  return { labels, drawn };
+export const drawOrder = async (store: Database, look: Look, labels: OrderedLabel[]): Promise<Order> => ({
+  labels,
+  drawn: await drawLabels(drawingOf(store, look, labels)),
+});
+
+export function drawingOf(
+  store: Database,
+  { target_kind, paper, fonts, design_layout }: Look,
+  labels: readonly OrderedLabel[],
+): DrawingOrder {
+  const hasPhotos = design_layout?.objects.some(({ type }) => type === 'photo');
+  return {
+    profile: { target_kind, paper, fonts, ...(design_layout && { design_layout }) },
+    labels: labels.map(({ product, copies, region, photo }) => ({
+      ...{ product, copies, region, ...(hasPhotos && { photo }) },
+    })),
+    ...(hasPhotos && { store: store.name }),
+  };
 }
 
 const barcodesOf = (items: readonly Pick<LabelSelection, 'barcode'>[]): string[] => items.map(({ barcode }) => barcode);
@@ -94,7 +110,7 @@ export function slotsOfSheets({ labels, drawn }: Order): LabelPrintPage['slots']
 }
 
 export function previewOf(order: Order): LabelPreview {
-  const { labels, drawn } = order;
+  const { drawn } = order;
   const shown = { can_print: whyImpossible(order) === '', preview_sha256: drawn.sha256 };
   if (shown.can_print && drawn.sheets) {
     const slots = slotsOfSheets(order) ?? [];
@@ -103,19 +119,19 @@ export function previewOf(order: Order): LabelPreview {
       pages: drawn.sheets.map(({ png }, sheet) => ({ slots: slots[sheet] ?? [], png_base64: base64(png) })),
     };
   }
-  return {
-    ...shown,
-    items: labels.map(({ product, copies }, place) => {
-      const { png = null, error = '' } = drawn.labels[place] ?? {};
-      return {
-        product: { name: product.name },
-        png_base64: png ? base64(png) : '',
-        ...(error && { error }),
-        selection: { copies },
-      };
-    }),
-  };
+  return { ...shown, items: previewItems(order) };
 }
+
+export const previewItems = ({ labels, drawn }: Order): LabelPreviewItem[] =>
+  labels.map(({ product, copies }, place) => {
+    const { png = null, error = '' } = drawn.labels[place] ?? {};
+    return {
+      product: { name: product.name },
+      png_base64: png ? base64(png) : '',
+      ...(error && { error }),
+      selection: { copies },
+    };
+  });
 
 const base64 = ({ buffer, byteOffset, byteLength }: Uint8Array): string =>
   Buffer.from(buffer, byteOffset, byteLength).toString('base64');

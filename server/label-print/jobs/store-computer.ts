@@ -2,14 +2,13 @@ import type { Database } from 'better-sqlite3';
 import type { LabelPrintJob } from '../../../contract/label-print';
 import type { Id } from '../../../contract/values';
 import { untilStored } from '../../database/disk';
-import { conflict, refusalFor } from '../../requests/errors';
+import { conflict } from '../../requests/errors';
 import type { Shop } from '../../shop';
-import type { DrawnLabels } from '../drawing/draw-labels';
 import { printsHere } from '../printers/targets';
 import { type PrintOutcome, printNotice, printOnPaper } from '../printing/printers';
 import { refuseOutdated } from '../products/labelled-products';
+import { jobPictures, whyNotPrinted } from './job-pictures';
 import { findJob, givenUp, type JobPlace, readPaper, type StoredJob, withStatus, writeJob } from './job-records';
-import { drawOrder, type OrderedLabel } from './orders';
 
 /** Asks the store's computer to print; a job that it has already stays as it is. */
 export function askForPaper(place: JobPlace, id: Id): LabelPrintJob {
@@ -18,6 +17,8 @@ export function askForPaper(place: JobPlace, id: Id): LabelPrintJob {
     .transaction((): LabelPrintJob => {
       const stored = findJob(place, id);
       if (stored.job.status !== 'RENDERED') return stored.job;
+      if (stored.job.profile.target_kind === 'ANDROID_BLUETOOTH')
+        throw conflict('这批价签由手机打印，请在那部手机上继续。', 'PRINTED_BY_PHONE');
       refuseOutdated(db, readPaper(db, id).labels);
       const job = { ...withStatus(stored.job, 'DISPATCH_REQUESTED'), dispatch_status: 'WAITING_FOR_HOST' as const };
       writeJob(db, { ...stored, job, askedAt: now });
@@ -37,36 +38,23 @@ export async function printJob(shop: Shop, resourceId: Id, place: JobPlace, id: 
   const { status, message, systemJob = '' } = await paperOut(shop, db, job);
   // A server that has ended meanwhile says at its next start that nobody knows. If it took very long, somebody may have looked.
   if (db.open && findJob(place, id).askedAt !== null)
-    writeJob(db, { job: withStatus(job, status, message), askedAt: null, systemJob });
+    writeJob(db, { ...stored, job: withStatus(job, status, message), askedAt: null, systemJob });
 }
 
 async function paperOut(shop: Shop, db: Database, { id, profile, products }: LabelPrintJob): Promise<PrintOutcome> {
   try {
-    const { sha256, labels } = readPaper(db, id);
-    const { drawn } = await drawOrder(profile, labels);
-    if (drawn.sha256 !== sha256) throw conflict('程序更新后价签样子有变化，没有打印。请补打并核对预览。');
+    const pictures = await jobPictures(db, { id, profile });
     // Else a power cut might have it printed again.
     await untilStored(db);
     return await printOnPaper(shop, {
       queue: profile.queue_name,
       title: products.length === 1 ? `价签 ${products[0]?.name}` : `价签 ${products.length} 件`,
       paper: profile.paper,
-      pictures: picturesOf(drawn, labels),
+      pictures,
     });
   } catch (error) {
-    const refusal = refusalFor(error);
-    if (!refusal) console.error('Printing labels:', error);
-    return {
-      status: 'FAILED_BEFORE_SUBMIT',
-      message: refusal?.message ?? '门店电脑处理价签时出错，没有打印。请补打。',
-    };
+    return { status: 'FAILED_BEFORE_SUBMIT', message: whyNotPrinted(error) };
   }
-}
-
-/** Sheets come out once each, labels as often as was ordered. */
-function picturesOf({ sheets, labels: drawn }: DrawnLabels, labels: readonly OrderedLabel[]) {
-  if (sheets) return sheets.map(({ png }) => ({ png, copies: 1 }));
-  return drawn.flatMap(({ png }, place) => (png ? [{ png, copies: labels[place]?.copies ?? 1 }] : []));
 }
 
 /** A printer without paper keeps what it was sent; its own print system knows. */
@@ -84,7 +72,7 @@ export async function resumePrinting(shop: Shop): Promise<void> {
     .prepare<[], { id: Id; account_id: Id }>('SELECT id, account_id FROM label_jobs WHERE asked_at IS NOT NULL')
     .all();
   for (const { id, account_id: accountId } of jobs) {
-    const place = { db, accountId, now: shop.now() };
+    const place = { db, accountId, deviceId: null, now: shop.now() };
     const stored = findJob(place, id);
     if (stored.job.status === 'SUBMITTING') writeJob(db, givenUp(stored));
     else await printJob(shop, resourceId, place, id);

@@ -1,5 +1,5 @@
 import type { LabelPreview, LabelPrintJob, PrinterProfile } from '../../../contract/label-print';
-import type { Id } from '../../../contract/values';
+import type { Hash, Id } from '../../../contract/values';
 import { conflict, invalidInput } from '../../requests/errors';
 import { prepareAndWriteOnce } from '../../requests/idempotency';
 import type { Fields } from '../../requests/input';
@@ -10,9 +10,9 @@ import { refuseOutdated } from '../products/labelled-products';
 import { addJob, changePaper, findJob, type JobPlace, readPaper } from './job-records';
 import { copiesOf, drawOrder, itemsOf, type Order, orderItems, orderPresent, previewOf, whyImpossible } from './orders';
 
-const requestId = (fields: Fields): Id => fields.text('request_id', { max: 100 });
-const profileIn = ({ db }: JobPlace, fields: Fields): PrinterProfile =>
-  requireProfile(db, fields.text('profile_id'), fields.text('profile_version'));
+export const requestId = (fields: Fields): Id => fields.text('request_id', { max: 100 });
+const profileIn = (place: JobPlace, fields: Fields): PrinterProfile =>
+  requireProfile(place, fields.text('profile_id'), fields.text('profile_version'));
 
 export async function previewLabels(access: StoreAccess, place: JobPlace, fields: Fields): Promise<LabelPreview> {
   return previewOf(await orderItems(access, profileIn(place, fields), itemsOf(fields)));
@@ -20,20 +20,29 @@ export async function previewLabels(access: StoreAccess, place: JobPlace, fields
 
 /** Of a layout that is still being drawn, on the paper that it is meant for. */
 export async function previewDesign(access: StoreAccess, place: JobPlace, fields: Fields): Promise<LabelPreview> {
-  const { paper, fonts } = profileIn(place, fields);
+  const { target_kind, paper, fonts } = profileIn(place, fields);
   const design_layout = layoutOf(fields.record('design_layout'));
   const { orientation, margin_mm, width_mm, height_mm } = design_layout.paper;
   const isTurned = orientation === 'landscape';
   const sides = isTurned ? { width_mm: height_mm, height_mm: width_mm } : { width_mm, height_mm };
-  const look = { paper: { ...paper, ...sides, orientation, margin_mm }, fonts, design_layout };
+  const look = { target_kind, paper: { ...paper, ...sides, orientation, margin_mm }, fonts, design_layout };
   return { ...previewOf(await orderItems(access, look, itemsOf(fields))), can_print: false, is_reference: true };
 }
 
 /** One job for each request, however often it is sent; it prints what its preview showed, or there is none. */
-export async function submitLabels(access: StoreAccess, place: JobPlace, fields: Fields): Promise<LabelPrintJob> {
+export const submitLabels = (access: StoreAccess, place: JobPlace, fields: Fields): Promise<LabelPrintJob> =>
+  submit(access, place, fields, fields.text('preview_sha256'));
+
+/** Who has just saved a product has seen what its label says, and wants it at once. */
+export async function submitEditorLabel(access: StoreAccess, place: JobPlace, fields: Fields): Promise<LabelPrintJob> {
+  if (itemsOf(fields).length > 1) throw invalidInput('一次只能打印一件刚保存的商品。', 'items');
+  return submit(access, place, fields, null);
+}
+
+/** `seen` is the preview; null without one. */
+async function submit(access: StoreAccess, place: JobPlace, fields: Fields, seen: Hash | null): Promise<LabelPrintJob> {
   const { db, accountId } = place;
   const items = itemsOf(fields);
-  const seen = fields.text('preview_sha256');
   // The page repeats a request with what it has noted beside it.
   const request = ['labels', fields.text('profile_id'), fields.text('profile_version'), seen, items];
   const { id } = await prepareAndWriteOnce(
@@ -42,7 +51,7 @@ export async function submitLabels(access: StoreAccess, place: JobPlace, fields:
     async () => {
       const profile = profileIn(place, fields);
       const order = await orderItems(access, profile, items);
-      if (order.drawn.sha256 !== seen)
+      if (seen !== null && order.drawn.sha256 !== seen)
         throw conflict('价签在预览后有变化，还没有打印。请重新预览。', 'PREVIEW_CHANGED');
       return { profile, order };
     },
@@ -64,16 +73,17 @@ export async function reprintLabels(
     place.db,
     { id: requestId(fields), accountId: place.accountId, request: ['reprint', jobId, fields.values.items] },
     () => orderPresent(access, job.profile, wanted),
-    (order) => ({ id: addPossibleJob(place, job.profile, order) }),
+    (order) => ({ id: addPossibleJob(place, job.profile, order, jobId) }),
   );
   return findJob(place, id).job;
 }
 
-function addPossibleJob(place: JobPlace, profile: PrinterProfile, order: Order): Id {
+/** Refuses what can't be printed, or shows what no longer holds. */
+export function addPossibleJob(place: JobPlace, profile: PrinterProfile, order: Order, reprintOf?: Id): Id {
   const problem = whyImpossible(order);
   if (problem) throw invalidInput(problem);
   refuseOutdated(place.db, order.labels);
-  return addJob(place, profile, order);
+  return addJob(place, profile, order, reprintOf);
 }
 
 /** Copies of products, or places on sheets. */
@@ -108,7 +118,7 @@ interface Counted {
 export async function previewJob(access: StoreAccess, place: JobPlace, id: Id): Promise<LabelPreview> {
   const { profile, status } = findJob(place, id).job;
   const paper = readPaper(place.db, id);
-  if (status !== 'RENDERED') return previewOf(await drawOrder(profile, paper.labels));
+  if (status !== 'RENDERED') return previewOf(await drawOrder(place.db, profile, paper.labels));
   const wanted = paper.labels.map(({ product: { barcode }, copies }) => ({ barcode, copies }));
   const order = await orderPresent(access, profile, wanted);
   place.db

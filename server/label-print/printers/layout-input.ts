@@ -4,7 +4,9 @@ import type { Fields } from '../../requests/input';
 
 const largestPaper = 297;
 const longestText = 2000;
-const types: ReadonlySet<unknown> = new Set<LabelObject['type']>(['text', 'field', 'barcode', 'line', 'rect', 'table']);
+const types: ReadonlySet<unknown> = new Set<LabelObject['type']>([
+  ...(['text', 'field', 'barcode', 'line', 'rect', 'table', 'photo'] as const),
+]);
 
 /** Numbers stay as they were sent, and objects whole: pages compare a profile's layout with their own. */
 export function layoutOf(fields: Fields): LabelLayout {

@@ -5,13 +5,23 @@ import type { Id } from '../../../contract/values';
 import { conflict } from '../../requests/errors';
 import { canonicalJson } from '../../requests/idempotency';
 
+/** Where printers are asked for: a phone's printer prints from that phone alone. */
+interface Asker {
+  readonly db: Database;
+  readonly deviceId: Id | null;
+}
+
 /** Printers with their paper, shared by all who print in the store. */
-export const printerProfiles = (db: Database): PrinterProfile[] =>
-  db.prepare<[], string>('SELECT profile FROM printer_profiles ORDER BY rowid').pluck().all().map(profileOf);
+export const printerProfiles = ({ db, deviceId }: Asker): PrinterProfile[] =>
+  db
+    .prepare<[], string>('SELECT profile FROM printer_profiles ORDER BY rowid')
+    .pluck()
+    .all()
+    .map((text) => profileOf(text, deviceId));
 
 /** As a preview has shown it, or a refusal: others may have changed the paper or the template meanwhile. */
-export function requireProfile(db: Database, id: Id, version: string): PrinterProfile {
-  const profile = findProfile(db, id);
+export function requireProfile(asker: Asker, id: Id, version: string): PrinterProfile {
+  const profile = findProfile(asker, id);
   if (profile?.version !== version)
     throw conflict('打印机或模板刚在别处改过，还没有打印。请重新预览。', 'PROFILE_CHANGED');
   if (!profile.can_print) throw conflict(profile.blocked_reason, 'PRINTER_BLOCKED');
@@ -19,9 +29,10 @@ export function requireProfile(db: Database, id: Id, version: string): PrinterPr
 }
 
 /** What is stored already is answered again: an answer may have been lost. */
-export function saveProfile(db: Database, draft: ProfileDraft, expected: string | null): PrinterProfile {
-  const present = findProfile(db, draft.id);
-  const saved = profileOf(JSON.stringify(draft));
+export function saveProfile(asker: Asker, draft: ProfileDraft, expected: string | null): PrinterProfile {
+  const { db, deviceId } = asker;
+  const present = findProfile(asker, draft.id);
+  const saved = profileOf(JSON.stringify(draft), deviceId);
   if (present?.version === saved.version) return saved;
   if ((present?.version ?? null) !== expected)
     throw conflict('打印设置已在别处更改，请重新读取后再试。', 'PROFILE_CHANGED');
@@ -31,14 +42,14 @@ export function saveProfile(db: Database, draft: ProfileDraft, expected: string 
   return saved;
 }
 
-function findProfile(db: Database, id: Id): PrinterProfile | undefined {
+function findProfile({ db, deviceId }: Asker, id: Id): PrinterProfile | undefined {
   const text = db.prepare<[Id], string>('SELECT profile FROM printer_profiles WHERE id = ?').pluck().get(id);
-  return text === undefined ? undefined : profileOf(text);
+  return text === undefined ? undefined : profileOf(text, deviceId);
 }
 
-function profileOf(text: string): PrinterProfile {
+function profileOf(text: string, deviceId: Id | null): PrinterProfile {
   const draft: ProfileDraft = JSON.parse(text);
-  const blocked_reason = whyBlocked(draft);
+  const blocked_reason = whyBlocked(draft, deviceId);
   return { ...draft, version: versionOf(draft), can_print: blocked_reason === '', blocked_reason };
 }
 
@@ -47,7 +58,17 @@ const versionOf = (draft: ProfileDraft): string =>
   createHash('sha256').update(canonicalJson(draft)).digest('hex').slice(0, 32);
 
 /** Whether the printer is there now, only printing can tell. */
-function whyBlocked({ target_kind, protocol, queue_name }: ProfileDraft): string {
-  if (target_kind === 'ANDROID_BLUETOOTH') return '这里还不能使用手机连接的打印机，请选择电脑上的打印机。';
-  return protocol === 'WINDOWS_GDI' && queue_name ? '' : '请先选择电脑上的打印机。';
+function whyBlocked(draft: ProfileDraft, deviceId: Id | null): string {
+  if (draft.target_kind === 'ANDROID_BLUETOOTH') return whyPhoneCannot(draft, deviceId);
+  return draft.protocol === 'WINDOWS_GDI' && draft.queue_name ? '' : '请先选择电脑上的打印机。';
+}
+
+function whyPhoneCannot(
+  { target_device_id, protocol, bluetooth_address, paper }: ProfileDraft,
+  deviceId: Id | null,
+): string {
+  if (target_device_id !== deviceId) return '这台打印机连着另一部手机，请在那部手机上打印。';
+  if (!bluetooth_address) return '请先连接手机的打印机，再保存设置。';
+  if (protocol !== 'TSPL' && protocol !== 'CPCL') return '请先选择这台打印机的打印指令。';
+  return protocol === 'CPCL' && paper.dpi !== 203 ? 'CPCL 打印机的分辨率应为 203 dpi。' : '';
 }

@@ -1,6 +1,7 @@
 import type { Database } from 'better-sqlite3';
 import type { DetailedProduct } from '../../../contract/editor';
 import type { LabelRegion, LabelSelection } from '../../../contract/label-print';
+import type { Id } from '../../../contract/values';
 import { conflict, nameProducts } from '../../requests/errors';
 import { readDetailedProducts } from '../../store/product-records';
 import { labelRegion } from '../../store/unit-prices';
@@ -12,13 +13,18 @@ export interface LabelledProduct {
   mark: number | null;
   /** Whose rule its unit price follows. */
   region: LabelRegion | null;
+  /** Its photo's revision; null without one. */
+  photo: Id | null;
 }
 
 /** In the order asked for; those that are gone are left out. */
 export function labelledProducts(db: Database, barcodes: readonly string[]): LabelledProduct[] {
   const mark = markReader(db);
   const region = labelRegion(db);
-  return readDetailedProducts(db, barcodes).map((product) => ({ product, mark: mark(product.gid), region }));
+  const photo = db.prepare<[number], Id>('SELECT revision FROM product_photos WHERE gid = ?').pluck();
+  return readDetailedProducts(db, barcodes).map((product) => ({
+    ...{ product, mark: mark(product.gid), region, photo: photo.get(product.gid) ?? null },
+  }));
 }
 
 function markReader(db: Database): (gid: number) => number | null {
@@ -48,5 +54,5 @@ export function refuseOutdated(db: Database, drawn: readonly LabelledProduct[]):
 
 function refuse(names: readonly string[]): void {
   if (names.length > 0)
-    throw conflict(`${nameProducts(names)}在预览后有改动，还没有打印。请重新预览。`, 'PRODUCT_CHANGED');
+    throw conflict(`${nameProducts(names)}刚有改动，还没有打印。请核对后再打印。`, 'PRODUCT_CHANGED');
 }

@@ -75,6 +75,22 @@ test('a label printer has its key while it is connected, and keeps nobody from s
 });
 
 test.each([
+  ['the phone printed while it was being saved', true, 0],
+  ['the phone couldn’t draw', false, 1],
+])('what becomes after the save of a label that %s', async (_, isPrinted, prints) => {
+  vi.stubGlobal('VarnoImmediateProductPrint', { available: () => false, has: () => isPrinted });
+  const action = {
+    target: 'bluetooth',
+    continueScanning: false,
+    staging: false,
+    immediate: true,
+    blocked: false,
+  } as const;
+  await actions().complete(action, barcode, undefined, { saveRequestId: 'single-1' });
+  expect(window.VarnoLabelPrinting?.printEditorProduct).toHaveBeenCalledTimes(prints);
+});
+
+test.each([
   ['saves once the printer is there', false, 1],
   ['asks again when something was typed meanwhile', true, 0],
 ])('the handheld %s', async (_, isTyping, saves) => {

@@ -1,0 +1,30 @@
+import { databaseChangeEvent } from '../../core/host/change-stream';
+import { isRecord } from '../../core/json-record';
+import { isPanelShown } from '../../core/navigation/shown-area';
+import { readProduct, showsProduct } from './loading';
+
+/** Products that are changed meanwhile, here or at another device, get their new figures; the list stays where it is. */
+
+const changed = new Set<string>();
+let isReading = false;
+
+async function readChanged(): Promise<void> {
+  if (isReading) return;
+  isReading = true;
+  for (const barcode of changed) {
+    changed.delete(barcode);
+    // The figures from before stay; the next query brings the new ones.
+    await readProduct(barcode).catch(() => {});
+  }
+  isReading = false;
+}
+
+export function followChangedProducts(): void {
+  document.addEventListener(databaseChangeEvent, (event) => {
+    const detail: unknown = event instanceof CustomEvent ? event.detail : null;
+    const barcode = isRecord(detail) ? String(detail.barcode ?? '') : '';
+    if (!barcode || !isPanelShown('results') || !showsProduct(barcode)) return;
+    changed.add(barcode);
+    void readChanged();
+  });
+}

@@ -1,0 +1,46 @@
+import { purchasePaths, type ResultRun } from '../../../contract/purchase';
+import { $, html, setHtml, setOptionalTextContent } from '../../core/dom';
+import { services } from '../../core/services';
+import { state } from '../../core/state';
+import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
+import { count } from '../../ui/numbers/amounts';
+
+/** Which wholesaler's prices the analysis shows. */
+
+let runs: readonly ResultRun[] = [];
+
+/** "Luvik · AMBA"; price lists and pages that the shop has added have names of their own. */
+export function nameOfRun({ supplier, name, branch }: ResultRun): string {
+  const label = services.supplierLabel(supplier);
+  return label === supplier ? name || supplier : [label, branch].filter(Boolean).join(' · ');
+}
+
+/** "12-31 18:30" */
+const endOf = ({ finished_at, started_at }: ResultRun): string =>
+  displayInquiryUpdateDate(finished_at || started_at).slice(5);
+
+const optionOf = (run: ResultRun) =>
+  html`<option value="${run.id}">${nameOfRun(run)} · ${endOf(run)} · ${count(run.processed_count)} 件</option>`;
+
+export async function loadResultRuns(): Promise<void> {
+  runs = await services.api<ResultRun[]>(purchasePaths.resultRuns);
+  const select = $<HTMLSelectElement>('#resultRunSelect');
+  setHtml(select, runs.length > 0 ? html`${runs.map(optionOf)}` : html`<option value="">最近7天暂无结果</option>`);
+  const isListed = runs.some(({ id }) => id === state.selectedRun);
+  selectRun(isListed ? state.selectedRun : (runs[0]?.id ?? null));
+  if (select) select.value = state.selectedRun ?? '';
+}
+
+/** 0 for an unknown run. */
+export const offersOfRun = (id: string | null): number => runs.find((run) => run.id === id)?.processed_count ?? 0;
+
+export function selectRun(id: string | null): void {
+  state.selectedRun = id;
+  // Whether these are a wholesaler's real prices, and which are missing
+  const run = runs.find((listed) => listed.id === id);
+  setOptionalTextContent('purchaseRunNote', [run?.message, run?.error].filter(Boolean).join(' '));
+  const link = $<HTMLAnchorElement>('#exportButton');
+  if (!link) return;
+  link.href = purchasePaths.resultExport + (id ? `?run_id=${encodeURIComponent(id)}` : '');
+  link.classList.toggle('hidden', !id);
+}

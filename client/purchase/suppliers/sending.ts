@@ -1,0 +1,24 @@
+import { errorMessage, errorStatus } from '../../core/requests/error';
+import { services } from '../../core/services';
+
+/** Changes to the shop's suppliers. */
+export async function sendSupplierChange<Reply>(path: string, body: object): Promise<Reply> {
+  const reply = await services.api<Reply>(path, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify(body),
+    preserveDatabaseSessionOnForbidden: true,
+  });
+  // What the editor has read of suppliers is out of date.
+  window.VarnoProductEditorContext?.invalidate();
+  return reply;
+}
+
+/** Without an answer, or with one that the shop didn't mean, nobody knows whether it has been done. */
+export function isOutcomeUnknown(error: unknown): boolean {
+  const status = errorStatus(error);
+  return status === 0 || status >= 500;
+}
+
+/** Why it failed, as a sentence that another may follow. */
+export const reasonOf = (error: unknown): string => `${errorMessage(error).replace(/[。.]+$/, '')}。`;

@@ -1,0 +1,68 @@
+import type { Page } from '@playwright/test';
+import { editorPaths, type PosProduct, productParts } from '../contract/editor';
+import { labelsOnPaper, printBars } from './label-paper';
+import { changeElsewhere, editor, orderFault, price, readProduct, showInquiry, someProducts } from './product-editor';
+import { expect, openSignedIn, phone, test } from './shop';
+import type { ShopProcess } from './shop-process';
+
+test.use({ host: 'android', viewport: phone });
+
+/** A handheld with a label of its own; the first product is the one in the editor. */
+async function openOnHandheld(page: Page, shop: ShopProcess, count = 1): Promise<PosProduct[]> {
+  await page.addInitScript(() => localStorage.setItem('stand-in:device', '"sunmi"'));
+  await openSignedIn(page, shop);
+  await showInquiry(page);
+  await printBars(page);
+  const products = await someProducts(page, shop, count);
+  await scan(page, products[0]);
+  return products;
+}
+
+/** The printer's key waits for nothing any more. */
+async function scan(page: Page, { barcode = '' }: Partial<PosProduct> = {}): Promise<void> {
+  await page.evaluate((code) => window.standIn?.scan(code), barcode);
+  await expect(page.locator('#posEditorBarcode')).toHaveText(barcode);
+  await expect
+    .poll(() => page.evaluate((code) => window.VarnoImmediateProductPrint?.mode(code), barcode))
+    .toBe('local');
+}
+
+const printKey = (page: Page) => editor(page).getByRole('button', { name: '保存并用蓝牙打印' });
+
+test('a price is typed, one key is pressed, and the label is out before the shop has the price', async ({
+  page,
+  ownShop,
+}) => {
+  const [first, second] = await openOnHandheld(page, ownShop, 2);
+  if (!first || !second) throw new Error('The shop has too few products.');
+  const save = { path: `^${editorPaths.product}${first.barcode}${productParts.editorSave}$`, method: 'POST' };
+  await orderFault(page, ownShop, { ...save, kind: 'delay', ms: 8000 });
+  await price(page).fill('65430');
+  await printKey(page).click();
+  await expect.poll(() => labelsOnPaper(page)).toEqual([{ barcode: first.barcode, price: 65430 }]);
+  expect((await readProduct(page, ownShop, first.barcode)).retail_price).toBe(first.retail_price);
+
+  // The next shelf needn't wait either.
+  await scan(page, second);
+  await price(page).fill('8880');
+  await printKey(page).click();
+  await expect.poll(() => labelsOnPaper(page)).toHaveLength(2);
+  expect((await labelsOnPaper(page))[1]).toEqual({ barcode: second.barcode, price: 8880 });
+  for (const [{ barcode }, stored] of [[first, 65430] as const, [second, 8880] as const])
+    await expect.poll(async () => (await readProduct(page, ownShop, barcode)).retail_price).toBe(stored);
+  expect(await labelsOnPaper(page)).toHaveLength(2);
+});
+
+test('when the shop refuses a save whose label is out, its user hears which label is wrong', async ({
+  page,
+  ownShop,
+}) => {
+  const [product] = await openOnHandheld(page, ownShop);
+  if (!product) throw new Error('The shop has no product.');
+  await changeElsewhere(page, ownShop, product, { retail_price: 7770 });
+  await price(page).fill('65430');
+  await printKey(page).click();
+  await expect(page.getByText(/刚打印的价签先不要贴/).first()).toContainText(product.name);
+  expect(await labelsOnPaper(page)).toEqual([{ barcode: product.barcode, price: 65430 }]);
+  expect((await readProduct(page, ownShop, product.barcode)).retail_price).toBe(7770);
+});

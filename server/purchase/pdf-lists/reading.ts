@@ -1,0 +1,48 @@
+import { on } from 'node:events';
+import type { Database } from 'better-sqlite3';
+import { startThread } from '../../reading/start-thread';
+import type { PdfMessage } from './pdf-thread';
+import { keepContent, keepFailure, keepProgress } from './records';
+
+const longestMs = 120_000;
+const memory = { maxOldGenerationSizeMb: 700 };
+
+/** Reads price lists in the background, each in a thread that ends with it: one that takes all memory or all day harms nobody. */
+export class ListReading {
+  private readonly closing = new AbortController();
+  private last: Promise<void> = Promise.resolve();
+
+  /** One after the other. */
+  begin(db: Database, id: number, content: Buffer): void {
+    this.last = this.last
+      .then(() => this.read(db, id, content))
+      .catch((error: unknown) => console.error(`Price list ${id}:`, error));
+  }
+
+  /** What is being read ends here, and says so at the next start. */
+  async close(): Promise<void> {
+    this.closing.abort();
+    await this.last;
+  }
+
+  private async read(db: Database, id: number, content: Buffer): Promise<void> {
+    if (this.closing.signal.aborted) return;
+    const thread = startThread(new URL('./pdf-thread.ts', import.meta.url), new Uint8Array(content), memory);
+    const signal = AbortSignal.any([this.closing.signal, AbortSignal.timeout(longestMs)]);
+    try {
+      for await (const [message] of on(thread, 'message', { signal }) as AsyncIterable<[PdfMessage]>) {
+        if ('pageCount' in message) keepProgress(db, id, message.pagesRead, message.pageCount);
+        else {
+          if ('list' in message) keepContent(db, id, message.list);
+          else keepFailure(db, id, message.failure);
+          break;
+        }
+      }
+    } catch {
+      if (!this.closing.signal.aborted)
+        keepFailure(db, id, '这份 PDF 太大或太复杂，没有读完。请只留下价格表的页面再导入。');
+    } finally {
+      await thread.terminate();
+    }
+  }
+}

@@ -81,7 +81,13 @@ export interface CustomCrawler {
   collected_fields: string[];
 }
 
-export interface CrawlerOverview {
+/** A shop's accounts at the wholesalers. */
+export interface ShopAccounts {
+  crawler_credentials: Record<AccountSupplier, CrawlerCredential>;
+  crawler_contact: CrawlerContact;
+}
+
+export interface CrawlerOverview extends ShopAccounts {
   /** By the wholesaler's key: of all its branches the latest. */
   latest_runs: Partial<Record<string, ResultRun>>;
   custom_crawlers: CustomCrawler[];
@@ -94,6 +100,8 @@ export const crawlerPaths = {
   /** Takes a form with `name`, `url`, `rule` and, if there is one, `logo`; followed by the page's id to remove it. */
   customCrawlers: '/api/custom-crawlers',
   ruleTemplate: '/api/custom-crawlers/rule-template',
+  /** Followed by a wholesaler's key: stands in for its website while its prices are invented. */
+  demoWebsites: '/demo-wholesaler',
 } as const;
 
 export const crawlerParts = {

@@ -1,5 +1,5 @@
 import type { LeaseSigningKey, OfflineAuthorizationLease, User } from './core';
-import type { AccountSupplier, CrawlerContact, CrawlerCredential } from './crawlers';
+import type { ShopAccounts } from './crawlers';
 import type { Id, Instant } from './values';
 
 export interface AccessScopes {
@@ -255,7 +255,8 @@ export interface SummaryPart {
   last_sync_at: Instant | null;
 }
 
-export interface Dashboard {
+/** The accounts at wholesalers are those of its owner's first shop, and for him only. */
+export interface Dashboard extends Partial<ShopAccounts> {
   current_user: User;
   stores: InquiryStore[];
   fallback_stores: InquiryStore[];
@@ -270,9 +271,6 @@ export interface Dashboard {
   categories: { code: string; name: string }[];
   counts: Record<string, number>;
   latest_run: { id: Id; status: string } | null;
-  /** The shop's accounts at wholesalers, for its owner only. */
-  crawler_credentials?: Record<AccountSupplier, CrawlerCredential>;
-  crawler_contact?: CrawlerContact;
 }
 
 export type FeatureName =

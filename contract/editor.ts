@@ -221,15 +221,18 @@ export interface ExchangeRatePrice {
   change_percent: Percent;
 }
 
-/** What other shops ask; never who they are. */
+/** What other shops ask; who they are only where the two owners have agreed on it. */
 export interface ReferencePrice {
   reference_price: number | null;
   sample_count: number;
   minimum_samples: number;
   too_few_samples: boolean;
   description?: string;
-  /** Without a day of its own a price is as old as its last change. */
-  sources: { name: string; price: number; date?: Day; updated_at?: Instant }[];
+  /**
+   * Without a day of its own a price is as old as its last change. Named is a shop whose owner shows it to this one's;
+   * the others are only counted.
+   */
+  sources: { name: string; price: number; date?: Day; updated_at?: Instant; is_named?: true }[];
 }
 
 export interface UnitPriceRequest {

@@ -287,6 +287,8 @@ export interface PhoneResult {
   status: 'SUBMITTED_TO_OS' | 'DELIVERY_UNCERTAIN' | 'FAILED_BEFORE_SUBMIT';
   /** For the user; empty when all is well. */
   problem: string;
+  /** When the printer stopped on the way: products of whose labels nothing was sent. Nobody has to look for those. */
+  unsent_items?: Id[];
 }
 
 /** All that a phone needs to draw a product's label by itself. */

@@ -23,7 +23,7 @@ export interface PdfCatalog {
   tax_mode: TaxMode;
   /** A fraction: 0.21 is 21 %. */
   tax_rate: number;
-  /** Its prices are those that the analysis shows for the region. */
+  /** Its prices are those that the analysis shows for the region, as far as its codes are bound. */
   is_offered: boolean;
   error: string | null;
 }
@@ -78,9 +78,10 @@ export interface PdfCombo {
 export interface SkuBinding {
   id: Id;
   barcode: string;
-  /** Both are empty when the shop no longer has the product. */
+  /** Empty, like what follows, when the shop no longer has the product. */
   name: string;
   specification: string;
+  unit: string;
   /** Counts for the profit. */
   is_primary: boolean;
   /** "manual" where somebody has chosen it. */

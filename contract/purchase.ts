@@ -324,6 +324,8 @@ export interface PurchaseResultsQuery {
   offset: number;
   /** The newest run when absent. */
   run_id?: Id;
+  /** Only these rows, with commas between; nothing else is asked then. */
+  ids?: string;
   q?: string;
   /** A column of the analysis, such as `unit_price`. */
   sort?: string;

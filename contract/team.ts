@@ -19,4 +19,6 @@ export interface Account extends User {
 export const teamPaths = {
   /** Every page says here which device it runs on. */
   currentTerminal: '/api/account/terminals/current',
+  /** Followed by what names the picture. */
+  avatars: '/api/account/avatars/',
 } as const;

@@ -1,6 +1,7 @@
 import type { AndroidBridge } from '../client/core/host/bridges';
 import { deviceInfo, isSunmi, networkInfo, versionInfo } from './device';
 import { verifyLease } from './lease';
+import { paymentSpeech } from './payment-speech';
 import { openPriceKeyboard } from './price-keyboard';
 import { ProductCopies } from './product-copy';
 import { deleteDraft, keepFailedSave, listDrafts, markDraft, readDraft, saveDraft } from './product-drafts';
@@ -38,6 +39,7 @@ export function openAndroidBridge(): AndroidBridge {
     playTapSound: () => false,
     ...openPriceKeyboard(),
     setTextEditFocus: () => {},
+    ...paymentSpeech,
     ...(isSunmi ? { setSunmiScanOptions: answering(setScanOptions) } : {}),
 
     getProductBackupStatus: answering((resourceId: string) => copies.status(resourceId)),

@@ -9,6 +9,7 @@ import { keepPages } from './kept-pages';
 import { openLabelPort } from './label-port/open';
 import { labelCounts, labels } from './label-printers/printed-labels';
 import { openOutsideAddresses } from './outside-addresses';
+import { spoken } from './payment-speech';
 import { openReceiptPort, printed } from './receipt-printer';
 import { scanner } from './scanner';
 
@@ -16,7 +17,7 @@ pretendUserAgent(androidUserAgent);
 window.VarnoAndroid = openAndroidBridge();
 window.VarnoNative = openIdentityPort();
 window.VarnoPrinters = openLabelPort();
-window.standIn = { ...scanner, printed, labels, labelCounts };
+window.standIn = { ...scanner, printed, labels, labelCounts, spoken };
 if (isSunmi) window.VarnoReceiptPrinter = openReceiptPort();
 showTextZoom();
 void keepPages();

@@ -1,5 +1,6 @@
 import type { PrintedLabel } from './label-printers/label-printer';
 import type { labelCounts } from './label-printers/printed-labels';
+import type { spoken } from './payment-speech';
 import type { PrintedReceipt } from './receipt-printer';
 
 interface StandIn {
@@ -16,6 +17,8 @@ interface StandIn {
    */
   readonly labels: readonly PrintedLabel[];
   labelCounts: typeof labelCounts;
+  /** The payments that it has said aloud since the page was opened. */
+  readonly spoken: Readonly<typeof spoken>;
 }
 
 declare global {

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { AxeBuilder } from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
+import type {} from '../client/ui/services';
 import { desktop, expect, openNewestProduct, openSetup, openSignedIn, phone, test } from './shop';
 import { freePort, launchShop, type ShopProcess } from './shop-process';
 

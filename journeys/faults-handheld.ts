@@ -1,5 +1,7 @@
 import type { BrowserContext, Locator } from '@playwright/test';
+import type {} from '../client/saving/new-products/services';
 import type { PrinterFaults } from '../hosts/label-printers/faults';
+import { expect } from './faults-clerk';
 import { PhoneClerk } from './faults-phone';
 import { labelsOnPaper, printBars } from './label-paper';
 
@@ -46,6 +48,7 @@ export class HandheldClerk extends PhoneClerk {
     await super.settle();
     await this.#setPrinter({});
     await this.#lookAtLabels();
+    await expect.poll(() => this.#forgottenLabels()).toEqual([]);
   }
 
   #setPrinter(builtin: PrinterFaults): Promise<void> {
@@ -60,14 +63,27 @@ export class HandheldClerk extends PhoneClerk {
     const strange = (await labelsOnPaper(page)).filter(
       ({ barcode, price }) => !own.some((save) => save.barcode === barcode && save.price === price),
     );
+    if (strange.length > 0) throw new Error(`Labels that nobody saved: ${JSON.stringify(strange)}`);
     const counts = await page.evaluate(() => Object.values(window.standIn?.labelCounts() ?? {}));
     const times = new Map<string, number>();
     for (const [dots, count] of counts.flatMap((label) => Object.entries(label)))
       if (dots !== 'cut off') times.set(dots, (times.get(dots) ?? 0) + count);
-    const doubled = [...times.values()].filter((count) => count > 1).length;
+    const doubled = [...times.values()].reduce((sum, count) => sum + count - 1, 0);
     // What the shop refused he has saved once more.
-    const savedAgain = own.filter(({ reasons }) => reasons.length > 0).length;
-    if (strange.length > 0) throw new Error(`Labels that nobody saved: ${JSON.stringify(strange)}`);
-    if (doubled > savedAgain) throw new Error(`Printed twice: ${JSON.stringify(counts)}`);
+    const savedAgain = own.reduce((sum, { reasons }) => sum + reasons.length, 0);
+    const isDoubled = counts.some((label) => Object.values(label).reduce((sum, count) => sum + count) > 1);
+    if (isDoubled || doubled > savedAgain) throw new Error(`Printed twice: ${JSON.stringify(counts)}`);
+  }
+
+  /** Saves whose label the shop's computer leaves to the phone, and of which the phone knows nothing. */
+  async #forgottenLabels(): Promise<string[]> {
+    const { keys, waiting } = await this.place.page.evaluate(async () => {
+      const outbox = window.VarnoOfflineCreate?.indexedStorage<{ id: string }>(() => '', 'varno-staged-prints-v1');
+      return { keys: Object.keys(localStorage), waiting: (await outbox?.list()) ?? [] };
+    });
+    const savesIn = (prefix: string): string[] =>
+      keys.filter((key) => key.startsWith(prefix)).map((key) => JSON.parse(key.slice(prefix.length)).at(-1));
+    const known = [...savesIn('varno-immediate-label-save-v1:'), ...waiting.map(({ id }) => id)];
+    return savesIn('varno-label-printed-on-phone-v1:').filter((save) => !known.some((id) => id.endsWith(save)));
   }
 }

@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import BetterSqlite3, { type Database } from 'better-sqlite3';
 import { demoResource } from '../server/demo';
 import type { FaultName } from './faults';
+import { withCheckDigit } from './label-paper';
 
 /** A product as somebody typed it and saved it, and what he heard of it. */
 export interface Save {
@@ -73,7 +74,7 @@ export class Ledger {
   enter(save: Pick<Save, 'by' | 'delta' | 'openedAt'> & { barcode?: string; hasNet?: boolean }): Save {
     const { by, delta, openedAt, hasNet = true } = save;
     const price = 100_000 + 10 * this.saves.length;
-    const barcode = save.barcode ?? `7790000${price}`;
+    const barcode = save.barcode ?? withCheckDigit(`779000${price}`);
     const before = this.#before.get(barcode);
     const entered: Save = {
       ...{ by, barcode, delta, openedAt, price },

@@ -5,6 +5,7 @@ import type { LabelLayout, LabelObject, LabelTemplate } from '../contract/label-
 import type { LabelPrintScope } from '../contract/label-print';
 import type {} from '../hosts/scanner';
 import { codesOn } from '../server/label-print/drawing/codes-under-test';
+import { checkDigit } from '../server/store/ean';
 
 /** Labels that a test can read: the product and its price stand there as bars. */
 
@@ -38,6 +39,9 @@ export async function printBars(page: Page): Promise<void> {
     localStorage.setItem(`varno-label-templates-v2:${JSON.stringify(owner)}`, JSON.stringify(record));
   }, template);
 }
+
+/** Of twelve digits: a barcode that can be printed. */
+export const withCheckDigit = (digits: string): string => digits + checkDigit(digits);
 
 export interface ReadLabel {
   barcode: string;

@@ -1,7 +1,16 @@
 import type { Page } from '@playwright/test';
 import { editorPaths, type PosProduct, productParts } from '../contract/editor';
 import { labelsOnPaper, printBars } from './label-paper';
-import { changeElsewhere, editor, orderFault, price, readProduct, showInquiry, someProducts } from './product-editor';
+import {
+  changeElsewhere,
+  editor,
+  field,
+  orderFault,
+  price,
+  readProduct,
+  showInquiry,
+  someProducts,
+} from './product-editor';
 import { expect, openSignedIn, phone, test } from './shop';
 import type { ShopProcess } from './shop-process';
 
@@ -51,6 +60,26 @@ test('a price is typed, one key is pressed, and the label is out before the shop
   for (const [{ barcode }, stored] of [[first, 65430] as const, [second, 8880] as const])
     await expect.poll(async () => (await readProduct(page, ownShop, barcode)).retail_price).toBe(stored);
   expect(await labelsOnPaper(page)).toHaveLength(2);
+});
+
+test('new products get their labels while their user is at the next one', async ({ page, ownShop }) => {
+  const [next] = await openOnHandheld(page, ownShop);
+  await editor(page).getByRole('button', { name: '取消' }).click();
+  await orderFault(page, ownShop, { path: `^${editorPaths.products}$`, method: 'POST', kind: 'delay', ms: 2000 });
+  const labels = ['7790000555558', '7790000555565'].map((barcode, index) => ({ barcode, price: 4000 + 10 * index }));
+  for (const label of labels) {
+    await page.evaluate((code) => window.standIn?.scan(code), label.barcode);
+    await page.getByRole('button', { name: '新建商品' }).click();
+    await field(page, 'category_code').selectOption({ index: 1 }, { force: true });
+    await field(page, 'name').fill('MERMELADA');
+    await field(page, 'specification').fill('500');
+    await field(page, 'unit_code').fill('g');
+    await price(page).fill(String(label.price));
+    await printKey(page).click();
+    await expect(editor(page)).toBeHidden();
+  }
+  await scan(page, next);
+  await expect.poll(() => labelsOnPaper(page)).toEqual(labels);
 });
 
 test('when the shop refuses a save whose label is out, its user hears which label is wrong', async ({

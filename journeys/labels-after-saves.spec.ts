@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { labelsOnPaper, printBars, type ReadLabel } from './label-paper';
+import { labelsOnPaper, printBars, type ReadLabel, withCheckDigit } from './label-paper';
 import { editor, field, lookUp, openInquiry, openProduct, price, someProducts } from './product-editor';
 import { expect, phone, test } from './shop';
 
@@ -70,8 +70,3 @@ test('forty products changed and created without a network get their labels late
   expect(inOrder(await labelsOnPaper(page))).toEqual(inOrder(wanted));
   await expect(page.getByRole('button', { name: /待打印|待核对打印|待同步/ })).toBeHidden();
 });
-
-function withCheckDigit(twelve: string): string {
-  const sum = [...twelve].reduce((total, digit, index) => total + Number(digit) * (index % 2 ? 3 : 1), 0);
-  return `${twelve}${(10 - (sum % 10)) % 10}`;
-}

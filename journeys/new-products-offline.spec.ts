@@ -40,7 +40,7 @@ async function create(page: Page, product: NewProduct): Promise<void> {
   await field(page, 'unit_code').fill('g');
   await price(page).fill(String(product.price));
   const supplier = page.locator('#posEditorSupplierSearch');
-  if (!(await supplier.isVisible())) await page.locator('summary', { hasText: '供应商' }).click();
+  if (!(await supplier.isVisible())) await editor(page).locator('summary', { hasText: '供应商' }).click();
   await supplier.fill('DON ZENÓN');
   await page.locator('#posNetQuantity').fill('450');
   await page.locator('#posNetUnit').selectOption('g');

@@ -48,12 +48,9 @@ test('thirty labels of three kinds come out group after group, whatever the pape
   await chooseTemplate(page);
   await chooseKinds(page);
 
-  // The roll ends in the middle of the first group.
+  // The roll ends in the middle of the first group: the phone knows what it hasn't sent.
   await setPrinter(page, { builtin: { labelsLeft: 4 } });
   await press(page, '打印 30 件');
-  await next(page, '确认 10 件已出纸');
-  await page.locator('.lp-item summary').nth(4).click();
-  await press(page, '从这件起都没有出纸');
   await press(page, '确认 4 件已出纸');
   await setPrinter(page, {});
   await press(page, '补打没出纸的 6 件');

@@ -59,7 +59,7 @@ async function setSuppliers(page: Page, shop: ShopProcess, barcode: string, code
 
 /** It stays open for the next product. */
 async function openSuppliers(page: Page): Promise<void> {
-  const heading = page.locator('summary', { hasText: '供应商' });
+  const heading = editor(page).locator('summary', { hasText: '供应商' });
   if (!(await section(page).isVisible())) await heading.click();
 }
 
@@ -74,7 +74,7 @@ test.describe('on the computer', () => {
     const { barcode } = await someProduct(page, ownShop);
     const product = await setSuppliers(page, ownShop, barcode, { '001': 'A1', '002': 'B2', '003': 'C3' });
     await openProduct(page, product);
-    await expect(page.locator('summary', { hasText: '供应商' })).toContainText('等 3 家');
+    await expect(editor(page).locator('summary', { hasText: '供应商' })).toContainText('等 3 家');
     await openSuppliers(page);
     await group(page, 1).getByLabel('供应商').selectOption({ label: '004 GOLOSINAS LA CALESITA' });
     await group(page, 1).getByLabel('供方货号').fill('D4');
@@ -139,6 +139,35 @@ test.describe('on the phone', () => {
     await expect(editor(page)).toBeHidden();
     await context.setOffline(false);
     await expect.poll(() => stored(page, ownShop, product)).toEqual(['001: A9', '014: Z9']);
+  });
+
+  test('a code that another till has changed too is left to the user, also after the phone was off', async ({
+    page,
+    context,
+    ownShop,
+  }) => {
+    const { barcode } = await someProduct(page, ownShop);
+    const product = await setSuppliers(page, ownShop, barcode, { '001': 'A1' });
+    await openProduct(page, product);
+    await openSuppliers(page);
+    await group(page, 1).getByLabel('供方货号').fill('MÍO');
+    await context.setOffline(true);
+    await page.getByRole('button', { name: /不打印/ }).tap();
+    await expect(editor(page)).toBeHidden();
+    await setSuppliers(page, ownShop, barcode, { '001': 'SUYO' });
+    await context.setOffline(false);
+    await expect(page.getByRole('button', { name: '待处理 1 件' })).toBeVisible();
+    expect(await stored(page, ownShop, product)).toEqual(['001: SUYO']);
+
+    await page.reload();
+    await page.getByRole('button', { name: '待处理 1 件' }).tap();
+    await page.getByRole('button', { name: '修改原输入' }).tap();
+    await expect(editor(page)).toBeVisible();
+    await openSuppliers(page);
+    await expect(section(page)).toContainText('供应商在别处也改过');
+    await expect(group(page, 1).getByLabel('供方货号')).toHaveValue('MÍO');
+    await page.getByRole('button', { name: /不打印/ }).tap();
+    await expect.poll(() => stored(page, ownShop, product)).toEqual(['001: MÍO']);
   });
 
   test('a product created without the database gets its supplier with the sync, unless he was stopped meanwhile', async ({

@@ -46,6 +46,8 @@ const sealGround =
   '<path d="M7 1H33Q39 1 39 7V33Q39 39 33 39H7Q1 39 1 33V7Q1 1 7 1Z" fill="var(--seal)" stroke="none"/>';
 // A phone may cut a mask of any shape out of this one, so the lines keep to the middle.
 const wholeGround = '<path d="M-40 -40H80V80H-40Z" fill="var(--seal)" stroke="none"/>';
+const bank = `<svg viewBox="0 0 24 24" fill="none" stroke="var(--blue-ink)" stroke-width="2">
+  <path d="M3 9L12 3L21 9ZM5 9H19V18H5Z" fill="var(--blue)" stroke="none"/>${/<path d=[^>]*>/.exec(icon('bank'))?.[0]}</svg>`;
 
 const pictures: [name: string, width: number, height: number, drawing: string][] = [
   ['startup-icon-192', 192, 192, seal(sealGround, '0 0 40 40')],
@@ -54,6 +56,7 @@ const pictures: [name: string, width: number, height: number, drawing: string][]
   ['payment-methods-user', 1586, 992, payment(paymentMethods)],
   ['payment-fiado-user', 1254, 1254, payment([[icon('book'), 245, 211, 774, 681]])],
   ['payment-coupon-user', 1254, 1254, payment([[icon('coupon'), 122, 171, 999, 700]])],
+  ['funding-bank-account', 96, 96, bank],
 ];
 
 const executablePath = chromiumPath();

@@ -31,6 +31,7 @@ const shop = await startServer({
   demoPassword: process.env.DEMO_PASSWORD,
   demoProducts: Number(process.env.DEMO_PRODUCTS ?? 5000),
   demoSales: process.env.DEMO_SALES ? Number(process.env.DEMO_SALES) : undefined,
+  demoPayments: process.env.DEMO_PAYMENTS ? Number(process.env.DEMO_PAYMENTS) : undefined,
   shownAs: shownAs === 'android' || shownAs === 'windows' ? shownAs : undefined,
   reloading: values.watch,
 }).catch((error: unknown) => {

@@ -4,6 +4,7 @@ import { type Account, addAccount, findAccountByName, type NewAccount } from './
 import { fingerprint, hashPassword } from './core/passwords';
 import { addResource } from './database/new-resource';
 import { type GrantRights, grantRights } from './database/rights';
+import { saveContacts } from './purchase/sharing/contacts';
 import type { Shop } from './shop';
 import { demoCashiers } from './store/demo/fill-sales';
 import { legacyResource } from './store/supplier-source';
@@ -59,6 +60,8 @@ export async function prepareDemoShop(shop: Shop, password: string): Promise<voi
     db.prepare('UPDATE resources SET elsewhere = 1 WHERE id = ?').run(otherResource);
     addStaffGrant(shop, account('LINMEI'), 'manager', () => true);
     addStaffGrant(shop, account('CARLOS'), 'employee', (right) => right === 'lan_read' || right === 'remote_read');
+    // He waits for an answer.
+    saveContacts(db, account('HONGYUN').id, new Map([[account('demo').id, { views: true, shares: true }]]));
     shop.host.serve(demoResource);
   })();
   // Filled before the first visitor comes. Whom the owner has added since keeps her own password.

@@ -14,6 +14,8 @@ export interface ServerOptions {
   demoProducts: number;
   /** Receipts of its last two years; without a number it has sixty days behind it. */
   demoSales?: number;
+  /** Payments at its till in the last two years; without a number, those of its receipts. */
+  demoPayments?: number;
   /** Serve the pages with the stand-in for the phone app or the desktop shell. */
   shownAs?: 'android' | 'windows';
   /** Pages may listen at `/__rebuilt` for `programRebuilt`. */

@@ -23,6 +23,7 @@ import { localBackupRoutes } from './host/local-backup-routes';
 import { setupRoutes } from './host/setup-routes';
 import { inquiryRoutes } from './inquiry/routes';
 import { labelPrintRoutes } from './label-print/routes';
+import { paymentNoticeRoutes } from './payment-notices/routes';
 import { priceTableRoutes } from './price-tables/routes';
 import { promotionRoutes } from './promotions/routes';
 import { purchaseRoutes } from './purchase/routes';
@@ -63,6 +64,7 @@ export const routes: ((app: FastifyInstance, shop: Shop) => void)[] = [
   localBackupRoutes,
   salesRoutes,
   taxRoutes,
+  paymentNoticeRoutes,
   checkoutRoutes,
   cashierRoutes,
 ];

@@ -5,6 +5,7 @@ import type { ChangeStreams } from './database/changes';
 import type { SigningKey } from './database/signing-key';
 import type { StoreDatabases } from './database/stores';
 import type { StoreHost } from './host/store-host';
+import type { PaymentNotices } from './payment-notices/notices';
 import type { Crawls } from './purchase/runs/crawls';
 import type { Readers } from './reading/readers';
 import type { ServerSettings } from './settings';
@@ -21,6 +22,7 @@ export interface Shop {
   readonly host: StoreHost;
   /** Wholesalers' prices that are being read. */
   readonly crawls: Crawls;
+  readonly payments: PaymentNotices;
   readonly settings: ServerSettings;
   readonly dataDir: string;
   readonly leases: SigningKey;

@@ -15,6 +15,8 @@ import { StoreHost } from './host/store-host';
 import { admitProductPages } from './host/store-network';
 import { CannotStart, type RunningShop, type ServerOptions } from './options';
 import { servePages } from './pages';
+import { DemonstrationProvider } from './payment-notices/demonstration/provider';
+import { PaymentNotices } from './payment-notices/notices';
 import { keepFromOthers, whyUnusable } from './private-files';
 import { Crawls } from './purchase/runs/crawls';
 import { Readers } from './reading/readers';
@@ -67,6 +69,14 @@ async function openShop(options: ServerOptions): Promise<RunningShop> {
     changes: new ChangeStreams(db),
     host: new StoreHost(db),
     crawls: new Crawls(Date.now),
+    payments: new PaymentNotices(
+      new DemonstrationProvider({
+        isOn: settings.demoShop,
+        hasHistory: (resourceId) => demoProductCount(resourceId, options.demoProducts) > 0,
+        payments: options.demoPayments,
+      }),
+      Date.now,
+    ),
     settings,
     leases: new SigningKey(db, 'lease_signing_key'),
     cashierGrants: new SigningKey(db, 'cashier_signing_key'),
@@ -80,6 +90,8 @@ async function openShop(options: ServerOptions): Promise<RunningShop> {
   };
   const demoPassword = options.demoPassword ?? randomPassword();
   if (settings.demoShop) await prepareDemoShop(shop, demoPassword);
+  // So many take longer than somebody would wait who asks for them.
+  if (options.demoPayments) shop.payments.provider.open(demoResource, shop.stores.of(demoResource), Date.now());
 
   let open = (): void => {};
   const opened = new Promise<void>((resolve) => {
@@ -110,6 +122,7 @@ async function openShop(options: ServerOptions): Promise<RunningShop> {
     async close() {
       await Promise.all([server.close(), host.close()]);
       await shop.crawls.close();
+      shop.payments.close();
       await shop.readers.close();
       shop.stores.close();
       db.close();

@@ -3,6 +3,7 @@ import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { holdChange } from './catalog/held-changes';
 import { type LanMode, lanModes } from './host/store-host';
 import { hangUp } from './host/store-network';
+import { arrive } from './payment-notices/demonstration/arrival';
 import type { RunOutcome } from './purchase/runs/runs';
 import { Refusal } from './requests/errors';
 import { type Fields, fieldsOf } from './requests/input';
@@ -55,7 +56,22 @@ export interface CrawlSwitch {
   error?: string;
 }
 
-export const testPaths = { faults: '/__test/faults', host: '/__test/host', crawls: '/__test/crawls' } as const;
+/** How the demonstration's payment provider answers from now on. */
+export interface PaymentSwitch {
+  /** How long it takes to read its records. */
+  sync_ms?: number;
+  /** Why they can't be read; "" when they can. */
+  sync_error?: string;
+}
+
+export const testPaths = {
+  faults: '/__test/faults',
+  host: '/__test/host',
+  crawls: '/__test/crawls',
+  payments: '/__test/payments',
+  /** A payment, named as in its record. All but `amount_minor` may be left out; with an id it is one that has changed. */
+  paymentArrives: '/__test/payments/arrive',
+} as const;
 
 const endings = ['completed', 'partial', 'failed', 'needs_attention'] as const;
 
@@ -72,6 +88,7 @@ export class TestControls {
 
   constructor(private readonly shop: Shop) {
     shop.crawls.demonstration.pauseMs = 20;
+    shop.payments.provider.pauseMs = 200;
   }
 
   addTo(app: FastifyInstance): void {
@@ -106,6 +123,7 @@ export class TestControls {
       return reply.status(204).send();
     });
     this.addCrawls(app);
+    this.addPayments(app);
   }
 
   private addCrawls(app: FastifyInstance): void {
@@ -117,6 +135,19 @@ export class TestControls {
         demonstration.ending = { status: fields.oneOf('status', endings), error: fields.optionalText('error') };
       return reply.status(204).send();
     });
+  }
+
+  private addPayments(app: FastifyInstance): void {
+    const { provider } = this.shop.payments;
+    app.post(testPaths.payments, (request, reply) => {
+      const fields = fieldsOf(request.body);
+      if (fields.has('sync_ms')) provider.pauseMs = fields.whole('sync_ms', { min: 0, max: 60_000 });
+      if (fields.has('sync_error')) provider.failure = fields.optionalText('sync_error');
+      return reply.status(204).send();
+    });
+    app.post(testPaths.paymentArrives, (request) =>
+      arrive(this.shop, this.shop.host.resourceId ?? '', fieldsOf(request.body)),
+    );
   }
 
   private faultFor(request: FastifyRequest): Fault | undefined {

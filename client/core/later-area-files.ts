@@ -17,6 +17,7 @@ export const laterAreas = {
   'label-design': 'client/label-design/start.ts',
   labels: 'client/label-print/workbench/start.ts',
   sales: 'client/sales/start.ts',
+  'payment-notices': 'client/payment-notices/start.ts',
   team: 'client/team/start.ts',
   'barcode-reading': 'client/inquiry/barcode-reading/start.ts',
   camera: 'client/inquiry/camera/start.ts',

@@ -33,6 +33,8 @@ export interface ApiOptions
   postingScopeKey?: string;
   /** On the phone, reads that the user waits for overtake this one. */
   backgroundRead?: boolean;
+  /** Answered only once something has happened: on the phone it takes no place among the other reads. */
+  heldOpen?: boolean;
   /** This editor read runs beside another one and needn't overtake others on the phone. */
   editorSalesMetadataOverlap?: boolean;
   /** A failure of this catalogue read counts only when access was refused. */

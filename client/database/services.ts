@@ -312,6 +312,8 @@ declare module '../core/services' {
     canUseSelectedDatabaseWrite(storeId?: string): boolean;
     canCreateProductInSelectedDatabase(storeId?: string): boolean;
     canManagePosSuppliers(): boolean;
+    /** The account's own right to manage suppliers, whether or not the database answers. */
+    hasSupplierRight(): boolean;
     /** The looser question, asked before the editor opens: might this store be written on some way? */
     selectedDatabaseMayWrite(storeId?: string): boolean;
 

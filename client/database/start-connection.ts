@@ -9,6 +9,7 @@ import {
   canManagePosSuppliers,
   canUseSelectedDatabaseRead,
   canUseSelectedDatabaseWrite,
+  hasSupplierRight,
   matrixProductReadDenied,
   selectedDatabaseMayWrite,
   showMatrixProductRestriction,
@@ -95,6 +96,7 @@ export function startDatabaseConnection(): void {
     canUseSelectedDatabaseWrite,
     canCreateProductInSelectedDatabase,
     canManagePosSuppliers,
+    hasSupplierRight,
     selectedDatabaseMayWrite,
   });
   watchDatabaseConnection();

@@ -35,6 +35,7 @@ const pendingOutbox: StagedPrintOutbox = {
   register: async (print) => (await outbox()).register(print),
   complete: async (...details) => (await outbox()).complete(...details),
   enqueue: async (...details) => (await outbox()).enqueue(...details),
+  resume: () => {},
   refresh: async () => {},
   hasPendingOutput: () => false,
 };

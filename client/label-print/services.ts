@@ -84,7 +84,7 @@ export interface ImmediateProductPrint {
   status(saveRequestId: Id): { state: string } | null;
   /** The phone draws the label of this save by itself, or did. */
   has(saveRequestId: Id): boolean;
-  /** The product is stored in this version. Answers whether the phone printed its label; fails as the print did. */
+  /** The product is stored in this version. Answers whether the phone began its label; fails as the print did. */
   saved(save: { saveRequestId: Id; savedProductVersion?: string }): Promise<boolean>;
   /** The product won't be stored: tells the user if its label is out. */
   failed(saveRequestId: Id, reason?: string): Promise<void>;
@@ -108,7 +108,7 @@ export interface BluetoothSaveRoute {
   retryPending(): Promise<void>;
 }
 
-/** The label of a change that the phone had kept, or of a product that was created without the database. */
+/** The label that a save asked for and that isn't out yet, though the database has the product. */
 export interface StagedPrint {
   id: Id;
   identity: string;
@@ -127,7 +127,7 @@ export interface StagedPrintRow extends StagedPrint {
   manually_checked?: true;
 }
 
-/** Labels of changes that the phone had kept: each save prints one, its editor long closed. Other targets answer null. */
+/** Labels that come out after their save: one for each, its editor long closed. Other targets answer null. */
 export interface StagedPrintOutbox {
   /** Notes the label; it isn't printed yet. */
   register(print: StagedPrint): Promise<StagedPrintRow | null>;
@@ -135,6 +135,8 @@ export interface StagedPrintOutbox {
   complete(print: StagedPrint, isCurrent?: CurrencyTest): Promise<StagedPrintRow | null>;
   /** Settles once the label is noted. It comes out as soon as the phone can print. */
   enqueue(print: StagedPrint, isCurrent?: CurrencyTest): Promise<StagedPrintRow | null>;
+  /** The user has seen to his printer: what was held back comes out. */
+  resume(): void;
   /** Draws the button and the list anew. */
   refresh(): Promise<void>;
   hasPendingOutput(): boolean;

@@ -1,10 +1,9 @@
-import { type CrawlStarted, purchasePaths, type SkuUnbound } from '../../contract/purchase';
+import { purchasePaths, type SkuUnbound } from '../../contract/purchase';
 import { connectionErrorText } from '../core/connection-errors';
 import { services } from '../core/services';
 
 /** Controls of the purchase area that its lists draw anew all the time, each known by the mark that carries its id. */
 const clicks: readonly (readonly [attribute: string, act: (id: string, button: HTMLElement) => Promise<void>])[] = [
-  ['data-run-supplier', startCrawl],
   ['data-delete-schedule', deleteSchedule],
   ['data-toggle-schedule', toggleSchedule],
   ['data-make-primary-binding', makeBindingPrimary],
@@ -30,23 +29,6 @@ function showFailure(error: unknown): void {
 /** The lists are read anew after an accepted change; what fails there says nothing about the change. */
 function reload(...lists: Promise<unknown>[]): Promise<void> {
   return Promise.all(lists).then(() => {}, showFailure);
-}
-
-async function startCrawl(supplier: string, button: HTMLElement): Promise<void> {
-  if (!(button instanceof HTMLButtonElement) || button.disabled) return;
-  button.disabled = true;
-  try {
-    const { run_id } = await services.api<CrawlStarted>(purchasePaths.crawlerRuns, {
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify({ supplier }),
-    });
-    services.notice('价格采集已开始');
-    services.watchRun(run_id);
-  } catch (error) {
-    button.disabled = false;
-    throw error;
-  }
 }
 
 async function deleteSchedule(id: string): Promise<void> {
@@ -92,11 +74,16 @@ async function removeBinding(id: string, button: HTMLElement): Promise<void> {
   await reloadBindings();
 }
 
-function unboundText({ primary_moved, removed, remaining_count }: SkuUnbound): string {
-  if (primary_moved) return `已解除绑定，主条码已更换，还剩 ${remaining_count} 个条码`;
+function unboundText({ primary_moved, primary_barcode, removed }: SkuUnbound): string {
+  if (primary_moved) return `已解除绑定，现在的主要条码是 ${primary_barcode}`;
   return removed ? '已解除绑定' : '这个条码之前已经解除绑定';
 }
 
 function reloadBindings(): Promise<void> {
-  return reload(services.loadSkuBindings(), services.loadResults(), services.loadDashboard());
+  return reload(
+    services.loadSkuBindings(),
+    services.loadSelectedPdf(),
+    services.loadResults(),
+    services.loadDashboard(),
+  );
 }

@@ -1,6 +1,6 @@
 import { supplierNames } from '../../contract/purchase';
-import { provideLater } from '../core/later-areas';
-import { provide } from '../core/services';
+import { areaReady, provideLater } from '../core/later-areas';
+import { provide, services } from '../core/services';
 import { provideItemSearchPending } from './item-search/pending';
 import { publishSuppliersPending } from './suppliers/pending';
 
@@ -9,14 +9,17 @@ export function providePurchasePending(): void {
   publishSuppliersPending();
   provideItemSearchPending();
   provideLater('purchase', 'loadResultRuns', 'loadResults', 'loadRuns', 'loadPromotionCombos');
+  provideLater('purchase', 'loadSchedules', 'loadSavedSupplierIdentities');
+  provideLater('purchase', 'loadPdfCatalogs', 'loadSelectedPdf', 'loadSkuBindings');
+  provideLater('purchase', 'loadReferenceSources');
   provide({
-    loadPdfCatalogs: async () => {},
-    loadReferenceSources: async () => {},
-    loadSchedules: async () => {},
-    loadSavedSupplierIdentities: async () => {},
-    loadSkuBindings: async () => {},
     supplierLabel: (key) => supplierNames[key] ?? key,
-    watchRun: () => {},
+    // Without the area nobody could see how the crawl goes.
+    watchRun: (runId) =>
+      void areaReady('purchase').then(
+        () => services.watchRun(runId),
+        () => {},
+      ),
     fillSettings: () => {},
   });
 }

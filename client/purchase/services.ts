@@ -1,5 +1,6 @@
 import type { Dashboard } from '../../contract/database';
-import type { InquiryRow } from '../../contract/inquiry';
+import type { BindingProduct, SkuGroup } from '../../contract/price-lists';
+import type { ReferenceSharing, ReferenceUser } from '../../contract/price-sharing';
 import type {
   Purchase,
   PurchaseResultRow,
@@ -314,6 +315,8 @@ declare module '../core/services' {
     /** False when the run, the database or the order changed meanwhile. */
     loadResults(): Promise<boolean>;
     loadPdfCatalogs(): Promise<void>;
+    /** Of the price list that is shown there. */
+    loadSelectedPdf(): Promise<void>;
     loadReferenceSources(): Promise<void>;
     loadSchedules(): Promise<void>;
     loadSavedSupplierIdentities(): Promise<void>;
@@ -339,16 +342,17 @@ declare module '../core/state' {
     resultPageSize: number;
     pollTimer: number | null;
     pdfPollTimer: number | null;
-    skuBindings: unknown[];
-    productSearchRows: InquiryRow[];
+    skuBindings: SkuGroup[];
+    productSearchRows: BindingProduct[];
     skuBindingOffset: number;
     skuBindingHasNext: boolean;
     pdfItemsOffset: number;
     pdfItemsHasNext: boolean;
     referenceUserPreferences: Map<Id, ReferencePreference>;
-    referenceSearchResult: unknown;
+    referenceSearchResult: ReferenceUser | null;
 
     purchaseResultsSort?: PurchaseResultsSort;
-    referenceUsers?: unknown[];
+    referenceSharing?: ReferenceSharing;
+    referenceUsers?: ReferenceUser[];
   }
 }

@@ -7,7 +7,7 @@ import type { OfflineProductDraft } from '../core/host/bridges';
 import type { CurrencyTest, ProductDraftContext } from '../core/services';
 import type { ProjectedDatabaseResource } from '../database/services';
 import type { EditorMode, OnlineProductBase } from '../editor/services';
-import type { EditorPrintOptions } from '../label-print/services';
+import type { StagedPrint } from '../label-print/services';
 import type { CategoryBinding, CategoryList } from './field-values';
 import type { ProductSaveJob, SaveRequest, StagedProductEdit } from './queue/job';
 import type { ProductSaveQueue, ReadForPreparation } from './queue/services';
@@ -153,7 +153,8 @@ export interface AndroidProductActions {
   sync(known?: { staging?: boolean; allowed?: boolean; busy?: boolean }): void;
   /** Null for other keys. */
   resolve(button: Element | null): EditorAction | null;
-  complete(action: EditorAction, barcode: string, isCurrent?: CurrencyTest, saved?: EditorPrintOptions): Promise<void>;
+  /** The database has the product. Settles once the phone has noted the label that it still has to print. */
+  complete(action: Pick<EditorAction, 'target'> & { immediate?: boolean }, label: StagedPrint): Promise<void>;
   /** Looks whether the label printer is there, and prepares the open product's label. */
   refreshConnection(): Promise<void>;
 }

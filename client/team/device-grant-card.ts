@@ -1,4 +1,5 @@
 import type { DeviceGrantRecord } from '../../contract/database';
+import { teamPaths } from '../../contract/team';
 import { html, type Markup, rawHtml } from '../core/dom';
 import { grantedRightsText, networks } from '../core/rights/device-permissions';
 import { icon } from '../ui/look/icons';
@@ -8,7 +9,6 @@ import type { GrantCardOptions } from './services';
 
 /** One device of another account, as the owner of the database sees it. Every text on it was chosen by somebody else. */
 
-const avatarPath = '/api/account/avatars/';
 const deviceIdPattern = /^[0-9a-f]{64}$/i;
 const disabled = (isDisabled: boolean) => isDisabled && rawHtml('disabled');
 
@@ -24,7 +24,7 @@ function profile(grant: DeviceGrantRecord, { status, statusLabel, lastUsed }: Gr
   const [tone, sign] = statusIcons[status] ?? ['plain', rawHtml(icon('close'))];
   const image =
     grant.avatar_url &&
-    html`<img class="database-grant-avatar-image" src="${avatarPath}${encodeURIComponent(grant.avatar_url)}" alt="">`;
+    html`<img class="database-grant-avatar-image" src="${teamPaths.avatars}${encodeURIComponent(grant.avatar_url)}" alt="">`;
   return html`<div class="database-grant-profile">
     <span class="avatar" aria-hidden="true">${[...name][0] ?? '用'}${image}</span>
     <div>

@@ -93,6 +93,7 @@ export class PrinterConnection {
   /** Ends a search or a connection that isn't made yet. */
   stop(): PrinterState {
     const isUnderWay = ['scanning', 'connecting', 'recovering'].includes(this.#state.phase);
+    if (this.#state.phase === 'scanning') this.#state.devices = this.#listed(new Set());
     if (isUnderWay && this.#awaited === 0) this.#rest(noPrinter);
     return this.#state;
   }
@@ -172,6 +173,8 @@ export class PrinterConnection {
     this.#held = printer;
     keep(pairedRecord, [...new Set([...readRecord<Id[]>(pairedRecord, []), printer.id])]);
     sessionStorage.setItem(heldRecord, printer.id);
+    if (!this.#state.devices.some(({ id }) => id === printer.id))
+      this.#state.devices = this.#listed(new Set([printer]));
     this.#rest('');
     const driver = printer.builtin ? 'sunmi_builtin_58' : 'bluetooth';
     Object.assign(this.#state, { connected_id: printer.id, bluetooth_address: printer.address, driver });

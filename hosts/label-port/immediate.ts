@@ -72,7 +72,7 @@ export class ImmediateLabels {
     this.#keep(resource_id, label);
     // The profile may have been saved for another template.
     const paper: LabelPaper = { ...profile.paper, ...label.paper, orientation: 'portrait' };
-    const run = printLabels(this.#printers, { ...profile, paper }, [{ ...dotsOf(label), copies: 1 }], id);
+    const run = printLabels(this.#printers, { ...profile, paper }, [{ ...dotsOf(label), item_id: id, copies: 1 }], id);
     this.#running.set(id, run);
     const outcome = await run;
     this.#running.delete(id);

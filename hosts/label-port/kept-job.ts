@@ -25,10 +25,14 @@ export function shownJob(kept: KeptJob, isPrinting: boolean): LabelPrintJob | nu
   if (!job) return null;
   const status: PrintStatus = isPrinting ? 'SUBMITTING' : outcome.status;
   const isDone = isAllOut(job);
+  const statusOf = (item: LabelPrintItem): PrintStatus => {
+    if (isOut(item)) return 'CONFIRMED_PRINTED';
+    return !isPrinting && outcome.unsent_items?.includes(item.item_id) ? 'FAILED_BEFORE_SUBMIT' : status;
+  };
   return {
     ...job,
     status: isDone ? 'CONFIRMED_PRINTED' : status,
-    items: job.items.map((item) => ({ ...item, status: isOut(item) ? 'CONFIRMED_PRINTED' : status })),
+    items: job.items.map((item) => ({ ...item, status: statusOf(item) })),
     problem: isDone || isPrinting ? '' : outcome.problem,
     confirmation_sync_pending: confirmations.length > 0,
     result_sync_pending: !is_outcome_told && !isPrinting,

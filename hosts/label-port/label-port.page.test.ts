@@ -93,13 +93,19 @@ describe('labels that can’t come out', () => {
     expect(countFor('job-1')).toBe(6);
   });
 
-  test.each<[PrinterFaults, LabelPrintJob['status'], string, number]>([
-    [{ labelsLeft: 3 }, 'DELIVERY_UNCERTAIN', '打印机缺纸，可能没有全部打印。请核对纸张，缺少的可以补打。', 3],
-    [{ diesHalfway: true }, 'DELIVERY_UNCERTAIN', '打印机断开了，可能没有全部打印。请核对纸张，缺少的可以补打。', 1],
-    [{ labelsLeft: 6 }, 'SUBMITTED_TO_OS', '打印机缺纸，请核对纸张。', 6],
-  ])('a printer with %o: %s', async (faults, status, problem, papers) => {
+  test.each<[PrinterFaults, LabelPrintJob['status'], string, number, number]>([
+    [{ labelsLeft: 3 }, 'DELIVERY_UNCERTAIN', '打印机缺纸，可能没有全部打印。请核对纸张，缺少的可以补打。', 3, 1],
+    [{ diesHalfway: true }, 'DELIVERY_UNCERTAIN', '打印机断开了，可能没有全部打印。请核对纸张，缺少的可以补打。', 1, 2],
+    [{ labelsLeft: 6 }, 'SUBMITTED_TO_OS', '打印机缺纸，请核对纸张。', 6, 0],
+  ])('a printer with %o: %s', async (faults, status, problem, papers, unsent) => {
     beltHas(faults);
-    expect(await print()).toMatchObject({ status, problem, items: [{ status }, { status }, { status }] });
+    const printed = await print();
+    expect(printed).toMatchObject({ status, problem });
+    const items = printed.items.map((item) => item.status);
+    expect(items).toEqual([
+      ...Array<string>(3 - unsent).fill(status),
+      ...Array<string>(unsent).fill('FAILED_BEFORE_SUBMIT'),
+    ]);
     beltHas({});
     await print();
     expect(countFor('job-1')).toBe(papers);

@@ -1,13 +1,13 @@
 import { errorMessage } from '../../client/core/requests/error';
-import type { LabelDots, PhoneResult, PrinterProfile } from '../../contract/label-print';
+import type { PhonePaper, PhoneResult, PrinterProfile } from '../../contract/label-print';
 import type { Id } from '../../contract/values';
 import { labelBytes } from '../label-printers/label-bytes';
 import type { LabelPrinter, PrinterCondition } from '../label-printers/label-printer';
 import type { PrinterConnection } from './connection';
 import { within } from './waiting';
 
-export type Outcome = Pick<PhoneResult, 'status' | 'problem'>;
-export type OrderedDots = LabelDots & { copies: number };
+export type Outcome = Omit<PhoneResult, 'take_id'>;
+export type OrderedDots = PhonePaper['labels'][number];
 
 /** At the slowest that is still printing. */
 const longestTransferMs = ({ length }: Uint8Array): number => 4000 + length / 10;
@@ -72,8 +72,11 @@ export async function printLabels(
   labels: readonly OrderedDots[],
   source: Id,
 ): Promise<Outcome> {
-  let isBegun = false;
-  const end = (reason: string): Outcome => (isBegun ? uncertain : notPrinted)(reason);
+  let sent = 0;
+  const end = (reason: string): Outcome => {
+    const unsent_items = labels.slice(sent).map(({ item_id }) => item_id);
+    return sent === 0 ? notPrinted(reason) : { ...uncertain(reason), ...(unsent_items.length > 0 && { unsent_items }) };
+  };
   try {
     const transfers = bytesOf(profile, labels);
     const printer = await printers.reach(profile.bluetooth_address);
@@ -82,7 +85,7 @@ export async function printLabels(
       // One that didn't answer the first time isn't asked for each label.
       if (obstacle !== undefined) obstacle = await obstacleOf(printer);
       if (obstacle) return end(obstacle);
-      isBegun = true;
+      sent += 1;
       const isTaken = await inTurn(printers, () => transfer(printer, bytes, source));
       if (!isTaken) return end('打印机没有回应');
     }

@@ -8,6 +8,7 @@ import type { Bench, Figure } from './figures.ts';
 import { measureInquiry } from './inquiry.ts';
 import { measureLoad } from './load.ts';
 import { measureMainPage } from './main-page.ts';
+import { measurePayments } from './payments.ts';
 import { measurePhoneSearch } from './phone-search.ts';
 import { measurePrices } from './prices.ts';
 import { measureProductEditor } from './product-editor.ts';
@@ -32,6 +33,7 @@ const benches: Record<string, Bench> = {
   dollars: measureDollars,
   till: measureTill,
   sales: measureSales,
+  payments: measurePayments,
   curves: measureCurves,
   saves: measureSaves,
   'till-faults': measureTillFaults,

@@ -55,10 +55,7 @@ export function dashboardRoutes(app: FastifyInstance, shop: Shop): void {
       categories: own ? shop.stores.summary(own.id).categories : [],
       counts: {},
       latest_run: (own && latestRun(shop.stores.of(own.id), shop.now())) ?? null,
-      ...(wholesalers && {
-        crawler_credentials: wholesalers.credentials(),
-        crawler_contact: wholesalers.contact(),
-      }),
+      ...wholesalers?.all(),
     };
   });
 

@@ -149,6 +149,23 @@ const migrations = [
   );
   CREATE INDEX crawl_schedules_by_time ON crawl_schedules (scheduled_for) WHERE enabled;
   `,
+  `
+  -- What one owner wants of another, and allows him: prices are shown only where the two agree.
+  CREATE TABLE price_contacts (
+    account_id TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    contact_id TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    views INTEGER NOT NULL,
+    shares INTEGER NOT NULL,
+    PRIMARY KEY (account_id, contact_id)
+  ) WITHOUT ROWID;
+  CREATE INDEX price_contacts_by_contact ON price_contacts (contact_id);
+
+  -- Owners whose prices are counted in the market's, until they leave and the time after that is over.
+  CREATE TABLE market_members (
+    account_id TEXT PRIMARY KEY REFERENCES accounts (id) ON DELETE CASCADE,
+    counted_until INTEGER
+  ) WITHOUT ROWID;
+  `,
 ];
 
 /** Another program may be writing. */

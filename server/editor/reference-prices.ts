@@ -52,38 +52,43 @@ export function exchangeRatePrice(db: Database, product: PosProduct, now: number
 
 const minimumSamples = 3;
 
-/**
- * What other shops ask for the same barcode, by the rule that the page explains: one price a shop, those more than a
- * fifth from the mean left out, the rest averaged to ten pesos. The other shops are invented.
- */
-export function referencePrice(product: PosProduct, now: number): ReferencePrice {
-  const shops = product.gid % 11;
-  const prices = Array.from({ length: shops }, (_, shop) => {
+/** What one shop asks; with its name only where the two owners have agreed on it. */
+interface OthersPrice {
+  shop_name?: string;
+  price: number;
+  date: Day;
+}
+
+/** There is no market around a demonstration: up to ten shops that ask about as much as this one. */
+export function inventedMarket(product: PosProduct, now: number): OthersPrice[] {
+  return Array.from({ length: product.gid % 11 }, (_, shop) => {
     const difference = ((product.gid * 31 + shop * 47) % 37) / 100 - 0.16;
     return {
       price: Math.round((product.retail_price * (1 + difference)) / 10) * 10,
-      daysAgo: (shop * 13 + product.gid) % 88,
+      date: addDays(storeDay(now), -((shop * 13 + product.gid) % 88)),
     };
   });
-  const mean = (of: readonly { price: number }[]): number => of.reduce((sum, { price }) => sum + price, 0) / of.length;
-  const usual = prices.filter(({ price }) => Math.abs(price - mean(prices)) <= mean(prices) * 0.2);
+}
+
+/**
+ * What other shops ask for the same barcode, by the rule that the page explains: one price a shop, those more than a
+ * fifth from the mean left out, the rest averaged to ten pesos. The shops that show theirs openly stand above them.
+ */
+export function referencePrice(market: readonly OthersPrice[], open: readonly OthersPrice[]): ReferencePrice {
+  const mean = (of: readonly OthersPrice[]): number => of.reduce((sum, { price }) => sum + price, 0) / of.length;
+  const usual = market.filter(({ price }) => Math.abs(price - mean(market)) <= mean(market) * 0.2);
   const enough = usual.length >= minimumSamples;
+  const anonymous = enough ? usual.slice(0, 5).sort((a, b) => b.date.localeCompare(a.date)) : [];
   return {
     reference_price: enough ? Math.round(mean(usual) / 10) * 10 : null,
     sample_count: usual.length,
     minimum_samples: minimumSamples,
     too_few_samples: !enough,
     description: '演示数据',
-    sources: enough
-      ? usual
-          .slice(0, 5)
-          .sort((a, b) => a.daysAgo - b.daysAgo)
-          .map(({ price, daysAgo }, place) => ({
-            name: `匿名门店 ${place + 1}`,
-            price,
-            date: addDays(storeDay(now), -daysAgo),
-          }))
-      : [],
+    sources: [
+      ...open.map(({ shop_name = '', price, date }) => ({ name: shop_name, price, date, is_named: true as const })),
+      ...anonymous.map(({ price, date }, place) => ({ name: `匿名门店 ${place + 1}`, price, date })),
+    ],
   };
 }
 

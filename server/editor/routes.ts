@@ -17,12 +17,15 @@ import {
   type ReferencePrice,
   type UnitPricePreview,
 } from '../../contract/editor';
+import { marketPrices } from '../purchase/sharing/market';
+import { agreedShops, pricesIn } from '../purchase/sharing/shelf-prices';
+import { notFound } from '../requests/errors';
 import { fieldsOf } from '../requests/input';
 import { productWrite, saveOnce } from '../rights/product-writes';
 import { requireStoreAccess, type StoreAccess } from '../rights/store-access';
 import { productSales, recentSales } from '../sales/product-sales';
 import { readMetadata } from '../store/metadata';
-import { requireProduct } from '../store/product-records';
+import { findProduct, requireProduct } from '../store/product-records';
 import { purchaseOf } from '../store/purchase';
 import { inventoryChanges } from '../store/stock';
 import { instantOfMinute, storeDay } from '../store/store-time';
@@ -30,7 +33,7 @@ import { bindingGeneration, suppliersOf } from '../store/supplier-links';
 import { labelRegion } from '../store/unit-prices';
 import { netDetails, readDetails } from './details';
 import { readPhoto, savePhoto } from './photos';
-import { exchangeRatePrice, priceHistory, referencePrice, unitPrices } from './reference-prices';
+import { exchangeRatePrice, inventedMarket, priceHistory, referencePrice, unitPrices } from './reference-prices';
 
 type ProductRequest = FastifyRequest<{ Params: { barcode: string } }>;
 const productPath = `${editorPaths.product}:barcode`;
@@ -116,10 +119,19 @@ export function editorRoutes(app: FastifyInstance): void {
     return exchangeRatePrice(access.db, product, shop.now());
   });
 
-  app.get(
-    `${editorPaths.referencePrices}:barcode`,
-    (request: ProductRequest): ReferencePrice => referencePrice(openProduct(request).product, shop.now()),
-  );
+  app.get(`${editorPaths.referencePrices}:barcode`, (request: ProductRequest): ReferencePrice => {
+    const access = requireStoreAccess(request, 'view_products');
+    const { barcode } = request.params;
+    const product = findProduct(access.db, barcode);
+    const market = [
+      ...(product ? inventedMarket(product, shop.now()) : []),
+      ...marketPrices(shop, access.resourceId, barcode),
+    ];
+    // What two owners tell each other isn't meant for their staff.
+    const open = access.isOwner ? pricesIn(shop, agreedShops(shop, access.accountId), barcode) : [];
+    if (!product && market.length + open.length === 0) throw notFound('没有找到该商品');
+    return referencePrice(market, open);
+  });
 
   app.post(`${editorPaths.stores}:store_id/unit-price-preview`, (request): UnitPricePreview => {
     const { db } = requireStoreAccess(request, 'view_products');

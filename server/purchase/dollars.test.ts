@@ -23,7 +23,7 @@ const dollars = {
 };
 
 test('a product stays bought in dollars until it gets other prices in pesos alone', async () => {
-  const created = { barcode, name: 'TE VERDE', retail_price: 900, cost_price: 483.5, print_label: false };
+  const created = { barcode, name: 'TE VERDE', retail_price: 900, cost_price: 483.4996, print_label: false };
   await owner.post('/api/pos-products', { ...created, purchase: dollars, request_id: 'new' });
   const purchase = async (): Promise<unknown> =>
     (await owner.get<{ purchase: unknown }>(`${purchasePaths.productPurchase}?barcode=${barcode}`)).body.purchase;

@@ -5,12 +5,14 @@ import { supplierRelations } from '../store/supplier-links';
 import { bindingQuestions } from './bindings/questions';
 import { pdfListQuestions } from './pdf-lists/questions';
 import { runQuestions } from './runs/questions';
+import { sharingQuestions } from './sharing/shelf-prices';
 
 /** Answered in a reader thread. */
 export const purchaseQuestions = {
   ...runQuestions,
   ...pdfListQuestions,
   ...bindingQuestions,
+  ...sharingQuestions,
 
   /** The JSON of `SupplierRelations`. */
   supplierRelations: (db: Database): Uint8Array =>

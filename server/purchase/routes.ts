@@ -12,6 +12,7 @@ import { crawlerRoutes } from './crawler/routes';
 import { pdfListRoutes } from './pdf-lists/routes';
 import { runRoutes } from './runs/routes';
 import { scheduleRoutes } from './schedules/routes';
+import { sharingRoutes } from './sharing/routes';
 import { supplierRoutes } from './suppliers/routes';
 
 export function purchaseRoutes(app: FastifyInstance, shop: Shop): void {
@@ -23,6 +24,7 @@ export function purchaseRoutes(app: FastifyInstance, shop: Shop): void {
   addedPageRoutes(app, shop);
   pdfListRoutes(app, shop);
   bindingRoutes(app, shop);
+  sharingRoutes(app, shop);
 
   app.get(purchasePaths.productPurchase, (request): { purchase: Purchase | null } => {
     const { db } = requireStoreAccess(request, 'view_products');

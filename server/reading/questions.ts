@@ -5,6 +5,7 @@ import { checkoutQuestions } from '../checkout/questions';
 import { hostQuestions } from '../host/questions';
 import { inquiryQuestions } from '../inquiry/questions';
 import { labelQuestions } from '../label-print/questions';
+import { paymentQuestions } from '../payment-notices/questions';
 import { purchaseQuestions } from '../purchase/questions';
 import { salesQuestions } from '../sales/questions';
 
@@ -17,6 +18,7 @@ export const questions = {
   ...inquiryQuestions,
   ...purchaseQuestions,
   ...salesQuestions,
+  ...paymentQuestions,
   ...backupQuestions,
   ...hostQuestions,
   ...checkoutQuestions,

@@ -15,7 +15,8 @@ export const pdfListTables = `
     -- The first of them, as a JSON list.
     unread_lines TEXT NOT NULL DEFAULT '[]',
     tax_mode TEXT NOT NULL DEFAULT 'unknown',
-    tax_rate NUMERIC NOT NULL DEFAULT 0,
+    -- A fraction. Most goods have the general rate of the IVA.
+    tax_rate NUMERIC NOT NULL DEFAULT 0.21,
     error TEXT,
     -- Its prices count for the region; the run shows them in the analysis, once one of its codes is bound.
     is_offered INTEGER NOT NULL DEFAULT 0,

@@ -2,6 +2,7 @@ import type { Database } from 'better-sqlite3';
 import { migrate } from '../migrations';
 import { crawlerTables } from './crawler-tables';
 import { itemCodeTables } from './item-code-tables';
+import { paymentTables } from './payment-tables';
 import { pdfListTables } from './pdf-list-tables';
 import { priceRunTables } from './price-run-tables';
 import { salesByDayTables } from './sales-tables';
@@ -425,6 +426,7 @@ const migrations = [
   priceRunTables,
   crawlerTables,
   pdfListTables,
+  paymentTables,
 ];
 
 /** Writers of links may say OR IGNORE, which would hold for an OR REPLACE in here too. */

@@ -50,6 +50,7 @@ test.each([
   ['/api/outage-checkout/receipts', 'GET', 'isCheckoutPosting', false],
   ['/api/outage-checkout/catalog', 'GET', 'isStoreResource', true],
   ['/api/tax-invoices/months/2026-03', 'GET', 'isStoreResource', true],
+  ['/api/crawlers/vital/credentials', 'PUT', 'isStoreResource', true],
   ['/api/outage-checkout/receipts/a/b/post', 'POST', 'isCheckoutPosting', false],
   ['/api/pos-cashiers-old', 'GET', 'isCashier', false],
   ['/api/database-access/grants/7/delete', 'POST', 'isGrant', true],

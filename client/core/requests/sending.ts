@@ -82,6 +82,7 @@ export function sendCall(call: AuthorizedCall, place: ReadPlace): Promise<Respon
       method,
       headers,
       transientRetry: options.transientRetry,
+      heldOpen: options.heldOpen,
       readBudgetLane: laneOf(call),
       readBudgetScope: services.productEditorContextScope(),
       onReadBudgetLease: (giveBack) => place.hold(giveBack),

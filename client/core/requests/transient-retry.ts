@@ -13,6 +13,7 @@ export const transientRetryDelays: readonly number[] = [450, 1100];
 
 export interface RetriedRequest extends RequestInit {
   transientRetry?: boolean;
+  heldOpen?: boolean;
   readBudgetLane?: ReadLane;
   readBudgetScope?: string;
   /** Takes over the place among the phone's reads; the caller gives it back once the reply has been read. */
@@ -69,10 +70,10 @@ export async function fetchWithTransientRetry(
   method: string,
   trace?: ReadTimingRequest,
 ): Promise<Response> {
-  const { transientRetry, readBudgetLane, readBudgetScope, onReadBudgetLease, ...request } = options;
+  const { transientRetry, heldOpen, readBudgetLane, readBudgetScope, onReadBudgetLease, ...request } = options;
   const isRead = method === 'GET';
   const waits = isRead && transientRetry !== false ? transientRetryDelays : [];
-  const budget = isRead && isAndroidInquiryClient() ? window.VarnoAndroidReadBudget : undefined;
+  const budget = isRead && !heldOpen && isAndroidInquiryClient() ? window.VarnoAndroidReadBudget : undefined;
   const isCurrent = budgetCurrency(address, readBudgetScope);
 
   for (let attempt = 0; ; attempt += 1) {

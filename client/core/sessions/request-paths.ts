@@ -27,6 +27,17 @@ const storeResourceBranches = [
   '/api/compatible-backup',
   '/api/outage-checkout',
   '/api/tax-invoices',
+  '/api/payment-notices',
+  // Wholesalers: their accounts, schedules and prices, and what is made of them
+  '/api/crawlers',
+  '/api/custom-crawlers',
+  '/api/crawler-runs',
+  '/api/crawler-schedules',
+  '/api/result-runs',
+  '/api/purchase-results',
+  '/api/promotion-combos',
+  '/api/pdf-catalogs',
+  '/api/sku-bindings',
 ];
 const databaseLeaves: string[] = [editorPaths.status, editorPaths.metadata];
 const catalogReads: string[] = [inquiryPaths.search, inquiryPaths.list, inquiryPaths.recent];

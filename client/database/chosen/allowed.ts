@@ -89,8 +89,11 @@ export function canCreateProductInSelectedDatabase(storeId = chosenStoreId()): b
 }
 
 export function canManagePosSuppliers(): boolean {
+  return canUseSelectedDatabaseWrite() && hasSupplierRight();
+}
+
+export function hasSupplierRight(): boolean {
   const storeId = chosenStoreId();
-  if (!canUseSelectedDatabaseWrite(storeId)) return false;
   if (services.localLegacyConnection(storeId)) return isDatabaseOwner(state.account ?? state.dashboard?.current_user);
   return Boolean(inquiryStoreDatabaseResource(storeId)?.is_owner) || hasPermission(storeId, 'manage_suppliers');
 }

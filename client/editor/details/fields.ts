@@ -32,12 +32,9 @@ export interface TypedDetails {
   reason: string;
 }
 
-/** Then the field gives way to the shop's own suppliers, who know nothing of the typed name. */
-const isSupplierChosen = (): boolean => $('.supplier-group-legacy-field #posEditorSupplierSearch') !== null;
-
 export function typedDetails(): TypedDetails {
   return {
-    supplier: isSupplierChosen() ? null : (supplierField()?.value.trim() ?? null),
+    supplier: supplierField()?.value.trim() ?? null,
     netQuantity: decimalTextOf(netQuantityField()),
     netUnit: netUnitField()?.value ?? '',
     chineseName: chineseNameField()?.value.trim() ?? '',
@@ -174,10 +171,12 @@ export function closeNetSection(): void {
 /** A closed section says in its heading what is in it. */
 export function showGists(): void {
   const { supplier, netQuantity, netUnit } = typedDetails();
+  // Where the shop's own suppliers take its place, they tell themselves who they are.
+  const isSupplierChosen = supplierField()?.closest('.supplier-group-legacy-field');
   const perPallet = $<HTMLInputElement>('#posPalletCartonCount')?.value;
   const carton = ['Length', 'Width', 'Height'].map((side) => $<HTMLInputElement>(`#posCarton${side}Cm`)?.value);
   const gists = {
-    ...(supplier === null ? {} : { supplier }),
+    ...(isSupplierChosen ? {} : { supplier }),
     net: netQuantity && `${netQuantityField()?.value} ${netUnit}`,
     packaging: perPallet ? `每托盘 ${perPallet} 箱` : carton.every(Boolean) && `${carton.join(' × ')} cm`,
   };

@@ -1,7 +1,7 @@
 import { editorPaths, type ReferencePrice } from '../../../contract/editor';
 import { connectionErrorText } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
-import { $, html, type Markup, setHtml } from '../../core/dom';
+import { $, html, type Markup, rawHtml, setHtml } from '../../core/dom';
 import { provide, services } from '../../core/services';
 import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
 import { money } from '../../ui/numbers/amounts';
@@ -74,8 +74,8 @@ export async function loadEditorReferencePrice({ automatic = false }: LookupOpti
 function showReference(reply: ReferencePrice): void {
   const { reference_price: price, sources = [] } = reply;
   const rows = sources.map(
-    ({ name, price, date, updated_at }) =>
-      html`<li><span>${name}</span><b>${money(price)}</b><span>${displayInquiryUpdateDate(date || updated_at)}</span></li>`,
+    ({ name, price, date, updated_at, is_named }) =>
+      html`<li${is_named && rawHtml(' class="is-named"')}><span>${name}</span><b>${money(price)}</b><span>${displayInquiryUpdateDate(date || updated_at)}</span></li>`,
   );
   const list = rows.length > 0 && html`<ul class="pos-reference-sources">${rows}</ul>`;
   show(price === null || price === undefined ? noReference : money(price), html`${referenceStatus(reply)}${list}`);

@@ -7,7 +7,6 @@ import { isPresentPlace } from '../../core/sessions/product-place';
 import { state } from '../../core/state';
 import { lastOpenDialog } from '../../ui/dialogs/open-dialogs';
 import type { SavedProduct } from '../services';
-import { isPrintedWhileSaving } from './label-while-saving';
 import { messageOf, type PreparedSave, type Saving } from './session';
 
 /** What follows once the database has answered. By then the editor may show another product. */
@@ -98,51 +97,8 @@ export async function afterSuccess(
   if (body.print_label && !action) {
     window.dispatchEvent(new CustomEvent('posproductsaved', { detail: { barcode, continueScanning, product } }));
   }
-  if (action) tellPrinters(saving, save, reply);
   const isLinked = await updateLinkedPrices(saving, save, reply);
-  if (action) await completeAction(saving, save, reply, closed, isLinked);
-  else if (similarCode && continueScanning && isLinked && isFree(closed, scope)) scanNext(closed, scope);
-}
-
-/** Whoever prints the label, or has printed it, learns which version of the product it shows. */
-function tellPrinters({ action, barcode, identity }: Saving, { body }: PreparedSave, reply: PosProductSaveReply): void {
-  const { VarnoBluetoothSaveRoute: route, VarnoImmediateProductPrint: immediate } = window;
-  const { request_id: id } = body;
-  if (action) void route?.saved({ id, identity, barcode, action }, reply);
-  if (!action?.immediate) return;
-  // Whether the label came out the user has heard already.
-  immediate?.saved({ saveRequestId: id, savedProductVersion: reply.product.updated_at }).catch(() => {});
-}
-
-/** What the phone's own keys ask for beyond the save. */
-async function completeAction(
-  saving: Saving,
-  save: PreparedSave,
-  { product }: PosProductSaveReply,
-  closed: ClosedEditor,
-  isLinked: boolean,
-): Promise<void> {
-  const { action, barcode, scope } = saving;
-  const { body } = save;
-  if (!action) return;
-  if (!isFree(closed, scope)) {
-    if (action.target !== 'none' && !isPrintedWhileSaving(saving, save)) {
-      services.notice(`已保存，但 ${product.name} 的价签没有打印，请到打印里补打`, true);
-    }
-    return;
-  }
-  if (!isLinked) return;
-  const saved = {
-    saveRequestId: body.request_id,
-    expectedGid: product.gid,
-    savedProductVersion: product.updated_at,
-  };
-  const actions = window.VarnoAndroidProductActions;
-  await actions
-    ?.complete(action, barcode, () => isFree(closed, scope), saved)
-    .catch((error: unknown) => {
-      services.notice(`已保存，但后续操作没有完成：${messageOf(error)}`, true);
-    });
+  if ((action || similarCode) && continueScanning && isLinked) scanNext(closed, scope);
 }
 
 /** On the phone the change is kept beside the catalogue's copy too; the error says whether that worked. */

@@ -54,7 +54,3 @@ export async function printWhileSaving(
     if (immediate?.has(saveRequestId)) tell(error instanceof Error ? error.message : String(error));
   }
 }
-
-/** The phone prints this save's label by itself, or has. */
-export const isPrintedWhileSaving = ({ action }: Saving, { body }: PreparedSave): boolean =>
-  action?.immediate === true && window.VarnoImmediateProductPrint?.has(body.request_id) === true;

@@ -16,8 +16,6 @@ export interface Saving {
   isCreate: boolean;
   barcode: string;
   scope: string;
-  /** Whose save it is: the account and the database, as the phone's queue names them. */
-  identity: string;
   action: EditorAction | null;
   /** By the page's own clock, in milliseconds. */
   pressedAt: number;
@@ -65,7 +63,6 @@ export function beginSaving(form: HTMLFormElement, button: Element | null): Savi
     isCreate: modeOf(form) === 'create',
     barcode: barcodeOf(form),
     scope: services.posProductMetadataCacheKey(),
-    identity: services.productSaveQueueContext()?.identity ?? '',
     action,
     pressedAt: performance.now(),
     printLabel: action ? action.target === 'computer' : wantsLabel(button),

@@ -42,6 +42,8 @@ function methodsSection(): HTMLElement {
 }
 
 function productsSection(contents: readonly Element[]): HTMLElement {
+  // Other tables have such a field too.
+  const [headerSize = null] = contents.filter((element) => element.matches('.inquiry-header-size'));
   const isShown = currentTablePreferences().showPreviewDecimals && rawHtml(' checked');
   const cents = make(
     'label',
@@ -54,8 +56,8 @@ function productsSection(contents: readonly Element[]): HTMLElement {
   return foldingSection(
     '商品显示',
     '勾选字段即可显示，按住右侧拖动手柄可调整顺序。同一行勾选一项时占满整行，勾选两项时并排显示。',
-    [$('.inquiry-header-size'), reset],
-    [cents, ...contents.filter((element) => !element.matches('.inquiry-header-size'))],
+    [headerSize, reset],
+    [cents, ...contents.filter((element) => element !== headerSize)],
   );
 }
 

@@ -25,6 +25,7 @@ const open = () => element('#openInquiryTableSettings').click();
 beforeAll(() => {
   startReorder();
   openPhoneInquiry();
+  document.body.insertAdjacentHTML('afterbegin', '<label class="inquiry-header-size" id="otherTable"></label>');
   document.body.insertAdjacentHTML('beforeend', dialogMarkup);
   startTableSettings();
   start();
@@ -38,6 +39,13 @@ beforeEach(() => {
   element('#androidSearchMethodsReset').click();
   save();
   open();
+});
+
+it('the size of the heads stands among what the products show, and that of another table stays there', () => {
+  expect(element('[name="header_font_size"]').closest('.android-inquiry-settings-section')?.textContent).toContain(
+    '商品显示',
+  );
+  expect(element('#otherTable').parentElement).toBe(document.body);
 });
 
 it('the chosen ways to search have keys once they are saved, not before', () => {

@@ -109,7 +109,8 @@ test.each<[string, () => unknown]>([
   await expect(outcome).rejects.toThrow('价签没有打印');
   expect([printed(), print().status(save.saveRequestId)]).toEqual([[], null]);
   vi.restoreAllMocks();
-  await expect(print().saved(save)).rejects.toThrow('价签没有打印');
+  // So that it may come out once the product is stored.
+  expect([print().has(save.saveRequestId), await print().saved(save)]).toEqual([false, false]);
 });
 
 test('a save that the phone refuses prints nothing, and may print when it is tried again', async () => {

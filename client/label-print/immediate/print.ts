@@ -10,7 +10,7 @@ import { pageSeen } from '../phone-port/printing';
 import type { ImmediateProductPrint, ImmediateSave } from '../services';
 import { drawLabel, type PrintedLabel } from './label';
 import { isValid, type LocalPreparation, localPreparation, preparationError } from './prepared';
-import { changeRecord, findRecord, keepRecord, recordKey } from './records';
+import { changeRecord, findRecord, keepRecord, readRecord, recordKey } from './records';
 import { noteFailedSave, noteStoredSave } from './save-marks';
 
 /** Prints a product's label while the product is still being saved, and never twice for one save. */
@@ -26,7 +26,7 @@ const texts = {
   uncertain: '打印机没有确认这张价签，请核对纸张。',
 };
 
-/** By the save; they stay, so that whoever asks later hears how it went. */
+/** By the save; what was begun stays, so that whoever asks later hears how it went. */
 const runs = new Map<Id, Promise<PrintOutcome>>();
 
 /** Everything that a label is printed from, taken at the press. */
@@ -64,12 +64,18 @@ export const start: ImmediateProductPrint['start'] = (save, accepted) => {
   if (!preparation) return Promise.reject(new Error(preparationError() || texts.notReady));
   const run = print(orderOf(save, preparation), accepted);
   runs.set(id, run);
+  // Of what it hasn't noted the phone has begun nothing: that label may come out once the product is stored.
+  const forget = (): void => {
+    const isBegun = readRecord(recordKey(preparation.context.scope, id)) !== null;
+    if (!isBegun && runs.get(id) === run) runs.delete(id);
+  };
+  accepted.catch(forget);
+  run.catch(forget);
   return run;
 };
 
 async function print(order: Order, accepted: Promise<unknown>): Promise<PrintOutcome> {
   const { saveRequestId } = order.save;
-  accepted.catch(() => runs.delete(saveRequestId));
   // While the phone keeps the save. From then on nothing is waited for: the label is on its way before the editor closes.
   const fingerprint = fingerprintOf(order);
   const [label] = await Promise.allSettled([drawLabel(order.save, order.preparation, order.check), fingerprint]);
@@ -162,7 +168,7 @@ export const saved: ImmediateProductPrint['saved'] = async ({ saveRequestId, sav
   settleEarlierPrint(saveRequestId);
   const [run] = await Promise.allSettled([runs.get(saveRequestId)]);
   const isPrinted = note();
-  if (run.status === 'rejected') throw run.reason;
+  if (run.status === 'rejected' && runs.has(saveRequestId)) throw run.reason;
   return isPrinted;
 };
 

@@ -1,3 +1,4 @@
+import type { LabelPrintJob } from '../../../contract/label-print';
 import { $ } from '../../core/dom';
 import { isAndroidApp } from '../../core/host/mode';
 import { count } from '../../ui/numbers/amounts';
@@ -56,6 +57,10 @@ function printText(): string {
   return `打印 ${count(chosen)} 件${labels}`;
 }
 
+/** Each kind of label in a batch has a key of its own to leave it out. */
+const isOneOfSeveral = ({ id }: LabelPrintJob): boolean =>
+  page.batch !== null && page.batch.groups.length > 1 && page.batch.groups.some(({ job_id }) => job_id === id);
+
 function controls(task: TaskState | null): Record<string, Control> {
   const { job, pendingReprint, profile, profiles, preview, settingsChanged, products } = page;
   const chosen = selectedCount();
@@ -99,7 +104,7 @@ function controls(task: TaskState | null): Record<string, Control> {
       text: task?.control === 'lpRefresh' ? task.text : '刷新状态',
     },
     lpNewBatch: { isShown: job !== null && !isUnanswered && isFinished(page) },
-    lpAbandon: { isShown: (canAbandon(job) && !page.batch && !pendingReprint) || canGiveUpRequest() },
+    lpAbandon: { isShown: (canAbandon(job) && !isOneOfSeveral(job) && !pendingReprint) || canGiveUpRequest() },
   };
 }
 

@@ -16,6 +16,7 @@ const onPage = (changes: Partial<JobOnPage>): JobOnPage => ({
 });
 const next = (changes: Partial<JobOnPage>) => taskState(onPage(changes))?.control;
 const two = [itemWith('SUBMITTED_TO_OS'), itemWith('CONFIRMED_PRINTED', { item_id: 'item-2' })];
+const halfSent = [itemWith('CONFIRMED_PRINTED'), itemWith('FAILED_BEFORE_SUBMIT', { item_id: 'item-2' })];
 
 test.each<[string, Partial<JobOnPage>, string | null | undefined]>([
   ['nothing is being printed', {}, undefined],
@@ -35,6 +36,11 @@ test.each<[string, Partial<JobOnPage>, string | null | undefined]>([
   ['paper came out', { job: jobWith('SUBMITTED_TO_OS') }, 'lpConfirmPaper'],
   ['nobody knows whether paper came out', { job: jobWith('DELIVERY_UNCERTAIN') }, 'lpConfirmPaper'],
   ['half of it is confirmed', { job: jobWith('SUBMITTED_TO_OS', { items: two }) }, 'lpConfirmPaper'],
+  [
+    'the rest never went to the printer',
+    { job: jobWith('DELIVERY_UNCERTAIN', { items: halfSent }) },
+    'lpReprintMissing',
+  ],
   ['it was never sent', { job: jobWith('RENDERED') }, 'lpSend'],
   ['its preview was looked at', { job: jobWith('RENDERED'), continuedJob: 'job-1' }, 'lpContinue'],
   ['another job’s preview was looked at', { job: jobWith('RENDERED'), continuedJob: 'job-0' }, 'lpSend'],

@@ -77,6 +77,7 @@ function stateOfJob(job: LabelPrintJob, isPreviewed: boolean): TaskState {
       : { text: '预览未打印的价签', hint: '这批价签还没有打印。先看一下现在的样子，再继续。', control: 'lpSend' };
   if (hasOnly(job, done))
     return { text: '开始下一批', hint: '这批任务已处理完，可开始下一批商品。', control: 'lpNewBatch' };
+  if (hasLine(job, unsent) && !hasOnly(job, unsent)) return stateOfPaper(job);
   if (hasLine(job, unsent))
     return {
       text: `重新打印 ${missingCount(job)} ${unitOf(job)}`,
@@ -88,11 +89,14 @@ function stateOfJob(job: LabelPrintJob, isPreviewed: boolean): TaskState {
 
 const unitOf = ({ pages }: LabelPrintJob): string => (pages ? '张价签' : '件');
 
-/** Labels come out one after the other: one press says from where on they are missing. */
-const hintFor = ({ status, pages }: LabelPrintJob, out: number): string =>
-  status === 'DELIVERY_UNCERTAIN' && out > 1
-    ? `可能没有全部出纸。点开第一${pages ? '张' : '件'}没印好的，选“从这${pages ? '张' : '件'}起都没有出纸”。`
+/** Labels come out one after the other: where nobody knows how far it came, one press says what is missing. */
+function hintFor(job: LabelPrintJob, out: number): string {
+  const isUnknown = job.status === 'DELIVERY_UNCERTAIN' && !hasLine(job, unsent);
+  const one = job.pages ? '张' : '件';
+  return isUnknown && out > 1
+    ? `可能没有全部出纸。点开第一${one}没印好的，选“从这${one}起都没有出纸”。`
     : '请看打印出来的纸：没有印好的取消勾选，其余的一起确认。';
+}
 
 function stateOfPaper(job: LabelPrintJob): TaskState {
   const out = countOf(paperToConfirm(job));

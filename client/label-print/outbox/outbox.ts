@@ -40,7 +40,7 @@ export interface OutboxOptions {
   onError?(error: unknown): void;
 }
 
-export interface Outbox extends Omit<StagedPrintOutbox, 'refresh'> {
+export interface Outbox extends Omit<StagedPrintOutbox, 'refresh' | 'resume'> {
   /** What the present user still has to see. */
   list(): Promise<Row[]>;
   /** Somebody has looked at the paper. */

@@ -68,19 +68,19 @@ test('whoever works here sees how many of his labels are still due', async () =>
   expect(button().hidden).toBe(true);
 });
 
-test('a label that waits is printed at a press, once its printer is on', async () => {
-  keep('1', 'waiting');
+test('labels that wait are printed at one press, once their printer is on', async () => {
+  for (const id of ['1', '2', '3']) keep(id, 'waiting');
   phoneAnswers.set('label_connection_status', printerState({ phase: 'idle', bluetooth_address: '' }));
   const [card] = await showList();
   const [now] = keysOf(card);
   now?.click();
   await vi.waitFor(() => expect(said).toEqual([expect.stringContaining('打印机没有连接')]));
-  expect([...rows.values()]).toMatchObject([{ state: 'waiting' }]);
+  expect([...rows.values()]).toMatchObject(Array(3).fill({ state: 'waiting' }));
 
   phoneAnswers.set('label_connection_status', printerState());
   now?.click();
   await vi.waitFor(() => expect(dialog().textContent).toContain('暂无待处理的打印记录。'));
-  expect([print.mock.calls.length, button().hidden]).toEqual([1, true]);
+  expect([print.mock.calls.length, button().hidden]).toEqual([3, true]);
 });
 
 test('a label that may have come out is never printed from here: its user looks at the paper and clears it', async () => {

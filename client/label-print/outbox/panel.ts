@@ -63,7 +63,10 @@ function actionsOn(dialog: HTMLDialogElement, outbox: Outbox) {
   return {
     async print(row) {
       await tryPrinterAgain();
-      await outbox.complete(row, () => dialog.open);
+      const printed = outbox.complete(row, () => dialog.open);
+      // The others go on too, also those that an earlier page had held back.
+      const rows = (await outbox.list()).filter(({ id, state }) => id !== row.id && state === 'waiting');
+      await Promise.all([printed, ...rows.map((other) => outbox.enqueue(other))]);
     },
     async check() {
       dialog.close();

@@ -52,10 +52,15 @@ async function requireReadyPrinter(): Promise<void> {
   if (!(await editorConnection()).connected) throw new Error(texts.noPrinter);
 }
 
-/** For a user who has seen to his printer: what was held back goes on, too. Fails with what he has to do first. */
+/** The user has seen to his printer: what was held back goes on. */
+export function resume(): void {
+  isPrinterStuck = false;
+}
+
+/** Fails with what he has to do first. */
 export async function tryPrinterAgain(): Promise<void> {
   await requireReadyPrinter();
-  isPrinterStuck = false;
+  resume();
 }
 
 async function canPrint(): Promise<boolean> {

@@ -6,7 +6,7 @@ import { services } from '../../core/services';
 import type { BluetoothSaveRoute, StagedPrintRow } from '../services';
 import { createOutbox, type RowStore } from './outbox';
 import { buildOutboxPanel } from './panel';
-import { printStagedLabel, whenPrinterReady } from './phone-print';
+import { printStagedLabel, resume, whenPrinterReady } from './phone-print';
 import { clearPending, clearPrinted, forgetCleared } from './save-route';
 
 const databaseName = 'varno-staged-prints-v1';
@@ -71,7 +71,7 @@ function install(): void {
   });
   const panel = buildOutboxPanel(outbox, presentIdentity);
   const { register, complete, enqueue, hasPendingOutput } = outbox;
-  window.VarnoStagedPrintOutbox = { register, complete, enqueue, hasPendingOutput, refresh: panel.refresh };
+  window.VarnoStagedPrintOutbox = { register, complete, enqueue, resume, hasPendingOutput, refresh: panel.refresh };
   followIdentity(() => {
     panel.close();
     panel.refresh().catch(tell('待打印记录没有更新：'));

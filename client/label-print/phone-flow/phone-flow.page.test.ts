@@ -153,6 +153,7 @@ test('a print whose answer the page has missed is asked about, and never sent ag
   phoneAnswers.delete('print');
   element('#lpPrint').click();
   await vi.waitFor(() => expect(phoneCallsOf('print')).toHaveLength(1));
+  expect(hint()).toBe('正在送往打印机…');
   leavePhonePort();
   await vi.waitFor(() => expect(page.busy).toBe(false));
   expect(next()).toBe('刷新状态');
@@ -160,6 +161,7 @@ test('a print whose answer the page has missed is asked about, and never sent ag
   phoneAnswers.set('print_status', phoneJob('SUBMITTED_TO_OS'));
   upperRooms.resumeJob();
   await vi.waitFor(() => expect(next()).toBe('确认 1 件已出纸'));
+  await vi.waitFor(() => expect(hint()).toContain('请看打印出来的纸'));
   expect(phoneCallsOf('print')).toHaveLength(1);
 });
 
@@ -253,6 +255,22 @@ test('where a product has changed since, its group is shown again before it is p
   phoneAnswers.set('print', phoneJob('SUBMITTED_TO_OS', { id: 'promo' }));
   element('#lpPhonePreviewPrint').click();
   await vi.waitFor(() => expect(phoneCallsOf('print')).toMatchObject([{ job_id: 'promo' }]));
+});
+
+test.each([
+  ['labels of one kind', (batch: LabelPrintBatch) => batch.groups.splice(1), 'normal'],
+  ['labels that are printed again', (batch: LabelPrintBatch) => batch.groups.splice(2), 'again'],
+])('%s can be given up when their printer doesn’t come back', async (_which, change, job_id) => {
+  const batch = batchOf('RENDERED', 'RENDERED');
+  change(batch);
+  await openBatch(batch);
+  provide({ showVarnoConfirm: async () => true });
+  expect(element('#lpAbandon').hidden).toBe(batch.groups.length > 1);
+  page.job = phoneJob('RENDERED', { id: job_id });
+  phoneAnswers.set('print_status', page.job);
+  upperRooms.updateControls();
+  await press('lpAbandon');
+  expect([page.job, page.batch, next()]).toEqual([null, null, '打印 1 件']);
 });
 
 test('while paper waits for a look, a product that was just saved only joins the list', async () => {

@@ -9,6 +9,8 @@ const sheet = (): HTMLDialogElement | null => $('#lpPhonePreview');
 export function openPhonePreview(): void {
   const dialog = sheet();
   if (!dialog || $('#lpPreviewList')?.hidden !== false) return;
+  // Over a page that was left meanwhile nobody could see it, nor press anything else.
+  if (!$('#labelPagePrint')?.checkVisibility()) return;
   const print = $<HTMLButtonElement>('#lpPhonePreviewPrint');
   // Either the chosen products or what was left of a job
   if (print) {

@@ -7,7 +7,7 @@ import { startPicker } from '../picker/start';
 import { changeTableRecord } from '../picker-table/settings';
 import { page } from '../workbench-state/page';
 import { upperRooms } from '../workbench-state/upper-rooms';
-import { beginLabels, sentTo } from '../workbench-under-test';
+import { answers, beginLabels, sentTo } from '../workbench-under-test';
 import { applyPhoneSearchMethods } from './method-keys';
 import { startPhonePicker } from './start';
 
@@ -71,6 +71,16 @@ test('what the camera or the scanner reads joins the list, chosen', async () => 
   answerProducts([productRow(901)]);
   expect(takeLabelScan('779901')).toBe(true);
   await vi.waitFor(() => expect([...page.products.selected]).toEqual(['779900', '779901']));
+});
+
+test('codes that are scanned faster than they are found all join the list', async () => {
+  answers.set('products', (_: unknown, path: string) => {
+    const code = new URLSearchParams(path.split('?')[1]).get('query') ?? '';
+    return { query_id: code, total: 1, items: [productRow(Number(code.slice(3)))], next_cursor: null };
+  });
+  for (const place of [901, 902, 903]) expect(takeLabelScan(`779${place}`)).toBe(true);
+  await vi.waitFor(() => expect([...page.products.selected]).toEqual(['779901', '779902', '779903']));
+  expect(notices).toEqual([]);
 });
 
 test('a scan that can’t join the list says so', () => {

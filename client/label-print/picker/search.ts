@@ -76,19 +76,32 @@ function closeEmptyResults(): void {
   if (!found?.querySelector('[data-label-code]')) found?.close();
 }
 
+/** Whoever scans is faster than the line: each code waits for the one before. */
+const scanned: string[] = [];
+
+async function findScanned(): Promise<void> {
+  for (let [code] = scanned; code !== undefined; [code] = scanned) {
+    closeEmptyResults();
+    // While labels are being printed, a phone doesn't show the list.
+    if (isLocked() || openDialog() || !$('#lpRows')?.checkVisibility())
+      services.notice(`条码 ${code} 没有加入列表。请先完成眼前的操作，再扫一次。`, true);
+    else await findBarcode(code);
+    scanned.shift();
+  }
+}
+
+function findBarcode(code: string): Promise<void> {
+  const field = box();
+  if (field) field.value = code;
+  return runLabelSearch('barcode');
+}
+
 /** A scanner's code joins the list wherever the cursor stands, and whatever was looked for before. */
 export function takeLabelScan(code: string): boolean {
   const isForOthers = openDialog()?.closest('#labels') === null;
   if (!isShown() || isForOthers) return false;
-  closeEmptyResults();
-  // While labels are being printed, a phone doesn't show the list.
-  if (isLocked() || openDialog() || !$('#lpRows')?.checkVisibility()) {
-    services.notice(`条码 ${code} 没有加入列表。请先完成眼前的操作，再扫一次。`, true);
-    return true;
-  }
-  const field = box();
-  if (field) field.value = code;
-  void runLabelSearch('barcode');
+  scanned.push(code);
+  if (scanned.length === 1) void findScanned();
   return true;
 }
 

@@ -3,6 +3,7 @@ import { provideCashierPending } from '../../cashier/pending';
 import { provideCatalogPending } from '../../catalog/pending';
 import { publishCheckoutPending } from '../../checkout/pending';
 import { publishLabelPrintPending } from '../../label-print/pending';
+import { providePaymentNoticesPending } from '../../payment-notices/pending';
 import { providePayrollPending } from '../../payroll/pending';
 import { providePromotionsPending } from '../../promotions/pending';
 import { providePurchasePending } from '../../purchase/pending';
@@ -28,6 +29,7 @@ export function provideAreasToCome(): void {
   provideCatalogPending();
   publishCheckoutPending();
   publishLabelPrintPending();
+  providePaymentNoticesPending();
   providePayrollPending();
   providePromotionsPending();
   providePurchasePending();

@@ -1,9 +1,8 @@
 import { html, setHtml } from '../../core/dom';
-import { type DateEntry, offerDateEntry } from '../../ui/dates/entry';
+import { type DateEntry, offerDateEntry, typedDayEntry } from '../../ui/dates/entry';
 import { addDays } from '../../ui/dates/values';
 import type { PromotionEditorUi } from '../services';
 import { daysBetween, promotionEndDateLimits, promotionPeriodMessage } from './end-dates';
-import { incompleteDate, readTypedDate } from './typed-date';
 
 export const setupDateRange: PromotionEditorUi['setupDateRange'] = (start, end) => {
   for (const input of [start, end]) input.type = 'date';
@@ -29,35 +28,24 @@ export const setupDateRange: PromotionEditorUi['setupDateRange'] = (start, end) 
 
 /** The end can also be told by the days from the start on. */
 function dateEntry(start?: string): DateEntry {
-  const element = document.createElement('div');
-  element.className = 'preview-date-entry';
-  const withDays =
-    start && html`<label>从开始起<input class="preview-date-days" type="number" min="1" max="365" step="1">天</label>`;
-  setHtml(
-    element,
-    html`<input class="preview-date-text" aria-label="输入日期" placeholder="年-月-日" maxlength="10" autocomplete="off">${withDays}`,
-  );
-  const [text, days] = element.querySelectorAll('input');
-  if (!text) throw new Error('The entry has no field.');
-
-  days?.addEventListener('input', () => {
+  const entry = typedDayEntry((day) => (start === undefined ? '' : promotionPeriodMessage(start, day)));
+  if (!start) return entry;
+  const label = document.createElement('label');
+  setHtml(label, html`从开始起<input class="preview-date-days" type="number" min="1" max="365" step="1">天`);
+  const days = label.querySelector('input');
+  if (!days) throw new Error('The entry has no field for the days.');
+  entry.element.append(label);
+  days.addEventListener('input', () => {
     if (days.valueAsNumber > 365) days.value = '365';
-    if (start && days.valueAsNumber >= 1) text.value = addDays(start, days.valueAsNumber);
+    if (days.valueAsNumber >= 1) entry.firstField.value = addDays(start, days.valueAsNumber);
   });
   return {
-    element,
-    firstField: days ?? text,
+    ...entry,
+    firstField: days,
     show(day) {
-      const told = readTypedDate(text.value);
-      if (!('day' in told) || told.day !== day) text.value = day;
-      const length = daysBetween(start ?? '', day);
-      if (days && days.valueAsNumber !== length) days.value = length > 0 ? String(length) : '';
-    },
-    read(isFinished) {
-      const told = readTypedDate(text.value);
-      if ('refusal' in told) return isFinished || told.refusal !== incompleteDate ? told : { refusal: '' };
-      const refusal = start === undefined ? '' : promotionPeriodMessage(start, told.day);
-      return refusal ? { refusal } : told;
+      entry.show(day);
+      const length = daysBetween(start, day);
+      if (days.valueAsNumber !== length) days.value = length > 0 ? String(length) : '';
     },
   };
 }

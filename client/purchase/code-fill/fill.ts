@@ -21,6 +21,7 @@ import { fillMatches } from './rules';
 /** Looks the product up in the tables of its suppliers' own codes. */
 
 const messages = {
+  noBarcode: '请先填写商品条码，再获取供方码。',
   reading: '正在查找供方码…',
   changed: '查找期间条码或供应商有改动，没有填入，请再点一次。',
   incomplete: '供方码没有读完整，请再试一次。',
@@ -40,6 +41,7 @@ export async function fillSupplierCodes(): Promise<void> {
   shown.draw();
   let hasChoices = false;
   try {
+    if (!barcode) throw new Error(messages.noBarcode);
     const reply = await readMatches(state, barcode);
     if (isCurrent()) {
       if (barcode !== productBarcode() || edits !== editsOf(state)) throw new Error(messages.changed);

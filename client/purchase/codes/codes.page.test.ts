@@ -72,7 +72,7 @@ test('paused after the batch under way, the matching goes on from there', async 
   await vi.waitFor(() => expect(sent()).toEqual(['download', 'bind', 'start', 'continue']));
   expect(write.mock.lastCall?.[0]).toMatchObject({ resource: '7', catalog_schema_version: 2, job_id: 'j', limit: 20 });
   const leave = new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true });
-  expect([key('download').dispatchEvent(leave), key('match').disabled]).toEqual([false, true]);
+  expect([document.body.dispatchEvent(leave), key('match').disabled]).toEqual([false, true]);
   element('#supplierCatalogPause').click();
   providers = [{ ...nini, job: job(20) }];
   answer(job(20));

@@ -41,8 +41,8 @@ function bindDialog(): void {
     if (catalogs.isBusy) event.preventDefault();
   };
   dialog.addEventListener('cancel', keepOpen);
-  // Asked a second time, browsers close a dialog without the event above.
-  dialog.addEventListener('keydown', (event) => event.key === 'Escape' && keepOpen(event));
+  // Asked a second time, browsers close a dialog without the event above. The cursor isn't in it: the pressed key is off.
+  document.addEventListener('keydown', (event) => event.key === 'Escape' && keepOpen(event));
   dialog.addEventListener('close', () => {
     // Told a moment later: it may be open again.
     if (!dialog.open) catalogs.run = null;

@@ -88,7 +88,8 @@ function showAsWanted(): void {
 function turnIntoDollars(): boolean {
   if (isInDollars()) return true;
   if (currentRate()) pesosToDollars();
-  else say(missingRate);
+  // On the desktop the field for it stands beside the inquiry.
+  else say(isAndroidHost() ? missingRate : '还没有美元汇率，先按比索录入；请回到查询页填写汇率。');
   return isInDollars();
 }
 

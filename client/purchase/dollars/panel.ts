@@ -63,8 +63,11 @@ export function followLayout(): void {
   syncPanel();
 }
 
+/** The rate that this device has already replaces no product's own. */
 function rememberTyped(): void {
-  Object.assign(panelIntent, { rate: controls.rate.value, unified: controls.shared.checked, rateDraft: true });
+  const { rate, shared } = controls;
+  const isStored = shared.checked && isDeviceRate();
+  Object.assign(panelIntent, { rate: rate.value, unified: shared.checked, rateDraft: !isStored });
 }
 
 function rateTyped(): void {
@@ -128,7 +131,9 @@ function leaveRate(): void {
     return;
   }
   controls.shared.checked = true;
-  if (isDeviceRate() || applyRate()) unsavedIn = null;
+  if (isDeviceRate()) showRateStatus();
+  else if (!applyRate()) return;
+  unsavedIn = null;
 }
 
 function currencyChosen(): void {

@@ -50,7 +50,7 @@ function inDollars(): Purchase {
   };
 }
 
-const cents = (price: unknown): number => Math.round(Number(price ?? 0) * 100);
+const cents = (price: unknown): number => toCents(stored(price)) ?? 0;
 
 /** Other pesos than the database has for the product. */
 function hasNewPesos(fields: Fields): boolean {
@@ -105,8 +105,19 @@ export async function beforeSave(): Promise<void> {
   if (isInDollars() && !isUnknown()) inDollars();
 }
 
+const isSamePurchase = (one: Purchase | null | undefined, other: Purchase | null): boolean =>
+  one?.currency === 'USD' &&
+  other?.currency === 'USD' &&
+  (['cost_usd', 'carton_usd', 'rate', 'cost_source'] as const).every((name) => one[name] === other[name]);
+
 /** For a change that is sent later, when somebody else may have changed how the product is bought. */
 export function captureDeferred(fields: Fields): { baseline?: Purchase | null } {
   applyTo(fields);
-  return entry.deferredCurrencyVerified ? { baseline: structuredClone(entry.saved) } : {};
+  if (!entry.deferredCurrencyVerified) return {};
+  // Nobody else's new price stands in the way of a new name.
+  if (isSamePurchase(fields.purchase, entry.saved)) {
+    delete fields.purchase;
+    leaveOut(fields);
+  }
+  return { baseline: structuredClone(entry.saved) };
 }

@@ -1,4 +1,5 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import type { SupplierItems, SupplierListReply, SupplierRecord } from '../../../contract/purchase';
 import { provide, services } from '../../core/services';
 import { element, pretendHost } from '../../ui/page-under-test';
@@ -13,8 +14,9 @@ const supplier = (id: number): SupplierRecord => ({
 const suppliers = Array.from({ length: 120 }, (_, index) => supplier(index + 1));
 const answer = vi.fn<(path: string, query: URLSearchParams) => Promise<unknown>>();
 
-const page = (query: URLSearchParams, all = suppliers): Partial<SupplierListReply> => {
+const page = (query: URLSearchParams): Partial<SupplierListReply> => {
   const [offset, limit] = [Number(query.get('offset')), Number(query.get('limit'))];
+  const all = suppliers.filter(({ name }) => name.includes(query.get('q') ?? ''));
   return { protocol: 1, resource: '7', items: all.slice(offset, offset + limit), total: all.length };
 };
 const found = (query: URLSearchParams, total = 1): SupplierItems => {
@@ -38,7 +40,7 @@ function usePhone(): void {
 
 async function open(): Promise<void> {
   await services.openSupplierItemSearch();
-  await vi.waitFor(() => expect(rows()).toHaveLength(50));
+  await vi.waitFor(() => expect(rows().length).toBeGreaterThan(49));
 }
 
 beforeAll(() => {
@@ -73,6 +75,30 @@ test('on the computer a code leads to the product, which the inquiry then opens 
   await vi.waitFor(() => expect(text('supplierItemSearchStatus')).toBe('找到 1 个匹配商品'));
   element('#supplierItemSearchResults button').click();
   expect([element<HTMLInputElement>('#globalSearchInput').value, inquire.mock.calls.length]).toEqual(['0', 1]);
+});
+
+test('a whole delivery note is typed without the mouse', async () => {
+  const typeCode = async (code: string): Promise<void> => {
+    await userEvent.keyboard(`${code}{Enter}`);
+    await vi.waitFor(() => expect(document.activeElement?.textContent).toBe('查看商品'));
+    expect(answer.mock.lastCall?.[1].get('item_code')).toBe(code);
+  };
+  const inquire = vi.fn();
+  element('#globalSearchButton').onclick = inquire;
+  await services.openSupplierItemSearch();
+  // Before the shop has answered what was typed
+  await userEvent.keyboard('S120{Enter}');
+  await vi.waitFor(() => expect(text('supplierItemSelected')).toContain('120 S120'));
+  await typeCode('A1');
+  await typeCode('B2');
+  await userEvent.keyboard('{Enter}');
+  expect(inquire).toHaveBeenCalledTimes(1);
+
+  await services.openSupplierItemSearch();
+  expect([window.VarnoSupplierItemSearch?.selected(), text('supplierItemSelected')]).toEqual([null, '尚未选择供应商']);
+  await userEvent.keyboard('{Enter}');
+  await vi.waitFor(() => expect(text('supplierItemSelected')).toContain('120 S120'));
+  await typeCode('C3');
 });
 
 test('what was found for an earlier code or another supplier is not shown', async () => {

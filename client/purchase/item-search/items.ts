@@ -1,4 +1,5 @@
 import { purchasePaths, type SupplierItems, type SupplierRecord } from '../../../contract/purchase';
+import { isAndroidFullCatalogMode } from '../../core/host/mode';
 import type { CurrencyTest } from '../../core/services';
 import { services } from '../../core/services';
 import { beginRequest, itemSearch, switchedDatabase } from './asking';
@@ -42,7 +43,7 @@ export interface FoundItems {
 export async function findAllItems(itemCode: string): Promise<FoundItems> {
   const { supplier } = itemSearch;
   const code = itemCode.trim();
-  if (!supplier) throw new Error('请先选择供应商');
+  if (!supplier || !isAndroidFullCatalogMode()) throw new Error('请先选择供应商');
   if (!code) throw new Error('请输入选中供应商的供方货号');
   const isNewest = beginRequest();
   const isCurrent = (): boolean => isNewest() && itemSearch.supplier === supplier;

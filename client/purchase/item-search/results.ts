@@ -56,13 +56,26 @@ async function search(from: number): Promise<void> {
     results()?.append(...page.items.map(({ barcode, name }) => row(String(barcode), name || '未命名商品')));
     tell(page.total > 0 ? `找到 ${page.total} 个匹配商品` : '没有找到该供应商的这个供方货号');
     hideMore(from + page.items.length >= page.total);
-    // The next number of the note replaces this one
-    if (document.activeElement === codeBox()) codeBox()?.select();
+    if (document.activeElement === codeBox()) goOn(page.total);
   } catch (error) {
     if (isNewest()) tell(`查询失败：${errorMessage(error)}`);
   } finally {
     if (isNewest()) enableSearch(true);
   }
+}
+
+/** Enter opens the only product there is; the next number of the note replaces this one. */
+function goOn(found: number): void {
+  codeBox()?.select();
+  if (found === 1) results()?.querySelector('button')?.focus();
+}
+
+/** Whoever types on has read enough of the product. */
+function returnToCode({ key, altKey, ctrlKey, metaKey }: KeyboardEvent): void {
+  const isTyping = (key.length === 1 && key !== ' ') || key === 'Backspace';
+  if (!isTyping || altKey || ctrlKey || metaKey) return;
+  codeBox()?.focus();
+  codeBox()?.select();
 }
 
 function row(barcode: string, name: string): HTMLElement {
@@ -99,6 +112,7 @@ function inquire(barcode: string): void {
 export function startItemResults(): void {
   $('#supplierItemSearchRun')?.addEventListener('click', () => void search(0));
   more()?.addEventListener('click', () => void search(offset + pageSize));
+  results()?.addEventListener('keydown', returnToCode);
   codeBox()?.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter' || event.isComposing) return;
     event.preventDefault();

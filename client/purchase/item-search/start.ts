@@ -3,7 +3,7 @@ import { $ } from '../../core/dom';
 import { isAndroidFullCatalogMode } from '../../core/host/mode';
 import { provide } from '../../core/services';
 import { forgetRequests, itemDialog, itemSearch } from './asking';
-import { syncSupplierItemMode } from './inquiry-box';
+import { replaceCodeOnReturn, syncSupplierItemMode } from './inquiry-box';
 import { findAllItems } from './items';
 import { clearItemResults, startItemResults } from './results';
 import { emptySupplierList, startSupplierList } from './supplier-list';
@@ -12,6 +12,7 @@ import { emptySupplierList, startSupplierList } from './supplier-list';
 export function start(): void {
   const readSuppliers = startSupplierList({ choose, typing: () => showChosen(null) });
   startItemResults();
+  replaceCodeOnReturn();
   $('#supplierItemSearchClose')?.addEventListener('click', () => itemDialog()?.close());
   itemDialog()?.addEventListener('close', forgetRequests);
   provide({ openSupplierItemSearch: () => open(readSuppliers) });
@@ -52,6 +53,7 @@ function showChosen(supplier: SupplierRecord | null): void {
 function choose(supplier: SupplierRecord): void {
   forgetRequests();
   showChosen(supplier);
+  itemSearch.lastSupplier = supplier;
   if (!isAndroidFullCatalogMode()) {
     $('#supplierItemNumberQuery')?.focus();
     return;

@@ -72,7 +72,9 @@ async function read(offset: number, isAppending: boolean, choose: Choose): Promi
     shown.total = page.total;
     itemSearch.resource = page.resource;
     for (const supplier of page.items) shown.keys.add(keyOf(supplier));
-    list()?.append(...page.items.map((supplier) => row({ ...supplier, resource: page.resource }, choose)));
+    const suppliers = page.items.map((supplier) => ({ ...supplier, resource: page.resource }));
+    const isStart = offset === 0 && query === '' && !isAndroidFullCatalogMode();
+    list()?.append(...(isStart ? lastOneFirst(suppliers) : suppliers).map((supplier) => row(supplier, choose)));
     showPages(true);
     tell(page.total === 0 ? '没有符合条件的供应商' : '');
   } catch (error) {
@@ -95,6 +97,16 @@ function requireWhole(page: SupplierListReply, offset: number, isAppending: bool
   if (isOdd || keys.size !== items.length || items.some((item) => shown.keys.has(keyOf(item)))) {
     throw new Error('供应商列表前后不一致，请重新搜索');
   }
+}
+
+/** Every opening begins without a supplier: Enter alone goes on with the last one. */
+function lastOneFirst(suppliers: readonly SupplierRecord[]): readonly SupplierRecord[] {
+  const { lastSupplier, resource } = itemSearch;
+  if (lastSupplier?.resource !== resource) return suppliers;
+  const isLast = ({ source, id }: SupplierRecord): boolean => source === lastSupplier.source && id === lastSupplier.id;
+  const isOnLaterPage = !suppliers.some(isLast) && shown.end < shown.total;
+  const first = isOnLaterPage ? [lastSupplier] : suppliers.filter(isLast);
+  return [...first, ...suppliers.filter((supplier) => !isLast(supplier))];
 }
 
 function row(supplier: SupplierRecord, choose: Choose): HTMLElement {
@@ -133,8 +145,17 @@ export function startSupplierList({ choose, typing }: { choose: Choose; typing: 
   box?.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter' || event.isComposing) return;
     event.preventDefault();
-    list()?.querySelector('button')?.click();
+    // The keyboard gives way to what was found
+    if (isAndroidFullCatalogMode()) box.blur();
+    else void chooseFirst();
   });
+  const firstRow = (): HTMLButtonElement | null | undefined => list()?.querySelector('button');
+  /** Whoever types faster than the shop answers means the first of what he typed. */
+  const chooseFirst = async (): Promise<void> => {
+    const query = typed();
+    if (!firstRow()) await readFirst();
+    if (itemDialog()?.open && typed() === query) firstRow()?.click();
+  };
   const turn = (offset: () => number): void => {
     const task = (): Promise<void> => read(offset(), false, choose);
     void (window.VarnoPageFeedback?.run($('#supplierItemSupplierCount'), task) ?? task());

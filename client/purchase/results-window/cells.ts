@@ -1,9 +1,9 @@
 import { html, type Markup } from '../../core/dom';
 import { quantity } from '../../ui/numbers/amounts';
 import { storedDecimal } from '../../ui/numbers/stored-decimal';
+import { shownCode } from '../results-offers/columns';
+import { usableNumber } from '../results-offers/usable-number';
 import type { PurchaseColumnKey, PurchaseRowOptions, PurchaseTableRow } from '../services';
-import { shownCode } from './columns';
-import { usableNumber } from './usable-number';
 import { linkState, sourceVisitKey } from './visits';
 
 /** What the cells of the analysis say. */

@@ -3,8 +3,9 @@ import { $ } from '../../core/dom';
 import { hasPhoneShell, isAndroidApp, isWindowsFullCatalogMode } from '../../core/host/mode';
 import { editorDialog } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
-import { barcodeOf, nameCell } from './product-edit';
-import { offerProductEdit, revealRow, shownRows } from './window';
+import type { PurchaseTableRow } from '../services';
+import { barcodeOf, editableBarcode, nameCell } from './product-edit';
+import { markOpened, offerProductEdit, revealRow, shownRows } from './window';
 
 /** From a row into its product and back to the same row. Only our own programs change products from here. */
 
@@ -46,33 +47,32 @@ async function openProduct(event: Event): Promise<void> {
   }
 }
 
-const lastOpened = 'pa-last-opened';
-
-function comeBackTo(row: HTMLElement): void {
-  const { purchaseRowId } = row.dataset;
-  $(`#resultsBody > .${lastOpened}`)?.classList.remove(lastOpened);
-  row.classList.add(lastOpened);
-  editorDialog()?.addEventListener(
-    'close',
-    () => {
-      const index = shownRows().findIndex(({ id }) => String(id) === purchaseRowId);
-      nameCell(revealRow(index))?.focus({ preventScroll: true });
-    },
-    { once: true },
-  );
+function comeBackTo({ dataset: { purchaseRowId: id = '' } }: HTMLElement): void {
+  markOpened(id);
+  editorDialog()?.addEventListener('close', () => focusRow(indexOf(id)), { once: true });
 }
+
+const indexOf = (id: string | undefined): number => shownRows().findIndex((row) => String(row.id) === id);
+
+function focusRow(index: number): void {
+  nameCell(revealRow(index))?.focus({ preventScroll: true });
+}
+
+const isWithoutProduct = (row: PurchaseTableRow | undefined): boolean =>
+  row !== undefined && editableBarcode(row) === '';
 
 const steps: Readonly<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1 };
 
+/** On to the next row that leads somewhere. */
 function handleKey(event: KeyboardEvent): void {
-  const { key, repeat } = event;
-  if (key === 'Enter' && !repeat) void openProduct(event);
+  if (event.key === 'Enter' && !event.repeat) void openProduct(event);
   const row = rowOf(pressedCell(event));
-  const step = steps[key];
+  const step = steps[event.key];
   if (!row || !step) return;
   event.preventDefault();
-  const index = shownRows().findIndex(({ id }) => String(id) === row.dataset.purchaseRowId);
-  nameCell(revealRow(index + step))?.focus({ preventScroll: true });
+  let index = indexOf(row.dataset.purchaseRowId) + step;
+  while (isWithoutProduct(shownRows()[index])) index += step;
+  focusRow(index);
 }
 
 export function startProductEdit(): void {

@@ -1,9 +1,9 @@
 import { html, type Markup } from '../../core/dom';
 import { money } from '../../ui/numbers/amounts';
+import { keys } from '../results-offers/columns';
+import { usableNumber } from '../results-offers/usable-number';
 import type { PurchaseColumnKey, PurchaseRowOptions, PurchaseTableRow } from '../services';
 import { type CellOptions, conditionText, contents } from './cells';
-import { keys } from './columns';
-import { usableNumber } from './usable-number';
 import { deviceVisits } from './visits';
 
 /** What belongs to an offer; all else stands in the row of its product. */

@@ -1,11 +1,12 @@
-import { keys, value } from './columns';
+import { keys, value } from '../results-offers/columns';
+import { flatten, groups, offers } from '../results-offers/price-tiers';
+import { sortRows } from '../results-offers/sorting';
+import { bounds } from './bounds';
 import { startProductEdit } from './opening';
-import { flatten, groups, offers } from './price-tiers';
 import { editableBarcode } from './product-edit';
 import { rowsHtml } from './rows';
-import { sortRows } from './sorting';
 import { createVisitStore, sourceVisitKey, startSourceVisits } from './visits';
-import { bounds, show } from './window';
+import { show } from './window';
 
 /** The analysis table: offers, their order, and the rows that are in view. */
 export function startResultsWindow(): void {

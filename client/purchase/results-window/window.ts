@@ -1,24 +1,13 @@
 import { $, html, type Markup, rawHtml, setHtml } from '../../core/dom';
 import { blank } from '../../ui/look/blank';
-import type { PurchaseProductGroup, PurchaseResultsWindow, PurchaseRowOptions, PurchaseTableRow } from '../services';
-import { keys } from './columns';
-import { flatten } from './price-tiers';
-import { markEditable } from './product-edit';
+import { keys } from '../results-offers/columns';
+import { flatten } from '../results-offers/price-tiers';
+import type { PurchaseProductGroup, PurchaseRowOptions, PurchaseTableRow } from '../services';
+import { bounds, type Range } from './bounds';
+import { markEditable, nameCell } from './product-edit';
 import { rowsHtml } from './rows';
 
 /** Of thousands of offers only the rows around the visible ones are in the page; blank rows stand for the others. */
-
-interface Range {
-  readonly start: number;
-  readonly end: number;
-}
-
-export const bounds: PurchaseResultsWindow['bounds'] = (total, scrolled, viewHeight, height = 48) => {
-  const rowHeight = Math.max(1, height);
-  const start = Math.max(0, Math.floor(Math.max(0, scrolled) / rowHeight) - 10);
-  const end = Math.min(total, start + Math.ceil(Math.max(1, viewHeight) / rowHeight) + 22);
-  return { start: Math.min(start, total), end };
-};
 
 /** So many rows beyond the visible ones must be there, or the next ones are drawn. */
 const margin = 3;
@@ -35,6 +24,8 @@ let rows: readonly PurchaseTableRow[] = [];
 let options: PurchaseRowOptions = {};
 /** How a product is opened from its name; empty where it can't be. */
 let editHint = '';
+/** The row from which the user last went into a product. */
+let openedRow = '';
 let rowHeight = 48;
 let viewHeight = 0;
 let drawn: Range = { start: 0, end: 0 };
@@ -44,6 +35,13 @@ export const shownRows = (): readonly PurchaseTableRow[] => rows;
 
 export function offerProductEdit(hint: string): void {
   editHint = hint;
+}
+
+/** Gives new rows the look that the user has chosen before they come into the page, where it would cost more. */
+let dress: (made: readonly HTMLElement[]) => void = () => {};
+
+export function dressRowsWith(dresser: typeof dress): void {
+  dress = dresser;
 }
 
 function connect(): Table | null {
@@ -88,11 +86,16 @@ function drawVisible(): void {
   viewHeight = scroller.clientHeight;
 
   const scrolled = scrolledBy(table, scroller);
-  const first = Math.max(0, Math.floor(scrolled / rowHeight));
-  const last = Math.min(rows.length, Math.ceil((scrolled + viewHeight) / rowHeight));
+  // One row at least, also in a table that is hidden or has just become shorter
+  const last = Math.min(rows.length, Math.max(1, Math.ceil((scrolled + viewHeight) / rowHeight)));
+  const first = Math.min(last - 1, Math.max(0, Math.floor(scrolled / rowHeight)));
   const reachesUp = drawn.start === 0 || first >= drawn.start + margin;
   const reachesDown = drawn.end === rows.length || last <= drawn.end - margin;
-  if (isResized || !reachesUp || !reachesDown) {
+  if (first >= drawn.end || last <= drawn.start) {
+    // Pulled far away: what can be seen comes first, the rows around it a frame later.
+    drawRange(table, { start: first, end: last });
+    scheduleDraw();
+  } else if (isResized || !reachesUp || !reachesDown) {
     drawRange(table, bounds(rows.length, scrolled, viewHeight, rowHeight));
   }
 }
@@ -108,7 +111,18 @@ function makeRows(start: number, end: number): HTMLElement[] {
   setHtml(template, rawHtml(rowsHtml(rows.slice(start, end), options)));
   const made = [...template.content.children].filter((row) => row instanceof HTMLElement);
   if (editHint) markEditable(made, editHint);
+  dress(made);
+  for (const row of made) row.classList.toggle(openedClass, row.dataset.purchaseRowId === openedRow);
   return made;
+}
+
+const openedClass = 'pa-last-opened';
+
+export function markOpened(id: string): void {
+  openedRow = id;
+  for (const row of table ? dataRows(table.body) : []) {
+    row.classList.toggle(openedClass, row.dataset.purchaseRowId === id);
+  }
 }
 
 /** Rows that are there already stay, with the focus that may be in them. */
@@ -157,14 +171,18 @@ export function show(groups: readonly PurchaseProductGroup[], rowOptions: Purcha
   table ??= connect();
   rows = flatten(groups);
   options = rowOptions;
+  openedRow = '';
   if (table) scrollerOf(table).scrollTop = 0;
   drawAnew();
 }
 
 /** The same products with other figures: the user stays where he is. */
 export function showChanged(groups: readonly PurchaseProductGroup[]): void {
+  const focused = document.activeElement?.closest<HTMLElement>('#resultsBody > tr')?.dataset.purchaseRowId;
   rows = flatten(groups);
   drawAnew();
+  const row = table && focused && dataRows(table.body).find(({ dataset }) => dataset.purchaseRowId === focused);
+  if (row) nameCell(row)?.focus({ preventScroll: true });
 }
 
 /** Brings a row into view, no further than needed, and answers it. The heads cover the top of the box. */

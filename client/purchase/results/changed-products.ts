@@ -1,9 +1,12 @@
 import { databaseChangeEvent } from '../../core/host/change-stream';
 import { isRecord } from '../../core/json-record';
 import { isPanelShown } from '../../core/navigation/shown-area';
-import { readProduct, showsProduct } from './loading';
+import { readProducts } from './loading';
 
 /** Products that are changed meanwhile, here or at another device, get their new figures; the list stays where it is. */
+
+/** A list of new prices changes thousands at once. */
+const mostAtOnce = 500;
 
 const changed = new Set<string>();
 let isReading = false;
@@ -11,10 +14,11 @@ let isReading = false;
 async function readChanged(): Promise<void> {
   if (isReading) return;
   isReading = true;
-  for (const barcode of changed) {
-    changed.delete(barcode);
+  while (changed.size > 0) {
+    const barcodes = new Set([...changed].slice(0, mostAtOnce));
+    for (const barcode of barcodes) changed.delete(barcode);
     // The figures from before stay; the next query brings the new ones.
-    await readProduct(barcode).catch(() => {});
+    await readProducts(barcodes).catch(() => {});
   }
   isReading = false;
 }
@@ -23,7 +27,7 @@ export function followChangedProducts(): void {
   document.addEventListener(databaseChangeEvent, (event) => {
     const detail: unknown = event instanceof CustomEvent ? event.detail : null;
     const barcode = isRecord(detail) ? String(detail.barcode ?? '') : '';
-    if (!barcode || !isPanelShown('results') || !showsProduct(barcode)) return;
+    if (!barcode || !isPanelShown('results')) return;
     changed.add(barcode);
     void readChanged();
   });

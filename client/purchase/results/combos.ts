@@ -19,10 +19,10 @@ function comboRow(combo: PromotionCombo): Markup {
   return html`<tr>
     <td><b>${combo.name}</b><small>${[combo.status, combo.description].filter(Boolean).join(' · ')}</small></td>
     <td>${items.join('，') || combo.note}</td>
-    <td class="number-cell">${money(combo.purchase_total)}</td>
-    <td class="number-cell">${money(combo.sales_total)}</td>
-    <td class="number-cell">${money(combo.profit)}</td>
-    <td class="number-cell">${wholePercent(combo.markup)}</td>
+    <td class="number-cell" data-label="进价合计">${money(combo.purchase_total)}</td>
+    <td class="number-cell" data-label="售价合计">${money(combo.sales_total)}</td>
+    <td class="number-cell" data-label="差价">${money(combo.profit)}</td>
+    <td class="number-cell" data-label="利润">${wholePercent(combo.markup)}</td>
   </tr>`;
 }
 

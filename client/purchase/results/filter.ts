@@ -3,7 +3,7 @@ import { $, html, setHtml } from '../../core/dom';
 import { hasPhoneShell, isAndroidApp, isWindowsFullCatalogMode } from '../../core/host/mode';
 import { services } from '../../core/services';
 import { readText, storedKeys, writeText } from '../../core/storage';
-import { initialThreshold, parseThreshold } from '../results-window/reference-cost';
+import { initialThreshold, parseThreshold } from '../results-offers/reference-cost';
 
 /** How many percent above the reference cost an offer may lie to be shown. */
 

@@ -4,6 +4,7 @@ import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
 import { count } from '../../ui/numbers/amounts';
+import { shopAddress } from '../shop-address';
 
 /** Which wholesaler's prices the analysis shows. */
 
@@ -41,6 +42,6 @@ export function selectRun(id: string | null): void {
   setOptionalTextContent('purchaseRunNote', [run?.message, run?.error].filter(Boolean).join(' '));
   const link = $<HTMLAnchorElement>('#exportButton');
   if (!link) return;
-  link.href = purchasePaths.resultExport + (id ? `?run_id=${encodeURIComponent(id)}` : '');
+  link.href = id ? shopAddress(purchasePaths.resultExport, { run_id: id }) : purchasePaths.resultExport;
   link.classList.toggle('hidden', !id);
 }

@@ -136,15 +136,18 @@ export function typeIntoGroup(group: SupplierGroup, field: 'item_code' | 'item_n
   if (isLinkGroup(group)) delete group.catalog_choice_expected;
 }
 
+const isUnbegun = (group: SupplierGroup): boolean => !isLinkGroup(group) && !group.item_code && !group.item_name;
+
 /** Puts a supplier into the first group that nobody has begun to fill in, or into a new one. */
 export function placeLink({ groups }: ProductSuppliers, link: LinkGroup): void {
-  const index = groups.findIndex((group) => !isLinkGroup(group) && !group.item_code && !group.item_name);
+  const index = groups.findIndex(isUnbegun);
   if (index < 0) groups.push(link);
   else groups[index] = link;
 }
 
-/** Same text, same groups: tells whether the user has gone on while something was read. */
-export const editsOf = ({ groups, removed }: ProductSuppliers): string => JSON.stringify([groups, [...removed.keys()]]);
+/** Same text, same groups: tells whether the user has changed something. A group that nobody has begun is nothing yet. */
+export const editsOf = ({ groups, removed }: ProductSuppliers): string =>
+  JSON.stringify([groups.filter((group) => !isUnbegun(group)), [...removed.keys()]]);
 
 /** Each change with what the user saw, so that the database refuses it where somebody else was faster. */
 export function changesOf(suppliers: ProductSuppliers): SupplierChanges {

@@ -46,6 +46,14 @@ test('what is typed before a supplier is chosen goes with him, and not without h
   await vi.waitFor(() => expect(field('#supplierGroupItemCode0').value).toBe('A1'));
 });
 
+test('a group that nobody has begun is nothing to lose', async () => {
+  const directory = await open({ assigned: [link('1', 'A1')] });
+  element('.supplier-group-add').click();
+  expect(directory.hasEdits?.()).toBe(false);
+  choose('#supplierGroupSelect1', 'LUMATRA:2');
+  expect(directory.hasEdits?.()).toBe(true);
+});
+
 test('the shop’s own suppliers take the place of the typed name, which stays what it was', async () => {
   const directory = await open();
   const gist = element('[data-fold-gist]');

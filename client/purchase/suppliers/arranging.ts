@@ -1,4 +1,5 @@
-import { directory, mayArrangeSuppliers, presentDirectoryPlace, supplierKey } from './directory';
+import { supplierKey } from '../supplier-groups/groups';
+import { directory, mayArrangeSuppliers, presentDirectoryPlace } from './directory';
 import { readOrder, withArranged, writeOrder } from './order';
 import {
   drawSuppliers,

@@ -10,8 +10,8 @@ import { errorMessage } from '../../core/requests/error';
 import type { CurrencyTest } from '../../core/services';
 import { canChangeSuppliers, directory, isDirectoryValid } from './directory';
 import { closeSupplierForm, refreshForm, tellForm } from './edit-form';
-import { leaveSuppliers, loadSuppliers } from './loading';
-import { isOutcomeUnknown, reasonOf, sendSupplierChange } from './sending';
+import { leaveSuppliers, loadSuppliers, readAnew } from './loading';
+import { isOutcomeUnknown, isOutdated, reasonOf, sendSupplierChange } from './sending';
 import { refreshControls, tellSuppliers } from './view';
 
 const deleted = '供应商已删除，相关商品的供应商及供方货号已清空。';
@@ -27,7 +27,7 @@ export async function deleteSupplier(): Promise<void> {
   const isSameForm = holdCurrent(() => directory.edited);
   const isCurrent = (): boolean => isSameForm() && isDirectoryValid();
   directory.isWriting = true;
-  refreshForm();
+  refreshForm(true);
   tellForm('正在核对有多少商品用这家供应商…');
   try {
     const deletion = await confirmedDeletion(edited, isCurrent);
@@ -56,6 +56,7 @@ async function confirmedDeletion(supplier: SupplierRecord, isCurrent: CurrencyTe
   if (!/^[0-9a-f]{64}$/.test(delete_version) || !Number.isInteger(affected_products) || affected_products < 0) {
     throw new Error('没有查清有多少商品会受影响，供应商没有删除。请重新查询后再试。');
   }
+  tellForm('');
   const isConfirmed = await confirmTwice(`${code} ${name}`, affected_products, isCurrent);
   return isConfirmed ? { ...identity, delete_version, confirmed_first: true, confirmed_final: true } : null;
 }
@@ -95,15 +96,6 @@ async function showDeleted(): Promise<void> {
 }
 
 function showFailure(error: unknown): void {
-  if (!directory.isOutcomeUnknown) {
-    tellForm(errorMessage(error), true);
-    return;
-  }
-  tellForm(`${reasonOf(error)}还不知道有没有删除。`, true, {
-    text: '重新查询核对',
-    press: () => {
-      closeSupplierForm();
-      return loadSuppliers();
-    },
-  });
+  if (directory.isOutcomeUnknown) tellForm(`${reasonOf(error)}还不知道有没有删除。`, true, readAnew);
+  else tellForm(errorMessage(error), true, isOutdated(error) ? readAnew : undefined);
 }

@@ -1,4 +1,5 @@
 import type { SupplierListReply, SupplierRecord } from '../../../contract/purchase';
+import { services } from '../../core/services';
 import { productPlace } from '../../core/sessions/product-place';
 import type { SupplierCatalogContext, SupplierDirectory } from '../services';
 
@@ -47,26 +48,19 @@ export const presentDirectoryPlace = (): string => productPlace(configuration.co
 /** What is on screen is still what the user works with. */
 export const isDirectoryValid = (): boolean => directory.place !== null && directory.place === presentDirectoryPlace();
 
-/** The account has the right, whatever the page is doing. */
-export const mayUseSuppliers = (): boolean => configuration.canManage();
-
-export const mayManageSuppliers = (): boolean => isDirectoryValid() && !directory.isCopy && mayUseSuppliers();
+export const mayManageSuppliers = (): boolean => isDirectoryValid() && !directory.isCopy && configuration.canManage();
 
 /** The order is this device's own: it can be changed while only a copy of the list is there. */
 export function mayArrangeSuppliers(): boolean {
   if (!isDirectoryValid() || !directory.list?.resource || directory.isWriting || directory.edited) return false;
   if (!directory.isCopy) return !directory.isOutcomeUnknown && mayManageSuppliers();
   const context = window.VarnoCatalogReference?.context();
-  return Boolean(context?.key && context.resource && !context.denied) && mayUseSuppliers();
+  return Boolean(context?.key && context.resource && !context.denied) && services.hasSupplierRight();
 }
 
 /** A change can begin. */
 export const canChangeSuppliers = (): boolean =>
   mayManageSuppliers() && !directory.isWriting && !directory.isOutcomeUnknown;
-
-export function supplierKey({ source, id }: Pick<SupplierRecord, 'source' | 'id'>): string {
-  return `${source}:${id}`;
-}
 
 function catalogContext(): SupplierCatalogContext {
   const { edited, list } = directory;

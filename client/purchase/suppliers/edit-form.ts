@@ -1,7 +1,8 @@
 import type { SupplierRecord } from '../../../contract/purchase';
 import { $ } from '../../core/dom';
 import { setWorking } from '../../ui/working-button';
-import { directory, mayManageSuppliers, supplierKey } from './directory';
+import { supplierKey } from '../supplier-groups/groups';
+import { directory, mayManageSuppliers } from './directory';
 import { refreshControls, supplierList, tellSuppliers } from './view';
 
 export const supplierForm = (): HTMLFormElement | null => $<HTMLFormElement>('#supplierEditForm');
@@ -45,7 +46,7 @@ export function tellForm(text: string, isFailure = false, button?: FormButton): 
 
 export function openSupplierForm(supplier: SupplierRecord): void {
   const form = supplierForm();
-  if (!form || !directory.list || directory.isWriting || !mayManageSuppliers()) return;
+  if (!form || !directory.list || directory.isReading || directory.isWriting || !mayManageSuppliers()) return;
   if (directory.isOutcomeUnknown) {
     tellSuppliers('上次的修改没有得到答复，请先点“重新查询”核对。', true);
     return;
@@ -66,7 +67,8 @@ export function openSupplierForm(supplier: SupplierRecord): void {
   placeForm(supplier);
   refreshControls();
   formField('name')?.focus({ preventScroll: true });
-  form.scrollIntoView({ block: 'nearest' });
+  // Other areas add keys to it
+  requestAnimationFrame(() => form.scrollIntoView({ block: 'nearest' }));
 }
 
 /** What the shop's older sales software keeps by itself can't be changed from here. */
@@ -106,13 +108,14 @@ export function closeSupplierForm(): void {
   row?.querySelector<HTMLElement>('.supplier-table-settings')?.focus({ preventScroll: true });
 }
 
-export function refreshForm(): void {
+export function refreshForm(isDeleting = false): void {
   const { edited, isOutcomeUnknown, isWriting } = directory;
   const [remove, cancel] = [$<HTMLButtonElement>('#supplierDelete'), $<HTMLButtonElement>('#supplierEditCancel')];
+  setWorking(remove, isWriting && isDeleting);
   if (remove) remove.disabled = isWriting || isOutcomeUnknown || !edited?.id;
   if (cancel) cancel.disabled = isWriting;
   const save = $<HTMLButtonElement>('#supplierSave');
-  setWorking(save, isWriting);
+  setWorking(save, isWriting && !isDeleting);
   if (save) save.disabled = isWriting || isOutcomeUnknown;
 }
 

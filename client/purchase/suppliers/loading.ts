@@ -4,8 +4,9 @@ import { holdCurrent } from '../../core/current';
 import { isAndroidFullCatalogMode } from '../../core/host/mode';
 import { isRecord } from '../../core/json-record';
 import { errorMessage, errorStatus } from '../../core/requests/error';
-import type { CurrencyTest } from '../../core/services';
-import { directory, isDirectoryValid, mayUseSuppliers, presentDirectoryPlace, supplierKey } from './directory';
+import { type CurrencyTest, services } from '../../core/services';
+import { supplierKey } from '../supplier-groups/groups';
+import { directory, isDirectoryValid, presentDirectoryPlace } from './directory';
 import { closeSupplierForm } from './edit-form';
 import { inOrder, readOrder } from './order';
 import { readMatchingSuppliers } from './read-list';
@@ -32,6 +33,15 @@ export async function loadSuppliers(): Promise<void> {
     }
   }
 }
+
+/** For whoever finds in the form that the supplier is no longer what he was. */
+export const readAnew = {
+  text: '重新读取',
+  press: (): Promise<void> => {
+    closeSupplierForm();
+    return loadSuppliers();
+  },
+};
 
 /** The account or the shop's database is another one: nothing of the last one stays. */
 export function leaveSuppliers(): void {
@@ -60,7 +70,7 @@ function showFresh(list: SupplierListReply, items: readonly SupplierRecord[]): v
   Object.assign(directory, { isCopy: false, isOutcomeUnknown: false, isReading: false });
   show(list, items);
   if (items.length === 0) tellSuppliers('没有符合条件的供应商');
-  else tellSuppliers(mayUseSuppliers() ? '' : '您只能查看供应商。需要修改，请联系店主开通权限。');
+  else tellSuppliers(services.hasSupplierRight() ? '' : '您只能查看供应商。需要修改，请联系店主开通权限。');
 }
 
 function show(list: SupplierListReply, found: readonly SupplierRecord[]): void {
@@ -122,6 +132,7 @@ function matching(suppliers: readonly SupplierRecord[], query: string): Supplier
 /** The database refuses this phone its lists: it shows none of them any longer. */
 export function dropDeniedSuppliers(): void {
   if (!isDirectoryValid() || !isAndroidFullCatalogMode()) return;
-  Object.assign(directory, { list: null, isCopy: true });
+  Object.assign(directory, { list: null, isCopy: true, isWriting: false });
+  closeSupplierForm();
   drawNothing();
 }

@@ -1,9 +1,10 @@
 import { $ } from '../../core/dom';
 import { isAndroidFullCatalogMode } from '../../core/host/mode';
+import { supplierKey } from '../supplier-groups/groups';
 import { startArrangingSuppliers, stepSupplier } from './arranging';
 import { createSupplier } from './creating';
 import { deleteSupplier } from './deleting';
-import { directory, isDirectoryValid, mayUseSuppliers, presentDirectoryPlace, supplierKey } from './directory';
+import { directory, isDirectoryValid, presentDirectoryPlace } from './directory';
 import { checkSupplierForm, closeSupplierForm, isFormTyped, openSupplierForm, supplierForm } from './edit-form';
 import { dropDeniedSuppliers, loadSuppliers } from './loading';
 import { saveSupplier } from './saving';
@@ -27,8 +28,6 @@ export async function openSuppliers(): Promise<void> {
     const box = searchBox();
     if (box) box.value = '';
   }
-  const add = $('#supplierAdd');
-  if (add) add.hidden = !mayUseSuppliers();
   await loadSuppliers();
 }
 

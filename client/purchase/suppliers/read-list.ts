@@ -1,6 +1,6 @@
 import { purchasePaths, type SupplierListReply } from '../../../contract/purchase';
 import { type CurrencyTest, services } from '../../core/services';
-import { supplierKey } from './directory';
+import { hasDistinctKeys } from '../supplier-groups/groups';
 
 const pageSize = 100;
 const listChanged = '供应商刚刚有变动，名单没有读完整。请点“重新查询”。';
@@ -34,6 +34,6 @@ export async function readMatchingSuppliers(query: string, isCurrent: CurrencyTe
     if (!isNext) throw new Error(listChanged);
     items.push(...page.items);
   }
-  if (new Set(items.map(supplierKey)).size !== items.length) throw new Error(listChanged);
+  if (!hasDistinctKeys(items)) throw new Error(listChanged);
   return { ...first, items };
 }

@@ -3,7 +3,8 @@ import { holdCurrent } from '../../core/current';
 import { errorMessage } from '../../core/requests/error';
 import { newRequestId } from '../../core/requests/sending';
 import { services } from '../../core/services';
-import { canChangeSuppliers, directory, isDirectoryValid, supplierKey } from './directory';
+import { supplierKey } from '../supplier-groups/groups';
+import { canChangeSuppliers, directory, isDirectoryValid } from './directory';
 import {
   checkSupplierForm,
   closeSupplierForm,
@@ -13,9 +14,9 @@ import {
   supplierForm,
   tellForm,
 } from './edit-form';
-import { leaveSuppliers, loadSuppliers } from './loading';
+import { leaveSuppliers, loadSuppliers, readAnew } from './loading';
 import { readMatchingSuppliers } from './read-list';
-import { isOutcomeUnknown, reasonOf, sendSupplierChange } from './sending';
+import { isOutcomeUnknown, isOutdated, reasonOf, sendSupplierChange } from './sending';
 import { refreshControls, showSupplier, tellSuppliers } from './view';
 
 /** The last that was sent without a good end: the same again is the same request, and makes no second supplier. */
@@ -78,7 +79,7 @@ function end(): void {
 function showFailure(error: unknown): void {
   directory.isOutcomeUnknown = isOutcomeUnknown(error);
   if (!directory.isOutcomeUnknown) {
-    tellForm(errorMessage(error), true);
+    tellForm(errorMessage(error), true, isOutdated(error) ? readAnew : undefined);
     return;
   }
   tellSuppliers('上次保存没有得到答复，核对供应商名单后才能继续修改。', true);

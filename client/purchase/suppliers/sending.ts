@@ -20,5 +20,8 @@ export function isOutcomeUnknown(error: unknown): boolean {
   return status === 0 || status >= 500;
 }
 
+/** Somebody else has changed or deleted the supplier since the list was read. */
+export const isOutdated = (error: unknown): boolean => [404, 409].includes(errorStatus(error));
+
 /** Why it failed, as a sentence that another may follow. */
 export const reasonOf = (error: unknown): string => `${errorMessage(error).replace(/[。.]+$/, '')}。`;

@@ -17,6 +17,7 @@ const page = (items: SupplierRecord[], total = items.length): Partial<SupplierLi
 
 let suppliers: SupplierRecord[] = [];
 let place = '7|lan||ana';
+let isConnected = true;
 /** Answers instead of the shop, once each. */
 const readings: Partial<SupplierListReply>[] = [];
 const write = vi.fn<(path: string, body: Record<string, unknown>) => Promise<unknown>>();
@@ -51,7 +52,8 @@ beforeAll(() => {
   provide({
     api: api as never,
     notice: () => {},
-    canManagePosSuppliers: () => true,
+    canManagePosSuppliers: () => isConnected,
+    hasSupplierRight: () => true,
     posProductMetadataCacheKey: () => place,
   });
   start();
@@ -68,6 +70,7 @@ beforeEach(async () => {
   asked.mockClear();
 });
 afterEach(() => {
+  isConnected = true;
   pretendHost();
   Object.assign(window, { VarnoAndroid: undefined, VarnoCatalogReference: undefined });
 });
@@ -109,6 +112,19 @@ test.each([
   await vi.waitFor(() => expect(button('#supplierAdd').disabled).toBe(false));
   button('[data-key="LUMATRA:2"] .supplier-table-settings').click();
   expect([element('#supplierManagementEditor').hidden, field('name').value]).toEqual([false, 'S2']);
+});
+
+test('whoever was second to change a supplier reads it anew, and then can', async () => {
+  write.mockRejectedValueOnce(new ApiError(409, { message: '刚刚改过' })).mockResolvedValueOnce({});
+  button('[data-key="LUMATRA:2"] .supplier-table-settings').click();
+  save('Otro');
+  await vi.waitFor(() => expect(toldInForm()).toContain('刚刚改过'));
+  suppliers = suppliers.map((each) => ({ ...each, revision: '2' }));
+  button('#supplierEditStatus button').click();
+  await vi.waitFor(() => expect(names()).toHaveLength(3));
+  button('[data-key="LUMATRA:2"] .supplier-table-settings').click();
+  save('Otro');
+  await vi.waitFor(() => expect(write.mock.lastCall?.[1]).toMatchObject({ id: '2', revision: '2' }));
 });
 
 test('a change keeps what the form does not show, and no code that only the shop’s own list allows', async () => {
@@ -224,6 +240,23 @@ test('a save that ends while another shop is open leaves the page usable on the 
   expect([names(), button('#supplierAdd').disabled]).toEqual([['S1', 'S2', 'S3'], false]);
 });
 
+test('a phone that is refused the lists can change suppliers again once it is allowed to', async () => {
+  pretendHost('VarnoAndroid/1.0');
+  const context = { key: 'k', resource: '7', epoch: 0, denied: false, offline: false, canReadBackup: true };
+  Object.assign(window, {
+    VarnoAndroid: { searchProductBackupProductsPage: () => '' },
+    VarnoCatalogReference: { context: () => context, cached: () => null, suppliers: async () => page(suppliers) },
+  });
+  await open();
+  button('[data-key="LUMATRA:2"] .supplier-table-settings').click();
+  window.dispatchEvent(new Event('varno:catalog-reference-denied'));
+  expect(names()).toEqual([]);
+  await open();
+  button('[data-key="LUMATRA:3"] .supplier-table-settings').click();
+  expect([element('#supplierManagementEditor').hidden, field('name').value]).toEqual([false, 'S3']);
+  button('#supplierEditCancel').click();
+});
+
 test('without the database the phone shows its copy, which can be arranged and not changed', async () => {
   pretendHost('VarnoAndroid/1.0');
   const context = { key: 'k', resource: '7', epoch: 0, denied: false, offline: true, canReadBackup: true };
@@ -231,6 +264,7 @@ test('without the database the phone shows its copy, which can be arranged and n
     VarnoAndroid: { searchProductBackupProductsPage: () => '' },
     VarnoCatalogReference: { context: () => context, cached: () => page(suppliers) },
   });
+  isConnected = false;
   await open();
   expect(told()).toBe('当前显示备份供应商，连接电脑后可修改');
   expect([button('#supplierAdd').disabled, button('.supplier-table-settings').disabled]).toEqual([true, true]);

@@ -1,15 +1,15 @@
 import type { SupplierRecord } from '../../../contract/purchase';
 import { holdCurrent } from '../../core/current';
 import { $, html, type Markup, setHtml } from '../../core/dom';
-import type { CurrencyTest } from '../../core/services';
+import { type CurrencyTest, services } from '../../core/services';
 import { blank } from '../../ui/look/blank';
+import { supplierKey } from '../supplier-groups/groups';
 import {
   canChangeSuppliers,
   directory,
   mayArrangeSuppliers,
   mayManageSuppliers,
   presentDirectoryPlace,
-  supplierKey,
 } from './directory';
 
 export const rowsOnPage = 50;
@@ -125,6 +125,8 @@ export function refreshControls(): void {
   setDisabled('#supplierQuery', isFormOpen);
   setDisabled('#supplierRefresh', isFormOpen);
   setDisabled('#supplierAdd', isFormOpen || isReading || !list || !canChangeSuppliers());
+  const add = $('#supplierAdd');
+  if (add) add.hidden = !services.hasSupplierRight();
   setDisabled('#supplierPrevious', isFormOpen || !list || offset === 0);
   setDisabled('#supplierNext', isFormOpen || !list || offset + rowsOnPage >= list.items.length);
   const mayArrange = !isFormOpen && mayArrangeSuppliers();

@@ -1,9 +1,9 @@
 import { $, html, type Markup, rawHtml, setOptionalTextContent } from '../../core/dom';
+import { type ListedOption, OptionDialog, toggledCodes } from '../../ui/dialogs/option-dialog';
 import { type IconName, icon } from '../../ui/look/icons';
 import { paymentIcon, spanishName } from '../payments/columns';
 import { type FilterKind, filterKinds, joinedCodes, mostChoices, onlyOne } from './choices';
 import { choose, filterControls, filterKey, filterSelect, filters, queryAgain, refreshFilterKeys } from './filters';
-import { type ListedOption, OptionDialog } from './option-dialog';
 
 /** Where the user chooses several registers, cashiers or ways of paying. Nothing counts before he confirms it. */
 
@@ -64,7 +64,7 @@ const glyphs: Readonly<Record<FilterKind, IconName>> = {
 
 function picture(kind: FilterKind, code: string | null): Markup {
   const own = kind === 'payment_method' && code ? paymentIcon(code) : '';
-  return own ? rawHtml(own) : html`<span class="sales-choice-glyph">${rawHtml(icon(glyphs[kind]))}</span>`;
+  return own ? rawHtml(own) : html`<span class="option-dialog-glyph">${rawHtml(icon(glyphs[kind]))}</span>`;
 }
 
 const drawing = (shown: Pending) => ({
@@ -84,10 +84,7 @@ function open(kind: FilterKind): void {
 
 function toggle(code: string): void {
   if (!pending) return;
-  const { codes } = pending;
-  const without = codes.filter((known) => known !== code);
-  const toggled = without.length < codes.length ? without : [...codes, code];
-  pending = { ...pending, codes: code ? toggled : [] };
+  pending = { ...pending, codes: toggledCodes(pending.codes, code) };
   showError('');
   dialog.draw(drawing(pending));
 }

@@ -1,6 +1,6 @@
 import type { RegisterOption } from '../../../contract/sales';
-import { $, html, rawHtml, setHtml } from '../../core/dom';
-import { icon } from '../../ui/look/icons';
+import { $ } from '../../core/dom';
+import { showOnKey } from '../../ui/dialogs/option-dialog';
 import { type FilterKind, filterKinds, noChoices } from './choices';
 
 /** The filters of the receipts as they stand. The hidden selects follow: they hold the first of each kind. */
@@ -48,13 +48,6 @@ export const filterSelect = (kind: FilterKind): HTMLSelectElement | null =>
   $<HTMLSelectElement>(filterControls[kind].select);
 
 export const filterKey = (kind: FilterKind): HTMLButtonElement | null => $<HTMLButtonElement>(filterControls[kind].key);
-
-/** What stands on a key stays in place: leaving a field calls this between a press of the key and its click. */
-export function showOnKey(key: Element | null, text: string): void {
-  const shown = key?.querySelector('.value');
-  if (shown) shown.textContent = text;
-  else setHtml(key, html`<span class="value">${text}</span>${rawHtml(icon('down', 'small'))}`);
-}
 
 function keyText(kind: FilterKind): string {
   const [first, ...others] = filters.choices[kind];

@@ -1,7 +1,6 @@
 import { $, html, rawHtml, setOptionalTextContent } from '../../core/dom';
+import { OptionDialog, showOnKey } from '../../ui/dialogs/option-dialog';
 import { icon } from '../../ui/look/icons';
-import { showOnKey } from './filters';
-import { OptionDialog } from './option-dialog';
 
 /** One register or one cashier, for the details and for the comparison of periods. The selects behind hold the choice. */
 
@@ -29,7 +28,7 @@ function open(picker: Picker): void {
   setOptionalTextContent('salesCashierPickerTitle', `选择${kind}`);
   setOptionalTextContent('salesCashierPickerNote', noteOf(picker));
   $('#salesCashierOptions')?.setAttribute('aria-label', `${kind}名单`);
-  const glyph = html`<span class="sales-choice-glyph">${rawHtml(icon(kind === '收银台' ? 'till' : 'person'))}</span>`;
+  const glyph = html`<span class="option-dialog-glyph">${rawHtml(icon(kind === '收银台' ? 'till' : 'person'))}</span>`;
   dialog.open({
     options: [...select.options].map(({ value, text, selected }) => ({ code: value, name: text, isChosen: selected })),
     picture: () => glyph,

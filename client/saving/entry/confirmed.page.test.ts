@@ -39,7 +39,7 @@ beforeEach(() => {
   });
   window.addEventListener('posproductsaved', onComputer as () => void);
   vi.stubGlobal('VarnoStagedPrintOutbox', { enqueue: afterwards });
-  vi.stubGlobal('VarnoImmediateProductPrint', { saved: atOnce });
+  vi.stubGlobal('VarnoImmediateProductPrint', { saved: atOnce, has: () => true });
 });
 afterEach(() => {
   window.removeEventListener('posproductsaved', onComputer as () => void);
@@ -53,7 +53,7 @@ test.each([
   ['none on the computer of another account', { ...ofOthers, ...withAction({ target: 'computer' }) }, null],
   ['a label that the phone prints while it saves', withAction({ target: 'bluetooth', immediate: true }), atOnce],
   ['a label that waited on the phone', withAction({ target: 'bluetooth', staged: true }), afterwards],
-  ['a word where the label got lost with the page', withAction({ target: 'bluetooth' }), reminder],
+  ['a label that the server draws', withAction({ target: 'bluetooth' }), afterwards],
   [
     'none for a product that existed already',
     withoutFollowUps(job({ ...withLabel, ...withAction({ target: 'computer' }) })),
@@ -66,8 +66,8 @@ test.each([
   expect(shown).toHaveBeenCalledTimes('identity' in changes && changes.identity === ofOthers.identity ? 0 : 1);
 });
 
-test('a save stays listed until the label that it waits for can be printed', () => {
+test('a save stays listed until the label that it waits for can be printed', async () => {
   vi.stubGlobal('VarnoStagedPrintOutbox', undefined);
   const staged = job(withAction({ target: 'bluetooth', staged: true }));
-  expect(() => completeQueuedProductSave(staged, result)).toThrow('价签');
+  await expect(completeQueuedProductSave(staged, result)).rejects.toThrow('打印没有加载成功');
 });

@@ -10,6 +10,7 @@ import type { ProductSaveQueue, SaveResult, SubmitHooks, SubmittedSave } from '.
 import { waitsForAutomaticRetry } from '../queue/standing';
 import type { BackgroundSaveDraft, EditorSaveQueueItem, ProductSaveQueueUI, SaveQueueContext } from '../services';
 import { productSaveQueueContext } from './context';
+import { completeAction } from './printed-labels';
 
 /** How saves come into the phone's queue: from the editor, and as changes that are sent later. */
 
@@ -104,12 +105,14 @@ export function createEntry(engine: ProductSaveQueue): SaveEntry {
   }
 
   /** What the queue tells of this save as long as the page lives. */
-  function hooksOf(id: Id, barcode: string, markFailed: () => void, follow: Follow): SubmitHooks {
+  function hooksOf(job: NewJob, markFailed: () => void, follow: Follow): SubmitHooks {
+    const { id, barcode } = job;
     return {
-      // What follows may ask the user something: the next save doesn't wait for his answer.
       success(result) {
         drafts.delete(id);
+        // What follows may ask the user something: the next save doesn't wait for his answer.
         void logged(async () => follow.onSuccess(result));
+        return completeAction(job, result);
       },
       async failure(error) {
         // The product has changed since: over what the editor showed of it the same would be refused again.
@@ -132,7 +135,7 @@ export function createEntry(engine: ProductSaveQueue): SaveEntry {
     // Saved again after a correction that changed nothing, it has one already.
     const earlier = drafts.get(id);
     drafts.set(id, draft);
-    const submitted = engine.submit(job, hooksOf(id, barcode, markFailed, follow));
+    const submitted = engine.submit(job, hooksOf(job, markFailed, follow));
     try {
       await submitted.accepted;
     } catch (error) {

@@ -63,6 +63,9 @@ export const sync: AndroidProductActions['sync'] = ({ staging, allowed, busy } =
   const { keys, continuous, area } = bar;
   labelKeys(bar, isStaging);
   keys.bluetooth.hidden = !isHandheld && !printer.isConnected && form.dataset.queuedCreateTarget !== 'bluetooth';
+  // The one main key: most products get a new label with their new price, from the nearest printer.
+  keys.bluetooth.classList.toggle('main', !keys.bluetooth.hidden);
+  keys.computer.classList.toggle('main', keys.bluetooth.hidden);
   continuous.hidden = isHandheld;
   area.dataset.staging = String(isStaging);
   const shown = keys.bluetooth.hidden ? 3 : 4;

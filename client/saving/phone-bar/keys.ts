@@ -84,7 +84,5 @@ export function buildPhoneBar(): PhoneBar | null {
     bluetooth: takeOver(bluetooth, 'bluetooth'),
     computer: takeOver(computer, 'computer'),
   };
-  // The one main key: most products get a new label with their new price.
-  computer.classList.add('main');
   return { area, status, continuous, keys };
 }

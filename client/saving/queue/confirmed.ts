@@ -14,11 +14,13 @@ const texts = {
   notFinished: '电脑已保存，手机上还有一步没有完成：',
 };
 
-const isStaged = ({ followups }: ProductSaveJob): boolean => followups.editorAction?.staged === true;
+/** The phone notes the label before it forgets the save. */
+const owesLabel = ({ followups: { editorAction: action } }: ProductSaveJob): boolean =>
+  action?.staged === true || (action?.target === 'bluetooth' && !action.immediate);
 
 /** The label that was asked for is due whenever and wherever the save arrives. */
 const followsAnywhere = (job: ProductSaveJob): boolean =>
-  isStaged(job) || (job.followups.editorAction?.target ?? 'none') !== 'none';
+  owesLabel(job) || (job.followups.editorAction?.target ?? 'none') !== 'none';
 
 function keepUnfinished(queue: QueueMemory, job: ProductSaveJob, text: string, error: unknown): void {
   queue.keep({ ...job, cleanupPending: true, error: text + messageOf(error) });
@@ -31,7 +33,7 @@ export async function finishSent(queue: QueueMemory, job: ProductSaveJob, result
     await followSave(queue, job, result);
     queue.completed.add(keyOf(job));
   } catch (error) {
-    if (isStaged(job)) {
+    if (owesLabel(job)) {
       keepUnfinished(queue, job, texts.notFinished, error);
       return { ok: true, result };
     }

@@ -384,6 +384,18 @@ test('what fails on the phone after a confirmed save is done again, and its labe
   expect([stored(), queue.rows(), onConfirmed.mock.calls.length]).toEqual([[], [], 1]);
 });
 
+test.each([
+  ['until the phone has noted its label', { target: 'bluetooth' } as const, 2],
+  ['no longer when its label is out', { target: 'bluetooth', immediate: true } as const, 1],
+])('a save that has arrived is kept %s', async (_, editorAction, times) => {
+  const onConfirmed = vi.fn().mockRejectedValueOnce(new Error('手机存储空间不足'));
+  const { queue, stored } = open([], { onConfirmed });
+  await queue.submit(jobOf({ followups: { editorAction } })).completion;
+  expect(stored()).toHaveLength(times - 1);
+  await queue.refresh();
+  expect([stored(), onConfirmed.mock.calls.length]).toEqual([[], times]);
+});
+
 test('one job that the phone refuses to write hides no other', async () => {
   const { queue, refused } = open([
     { state: 'sending' },

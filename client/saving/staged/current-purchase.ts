@@ -25,5 +25,8 @@ export async function checkPurchase(
   const { purchase } = await read<{ purchase: Purchase | null }>(path);
   // Without a baseline the change was made for a product that is bought in pesos.
   const expected = [keyOf(baseline), keyOf(changes.purchase)];
-  if (!expected.includes(keyOf(purchase))) throw refusal('这件商品的美元进价已经变了，请核对成本价');
+  if (expected.includes(keyOf(purchase))) return;
+  // Nobody need have changed anything since: the phone may not have known that it is bought in dollars.
+  const wasUnread = baseline === undefined;
+  throw refusal(`${wasUnread ? '保存时还没读到这件商品的美元进价' : '这件商品的美元进价已经变了'}，请核对成本价`);
 }

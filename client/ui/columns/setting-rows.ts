@@ -40,6 +40,9 @@ const numberField = (
 ): Markup => html`<input class="box" type="number" name="${name}" value="${value}"
       min="${least}" max="${greatest}" step="1" inputmode="numeric" aria-label="${label}">`;
 
+/** On the phone the fields of each column have their own. */
+const phoneHeads = html`<span class="inquiry-setting-words" aria-hidden="true"><span>字号</span><span>字体颜色</span><span>加粗</span><span>列宽</span></span>`;
+
 export function columnSettingRow(column: ColumnSetting, limits: SettingLimits): Markup {
   const { key, original, label, visible, fontSize, color, bold, width } = column;
   const check = rawHtml(`<i>${icon('check')}</i>`);
@@ -55,6 +58,7 @@ export function columnSettingRow(column: ColumnSetting, limits: SettingLimits): 
     </span>
     <label class="tick" title="加粗"><input type="checkbox" name="column_bold_${key}"${bold && rawHtml(' checked')} aria-label="${original}加粗">${check}<span class="inquiry-bold-word">粗</span></label>
     ${limits.width && numberField(`column_width_${key}`, width, limits.width, `${original}的列宽`)}
+    ${limits.width && phoneHeads}
   </div>`;
 }
 

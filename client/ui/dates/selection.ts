@@ -133,7 +133,7 @@ export class DateSelection {
     this.#dialog.selection.after(entry.element);
     entry.element.addEventListener('input', () => {
       const told = entry.read(false);
-      const refusal = 'refusal' in told ? told.refusal : this.#refusal(told.day);
+      const refusal = 'refusal' in told ? told.refusal : this.#refusal(this.#valueOn(told.day));
       if ('day' in told && !refusal) this.chooseValue(told.day);
       else this.#refuse(refusal);
     });
@@ -149,11 +149,16 @@ export class DateSelection {
     for (const wheel of this.#clockWheels) wheel.settle();
     this.#yearWheel?.settle();
     this.#monthWheel?.settle();
-    const value = dateValue(this.#moment, this.#format);
     const told = this.#entry?.read(true);
-    const refusal = told && 'refusal' in told ? told.refusal : this.#refusal(told?.day ?? value);
+    const value = dateValue(this.#moment, this.#format);
+    const refusal = told && 'refusal' in told ? told.refusal : this.#refusal(told ? this.#valueOn(told.day) : value);
     if (refusal) this.#refuse(refusal);
     return refusal ? null : value;
+  }
+
+  /** The time stays. */
+  #valueOn(day: string): string {
+    return dateValue(day + this.#moment.slice(10), this.#format);
   }
 
   #refusal(value: string): string {

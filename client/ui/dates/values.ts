@@ -45,7 +45,7 @@ export function addMonths(month: string, months: number): string {
   return `${fourDigits(Math.floor(index / 12))}-${twoDigits((index % 12) + 1)}`;
 }
 
-function isDay(text: string): boolean {
+export function isDay(text: string): boolean {
   return /^\d{4}-(0[1-9]|1[0-2])-\d\d$/.test(text) && Number(text.slice(8)) >= 1 && text.slice(8) <= lastDay(text);
 }
 

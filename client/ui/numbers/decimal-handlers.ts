@@ -33,7 +33,7 @@ function normalizeTarget(event: Event): void {
   if (isInEditorForm(target)) target.setCustomValidity('');
 }
 
-/** The number fields of a browser in Chinese leave commas out: 10,5 would become 105. */
+/** Number fields leave commas out where the language is Chinese: 10,5 would become 105. */
 function writeCommaAsPoint(event: InputEvent): void {
   const { target: field, data } = event;
   if (!(field instanceof HTMLInputElement) || field.type !== 'number' || !data?.includes(',')) return;
@@ -46,10 +46,8 @@ function writeCommaAsPoint(event: InputEvent): void {
 
 /** In the phone app and the desktop shell decimal fields take Argentine input while the user types. */
 export function startDecimalFields(): void {
-  if (!isNativeApp()) {
-    document.addEventListener('beforeinput', writeCommaAsPoint, true);
-    return;
-  }
+  document.addEventListener('beforeinput', writeCommaAsPoint, true);
+  if (!isNativeApp()) return;
   window.VarnoArgentinaNumbers = {
     parse: parseNumber,
     format: formatNumber,

@@ -11,6 +11,7 @@ const anyList = [
   '#salesDocumentsColumnSettingsRows',
   '#salesDetailsColumnSettingsRows',
   '#lpColumnSettingsRows',
+  '[data-pa-rows]',
 ].join();
 const row = '.inquiry-column-setting-row';
 const handle = '.inquiry-drag-handle';

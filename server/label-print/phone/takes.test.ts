@@ -80,6 +80,15 @@ test('a printer that was off leaves its labels to be printed again', async () =>
   expect((await phone.job(id)).body).toMatchObject({ status: 'CONFIRMED_PRINTED', problem: '' });
 });
 
+test('where the printer stopped on the way, what was never sent needs no look at the paper', async () => {
+  const { id, items } = await phone.newJob(profile, barcodes.slice(7, 9));
+  await take(id, 'jam');
+  const unsent_items = [items[1]?.item_id ?? ''];
+  const result: PhoneResult = { take_id: 'jam', status: 'DELIVERY_UNCERTAIN', problem: '打印机缺纸', unsent_items };
+  const { body } = await phone.post<LabelPrintJob>(phonePrintPaths.result.replace(':job_id', id), result);
+  expect(body.items.map(({ status }) => status)).toEqual(['DELIVERY_UNCERTAIN', 'FAILED_BEFORE_SUBMIT']);
+});
+
 test('a price that changed on the way to the printer is looked at again', async () => {
   const [, , , barcode = ''] = barcodes;
   const { id } = await phone.newJob(profile, [barcode]);

@@ -67,6 +67,7 @@ export function keepResult(place: JobPlace, id: Id, fields: Fields): LabelPrintJ
   const takeId = takeIdIn(fields);
   const status = fields.oneOf('status', results);
   const problem = fields.keptText('problem');
+  const unsent = new Set(fields.has('unsent_items') ? fields.texts('unsent_items') : []);
   return db
     .transaction((): LabelPrintJob => {
       const stored = findOwnJob(place, id);
@@ -74,7 +75,7 @@ export function keepResult(place: JobPlace, id: Id, fields: Fields): LabelPrintJ
       if (stored.phoneTake !== takeId && !isUnknown) throw conflict('这批价签已经有另一次打印记录。', 'OTHER_TAKE');
       // Paper counts although the shop's data are those of a backup from before. What failed may just be tried anew.
       if (!mayChange.has(stored.job.status) || (isUnknown && status === 'FAILED_BEFORE_SUBMIT')) return stored.job;
-      const job = withStatus(stored.job, status, problem);
+      const job = withUnsent(withStatus(stored.job, status, problem), unsent);
       writeJob(db, { ...stored, job, phoneTake: takeId });
       if (status === 'SUBMITTED_TO_OS')
         for (const { product } of readPaper(db, id).labels)
@@ -83,6 +84,16 @@ export function keepResult(place: JobPlace, id: Id, fields: Fields): LabelPrintJ
     })
     .immediate();
 }
+
+/** Of the others somebody has to look at the paper. */
+const withUnsent = (job: LabelPrintJob, unsent: ReadonlySet<Id>): LabelPrintJob => ({
+  ...job,
+  items: job.items.map((item) =>
+    unsent.has(item.item_id) && item.status === 'DELIVERY_UNCERTAIN'
+      ? { ...item, status: 'FAILED_BEFORE_SUBMIT' }
+      : item,
+  ),
+});
 
 function findOwnJob(place: JobPlace, id: Id): StoredJob {
   const stored = findJob(place, id);

@@ -29,7 +29,7 @@ function skuGroups(db: Database, { supplier, text, offset, limit }: Search): Sku
   const rows = db
     .prepare<[string], BindingRow>(
       `SELECT b.id, b.sku, b.barcode, b.is_primary, b.origin, b.score, coalesce(p.name, '') AS name,
-         coalesce(CAST(p.specification AS TEXT) || coalesce(u.name, p.unit_code), '') AS specification
+         coalesce(CAST(p.specification AS TEXT), '') AS specification, coalesce(u.name, p.unit_code, '') AS unit
        FROM sku_bindings b LEFT JOIN products p ON p.barcode = b.barcode LEFT JOIN units u ON u.code = p.unit_code
        WHERE b.supplier = ? ORDER BY b.is_primary DESC, b.id DESC`,
     )

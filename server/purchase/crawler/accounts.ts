@@ -5,12 +5,13 @@ import {
   type CrawlerContactWrite,
   type CrawlerCredential,
   identifierNames,
+  type ShopAccounts,
 } from '../../../contract/crawlers';
 import type { Id } from '../../../contract/values';
+import { openSecret, sealSecret } from '../../database/sealed-secret';
 import { invalidInput, notFound } from '../../requests/errors';
 import type { Fields } from '../../requests/input';
 import type { Shop } from '../../shop';
-import { openPassword, sealPassword } from './sealed-password';
 
 interface AccountRow {
   identifier: string;
@@ -36,16 +37,16 @@ export class WholesalerAccounts {
     return { configured: identifier !== '' && has_password, identifier, has_password };
   }
 
-  credentials(): Record<AccountSupplier, CrawlerCredential> {
+  all(): ShopAccounts {
     const suppliers = Object.keys(identifierNames).filter(isAccountSupplier);
     const credentials = suppliers.map((supplier) => [supplier, this.credential(supplier)]);
-    return Object.fromEntries(credentials);
+    return { crawler_credentials: Object.fromEntries(credentials), crawler_contact: this.contact() };
   }
 
   /** For the login at the wholesaler, and for its owner once he has shown who he is. */
   password(supplier: AccountSupplier): string | undefined {
     const sealed = this.row(supplier)?.sealed_password;
-    return sealed ? openPassword(this.accounts, { resourceId: this.resourceId, supplier }, sealed) : undefined;
+    return sealed ? openSecret(this.accounts, { resourceId: this.resourceId, account: supplier }, sealed) : undefined;
   }
 
   /** Without a password the stored one stays. */
@@ -55,7 +56,7 @@ export class WholesalerAccounts {
     if (typed === undefined && this.password(supplier) === undefined)
       throw invalidInput('第一次保存时请输入登录密码。', 'password');
     const sealed =
-      typed === undefined ? null : sealPassword(this.accounts, { resourceId: this.resourceId, supplier }, typed);
+      typed === undefined ? null : sealSecret(this.accounts, { resourceId: this.resourceId, account: supplier }, typed);
     this.store
       .prepare(
         `INSERT INTO wholesaler_accounts (supplier, identifier, sealed_password) VALUES (?, ?, ?)

@@ -32,7 +32,11 @@ export function crawlerRoutes(app: FastifyInstance, shop: Shop): void {
 
   app.get(crawlerPaths.crawlers, (request): CrawlerOverview => {
     const { db, resourceId } = requirePurchasing(request);
-    return { latest_runs: latestRuns(db, shop.now()), custom_crawlers: addedPages(db, resourceId) };
+    return {
+      ...new WholesalerAccounts(shop, resourceId).all(),
+      latest_runs: latestRuns(db, shop.now()),
+      custom_crawlers: addedPages(db, resourceId),
+    };
   });
 
   app.put(crawlerPaths.crawlerContact, (request): CrawlerContact => {

@@ -27,13 +27,15 @@ const isCount = (text: string): boolean => /^\d{1,4}$/.test(text) && Number(text
 
 /**
  * Which number stands in which column. They keep their order, and some columns are empty: first of all the former price. Only
- * where that leaves a choice does it count what stands below which heading, as headings and numbers are aligned differently.
+ * where that leaves a choice does it count what stands below which heading, as headings and numbers are aligned differently. A
+ * number alone is what it stands below.
  */
 export function numbersOf(amounts: readonly Amount[], columns: readonly Column[]): RowNumbers | undefined {
   let best: { numbers: RowNumbers; cost: number } | undefined;
   for (const chosen of choices(columns, amounts.length)) {
     const numbers: RowNumbers = {};
-    let cost = chosen.filter(({ kind }) => kind === 'units' || kind === 'price').length * -1e6;
+    const needed = chosen.filter(({ kind }) => kind === 'units' || kind === 'price');
+    let cost = amounts.length > 1 ? needed.length * -1e6 : 0;
     for (const [index, column] of chosen.entries()) {
       const amount = amounts[index];
       if (!amount) continue;

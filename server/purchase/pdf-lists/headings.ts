@@ -8,6 +8,10 @@ export interface Column {
   right: number;
 }
 
+interface HeadCell extends Column {
+  text: string;
+}
+
 /** A list's columns; several lists may stand side by side. */
 export interface ListHead {
   columns: readonly Column[];
@@ -20,9 +24,9 @@ export interface ListHead {
 /** The first that fits. What a whole box costs is no price of a piece. */
 const kinds: readonly (readonly [RegExp, ColumnKind])[] = [
   [/^(COD|SKU)(?!.*BARRA)/, 'code'],
-  [/(PRECIO|^P\.?) .*(BULTO|CAJA|PACK)/, 'other'],
-  [/(PRECIO|^P\.?) .*(ORIG|ANT|LISTA|REG)|^(ORIGINAL|ANTES|ANTERIOR|LISTA)/, 'original'],
-  [/PRECIO|OFERTA|^P\. ?UNI/, 'price'],
+  [/(PRECIO|^P) .*(BULTO|CAJA|PACK)/, 'other'],
+  [/(PRECIO|^P) .*\b(ORIG|ANT|LISTA|REG)|^(ORIGINAL|ANTES|ANTERIOR|LISTA)/, 'original'],
+  [/PRECIO|OFERTA|^P UNI/, 'price'],
   [/^(U ?X ?B|U\/B|UXC|UNID)|BULTO|CAJA/, 'units'],
   [/^(DESC|PRODUCTO|ARTICULO|DETALLE)/, 'name'],
 ];
@@ -30,13 +34,14 @@ const kinds: readonly (readonly [RegExp, ColumnKind])[] = [
 const mostColumns = 12;
 const codeHead = /^(COD|SKU)/;
 /** Narrow columns run together into one text. */
-const nextHead = /\s+(?=(?:COD|DESC|PRODUCTO|DETALLE|UXB|PRECIO)[A-Z.]*(?:\s|$))/;
+const nextHead = /\s+(?=(?:COD|DESC|PRODUCTO|DETALLE|UXB|PRECIO)[A-Z]*(?:\s|$))/;
 
 const plain = (text: string): string =>
   text
     .normalize('NFD')
     .replace(/[\u0300-\u036f]/g, '')
     .toUpperCase()
+    .replace(/[\s.]+/g, ' ')
     .trim();
 
 export function findHeads(texts: readonly PageText[]): ListHead[] {
@@ -56,7 +61,7 @@ function headsInLine(texts: readonly PageText[], { middle, height }: PageText): 
     .map((start, place): ListHead => {
       const next = starts[place + 1] ?? columns.length;
       return {
-        columns: withPrice(columns.slice(place === 0 ? 0 : start, next)),
+        columns: withPrices(columns.slice(place === 0 ? 0 : start, next)),
         left: place === 0 ? Number.NEGATIVE_INFINITY : between(columns[start - 1], columns[start]),
         right: next === columns.length ? Number.POSITIVE_INFINITY : between(columns[next - 1], columns[next]),
         top: middle,
@@ -65,18 +70,22 @@ function headsInLine(texts: readonly PageText[], { middle, height }: PageText): 
     .filter(({ columns: own }) => own.length <= mostColumns && own.some(({ kind }) => kind === 'price'));
 }
 
-/** "PRECIO LISTA" is the former price only beside another one. */
-function withPrice(columns: readonly Column[]): readonly Column[] {
-  if (columns.some(({ kind }) => kind === 'price')) return columns;
-  const listed = columns.find(({ kind }) => kind === 'original');
-  return columns.map((column) => (column === listed ? { ...column, kind: 'price' } : column));
+/** Of two prices one is the former: not that of an offer, and never the only one, although it is called "PRECIO LISTA". */
+function withPrices(columns: readonly HeadCell[]): readonly Column[] {
+  const prices = columns.filter(({ kind }) => kind === 'price' || kind === 'original');
+  const current =
+    prices.find(({ text }) => /OFERTA|PROMO/.test(text)) ?? prices.find(({ kind }) => kind === 'price') ?? prices[0];
+  return columns.map(({ kind, left, right }, index) => {
+    if (columns[index] === current) return { kind: 'price', left, right };
+    return { kind: kind === 'price' ? 'original' : kind, left, right };
+  });
 }
 
 const between = (one?: Column, other?: Column): number => ((one?.right ?? 0) + (other?.left ?? 0)) / 2;
 
 /** "PRECIO" above "ORIGINAL" is one column. */
-function columnsOf(texts: readonly PageText[]): Column[] {
-  const cells: { text: string; left: number; right: number }[] = [];
+function columnsOf(texts: readonly PageText[]): HeadCell[] {
+  const cells: Omit<HeadCell, 'kind'>[] = [];
   for (const { text, left, right } of texts.flatMap(apart).sort((one, other) => one.middle - other.middle)) {
     const cell = cells.find((known) => left < known.right && right > known.left);
     if (!cell) cells.push({ text: plain(text), left, right });
@@ -89,7 +98,7 @@ function columnsOf(texts: readonly PageText[]): Column[] {
   }
   return cells
     .sort((one, other) => one.left - other.left)
-    .map(({ text, left, right }) => ({ kind: kinds.find(([form]) => form.test(text))?.[1] ?? 'other', left, right }));
+    .map((cell) => ({ ...cell, kind: kinds.find(([form]) => form.test(cell.text))?.[1] ?? 'other' }));
 }
 
 function apart(head: PageText): PageText[] {

@@ -18,6 +18,10 @@ interface OfferedList {
   run: Id | null;
 }
 
+/** The list `l` at the time `?`. */
+export const isOffered = `(l.is_offered
+  AND (l.run IS NULL OR EXISTS (SELECT 1 FROM price_runs r WHERE r.id = l.run AND r.expires_at > ?)))`;
+
 interface BoundItem {
   code: string;
   name: string;
@@ -45,18 +49,31 @@ export function renewOffers(db: Database, resourceId: Id, supplier: string, now:
   })();
 }
 
+/** One whose prices were shown and no longer are has been followed by others, or is old: only the buyer brings it back. */
 const offeredLists = (db: Database, now: number): OfferedList[] =>
   db
     .prepare<[number], OfferedList>(
-      `SELECT l.id, l.supplier, l.region, l.valid_from, l.valid_to, l.tax_mode, l.tax_rate, r.id AS run
-       FROM pdf_lists l LEFT JOIN price_runs r ON r.id = l.run AND r.expires_at > ? WHERE l.is_offered`,
+      `SELECT id, supplier, region, valid_from, valid_to, tax_mode, tax_rate, run FROM pdf_lists l WHERE ${isOffered}`,
     )
     .all(now);
 
 /** What is bound already stays as it is shown; what was bound since is added. */
 function offer(db: Database, resourceId: Id, list: OfferedList, now: number): void {
   const offers = boundItems(db, list).map((item) => offerOf(item, list, resourceId));
-  if (offers.length > 0) storeOffers(db, list.run ?? beginRunOf(db, list, now), offers);
+  if (list.run !== null) storeOffers(db, list.run, offers);
+  else if (offers.length > 0) storeRun(db, list, offers, now);
+}
+
+function storeRun(db: Database, list: OfferedList, offers: readonly SupplierOffer[], now: number): void {
+  const { supplier, region, valid_from, valid_to } = list;
+  const name = `${supplierNames[supplier] ?? supplier} · ${region}`;
+  const days = valid_from || valid_to ? `有效期 ${valid_from ?? ''} 至 ${valid_to ?? '未填写'}，` : '';
+  const message = `PDF 价格表，${days}没有实时库存。`;
+  const run = beginRun(db, { supplier, branch: region, name, message }, now);
+  storeOffers(db, run, offers);
+  storeCombos(db, run, combosOf(db, list));
+  endRun(db, run, { status: 'completed' }, now);
+  db.prepare('UPDATE pdf_lists SET run = ? WHERE id = ?').run(run, list.id);
 }
 
 /** Where an article stands twice in a list, it's sold at the lower price. */

@@ -32,6 +32,8 @@ export interface PageRows {
 interface Row {
   /** Empty for a line without one. */
   code: string;
+  /** Of the code. */
+  left: number;
   middle: number;
   height: number;
   texts: PageText[];
@@ -71,12 +73,12 @@ function rowsOf(texts: readonly PageText[], hasCode: (text: PageText) => boolean
   for (const text of texts) {
     if (hasCode(text)) {
       const [code = ''] = text.text.split(/\s/, 1);
-      row = { code, middle: text.middle, height: text.height, texts: [], amounts: [] };
+      row = emptyRow(text, code);
       rows.push(row);
       add(row, { ...text, text: text.text.slice(code.length).trim() }, head);
     } else {
       if (!row || !reaches(row, text)) {
-        row = { code: '', middle: text.middle, height: text.height, texts: [], amounts: [] };
+        row = emptyRow(text);
         rows.push(row);
       }
       add(row, text, head);
@@ -85,8 +87,18 @@ function rowsOf(texts: readonly PageText[], hasCode: (text: PageText) => boolean
   return rows;
 }
 
-/** Names may take several lines. After the numbers nothing belongs to the row but what stands beside it. */
-function reaches({ middle, height, amounts, code }: Row, text: PageText): boolean {
+const emptyRow = ({ left, middle, height }: PageText, code = ''): Row => ({
+  ...{ code, left: code ? left : Number.NEGATIVE_INFINITY, middle, height },
+  texts: [],
+  amounts: [],
+});
+
+/**
+ * Names may take several lines. After the numbers nothing belongs to the row but what stands beside it. What stands before a code
+ * belongs to the next one.
+ */
+function reaches({ middle, left, height, amounts, code }: Row, text: PageText): boolean {
+  if (text.right < left) return false;
   const isName = code !== '' && amounts.length === 0;
   // A narrow column breaks its prices after the "$".
   const lines = isName ? mostNameLines : amountsIn(text).length > 0 ? 1.25 : 0.9;
@@ -140,8 +152,8 @@ function wordsOf({ texts }: Row, { columns }: ListHead): { name: string; detail:
 }
 
 /** Titles and page numbers are none; a price is, also without a code. */
-const isArticle = ({ code, amounts }: Row): boolean =>
-  code !== '' || amounts.some(({ text }) => /\d[.,]\d{2,3}(?!\d)/.test(text));
+const isArticle = ({ code, texts, amounts }: Row): boolean =>
+  code === '' ? amounts.some(({ text }) => /\d[.,]\d{2,3}(?!\d)/.test(text)) : texts.length + amounts.length > 0;
 
 const lineOf = ({ code, texts, amounts }: Row): string =>
   [code, ...texts.map(({ text }) => text), ...amounts.map(({ text }) => text)].join(' ').trim().slice(0, longestText);

@@ -14,6 +14,19 @@ export interface PageText {
 
 export const centreOf = ({ left, right }: Pick<PageText, 'left' | 'right'>): number => (left + right) / 2;
 
+/** Fonts whose letters are all equally wide have wide spaces, too. */
+const widestSpace = 0.62;
+
+/** A word that follows another one in the same line is the same text. */
+function add(texts: PageText[], next: PageText): void {
+  const last = texts.at(-1);
+  const gap = last ? next.left - last.right : Number.NaN;
+  const isOneText =
+    last && Math.abs(last.middle - next.middle) < 0.1 * next.height && gap > 0 && gap < widestSpace * next.height;
+  if (isOneText) texts.splice(-1, 1, { ...last, text: `${last.text} ${next.text}`, right: next.right });
+  else texts.push(next);
+}
+
 /** In the order in which they were drawn. */
 export async function textsOf(page: Page): Promise<PageText[]> {
   const { items } = await page.getTextContent();
@@ -26,7 +39,7 @@ export async function textsOf(page: Page): Promise<PageText[]> {
     // Pages that are turned for printing have their texts turned the other way.
     const [startX = 0, startY = 0] = view.convertToViewportPoint(x, y);
     const [endX = 0] = view.convertToViewportPoint(x + (a / size) * item.width, y + (b / size) * item.width);
-    texts.push({
+    add(texts, {
       text: item.str.trim(),
       left: Math.min(startX, endX),
       right: Math.max(startX, endX),

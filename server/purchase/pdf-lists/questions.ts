@@ -1,6 +1,7 @@
 import type { Database } from 'better-sqlite3';
 import type { PdfCatalog, PdfCombo, PdfItem } from '../../../contract/price-lists';
 import { profitClass } from '../runs/result-row';
+import { isOffered } from './offers';
 import { withTaxes } from './taxes';
 
 type ListRow = Omit<PdfCatalog, 'id' | 'unread_lines' | 'is_offered' | 'unbound_count'> & {
@@ -16,7 +17,7 @@ const isBound = `EXISTS (SELECT 1 FROM ${boundProduct})`;
 
 const selectLists = `
   SELECT l.id, l.name, l.region, l.template, l.status, l.pages_read, l.page_count, l.unread_count, l.unread_lines, l.valid_from,
-    l.valid_to, l.tax_mode, l.tax_rate, l.is_offered, l.error, count(i.code) AS item_count,
+    l.valid_to, l.tax_mode, l.tax_rate, ${isOffered} AS is_offered, l.error, count(i.code) AS item_count,
     count(CASE WHEN ${isBound} THEN 1 END) AS matched_count
   FROM pdf_lists l LEFT JOIN pdf_items i ON i.list = l.id`;
 
@@ -96,11 +97,11 @@ function pdfCombos(db: Database, list: number): PdfCombo[] {
 /** Answered in a reader thread. */
 export const pdfListQuestions = {
   /** The newest first. */
-  pdfLists: (db: Database): PdfCatalog[] =>
-    db.prepare<[], ListRow>(`${selectLists} GROUP BY l.id ORDER BY l.id DESC`).all().map(listOf),
+  pdfLists: (db: Database, now: number): PdfCatalog[] =>
+    db.prepare<[number], ListRow>(`${selectLists} GROUP BY l.id ORDER BY l.id DESC`).all(now).map(listOf),
 
-  pdfList(db: Database, id: number): PdfCatalog | undefined {
-    const row = db.prepare<[number], ListRow>(`${selectLists} WHERE l.id = ? GROUP BY l.id`).get(id);
+  pdfList(db: Database, id: number, now: number): PdfCatalog | undefined {
+    const row = db.prepare<[number, number], ListRow>(`${selectLists} WHERE l.id = ? GROUP BY l.id`).get(now, id);
     return row && listOf(row);
   },
 

@@ -18,13 +18,11 @@ export interface SentList {
 const keptLists = 30;
 const keptUnreadLines = 50;
 
-/** A file that is there already keeps its record, unless it couldn't be read. */
+/** A file that is there already keeps its record. Those that couldn't be read have said why, and make room. */
 export function addList(db: Database, { content, ...list }: SentList): { id: number; isNew: boolean } {
   return db.transaction(() => {
     const { supplier, region, sha256 } = list;
-    db.prepare(`DELETE FROM pdf_lists WHERE supplier = ? AND region = ? AND sha256 = ? AND status = 'failed'`).run(
-      ...[supplier, region, sha256],
-    );
+    db.prepare(`DELETE FROM pdf_lists WHERE status = 'failed'`).run();
     const known = db
       .prepare<string[], number>('SELECT id FROM pdf_lists WHERE supplier = ? AND region = ? AND sha256 = ?')
       .pluck()
@@ -71,8 +69,11 @@ export function keepContent(db: Database, list: number, { items, combos, unread 
   })();
 }
 
-export function keepPricing(db: Database, id: number, { tax_mode, tax_rate }: PdfPricing): void {
-  db.prepare('UPDATE pdf_lists SET tax_mode = ?, tax_rate = ? WHERE id = ?').run(tax_mode, tax_rate, id);
+/** Where the taxes are included, the former rate stays for whoever finds out that they aren't. */
+export function keepPricing(db: Database, id: number, pricing: PdfPricing): void {
+  db.prepare(
+    `UPDATE pdf_lists SET tax_mode = @tax_mode, tax_rate = iif(@tax_mode = 'excluded', @tax_rate, tax_rate) WHERE id = @id`,
+  ).run({ id, ...pricing });
 }
 
 const looked = new WeakSet<Database>();

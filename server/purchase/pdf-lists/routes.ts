@@ -17,7 +17,13 @@ export function pdfListRoutes(app: FastifyInstance, shop: Shop): void {
   const reading = new ListReading();
   app.addHook('onClose', () => reading.close());
 
-  app.get(path, (request): Promise<PdfCatalog[]> => storeWithLists(request).ask('pdfLists'));
+  async function requireList({ ask }: StoreAccess, id: number): Promise<PdfCatalog> {
+    const list = await ask('pdfList', id, shop.now());
+    if (!list) throw noSuchList();
+    return list;
+  }
+
+  app.get(path, (request): Promise<PdfCatalog[]> => storeWithLists(request).ask('pdfLists', shop.now()));
 
   app.post(path, async (request): Promise<PdfUploaded> => {
     const { db } = storeWithLists(request);
@@ -62,7 +68,7 @@ export function pdfListRoutes(app: FastifyInstance, shop: Shop): void {
     const tax_rate = body.number('tax_rate', { min: 0, max: 10, message: '税率要在 0% 到 1000% 之间。' });
     const { status } = await requireList(store, id);
     if (status !== 'ready') throw conflict('这份价格表还没有读取完成，请稍后再确认。', 'NOT_READ');
-    keepPricing(store.db, id, { tax_mode, tax_rate: tax_mode === 'excluded' ? tax_rate : 0 });
+    keepPricing(store.db, id, { tax_mode, tax_rate });
     offerList(store.db, store.resourceId, id, shop.now());
     return requireList(store, id);
   });
@@ -72,12 +78,6 @@ function storeWithLists(request: FastifyRequest): StoreAccess {
   const store = requirePurchasing(request);
   endInterruptedLists(store.db);
   return store;
-}
-
-async function requireList({ ask }: StoreAccess, id: number): Promise<PdfCatalog> {
-  const list = await ask('pdfList', id);
-  if (!list) throw noSuchList();
-  return list;
 }
 
 const idOf = ({ params }: FastifyRequest): number => fieldsOf(params).whole('id', { min: 1 });

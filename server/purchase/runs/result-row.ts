@@ -1,4 +1,4 @@
-import { metrics, qualifies } from '../../../client/purchase/results-window/reference-cost';
+import { metrics, qualifies } from '../../../client/purchase/results-offers/reference-cost';
 import type { PriceTier, PurchaseResultRow, PurchaseResultStatus } from '../../../contract/purchase';
 import { confirmedOrigin, type MatchedOffer } from './matched-offers';
 

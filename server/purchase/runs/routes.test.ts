@@ -54,6 +54,14 @@ test('a crawl is followed to its end and says that its prices are a demonstratio
   expect((await owner.get<Dashboard>(databasePaths.dashboard)).body.latest_run).toMatchObject({ id });
 });
 
+test('some rows are asked for by their ids, as they are now', async () => {
+  await setCrawls({ pause_ms: 0 });
+  const id = await start();
+  await ended(id);
+  const [first, , third] = await rows(`run_id=${id}&sort=unit_price`);
+  expect(await rows(`run_id=${id}&ids=${third?.id},${first?.id}`)).toEqual([third, first]);
+});
+
 test('pages fit together although a price is changed meanwhile', async () => {
   await setCrawls({ pause_ms: 0 });
   const id = await start();

@@ -30,10 +30,19 @@ export function runRoutes(app: FastifyInstance, shop: Shop): void {
     const query = fieldsOf(request.query);
     const search = searchOf(query, shop.now(), resultRuns(store.db, shop.now()));
     if (!search) return [];
+    const metrics = query.flag('include_store_metrics') ? metricsOf(query) : [];
+    if (query.has('ids')) {
+      const positions = query
+        .text('ids', { max: 10_000, pattern: /^\d+(,\d+)*$/ })
+        .split(',')
+        .map(Number);
+      const { runId, today } = search;
+      return sendJson(reply, await store.ask('purchaseResultRows', { runId, positions, metrics, today }));
+    }
     const rows = await pages.page(store, search, {
       offset: query.optionalWhole('offset', { min: 0 }) ?? 0,
       limit: query.optionalWhole('limit', { min: 1, max: mostRows }) ?? mostRows,
-      metrics: query.flag('include_store_metrics') ? metricsOf(query) : [],
+      metrics,
     });
     return sendJson(reply, rows);
   });

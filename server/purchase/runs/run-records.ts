@@ -2,6 +2,7 @@ import type { Database } from 'better-sqlite3';
 import type { ResultRun } from '../../../contract/purchase';
 import type { Id } from '../../../contract/values';
 import { endInterruptedRuns } from './runs';
+import { findWholesaler } from './wholesalers';
 
 type RunRow = Omit<ResultRun, 'started_at' | 'finished_at' | 'expires_at'> &
   Record<'started_at', number> &
@@ -42,14 +43,17 @@ export const findRun = (db: Database, now: number, id: Id): ResultRun | undefine
 export const latestRun = (db: Database, now: number): ResultRun | undefined =>
   readRuns(db, now, 'ORDER BY number DESC LIMIT 1')[0];
 
-/** The last run of each wholesaler, whatever has come of it. */
+/** The last crawl of each wholesaler, whatever has come of it. */
 export const latestRuns = (db: Database, now: number): Record<string, ResultRun> =>
   Object.fromEntries(
-    readRuns(db, now, 'WHERE number IN (SELECT max(number) FROM price_runs GROUP BY supplier)').map((run) => [
-      run.supplier,
-      run,
-    ]),
+    readRuns(db, now, 'WHERE number IN (SELECT max(number) FROM price_runs GROUP BY supplier, branch) ORDER BY number')
+      .filter(isCrawl)
+      .map((run) => [run.supplier, run]),
   );
+
+/** A price list comes under its wholesaler's key, too, for a region that the shop has named. */
+const isCrawl = ({ supplier, branch }: ResultRun): boolean =>
+  branch === null || findWholesaler(supplier)?.branches.includes(branch) === true;
 
 export const openRun = (db: Database, now: number, supplier: string, branch: string | null): ResultRun | undefined =>
   readRuns(

@@ -76,6 +76,19 @@ test('what is typed while it is being read how the product is bought stays', asy
   expect(await savedPurchase()).toMatchObject({ purchase: { cost_usd: '2.125', carton_usd: '25.5' } });
 });
 
+test('a change that waits for the database speaks of the dollars only when they were changed', async () => {
+  await useDollars();
+  await openBought(page, bought());
+  const waiting = (): [object, object] => {
+    const fields = { name: 'YERBA', ...inPesos };
+    return [dollars().captureDeferred(fields), fields];
+  };
+  const [kept, { carton_quantity }] = [{ baseline: bought() }, inPesos];
+  expect(waiting()).toEqual([kept, { name: 'YERBA', carton_quantity }]);
+  await write('[name="cost_price"]', '2');
+  expect(waiting()).toMatchObject([kept, { purchase: { cost_usd: '2' }, cost_price: 2000, carton_price: 24_000 }]);
+});
+
 test('what could not be read, and nobody has changed, stays as it is', async () => {
   await useDollars();
   await openBought(page, null);

@@ -70,6 +70,8 @@ test('dollars follow from pesos and pesos from dollars, with all their digits', 
 
 test('the rate belongs to the device until one is typed for the product alone', async () => {
   choose(true);
+  // Typed once more, it confirms no price.
+  await write('#posUsdPurchaseRate', '1000');
   await openBought(page, bought({ rate: '900' }));
   await expect(savedPurchase()).rejects.toThrow('上次保存的汇率 900 与本机汇率 1.000 不同');
   expect(document.activeElement).toBe(need('#posEditorUsdRate'));

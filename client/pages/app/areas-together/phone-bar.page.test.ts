@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { services } from '../../../core/services';
 import { state } from '../../../core/state';
 import { field, fill, openForm } from '../../../editor/form-under-test';
 import type { PrinterConnectionState } from '../../../label-print/services';
@@ -32,7 +33,6 @@ beforeEach(() => {
   vi.stubGlobal('VarnoLabelPrinting', {
     editorConnection: async () => printerState,
     prepareEditorPrint: async () => true,
-    printEditorProduct: vi.fn(async () => true),
   });
   said = openForm('edit', { posProductMetadataCacheKey: () => 'shop', savePosProduct, openBarcodeScanner }).said;
   startPhoneBar();
@@ -51,11 +51,11 @@ test('each key says what becomes of the label, and a save goes on to the next co
   expect(action).toEqual({ ...asked, target: 'computer', continueScanning: true });
   expect(actions().resolve(key('cancelPosProductEditor'))).toBeNull();
   element<HTMLDialogElement>('#posProductEditor').close();
-  if (action) await actions().complete(action, barcode);
+  services.reopenScannerAfterDeferredSave();
   state.posProductLoadToken = 5;
   await vi.advanceTimersByTimeAsync(200);
   expect(openBarcodeScanner).not.toHaveBeenCalled();
-  if (action) await actions().complete(action, barcode);
+  services.reopenScannerAfterDeferredSave();
   await vi.advanceTimersByTimeAsync(200);
   expect(openBarcodeScanner).toHaveBeenCalledOnce();
   isHandheld = true;
@@ -75,19 +75,18 @@ test('a label printer has its key while it is connected, and keeps nobody from s
 });
 
 test.each([
-  ['the phone printed while it was being saved', true, 0],
-  ['the phone couldn’t draw', false, 1],
-])('what becomes after the save of a label that %s', async (_, isPrinted, prints) => {
-  vi.stubGlobal('VarnoImmediateProductPrint', { available: () => false, has: () => isPrinted });
-  const action = {
-    target: 'bluetooth',
-    continueScanning: false,
-    staging: false,
-    immediate: true,
-    blocked: false,
-  } as const;
-  await actions().complete(action, barcode, undefined, { saveRequestId: 'single-1' });
-  expect(window.VarnoLabelPrinting?.printEditorProduct).toHaveBeenCalledTimes(prints);
+  ['came out while its product was being saved', true, async () => true, false],
+  ['may have come out', true, () => Promise.reject(new Error('请核对纸张')), false],
+  ['the phone didn’t begin, its screen being dark', true, async () => false, true],
+  ['the phone can’t draw', false, async () => false, true],
+])('whether a label that %s waits for its printer', async (_, immediate, saved, waits) => {
+  const enqueue = vi.fn(async () => null);
+  vi.stubGlobal('VarnoImmediateProductPrint', { available: () => false, has: () => !waits, saved });
+  vi.stubGlobal('VarnoStagedPrintOutbox', { enqueue, resume: () => {} });
+  const target = 'bluetooth' as const;
+  const label = { id: 'single-1', identity: 'ana', barcode, gid: 7, savedProductVersion: 'v2', target };
+  await actions().complete({ target, immediate }, label);
+  await vi.waitFor(() => expect(enqueue.mock.calls).toEqual(waits ? [[label]] : []));
 });
 
 test.each([

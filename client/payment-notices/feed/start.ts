@@ -1,0 +1,10 @@
+import { provide } from '../../core/services';
+
+import { scheduleChangeFeed } from './change-feed';
+import { startSummaryMode } from './summary-mode';
+
+/** Hears of new payments. */
+export function startFeed(): void {
+  provide({ scheduleChangeFeed });
+  startSummaryMode();
+}

@@ -1,0 +1,40 @@
+import { connectionErrorText } from '../core/connection-errors';
+import { areaReady } from '../core/later-areas';
+import { holdOpenTargets } from '../core/navigation/area-openers';
+import {
+  markAccountButton,
+  markSubTab,
+  markTab,
+  setSubpageDetailShell,
+  showBars,
+  showPanel,
+} from '../core/navigation/shown-area';
+import { provide, services } from '../core/services';
+import { state } from '../core/state';
+
+/** The panel is shown at once; what fills it may still have to load. */
+async function openPaymentNotices(): Promise<void> {
+  state.startTabOpened = true;
+  holdOpenTargets();
+  markTab('sales');
+  showBars('sales');
+  markSubTab('sales', 'mp-broadcast');
+  showPanel('mpBroadcast');
+  markAccountButton(false);
+  setSubpageDetailShell(true);
+  await areaReady('payment-notices');
+  await window.VarnoMPBroadcast?.load();
+}
+
+/** Before the page's own navigation, which would look for a sales report of this name. */
+function openFromSubTab(event: MouseEvent): void {
+  if (!(event.target instanceof Element) || !event.target.closest('[data-mp-open]')) return;
+  event.preventDefault();
+  event.stopPropagation();
+  services.openPaymentNotices().catch((error: unknown) => services.notice(connectionErrorText(error), true));
+}
+
+export function providePaymentNoticesPending(): void {
+  provide({ openPaymentNotices });
+  document.addEventListener('click', openFromSubTab, true);
+}

@@ -1,0 +1,70 @@
+import type { CrawlerOverview } from '../../../contract/crawlers';
+import type { ResultRun } from '../../../contract/purchase';
+import { html, type Markup, setHtml } from '../../core/dom';
+import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
+import { count } from '../../ui/numbers/amounts';
+import { isUnderWay, stateTag } from '../run-states';
+import { shopAccounts } from './shop-accounts';
+import { isAccountSupplier } from './wholesalers';
+
+/** What has come of each wholesaler's last reading, in the card and in its heading. */
+
+let latestRuns: CrawlerOverview['latest_runs'] = {};
+
+export function crawlerResultHtml(run: ResultRun | undefined): Markup {
+  if (!run) return html`尚无采集结果`;
+  const { status, started_at, finished_at, processed_count, total_count, matched_count, message, error } = run;
+  return html`<p>${stateTag(status)} ${displayInquiryUpdateDate(finished_at || started_at)}
+      · 处理 ${count(processed_count)}/${count(total_count)} · 匹配 ${count(matched_count)}</p>
+    ${error && html`<p class="crawler-error">${error}</p>`}
+    ${message && html`<p class="note">${message}</p>`}`;
+}
+
+/** Unknown where no account is needed. */
+function isConfigured(supplier: string): boolean | undefined {
+  const { crawler_credentials: credentials, crawler_contact: contact } = shopAccounts();
+  if (supplier === 'carrefour') return contact?.configured;
+  return isAccountSupplier(supplier) ? credentials?.[supplier]?.configured : undefined;
+}
+
+const lacksAccount = (supplier: string): boolean => isConfigured(supplier) === false;
+
+/** Somebody has made it ready, or read its prices before. */
+export const isInUse = (supplier: string): boolean =>
+  isConfigured(supplier) === true || latestRuns[supplier] !== undefined;
+
+/** In a few words: what there is to do, or how it went and when. */
+function gist(supplier: string, isReadable: boolean): Markup {
+  if (!isReadable) return isConfigured(supplier) ? html`账号已保存，还不能采集` : html`还不能采集`;
+  const run = latestRuns[supplier];
+  if (run && isUnderWay(run)) {
+    // A page that is read to its end has no total before.
+    return html`${stateTag(run.status)} ${run.total_count > 0 && `${count(run.processed_count)}/${count(run.total_count)}`}`;
+  }
+  if (lacksAccount(supplier)) return supplier === 'carrefour' ? html`先填写联系资料` : html`先填写登录账号`;
+  if (!run) return html`还没有采集过`;
+  return html`${stateTag(run.status)} ${displayInquiryUpdateDate(run.finished_at || run.started_at).slice(5)}`;
+}
+
+export function renderGists(): void {
+  for (const line of document.querySelectorAll<HTMLElement>('[data-crawler-gist]')) {
+    const card = line.closest('[data-crawler-credential-card]');
+    const { crawlerGist: supplier = '' } = line.dataset;
+    setHtml(line, gist(supplier, card?.querySelector('[data-run-supplier]') !== null));
+    // Nothing could come of it.
+    card?.querySelector('[data-run-supplier]')?.classList.toggle('hidden', lacksAccount(supplier));
+  }
+}
+
+export function showLatestRuns(runs: CrawlerOverview['latest_runs']): void {
+  latestRuns = runs;
+  for (const place of document.querySelectorAll<HTMLElement>('[data-crawler-result]')) {
+    setHtml(place, crawlerResultHtml(runs[place.dataset.crawlerResult ?? '']));
+  }
+  renderGists();
+}
+
+/** How far the one that is being followed has come. */
+export function showRun(run: ResultRun): void {
+  showLatestRuns({ ...latestRuns, [run.supplier]: run });
+}

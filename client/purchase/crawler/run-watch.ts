@@ -1,0 +1,90 @@
+import { type CrawlStarted, purchasePaths, type ResultRun } from '../../../contract/purchase';
+import type { Id } from '../../../contract/values';
+import { connectionErrorText } from '../../core/connection-errors';
+import { services } from '../../core/services';
+import { state } from '../../core/state';
+import { count } from '../../ui/numbers/amounts';
+import { isUnderWay, stateWord } from '../run-states';
+import { showRun } from './latest-runs';
+
+/** Follows one reading of prices until it ends; a newer one takes its place. */
+
+const pollMs = 5000;
+const hiddenPollMs = 10_000;
+
+/** Where the run is that is being followed; empty while the page starts. */
+let shopOfRun = '';
+const chosenShop = (): string => services.currentScopedIdentity().resource_id;
+
+export function watchRun(runId: Id): void {
+  if (state.currentRun === runId) return;
+  state.currentRun = runId;
+  shopOfRun = chosenShop();
+  void poll(runId);
+}
+
+function pollLater(runId: Id, delay: number): void {
+  clearTimeout(state.pollTimer ?? undefined);
+  state.pollTimer = window.setTimeout(() => void poll(runId), delay);
+}
+
+async function poll(runId: Id): Promise<void> {
+  if (state.currentRun !== runId) return;
+  if (document.hidden) return pollLater(runId, hiddenPollMs);
+  try {
+    const run = await services.api<ResultRun>(`${purchasePaths.crawlerRuns}/${encodeURIComponent(runId)}`);
+    if (state.currentRun !== runId) return;
+    showRun(run);
+    if (isUnderWay(run)) return pollLater(runId, pollMs);
+    state.currentRun = null;
+    reportEnd(run);
+  } catch (error) {
+    if (state.currentRun !== runId) return;
+    state.currentRun = null;
+    // Another shop, chosen meanwhile, knows nothing of it.
+    if (!shopOfRun || shopOfRun === chosenShop()) showFailure(error);
+    return;
+  }
+  await reloadWhatItChanged().catch(showFailure);
+}
+
+function showFailure(error: unknown): void {
+  services.notice(connectionErrorText(error), true);
+}
+
+function reportEnd({ supplier, status, error, processed_count }: ResultRun): void {
+  const name = services.supplierLabel(supplier);
+  if (status === 'completed') services.notice(`${name} 采集完成，共 ${count(processed_count)} 件`);
+  else services.notice(`${name}：${error || `采集没有完成（${stateWord(status)}）`}`, status !== 'partial');
+}
+
+async function reloadWhatItChanged(): Promise<void> {
+  await services.loadDashboard();
+  await services.loadResultRuns();
+  if (state.purchaseTarget === 'results') await services.loadResults();
+  else if (state.purchaseTarget === 'crawler') await services.loadSchedules();
+  else if (state.purchaseTarget === 'history') await services.loadRuns();
+}
+
+/** Reads a wholesaler's prices at once. */
+export async function runSupplierNow(supplier: string, button: HTMLButtonElement): Promise<void> {
+  const card = button.closest('[data-crawler-credential-card]');
+  const branch = card?.querySelector<HTMLSelectElement>('[data-run-branch]')?.value ?? null;
+  const label = button.textContent;
+  button.disabled = true;
+  button.textContent = '正在开始…';
+  try {
+    const { run_id } = await services.api<CrawlStarted>(purchasePaths.crawlerRuns, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify({ supplier, branch }),
+    });
+    services.notice(`${[services.supplierLabel(supplier), branch].filter(Boolean).join(' · ')} 开始采集`);
+    services.watchRun(run_id);
+  } catch (error) {
+    showFailure(error);
+  } finally {
+    button.disabled = false;
+    button.textContent = label;
+  }
+}

@@ -1,0 +1,4 @@
+import { paymentRecords } from './records/snapshot';
+
+/** Answered in a reader thread. */
+export const paymentQuestions = { paymentRecords };

@@ -1,5 +1,6 @@
 import type { PosProduct, ProductForm } from './editor';
-import type { Purchase, SupplierSelection } from './purchase';
+import type { Purchase } from './purchase';
+import type { SupplierSelection } from './suppliers';
 import type { Decimal, Hash, Id, Instant, Percent } from './values';
 
 export interface CategoryRecord {

@@ -1,6 +1,7 @@
 import type { PermissionCode } from './database';
-import type { Purchase, SupplierLink } from './purchase';
+import type { Purchase } from './purchase';
 import type { ProductSaveRecord } from './saving';
+import type { SupplierLink } from './suppliers';
 import type { Day, Decimal, Hash, Id, Instant, Percent } from './values';
 
 export const productForms = ['NORMAL', 'STOPPED', 'LABELLED_WEIGHT_WITH_EXPIRY', 'DIRECT_SCALE'] as const;

@@ -1,7 +1,5 @@
 /** What a label looks like: made in the designer, kept on the device, drawn by the server and by the phone. */
 
-export type LabelObjectType = 'text' | 'field' | 'barcode' | 'line' | 'rect' | 'table' | 'photo';
-
 /** What texts can be set in; each in a bold cut, too. Chinese characters are always those of the first. */
 export const labelFonts = ['default', 'oswald', 'montserrat', 'merriweather'] as const;
 export type LabelFont = (typeof labelFonts)[number];

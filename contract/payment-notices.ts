@@ -203,6 +203,8 @@ export interface MPRecordsSnapshot {
   last_synced: Instant | '';
   last_error: { message: string } | null;
   delivery: { mode: 'webhook' | 'polling' };
+  /** Where the provider keeps its customers' pictures; "" where nobody has said so, and none are fetched. */
+  picture_domain: string;
   /** The movements were made up to show the product; no provider stands behind them. */
   demonstration: boolean;
   filter_multi_select: true;

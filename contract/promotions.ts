@@ -140,6 +140,15 @@ export interface PromotionDirectory {
   items: PromotionRule[];
 }
 
+/** Offers by quantity. */
+export type TierType = 'quantity_discount' | 'quantity_price' | 'mixed_quantity_price';
+
+export const mostTiers: Readonly<Record<TierType, number>> = {
+  quantity_discount: 8,
+  quantity_price: 8,
+  mixed_quantity_price: 6,
+};
+
 export const promotionPaths = {
   directory: '/api/pos-promotions/directory',
   /** Followed by "/" and a rule's id for an existing one. */

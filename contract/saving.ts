@@ -1,5 +1,6 @@
 import type { NetUnit, PosProduct, PosProductEditorDetails, ProductForm } from './editor';
-import type { Purchase, SupplierChanges, SupplierSelection } from './purchase';
+import type { Purchase } from './purchase';
+import type { SupplierChanges, SupplierSelection } from './suppliers';
 import type { Decimal, Hash, Id, Percent } from './values';
 
 /** The members of a product that a write may name. */

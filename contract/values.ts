@@ -18,12 +18,6 @@ export type Percent = number;
 export type Hash = string;
 export type Uuid = string;
 
-export interface List<T> {
-  items: T[];
-  total?: number;
-  has_more?: boolean;
-}
-
 /** The body of every refused request. `message` is Chinese and shown as it is. */
 export interface ErrorReply {
   detail: string | { message: string; code?: string; operation_id?: Id };

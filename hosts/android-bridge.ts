@@ -1,10 +1,11 @@
 import type { AndroidBridge } from '../client/core/host/bridges';
 import { deviceInfo, isSunmi, networkInfo, versionInfo } from './device';
+import { savingToGallery } from './gallery';
 import { verifyLease } from './lease';
 import { paymentSpeech } from './payment-speech';
 import { openPriceKeyboard } from './price-keyboard';
-import { ProductCopies } from './product-copy';
-import { deleteDraft, keepFailedSave, listDrafts, markDraft, readDraft, saveDraft } from './product-drafts';
+import { ProductCopies } from './products/copy';
+import { deleteDraft, keepFailedSave, listDrafts, markDraft, readDraft, saveDraft } from './products/drafts';
 import { answering, readRecord, writeRecord } from './records';
 import { checkpointJob, listJobs, readJob, removeJob, saveJob, transitionJob } from './save-jobs';
 import { setScanOptions } from './scanner';
@@ -40,6 +41,7 @@ export function openAndroidBridge(): AndroidBridge {
     ...openPriceKeyboard(),
     setTextEditFocus: () => {},
     ...paymentSpeech,
+    ...savingToGallery,
     ...(isSunmi ? { setSunmiScanOptions: answering(setScanOptions) } : {}),
 
     getProductBackupStatus: answering((resourceId: string) => copies.status(resourceId)),

@@ -4,20 +4,21 @@
  */
 import { openAndroidBridge, showTextZoom } from './android-bridge';
 import { androidUserAgent, isSunmi, pretendUserAgent } from './device';
+import { gallery } from './gallery';
 import { openIdentityPort } from './identity';
 import { keepPages } from './kept-pages';
 import { openLabelPort } from './label-port/open';
 import { labelCounts, labels } from './label-printers/printed-labels';
 import { openOutsideAddresses } from './outside-addresses';
 import { spoken } from './payment-speech';
-import { openReceiptPort, printed } from './receipt-printer';
+import { openReceiptPort, printed } from './receipts/printer';
 import { scanner } from './scanner';
 
 pretendUserAgent(androidUserAgent);
 window.VarnoAndroid = openAndroidBridge();
 window.VarnoNative = openIdentityPort();
 window.VarnoPrinters = openLabelPort();
-window.standIn = { ...scanner, printed, labels, labelCounts, spoken };
+window.standIn = { ...scanner, printed, labels, labelCounts, spoken, gallery };
 if (isSunmi) window.VarnoReceiptPrinter = openReceiptPort();
 showTextZoom();
 void keepPages();

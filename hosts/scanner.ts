@@ -1,7 +1,8 @@
+import type { gallery } from './gallery';
 import type { PrintedLabel } from './label-printers/label-printer';
 import type { labelCounts } from './label-printers/printed-labels';
 import type { spoken } from './payment-speech';
-import type { PrintedReceipt } from './receipt-printer';
+import type { PrintedReceipt } from './receipts/printer';
 
 interface StandIn {
   /**
@@ -19,6 +20,11 @@ interface StandIn {
   labelCounts: typeof labelCounts;
   /** The payments that it has said aloud since the page was opened. */
   readonly spoken: Readonly<typeof spoken>;
+  /**
+   * The pictures of calculated tables that it has put into its gallery since the page was opened. `hosts/gallery.ts` says how
+   * to let it refuse one.
+   */
+  readonly gallery: Readonly<typeof gallery>;
 }
 
 declare global {

@@ -119,6 +119,7 @@ for (const host of ['browser', 'phone app']) {
     await openApp(page, isPhone ? phoneShop : shop);
     await page.locator('[data-tab="priceSearch"]').first().click();
     await page.getByRole('button', { name: '批量修改', exact: true }).click();
+    await expect(page.getByRole('region', { name: '批量修改商品' })).toBeVisible();
     await page
       .getByRole('button', { name: /^关键词/ })
       .filter({ visible: true })

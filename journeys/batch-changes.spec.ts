@@ -96,6 +96,7 @@ test.describe('phone', () => {
     const own = page.locator('#marketSearchBody [data-barcode]').first();
     const first = (await own.getAttribute('data-barcode')) ?? '';
     await opener(page).tap();
+    await expect(workspace(page)).toBeVisible();
     await page.getByRole('button', { name: '关键词', exact: true }).filter({ visible: true }).tap();
     await searchBox(page).fill('vinagre');
     await searchBox(page).press('Enter');

@@ -47,6 +47,7 @@ test('twenty products get their new price in one go', async ({ page, ownShop }) 
     if (request.url().endsWith(inquiryPaths.batchRetail)) saves.push(request.method());
   });
   await modeSwitch(page).click();
+  await expect(bar(page)).toBeVisible();
   const chosen = await barcodes(page, 20);
   for (const [index] of chosen.entries()) await rows(page).nth(index).click();
   await expect(bar(page)).toContainText('已选 20 件');
@@ -91,6 +92,7 @@ test.describe('with a finger', () => {
   test('a change made elsewhere stops the whole batch, and nothing typed is lost', async ({ page, ownShop }) => {
     await openInquiry(page, ownShop, phone);
     await modeSwitch(page).tap();
+    await expect(bar(page)).toBeVisible();
     const [first = '', second = '', third = ''] = await barcodes(page, 3);
     for (const index of [0, 1, 2]) await rows(page).nth(index).tap();
     await bar(page).getByRole('button', { name: '编辑所选售价' }).tap();

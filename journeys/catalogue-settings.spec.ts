@@ -123,7 +123,7 @@ test('a category is made, renamed and deleted; one in use stays, with the reason
   await form.getByRole('option', { name: /^10.5%/ }).click();
   await form.getByRole('button', { name: '保存' }).click();
   await expect(status(page)).toHaveText('分类名称、税率和利润已保存');
-  await expect(category(page, '节庆')).toContainText('税率 10.50%');
+  await expect(category(page, '节庆')).toContainText('税率 10,5%');
 
   const remove = async (name: string): Promise<void> => {
     await category(page, name).getByRole('button', { name: '修改' }).click();

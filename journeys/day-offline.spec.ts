@@ -6,7 +6,8 @@ import { money, sales } from './till';
 
 test.use({ viewport: desktop, serviceWorkers: 'allow' });
 
-const prices = Array.from({ length: 300 }, (_, index) => 1001 + index);
+/** More than the till and the shop read of a shift in one piece. */
+const prices = Array.from({ length: 210 }, (_, index) => 1001 + index);
 const total = prices.reduce((sum, pesos) => sum + pesos, 0);
 /** The shop doesn't take it as it is. */
 const refused = 1150;

@@ -6,9 +6,10 @@ import { inquiryPaths } from '../contract/inquiry';
 import { test as base, desktop, expect, openSignedIn, phone } from './shop';
 import { launchShop, type ShopProcess } from './shop-process';
 
-const productCount = 50_000;
+/** So many that the list advises to search. */
+const productCount = 26_000;
 
-/** A shop ten times as large as the others, seen in the desktop shell. */
+/** A shop much larger than the others, seen in the desktop shell. */
 const test = base.extend<{ largeShop: ShopProcess }>({
   // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the fixtures' names from this pattern
   largeShop: async ({}, use) => {

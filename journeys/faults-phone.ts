@@ -187,9 +187,12 @@ export class PhoneClerk extends Clerk<PhonePlace> {
   async #press(save: Save, times = 1): Promise<void> {
     const { page } = this.place;
     const question = page.locator('dialog[open]', { has: page.locator('#varnoActionConfirm') });
+    // What the shop has only half of goes first.
+    const unfinished = page.locator('#recoverAndroidNetSave');
     await expect(async () => {
       const key = await this.saveKey();
       if (await question.isVisible()) await this.#answer(question);
+      else if (await unfinished.isVisible()) await unfinished.click({ timeout: 1000 });
       else if ((await editor(page).isVisible()) && (await key.isEnabled())) {
         await this.type(save);
         await key.click({ clickCount: times, timeout: 1000 });

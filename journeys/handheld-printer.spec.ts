@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import type {} from '../hosts/scanner';
+import { scanForLabel } from './label-paper';
 import { editor, price, readProduct, someProducts } from './product-editor';
 import { expect, openSignedIn, test } from './shop';
 
@@ -22,12 +23,12 @@ test('a handheld out of the box prints on its own printer once a label was chose
   await openTab(page, 'priceSearch');
   const [product] = await someProducts(page, ownShop, 1);
   if (!product) throw new Error('The shop has no product.');
-  await page.evaluate((code) => window.standIn?.scan(code), product.barcode);
-  await expect(page.locator('#posEditorBarcode')).toHaveText(product.barcode);
+  await scanForLabel(page, product.barcode);
   await price(page).fill('65430');
   await editor(page).getByRole('button', { name: '保存并用蓝牙打印' }).click();
   await expect.poll(() => papers(page)).toEqual(['builtin']);
-  expect((await readProduct(page, ownShop, product.barcode)).retail_price).toBe(65430);
+  // The label doesn't wait for the shop to have the price.
+  await expect.poll(async () => (await readProduct(page, ownShop, product.barcode)).retail_price).toBe(65430);
 
   // Whoever starts the app again gets no second label.
   await page.reload();

@@ -1,11 +1,11 @@
-import type { Page } from '@playwright/test';
+import { expect, type Page } from '@playwright/test';
 import type {} from '../client/core/bridge/app-bridge';
+import { checkDigit } from '../client/core/values/ean13';
 import type {} from '../client/label-print/services';
 import type { LabelLayout, LabelObject, LabelTemplate } from '../contract/label-layout';
 import type { LabelPrintScope } from '../contract/label-print';
 import type {} from '../hosts/scanner';
 import { codesOn } from '../server/label-print/drawing/codes-under-test';
-import { checkDigit } from '../server/store/ean';
 
 /** Labels that a test can read: the product and its price stand there as bars. */
 
@@ -38,6 +38,15 @@ export async function printBars(page: Page): Promise<void> {
     const record = { version: 2, default_id: chosen.id, templates: [chosen] };
     localStorage.setItem(`varno-label-templates-v2:${JSON.stringify(owner)}`, JSON.stringify(record));
   }, template);
+}
+
+/** By the handheld's own scanner. Its printer's key then waits for nothing any more. */
+export async function scanForLabel(page: Page, barcode: string): Promise<void> {
+  await page.evaluate((code) => window.standIn?.scan(code), barcode);
+  await expect(page.locator('#posEditorBarcode')).toHaveText(barcode);
+  await expect
+    .poll(() => page.evaluate((code) => window.VarnoImmediateProductPrint?.mode(code), barcode))
+    .toBe('local');
 }
 
 /** Of twelve digits: a barcode that can be printed. */

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { editorPaths, type PosProduct, productParts } from '../contract/editor';
-import { labelsOnPaper, printBars } from './label-paper';
+import { labelsOnPaper, printBars, scanForLabel } from './label-paper';
 import {
   changeElsewhere,
   editor,
@@ -23,17 +23,8 @@ async function openOnHandheld(page: Page, shop: ShopProcess, count = 1): Promise
   await showInquiry(page);
   await printBars(page);
   const products = await someProducts(page, shop, count);
-  await scan(page, products[0]);
+  await scanForLabel(page, products[0]?.barcode ?? '');
   return products;
-}
-
-/** The printer's key waits for nothing any more. */
-async function scan(page: Page, { barcode = '' }: Partial<PosProduct> = {}): Promise<void> {
-  await page.evaluate((code) => window.standIn?.scan(code), barcode);
-  await expect(page.locator('#posEditorBarcode')).toHaveText(barcode);
-  await expect
-    .poll(() => page.evaluate((code) => window.VarnoImmediateProductPrint?.mode(code), barcode))
-    .toBe('local');
 }
 
 const printKey = (page: Page) => editor(page).getByRole('button', { name: '保存并用蓝牙打印' });
@@ -52,7 +43,7 @@ test('a price is typed, one key is pressed, and the label is out before the shop
   expect((await readProduct(page, ownShop, first.barcode)).retail_price).toBe(first.retail_price);
 
   // The next shelf needn't wait either.
-  await scan(page, second);
+  await scanForLabel(page, second.barcode);
   await price(page).fill('8880');
   await printKey(page).click();
   await expect.poll(() => labelsOnPaper(page)).toHaveLength(2);
@@ -78,7 +69,7 @@ test('new products get their labels while their user is at the next one', async 
     await printKey(page).click();
     await expect(editor(page)).toBeHidden();
   }
-  await scan(page, next);
+  await scanForLabel(page, next?.barcode ?? '');
   await expect.poll(() => labelsOnPaper(page)).toEqual(labels);
 });
 

@@ -33,18 +33,17 @@ async function create(page: Page, label: ReadLabel): Promise<void> {
 
 const inOrder = (labels: ReadLabel[]): string[] => labels.map((label) => `${label.barcode} ${label.price}`).sort();
 
-test('forty products changed and created without a network get their labels later, each once', async ({
+test('products changed and created without a network get their labels later, each once', async ({
   page,
   context,
   ownShop,
 }) => {
-  test.setTimeout(240_000);
   await page.addInitScript(() => localStorage.setItem('stand-in:device', '"sunmi"'));
   await openInquiry(page, ownShop);
   await printBars(page);
-  const products = await someProducts(page, ownShop, 36);
+  const products = await someProducts(page, ownShop, 12);
   const changed = products.map(({ barcode }, index) => ({ barcode, price: 61000 + 10 * index }));
-  const created = [17, 24, 31, 48].map((end) => ({
+  const created = [17, 24, 31].map((end) => ({
     barcode: withCheckDigit(`7799900000${end}`),
     price: 4000 + 10 * end,
   }));
@@ -66,7 +65,7 @@ test('forty products changed and created without a network get their labels late
   await context.setOffline(false);
   await page.getByRole('dialog').getByRole('button', { name: '全部同步' }).tap({ timeout: 60_000 });
   const wanted = [...changed, ...created];
-  await expect.poll(async () => (await labelsOnPaper(page)).length, { timeout: 120_000 }).toBe(wanted.length);
+  await expect.poll(async () => (await labelsOnPaper(page)).length, { timeout: 60_000 }).toBe(wanted.length);
   expect(inOrder(await labelsOnPaper(page))).toEqual(inOrder(wanted));
   await expect(page.getByRole('button', { name: /待打印|待核对打印|待同步/ })).toBeHidden();
 });

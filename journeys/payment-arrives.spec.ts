@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import { testPaths } from '../server/test-controls.ts';
 import { desktop, expect, openSignedIn, phone, test } from './shop.ts';
+import type { ShopProcess } from './shop-process.ts';
 
 /** The browser of the tests has no voice: what it is to say is written down. */
 async function listenTo(page: Page): Promise<void> {
@@ -12,13 +13,26 @@ async function listenTo(page: Page): Promise<void> {
 }
 const saidIn = (page: Page): Promise<string[]> => page.evaluate(() => Reflect.get(window, 'said'));
 
-async function openPayments(page: Page): Promise<void> {
-  await page.getByRole('button', { name: '销售管理' }).click();
-  await page.getByRole('button', { name: '播报', exact: true }).click();
-  await expect(page.locator('#mpBanner')).toContainText('最近同步');
+async function somebodyPays(page: Page, { url }: ShopProcess, amount_minor: number): Promise<void> {
+  const reply = await page.request.post(`${url}${testPaths.paymentArrives}`, { data: { amount_minor, channel: 'qr' } });
+  expect(reply.ok()).toBe(true);
 }
 
-test.describe('a payment', () => {
+async function openPayments(page: Page): Promise<void> {
+  await page.locator('[data-tab="sales"]').filter({ visible: true }).first().click();
+  await page.locator('[data-mp-open]').click();
+  await expect(page.locator('#mpStats')).toContainText('收入');
+}
+
+async function switchSpeechOn(page: Page): Promise<void> {
+  await page.locator('#mpSpeechEnabled').check({ force: true });
+  await page.locator('#mpSaveSettings').click();
+}
+
+const openInquiry = (page: Page): Promise<void> =>
+  page.locator('[data-tab="priceSearch"]').filter({ visible: true }).first().click();
+
+test.describe('on the computer a payment', () => {
   test.use({ viewport: desktop });
 
   test('that arrives while other pages are open is shown in every window, and said once', async ({
@@ -29,25 +43,42 @@ test.describe('a payment', () => {
     await listenTo(page);
     await openSignedIn(page, ownShop);
     await openPayments(page);
-    await page.getByRole('tab', { name: '播报设置' }).click();
-    await page.locator('#mpSpeechEnabled').check({ force: true });
-    await page.locator('#mpSaveSettings').click();
-    await page.getByRole('button', { name: '商品管理' }).click();
+    await page.locator('[data-mp-view="settings"]').click();
+    await switchSpeechOn(page);
+    await openInquiry(page);
 
     // Opened after that, it listens though nobody has opened the payments there.
     const second = await context.newPage();
     await listenTo(second);
-    const listening = second.waitForResponse(/payment-notices\/records/);
+    const listening = second.waitForRequest(/payment-notices\/records/);
     await second.goto(`${ownShop.url}/app`);
-    await listening;
+    await (await listening).response();
 
-    const arrived = await page.request.post(`${ownShop.url}${testPaths.paymentArrives}`, {
-      data: { amount_minor: 1_234_500, channel: 'qr' },
-    });
-    expect(arrived.ok()).toBe(true);
+    await somebodyPays(page, ownShop, 1_234_500);
     for (const window of [page, second]) await expect(window.locator('#notice')).toContainText('12.345,00');
-    await expect
-      .poll(async () => [...(await saidIn(page)), ...(await saidIn(second))])
-      .toEqual([expect.stringContaining('12.345')]);
+    // Either window may be the one that speaks.
+    const said = async (): Promise<string[]> => [...(await saidIn(page)), ...(await saidIn(second))].sort();
+    await expect.poll(said).toEqual([expect.stringContaining('12.345')]);
+
+    await context.setOffline(true);
+    await somebodyPays(page, ownShop, 6_789_000);
+    await context.setOffline(false);
+    await expect.poll(said).toEqual([expect.stringContaining('12.345'), expect.stringContaining('67.890')]);
+  });
+});
+
+test.describe('on the phone a payment', () => {
+  test.use({ viewport: phone, hasTouch: true, host: 'android' });
+
+  test('is said by the app while another page is open', async ({ page, ownShop }) => {
+    await openSignedIn(page, ownShop);
+    await openPayments(page);
+    await page.locator('#mpPhoneSettings').click();
+    await switchSpeechOn(page);
+    await page.locator('#mpDetailClose').click();
+    await openInquiry(page);
+    await somebodyPays(page, ownShop, 1_234_500);
+    const spoken = (): Promise<string> => page.evaluate(() => JSON.stringify(window.standIn?.spoken));
+    await expect.poll(spoken).toContain('12.345');
   });
 });

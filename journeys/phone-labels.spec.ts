@@ -28,7 +28,8 @@ async function chooseTemplate(page: Page): Promise<void> {
 
 /** Ten products of each kind. */
 async function chooseKinds(page: Page): Promise<void> {
-  for (const card of (await page.locator('.lp-cards li').all()).slice(0, 30)) await card.click();
+  const cards = page.locator('.lp-cards li');
+  for (let place = 0; place < 30; place += 1) await cards.nth(place).click();
   await press(page, '打印设置');
   await page.getByText('本批已选 30 件').click();
   const kinds = page.locator('.lp-batch-line select');

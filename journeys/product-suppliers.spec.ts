@@ -1,7 +1,8 @@
 import type { Locator, Page } from '@playwright/test';
 import { csrfCookie, headers } from '../contract/core';
 import type { PosProduct } from '../contract/editor';
-import { purchasePaths, type SupplierChanges, type SupplierListReply } from '../contract/purchase';
+import { purchasePaths } from '../contract/purchase';
+import type { SupplierChanges, SupplierListReply } from '../contract/suppliers';
 import {
   changeElsewhere,
   editor,

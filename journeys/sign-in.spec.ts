@@ -124,10 +124,7 @@ test('a page left open follows who signs out or in beside it', async ({ page, co
 
   await signIn(page, 'demo', password);
   await expect(page.locator('#headerAccountName')).toHaveText(owner ?? '');
-  await other.goto(`${shop.url}/app`);
-  await context.clearCookies();
-  await other.goto(`${shop.url}/login`);
-  await signIn(other, 'LINMEI', password);
+  await openSignedIn(other, shop, '/app', 'LINMEI');
   await expect(page.locator('#headerAccountName')).toHaveText('林梅');
 });
 

@@ -13,7 +13,7 @@ import { isReleased, makeRelease, type ProgramFiles, sha256, tagged } from './re
 const root = dirname(dirname(fileURLToPath(import.meta.url)));
 const client = join(root, 'client');
 
-export interface ClientBuild {
+interface ClientBuild {
   outDir: string;
   /** Pages reload when the program is built anew. */
   reloading?: boolean;

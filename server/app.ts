@@ -4,7 +4,7 @@ import fastify, { type FastifyError, type FastifyInstance, type FastifyReply, ty
 import { headers } from '../contract/core';
 import type { ErrorReply } from '../contract/values';
 import packageRecord from '../package.json' with { type: 'json' };
-import { answerWhenStored } from './database/disk';
+import { answerWhenStored } from './database/files/disk';
 import { invalidInput, refusalFor } from './requests/errors';
 import { takeTurns } from './requests/turns';
 import { guardRequests, routeOf } from './rights/guard';

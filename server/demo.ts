@@ -7,7 +7,7 @@ import { type GrantRights, grantRights } from './database/rights';
 import { saveContacts } from './purchase/sharing/contacts';
 import type { Shop } from './shop';
 import { demoCashiers } from './store/demo/fill-sales';
-import { legacyResource } from './store/supplier-source';
+import { legacyResource } from './store/suppliers/source';
 
 /** The demonstration shop's database, and another owner's. */
 export const demoResource: Id = 'yongxing-rivadavia-4820';

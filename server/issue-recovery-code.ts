@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { findAccountByName } from './core/accounts';
 import { issueRecoveryCode } from './core/recovery';
-import { openAccountDatabase } from './database/schema';
+import { openAccountDatabase } from './database/files/schema';
 
 // For the operator, once he knows who is asking: DATA_DIR=data node --import tsx server/issue-recovery-code.ts <user>
 const db = openAccountDatabase(join(process.env.DATA_DIR ?? 'data', 'accounts.db'));

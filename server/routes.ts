@@ -29,9 +29,10 @@ import { promotionRoutes } from './promotions/routes';
 import { purchaseRoutes } from './purchase/routes';
 import { releaseRoutes } from './release/routes';
 import { salesRoutes } from './sales/routes';
-import { taxRoutes } from './sales/tax-routes';
+import { taxRoutes } from './sales/tax/routes';
 import { savingRoutes } from './saving/routes';
 import type { Shop } from './shop';
+import { toolRoutes } from './tools/routes';
 
 /** Every area's routes; the store's computer answers them as the server does. */
 export const routes: ((app: FastifyInstance, shop: Shop) => void)[] = [
@@ -67,4 +68,5 @@ export const routes: ((app: FastifyInstance, shop: Shop) => void)[] = [
   paymentNoticeRoutes,
   checkoutRoutes,
   cashierRoutes,
+  toolRoutes,
 ];

@@ -8,6 +8,8 @@ export interface ServerSettings {
   georefUrl: string;
   /** Where shopkeepers sign in at the tax agency; empty: the address that the pages know. */
   arcaUrl: string;
+  /** Where the payment provider keeps its customers' pictures, such as pictures.example.com; empty: none are fetched. */
+  paymentPicturesDomain: string;
   /** The captcha of the login page; without a site key none is asked for. */
   turnstile: { siteKey: string; secret: string; verifyUrl: string };
   /** The one place on this computer or its network whose pages shops may add as a source of prices; empty: none. */
@@ -23,6 +25,7 @@ export function readSettings(environment: NodeJS.ProcessEnv = process.env): Serv
     publicUrl: readOrigin('PUBLIC_URL', environment.PUBLIC_URL),
     georefUrl: environment.GEOREF_URL ?? '',
     arcaUrl: readArcaUrl(environment.ARCA_URL),
+    paymentPicturesDomain: environment.PAYMENT_PICTURES_DOMAIN ?? '',
     turnstile: {
       siteKey: environment.TURNSTILE_SITE_KEY ?? '',
       secret: environment.TURNSTILE_SECRET ?? '',

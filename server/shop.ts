@@ -2,13 +2,14 @@ import type { Database } from 'better-sqlite3';
 import type { DesktopSignIn } from './core/desktop-sign-in';
 import type { StrangerLimits } from './core/stranger-limits';
 import type { ChangeStreams } from './database/changes';
+import type { StoreDatabases } from './database/files/stores';
 import type { SigningKey } from './database/signing-key';
-import type { StoreDatabases } from './database/stores';
 import type { StoreHost } from './host/store-host';
 import type { PaymentNotices } from './payment-notices/notices';
 import type { Crawls } from './purchase/runs/crawls';
 import type { Readers } from './reading/readers';
 import type { ServerSettings } from './settings';
+import type { QuoteSources } from './tools/quote-sources';
 
 /** What every route works with: `shop` in a route file, `request.server.shop` elsewhere. */
 export interface Shop {
@@ -23,6 +24,8 @@ export interface Shop {
   /** Wholesalers' prices that are being read. */
   readonly crawls: Crawls;
   readonly payments: PaymentNotices;
+  /** Of exchange rates. */
+  readonly quotes: QuoteSources;
   readonly settings: ServerSettings;
   readonly dataDir: string;
   readonly leases: SigningKey;

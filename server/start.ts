@@ -6,10 +6,10 @@ import { hasAccounts } from './core/accounts';
 import { DesktopSignIn } from './core/desktop-sign-in';
 import { StrangerLimits } from './core/stranger-limits';
 import { ChangeStreams } from './database/changes';
-import { writeWithoutWaiting } from './database/disk';
-import { openAccountDatabase } from './database/schema';
+import { writeWithoutWaiting } from './database/files/disk';
+import { openAccountDatabase } from './database/files/schema';
+import { StoreDatabases } from './database/files/stores';
 import { SigningKey } from './database/signing-key';
-import { StoreDatabases } from './database/stores';
 import { demoProductCount, demoResource, prepareDemoShop } from './demo';
 import { StoreHost } from './host/store-host';
 import { admitProductPages } from './host/store-network';
@@ -25,6 +25,7 @@ import { readSettings } from './settings';
 import type { Shop } from './shop';
 import { prepareStore, storeSummary } from './store/content';
 import { TestControls } from './test-controls';
+import { QuoteSources } from './tools/quote-sources';
 
 interface Place {
   address: string;
@@ -77,6 +78,7 @@ async function openShop(options: ServerOptions): Promise<RunningShop> {
       }),
       Date.now,
     ),
+    quotes: new QuoteSources(),
     settings,
     leases: new SigningKey(db, 'lease_signing_key'),
     cashierGrants: new SigningKey(db, 'cashier_signing_key'),

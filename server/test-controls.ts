@@ -1,5 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
+import { pesoSources, yuanMarkets } from '../contract/tools';
 import { holdChange } from './catalog/held-changes';
 import { type LanMode, lanModes } from './host/store-host';
 import { hangUp } from './host/store-network';
@@ -9,6 +10,7 @@ import { Refusal } from './requests/errors';
 import { type Fields, fieldsOf } from './requests/input';
 import { beginSaveFromEditor, type ProductRequest } from './saving/editor-save';
 import type { ServedBy, Shop } from './shop';
+import type { QuoteSource } from './tools/quote-sources';
 
 /** Which requests something goes wrong with. */
 export interface RequestsHit {
@@ -64,11 +66,21 @@ export interface PaymentSwitch {
   sync_error?: string;
 }
 
+/** How a source of exchange rates answers from now on; whatever is left out goes well. */
+export interface QuoteSwitch {
+  source: QuoteSource;
+  pause_ms?: number;
+  refuses?: boolean;
+  /** A field that its answer lacks, such as "venta" or "cnh". */
+  leaves_out?: string;
+}
+
 export const testPaths = {
   faults: '/__test/faults',
   host: '/__test/host',
   crawls: '/__test/crawls',
   payments: '/__test/payments',
+  quotes: '/__test/quotes',
   /** A payment, named as in its record. All but `amount_minor` may be left out; with an id it is one that has changed. */
   paymentArrives: '/__test/payments/arrive',
 } as const;
@@ -124,6 +136,7 @@ export class TestControls {
     });
     this.addCrawls(app);
     this.addPayments(app);
+    this.addQuotes(app);
   }
 
   private addCrawls(app: FastifyInstance): void {
@@ -148,6 +161,18 @@ export class TestControls {
     app.post(testPaths.paymentArrives, (request) =>
       arrive(this.shop, this.shop.host.resourceId ?? '', fieldsOf(request.body)),
     );
+  }
+
+  private addQuotes(app: FastifyInstance): void {
+    app.post(testPaths.quotes, (request, reply) => {
+      const fields = fieldsOf(request.body);
+      this.shop.quotes.behave(fields.oneOf('source', [...pesoSources, ...yuanMarkets, 'boc'] as const), {
+        pauseMs: fields.optionalWhole('pause_ms', { min: 0, max: 60_000 }) ?? 0,
+        refuses: fields.flag('refuses'),
+        leavesOut: fields.optionalText('leaves_out') ?? '',
+      });
+      return reply.status(204).send();
+    });
   }
 
   private faultFor(request: FastifyRequest): Fault | undefined {

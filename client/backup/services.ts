@@ -2,7 +2,7 @@ import type { DatabaseBackupSnapshot } from '../../contract/backup';
 import type { CategoryRecord } from '../../contract/catalog';
 import type { DetailedProduct } from '../../contract/editor';
 import type { InquiryRow } from '../../contract/inquiry';
-import type { SupplierListReply } from '../../contract/purchase';
+import type { SupplierListReply } from '../../contract/suppliers';
 import type { Id } from '../../contract/values';
 import type { ProductBackupStatus } from '../core/host/bridges';
 import type { CatalogBackupContext, CurrencyTest } from '../core/services';

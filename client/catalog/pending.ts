@@ -1,9 +1,11 @@
 import { $ } from '../core/dom';
 import { areaReady } from '../core/later-areas';
+import { withMarkup } from '../core/later-markup';
 import { provide } from '../core/services';
 import { provideBatchChangesPending } from './batch-changes/pending';
 import { loadLinkedPricesWithProduct } from './linked-prices/pending';
 import type { PriceTableImport } from './services';
+import { startSettingsTabs } from './settings-tab';
 
 /** Whoever opens the page of price lists gets the area first. Its style says that it is on its way. */
 const priceTableImport: PriceTableImport = {
@@ -25,4 +27,5 @@ export function provideCatalogPending(): void {
   provideBatchChangesPending();
   // The settings read the categories when they start.
   provide({ loadCatalogFoundation: async () => {} });
+  withMarkup('settings', startSettingsTabs);
 }

@@ -52,6 +52,11 @@ export function setOptionalFormValue(form: HTMLFormElement | null | undefined, n
   if (control && 'value' in control) control.value = value;
 }
 
+export type FormControl = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
+
+export const isFormControl = (element: unknown): element is FormControl =>
+  element instanceof HTMLInputElement || element instanceof HTMLSelectElement || element instanceof HTMLTextAreaElement;
+
 export function supplierDialogOpen(): boolean {
   return $('#supplierDirectoryDialog[open]') !== null;
 }

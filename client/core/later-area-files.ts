@@ -44,6 +44,7 @@ export const laterAreas = {
   suppliers: 'client/purchase/suppliers/start.ts',
   'supplier-items': 'client/purchase/item-search/start.ts',
   'supplier-codes': 'client/purchase/codes/start.ts',
+  calculators: 'client/tools/start.ts',
 } as const;
 
 export type LaterArea = keyof typeof laterAreas;

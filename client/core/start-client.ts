@@ -5,6 +5,7 @@ import { $ } from './dom';
 import { isAndroidInquiryClient, isSunmiHandheldMode } from './host/mode';
 import { withMarkup } from './later-markup';
 import { inquirySearchIsBlank } from './navigation/panel-loading';
+import { showFailure } from './requests/show-failure';
 import { hasDeveloperAccess } from './rights/capabilities';
 import { services } from './services';
 import { type DatabaseAccessPreload, preloadSunmiDatabaseAccess } from './sessions/database-preload';
@@ -76,7 +77,7 @@ async function prepareOfflineWork(): Promise<void> {
 }
 
 /** Without the offline module the install card only explains how it is done. */
-export function initializeMobileInstallFallback(): void {
+function initializeMobileInstallFallback(): void {
   if (window.LumatraInstall) return;
   const status = $('#mobileInstallStatus');
   if (status) status.textContent = '可以用浏览器菜单把柏砚放到桌面';
@@ -143,7 +144,7 @@ async function loadPurchaseAnalysis(): Promise<void> {
   const offline = window.LumatraOffline;
   if (!offline || offline.isOffline) return;
   setTimeout(() => {
-    offline.sync().catch((error: unknown) => services.notice(connectionErrorText(error), true));
+    offline.sync().catch(showFailure);
   }, offlineSyncDelayMs);
 }
 

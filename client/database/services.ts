@@ -4,12 +4,10 @@ import type {
   DatabaseAccessData,
   DatabaseAccessSession,
   DatabaseResource,
-  DeviceGrantRecord,
   InquiryStore,
   PosSyncStatus,
 } from '../../contract/database';
 import type { Id } from '../../contract/values';
-import type { Markup } from '../core/dom';
 import type { RepeatableOptions } from '../core/requests/call';
 
 /** How the page reaches the chosen store database. Replaced as a whole, so a holder can tell by identity that it changed. */
@@ -252,9 +250,6 @@ declare module '../core/services' {
   interface Services {
     /** The database in use, or null. */
     selectedDatabaseResource(access?: Partial<DatabaseAccessData> | null): ProjectedDatabaseResource | null;
-    activeDatabaseResources(access?: Partial<DatabaseAccessData> | null): DatabaseResource[];
-    /** The same database with the network addresses that the account knows of it. */
-    databaseResourceWithKnownLan<T extends DatabaseResource | null>(resource: T): T;
     /** Whether requests may go out now, without a new check. */
     databaseConnectionReadyForReuse(): boolean;
     /** Settles when the inquiry may read the chosen store; fails with the reason why not. */
@@ -270,39 +265,32 @@ declare module '../core/services' {
       access: DatabaseAccessData | null,
       options?: { force?: boolean; isCurrent?: () => boolean },
     ): Promise<DatabaseConnectionState | null>;
-    refreshDatabaseCapabilitiesInBackground(resource: DatabaseResource | null): void;
 
     databaseReadGuard: DatabaseReadGuard;
     databaseDetection: DatabaseDetection;
     databaseConnectionRepeatGuard: ConnectionRepeatGuard;
     renderDatabaseConnectionFeedback(): void;
-    databaseConnectionComputerName(resource: unknown): string;
     /** Forgets a connection check that waits for the network to settle. */
     cancelDatabaseNetworkRefresh(): void;
     refreshDatabaseConnectionAfterNetworkChange(event?: { type: string } | null): void;
 
     /** Returns a phone on the server's relay to the store's network, once nothing is being edited or written. */
     applyPendingAndroidLanRecovery(): Promise<void>;
-    cancelAndroidLanRecovery(): void;
 
     /** The older point-of-sale connection of this computer, when the page runs on the store's own computer. */
     localLegacyConnection(storeId?: string): PosSyncStatus | null;
-    ownDatabaseView(data: OwnDatabaseViewData): OwnDatabaseView;
     renderOwnDatabaseStatus(data?: OwnDatabaseViewData | null): void;
     refreshOwnDatabaseStatus(): Promise<void>;
     schedulePosStatusRefresh(enabled?: boolean): void;
     renderPosSync(status: PosSyncStatus): void;
 
     // A store id that isn't given is the one chosen in the inquiry.
-    inquiryResourceForStore(store: InquiryStore | null | undefined): DatabaseResource | null;
     inquiryStoreDatabaseResource(storeId?: string): ProjectedDatabaseResource | null;
     isOwnInquiryStore(storeId?: string): boolean;
     isAuthorizedInquiryStore(storeId?: string): boolean;
     mergeAuthorizedInquiryStores(stores: InquiryStore[], access: DatabaseAccessData | null): InquiryStore[];
-    availableInquiryStores(stores: InquiryStore[]): InquiryStore[];
     renderStoreCatalogs(stores: InquiryStore[]): void;
     updatePriceStoreSourceNote(): void;
-    inquiryStoreOptionLabel(store: InquiryStore): string;
 
     /** The chosen database forbids this device to see products on the present way. */
     matrixProductReadDenied(): boolean;
@@ -319,9 +307,6 @@ declare module '../core/services' {
 
     /** Draws the database access panel and keeps the data. */
     renderDatabaseAccess(access: DatabaseAccessData): void;
-    databaseAccessStatusLabel(status: string): string;
-    /** What a device may do in a database, as a table to read. */
-    databasePermissionGrid(record: DatabaseResource | DeviceGrantRecord): Markup;
     /** Makes a device code; after a refusal for an old sign-in, once more when the owner has signed in again. */
     generateDatabasePairing(
       request: unknown,
@@ -331,10 +316,7 @@ declare module '../core/services' {
     /** Binds the computer that opened this page for it; false when the page was opened for something else. */
     openComputerBindingFromClient(): Promise<boolean>;
     renderClientSurface(account?: Partial<User>): void;
-    renderCurrentSurfaceGuide(storeHost: boolean, detecting?: boolean): void;
     loadDashboard(options?: LoadDashboardOptions): Promise<void>;
-    /** Leaves the page when this is not the person who signed in. */
-    assertCanonicalIdentity(user: User): Promise<void>;
     renderDesktopOverview(dashboard: Dashboard): void;
     /** The page didn't start: there is nothing to show but why. */
     showOverviewFailure(reason: string): void;

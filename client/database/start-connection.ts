@@ -16,37 +16,27 @@ import {
 } from './chosen/allowed';
 import { localLegacyConnection } from './chosen/legacy-connection';
 import { chooseConnectionMode, isSessionReusable, selectPreferredResource } from './chosen/mode';
+import { databaseConnectionReadyForReuse, selectedDatabaseResource } from './chosen/resource';
+import { renderStoreCatalogs, updatePriceStoreSourceNote } from './chosen/store-selector';
 import {
-  activeDatabaseResources,
-  databaseConnectionReadyForReuse,
-  databaseResourceWithKnownLan,
-  selectedDatabaseResource,
-} from './chosen/resource';
-import { inquiryStoreOptionLabel, renderStoreCatalogs, updatePriceStoreSourceNote } from './chosen/store-selector';
-import {
-  availableInquiryStores,
-  inquiryResourceForStore,
   inquiryStoreDatabaseResource,
   isAuthorizedInquiryStore,
   isOwnInquiryStore,
   mergeAuthorizedInquiryStores,
 } from './chosen/stores';
-import { refreshDatabaseCapabilitiesInBackground } from './connecting/connection';
 import { syncSelectedDatabaseConnection } from './connecting/decision';
 import { connectionFastPath } from './connecting/fast-path';
-import { applyPendingAndroidLanRecovery, cancelAndroidLanRecovery } from './connecting/lan-recovery';
+import { applyPendingAndroidLanRecovery } from './connecting/lan-recovery';
 import {
-  ownDatabaseView,
   refreshOwnDatabaseStatus,
   renderOwnDatabaseStatus,
   renderPosSync,
   schedulePosStatusRefresh,
 } from './status/own-status-panel';
-import { databaseConnectionComputerName } from './trace/computer-name';
 import { connectionTrace } from './trace/trace';
 
 /** The rules of the connection, for pages and scripts that have no main page around them. */
-export function publishConnectionRules(): void {
+function publishConnectionRules(): void {
   window.LumatraConnectionMode = { chooseConnectionMode, isSessionReusable, selectPreferredResource };
   window.VarnoConnectionFastPath = connectionFastPath;
   window.LumatraDatabaseConnectionTrace = connectionTrace;
@@ -58,38 +48,26 @@ export function startDatabaseConnection(): void {
   createPageDetection();
   provide({
     selectedDatabaseResource,
-    activeDatabaseResources,
-    databaseResourceWithKnownLan,
     databaseConnectionReadyForReuse,
     ensureInquiryDatabaseAccess,
     loadDatabaseAccess,
     selectDatabaseResource,
     findDatabaseAgain,
     syncSelectedDatabaseConnection,
-    refreshDatabaseCapabilitiesInBackground,
-    databaseConnectionComputerName,
     cancelDatabaseNetworkRefresh,
     refreshDatabaseConnectionAfterNetworkChange,
     applyPendingAndroidLanRecovery,
-    cancelAndroidLanRecovery,
-
     localLegacyConnection,
-    ownDatabaseView,
     renderOwnDatabaseStatus,
     refreshOwnDatabaseStatus,
     schedulePosStatusRefresh,
     renderPosSync,
-
-    inquiryResourceForStore,
     inquiryStoreDatabaseResource,
     isOwnInquiryStore,
     isAuthorizedInquiryStore,
     mergeAuthorizedInquiryStores,
-    availableInquiryStores,
     renderStoreCatalogs,
     updatePriceStoreSourceNote,
-    inquiryStoreOptionLabel,
-
     matrixProductReadDenied,
     showMatrixProductRestriction,
     canUseSelectedDatabaseRead,

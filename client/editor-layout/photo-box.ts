@@ -2,7 +2,7 @@ import { $ } from '../core/dom';
 
 /** The editor's picture of its product, or a few words in its place. */
 
-export const photoBoxText = '商品图片';
+const photoBoxText = '商品图片';
 
 let address = '';
 

@@ -6,7 +6,8 @@ import type {
   PosProductMetadata,
   SalesRangeKey,
 } from '../../contract/editor';
-import type { Purchase, SupplierChoicesReply } from '../../contract/purchase';
+import type { Purchase } from '../../contract/purchase';
+import type { SupplierChoicesReply } from '../../contract/suppliers';
 import type { Day, Id } from '../../contract/values';
 import type { CurrencyTest } from '../core/services';
 import type { AppState } from '../core/state';
@@ -99,21 +100,10 @@ declare global {
   }
 }
 
-/** Opening. */
-declare module '../core/services' {
-  interface Services {
-    setPosEditorMode(mode: EditorMode, barcode: string): void;
-    /** Binds the choice of category to the list that it was made from. */
-    reselectOfflinePosCategoryBinding(form: HTMLFormElement): void;
-  }
-}
-
 /** Money, units, derived prices, checks, defaults of new products. */
 declare module '../core/services' {
   interface Services {
     formatPosMoneyValue(value: unknown): string;
-    /** 0 for an empty field. */
-    getPosMoneyNumberOrZero(field: HTMLInputElement | null): number | null;
     posSpecificationError(field: HTMLInputElement): string;
     /** Says what is wrong with the field, or with the first wrong one, and goes there; true when nothing is. */
     reportPosEditorValidity(form: HTMLFormElement, field?: Element | null, prefix?: string): boolean;

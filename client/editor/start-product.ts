@@ -1,4 +1,3 @@
-import { startCategoryBinding } from './choices/category-binding';
 import { startCategoryChoice } from './choices/category-choice';
 import { startProductDetails } from './details/details';
 import { startUnitPrices } from './details/unit-prices';
@@ -21,7 +20,6 @@ import { startInventoryHistory } from './stock/history';
 export function startProductEditor(): void {
   startEditorContext();
   startEditorModes();
-  startCategoryBinding();
   startCategoryChoice();
   startProductDetails();
   startLogistics();

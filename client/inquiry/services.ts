@@ -272,9 +272,6 @@ declare module '../core/services' {
     renderBatchRetailControls(): void;
     /** Reads what the phone's cards show but its lists lack. */
     enrichAndroidInquiryFields(): Promise<void>;
-    /** Redraws the phone's cards with the next frame. */
-    scheduleAndroidMarketViewport(): void;
-    sortAndroidCatalogRows(rows: readonly InquiryRow[], sort?: InquirySort | null): InquiryRow[];
     /**
      * Makes a catalogue ready to be searched and put in order, step by step, so that the page stays awake. Whoever then
      * shows it takes no longer than a frame.

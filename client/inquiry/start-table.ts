@@ -7,13 +7,7 @@ import { applyInquiryTablePreferences } from './columns/table';
 import { enrichAndroidInquiryFields } from './phone/missing-fields';
 import { followRowEvents } from './rows/events';
 import { marketRowHtml } from './rows/markup';
-import {
-  prepareInquiryCatalogue,
-  renderMarketSearchRows,
-  showInquiryMessage,
-  sortAndroidCatalogRows,
-} from './rows/rows';
-import { scheduleAndroidMarketViewport } from './rows/viewport-phone';
+import { prepareInquiryCatalogue, renderMarketSearchRows, showInquiryMessage } from './rows/rows';
 import { filterWindowsMarketRows } from './sorting/filter';
 
 /** From here on the inquiry's products are shown. */
@@ -24,8 +18,6 @@ export function startInquiryTable(): void {
     marketRowHtml,
     renderMarketSearchRows,
     showInquiryMessage,
-    scheduleAndroidMarketViewport,
-    sortAndroidCatalogRows,
     prepareInquiryCatalogue,
     enrichAndroidInquiryFields,
     sortedInquiryRows: (rows, sort) => sortedInquiryRows(rows, sort, inquiryCellReader()),

@@ -87,6 +87,7 @@ export const snapshot = (changes: Partial<MPRecordsSnapshot> = {}): MPRecordsSna
   last_synced: '',
   last_error: null,
   delivery: { mode: 'polling' },
+  picture_domain: '',
   demonstration: false,
   filter_multi_select: true,
   filter_multi_select_supported: true,
@@ -165,6 +166,7 @@ function startPage(): void {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] });
   document.body.innerHTML = `<section id="mpBroadcast" class="tab-panel">${panel}${queryBar}</section>${dialog}`;
   Object.defineProperty(navigator, 'locks', { configurable: true, value: locks });
+  Object.defineProperty(navigator, 'userActivation', { configurable: true, value: { hasBeenActive: true } });
   Object.assign(state, { account: { id: 'a' }, dashboard: null });
   provide({
     api: api as Services['api'],
@@ -188,6 +190,7 @@ function startPage(): void {
 
 /** A page that was just loaded: nobody has opened the payments. Time stands still until the test lets it pass. */
 export function freshPage(): void {
+  state.databaseAccess = null;
   chooseShop('shop 1');
   if (!document.querySelector('#mpBroadcast')) startPage();
   vi.setSystemTime('2026-03-09T18:00:00-03:00');

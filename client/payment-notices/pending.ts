@@ -1,4 +1,3 @@
-import { connectionErrorText } from '../core/connection-errors';
 import { areaReady } from '../core/later-areas';
 import { holdOpenTargets } from '../core/navigation/area-openers';
 import {
@@ -9,6 +8,7 @@ import {
   showBars,
   showPanel,
 } from '../core/navigation/shown-area';
+import { showFailure } from '../core/requests/show-failure';
 import { provide, services } from '../core/services';
 import { state } from '../core/state';
 
@@ -31,7 +31,7 @@ function openFromSubTab(event: MouseEvent): void {
   if (!(event.target instanceof Element) || !event.target.closest('[data-mp-open]')) return;
   event.preventDefault();
   event.stopPropagation();
-  services.openPaymentNotices().catch((error: unknown) => services.notice(connectionErrorText(error), true));
+  services.openPaymentNotices().catch(showFailure);
 }
 
 export function providePaymentNoticesPending(): void {

@@ -83,7 +83,7 @@ export interface MPDirectionSummary {
 }
 
 /** The ways in which money came, as markup. */
-export interface MPPaymentSummary {
+interface MPPaymentSummary {
   model(byChannel: MPRecordsSnapshot['by_channel'], currency: string): CollectedModel | null;
   render(
     fallback: string,
@@ -94,7 +94,7 @@ export interface MPPaymentSummary {
 }
 
 /** Writes the cents of every amount on the payments' screens small and raised. */
-export interface MPMoneyDecimals {
+interface MPMoneyDecimals {
   readonly parts: (text: unknown) => MoneyParts | null;
   readonly enhance: (page: Document) => void;
   readonly install: (window: Window) => void;

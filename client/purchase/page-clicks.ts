@@ -1,5 +1,5 @@
 import { purchasePaths, type SkuUnbound } from '../../contract/purchase';
-import { connectionErrorText } from '../core/connection-errors';
+import { showFailure } from '../core/requests/show-failure';
 import { services } from '../core/services';
 
 /** Controls of the purchase area that its lists draw anew all the time, each known by the mark that carries its id. */
@@ -20,10 +20,6 @@ export function startPurchaseClicks(): void {
       if (id !== null) act(id, button).catch(showFailure);
     }
   });
-}
-
-function showFailure(error: unknown): void {
-  services.notice(connectionErrorText(error), true);
 }
 
 /** The lists are read anew after an accepted change; what fails there says nothing about the change. */

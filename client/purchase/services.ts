@@ -1,14 +1,9 @@
 import type { Dashboard } from '../../contract/database';
 import type { BindingProduct, SkuGroup } from '../../contract/price-lists';
 import type { ReferenceSharing, ReferenceUser } from '../../contract/price-sharing';
-import type {
-  Purchase,
-  PurchaseResultRow,
-  SupplierChanges,
-  SupplierRecord,
-  SupplierSelection,
-} from '../../contract/purchase';
+import type { Purchase, PurchaseResultRow } from '../../contract/purchase';
 import type { PosProductFields } from '../../contract/saving';
+import type { SupplierChanges, SupplierRecord, SupplierSelection } from '../../contract/suppliers';
 import type { Id } from '../../contract/values';
 import type { Decimal } from '../core/prices/decimals';
 import type { CurrencyTest } from '../core/services';

@@ -55,7 +55,7 @@ export interface SalesMinuteRange {
   readonly verify: <Reply>(path: string, reply: Reply) => Reply;
 }
 
-export interface SalesDocumentsControl {
+interface SalesDocumentsControl {
   query(page?: number, sortOnly?: boolean): Promise<void>;
   invalidate(): void;
 }
@@ -156,7 +156,7 @@ export interface ReceiptReadOptions extends SortedReadOptions {
 export type ReadDetails = (query: URLSearchParams, options: SortedReadOptions) => Promise<SalesDetails>;
 
 /** A receipt's lines; all but `readAll` and `render` answer markup. */
-export interface ReceiptItemCards {
+interface ReceiptItemCards {
   card(line: SalesDetailLine): string;
   cards(lines: readonly SalesDetailLine[]): string;
   stats(totals?: Partial<SalesDetailTotals>): string;
@@ -183,7 +183,7 @@ export interface PaymentShare {
   currency: string;
 }
 
-export interface SalesPayments {
+interface SalesPayments {
   readonly format: (value: unknown, currency?: string, decimals?: boolean) => string;
   readonly breakdown: (amounts: SalesDocument | SalesSummary) => PaymentShare[];
   readonly summary: (amounts: SalesDocument | SalesSummary) => string;

@@ -1,4 +1,5 @@
 import type { PosProductMetadata } from '../../contract/editor';
+import { isMissing } from '../core/values/missing-value';
 import { quantity } from '../ui/numbers/amounts';
 import { isNumberField } from './drafts/comparing';
 
@@ -13,7 +14,7 @@ const units: Partial<Record<string, string>> = {
 };
 
 export function offlineProductPreviewValue(field: string, value: unknown): string {
-  if (value === null || value === undefined || value === '') return '—';
+  if (isMissing(value)) return '—';
   const number = Number(value);
   if (!isNumberField(field) || !Number.isFinite(number)) return String(value);
   if (moneyFields.has(field)) return `$ ${quantity(number, { atLeast: 2, atMost: 20 })}`;

@@ -1,10 +1,22 @@
-import { provide } from '../core/services';
+import { $ } from '../core/dom';
+import { areaReady, provideLater } from '../core/later-areas';
+import type { BoxCalculator } from './services';
 
-/** No exchange rate is read yet. */
+/** Whoever opens the calculator gets its area first. */
+const boxCalculator: BoxCalculator = {
+  async activate(options) {
+    const page = $('#boxCalculator');
+    page?.setAttribute('aria-busy', 'true');
+    try {
+      await areaReady('calculators');
+    } finally {
+      page?.removeAttribute('aria-busy');
+    }
+    if (window.LumatraBoxCalculator !== boxCalculator) await window.LumatraBoxCalculator?.activate(options);
+  },
+};
+
 export function provideToolsPending(): void {
-  provide({
-    refreshExchangeRate: async () => {},
-    refreshYuanRate: async () => {},
-    refreshCrossRate: async () => {},
-  });
+  window.LumatraBoxCalculator = boxCalculator;
+  provideLater('calculators', 'refreshExchangeRate', 'refreshYuanRate', 'refreshCrossRate');
 }

@@ -144,6 +144,8 @@ export interface ReorderOptions {
   /** Without it the row's `data-key`. */
   key?: (row: HTMLElement) => string;
   canStart?: (row: HTMLElement) => boolean;
+  /** The grip is the row's name: a press that moves nothing ticks the row's box. */
+  ticks?: boolean;
   /** The list that a row belongs to; without it the row's parent. */
   container?: (row: HTMLElement) => HTMLElement | null;
   /** With it rows may move into another list. */

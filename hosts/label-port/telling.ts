@@ -8,7 +8,7 @@ const pauseMs = 15_000;
 /** A page that asks doesn't wait longer for the server to hear of it. */
 const patienceMs = 3000;
 
-export interface Unheard {
+interface Unheard {
   /** The jobs or saves that the server hasn't heard all about. */
   ids(): Id[];
   /** Tells what is to be told about one; fails when there is no line. */

@@ -7,7 +7,7 @@ import type { PrinterConnection } from './connection';
 import { within } from './waiting';
 
 export type Outcome = Omit<PhoneResult, 'take_id'>;
-export type OrderedDots = PhonePaper['labels'][number];
+type OrderedDots = PhonePaper['labels'][number];
 
 /** At the slowest that is still printing. */
 const longestTransferMs = ({ length }: Uint8Array): number => 4000 + length / 10;

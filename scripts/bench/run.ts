@@ -1,6 +1,7 @@
 import { chromium } from 'playwright';
 import prepareShops from '../../journeys/built-shop.ts';
 import { chromiumArguments, chromiumPath } from '../chromium.ts';
+import { measureCalculators } from './calculators.ts';
 import { measureCurves } from './curves.ts';
 import { measureDecorators } from './decorators.ts';
 import { measureDollars } from './dollars.ts';
@@ -31,6 +32,7 @@ const benches: Record<string, Bench> = {
   load: measureLoad,
   prices: measurePrices,
   dollars: measureDollars,
+  calculators: measureCalculators,
   till: measureTill,
   sales: measureSales,
   payments: measurePayments,

@@ -10,14 +10,14 @@ export interface PriceRule {
   rounding: 'none' | 'unit' | 'ten' | 'fifty' | 'hundred';
 }
 
-export interface NewPrices {
+interface NewPrices {
   cost_price?: number;
   carton_price?: number;
   retail_price?: number;
   unrounded_retail: number;
 }
 
-export interface RuleResult {
+interface RuleResult {
   prices: NewPrices;
   errors: string[];
   warnings: string[];

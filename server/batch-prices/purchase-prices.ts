@@ -3,7 +3,7 @@ import { invalidInput } from '../requests/errors';
 import type { Fields } from '../requests/input';
 import { fraction, over, rounded, times } from './fractions';
 
-export interface PurchasePrices {
+interface PurchasePrices {
   prices: { cost_price?: number; carton_price?: number };
   /** Given when the row has prices in dollars. */
   purchase?: Purchase;

@@ -10,7 +10,7 @@ import type { PreparedProduct, ProductSave } from './prepared-product';
 import { prepareRuleChanges, shownRule } from './rule-changes';
 import type { SavedBatch } from './save-batch';
 
-export interface BatchQuestion {
+interface BatchQuestion {
   previewId: Id;
   resourceId: Id;
   /** The request's body. */

@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type BatchPreview, type BatchSaveReply, catalogPaths } from '../../contract/catalog';
 import { editorPaths, type PosProduct } from '../../contract/editor';
 import { type InquiryRow, inquiryPaths } from '../../contract/inquiry';
-import type { SupplierRecord } from '../../contract/purchase';
+import type { SupplierRecord } from '../../contract/suppliers';
 import { demoResource } from '../demo';
 import { type Answer, startTestShop, type TestShop, type Visitor } from '../test-shop';
 

@@ -5,7 +5,7 @@ import type { Id } from '../../contract/values';
 import { Fields } from '../requests/input';
 import { productValues } from '../store/product-input';
 import { readProducts } from '../store/product-records';
-import { requireSupplier } from '../store/supplier-links';
+import { requireSupplier } from '../store/suppliers/links';
 import {
   type Changes,
   emptyItem,

@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import type { Database } from 'better-sqlite3';
+import { isSameNumber } from '../../client/checkout/cashier-number';
 import type { CashierList, CashierRecord } from '../../contract/cashier';
 import type { CashFloat, CashierIdentity } from '../../contract/checkout';
 import { mostCash, openShifts } from '../checkout/shifts';
@@ -30,11 +31,8 @@ export const roster = (db: Database): CashierIdentity[] =>
     .filter(({ disabled }) => !disabled)
     .map(({ id, number, name }) => ({ id, number, name }));
 
-/** "007" is 7. */
-const plainNumber = (number: string): string => number.replace(/^0+(?=\d)/, '');
-
 export const findByNumber = (db: Database, number: string): CashierRow | undefined =>
-  allCashiers(db).find((cashier) => plainNumber(cashier.number) === plainNumber(number));
+  allCashiers(db).find((cashier) => isSameNumber(cashier.number, number));
 
 export const findCashier = (db: Database, id: number): CashierRow | undefined =>
   allCashiers(db).find((cashier) => cashier.id === id);

@@ -36,7 +36,7 @@ async function makeKey(seconds: number): Promise<Key> {
 }
 
 /** What the envelope was sealed for: taken out of one request, it opens in no other. */
-export type SealedFor = readonly (string | number)[];
+type SealedFor = readonly (string | number)[];
 
 export async function openEnvelope(envelope: Fields, sealedFor: SealedFor, now: number): Promise<string> {
   const keyId = envelope.text('key_id', { max: 100 });

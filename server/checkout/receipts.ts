@@ -5,7 +5,7 @@ import type { Cents, Id, Instant } from '../../contract/values';
 import { conflict, notFound, notReady } from '../requests/errors';
 import { canonicalJson } from '../requests/idempotency';
 import { type Fields, fieldsOf } from '../requests/input';
-import { type BookedPayment, bookSale } from '../store/sales-book';
+import { type BookedPayment, bookSale } from '../store/sales/book';
 import { readReceipt, type SentReceipt } from './receipt-input';
 import { findShift, registerOfDevice } from './shifts';
 import type { Till } from './till';

@@ -65,7 +65,7 @@ export const shiftRecord = (till: Till, shift: Shift): CashierShift => ({
   opened_at: new Date(shift.opened_at).toISOString(),
 });
 
-export interface NewShift {
+interface NewShift {
   /** Of one that was opened without a network. */
   id?: Id;
   cashierId: number;

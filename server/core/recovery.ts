@@ -22,7 +22,7 @@ export function issueRecoveryCode(db: Database, accountId: Id, now: number): str
 }
 
 /** As it was issued, however it was typed: without hyphens, in small letters, or in the wide ones of a Chinese keyboard. */
-export const writtenCode = (typed: string): string =>
+const writtenCode = (typed: string): string =>
   typed
     .normalize('NFKC')
     .toUpperCase()

@@ -1,3 +1,4 @@
+import { validCuit } from '../../client/pages/login/contact-rules';
 import type { RegisterRequest } from '../../contract/core';
 import { invalidInput } from '../requests/errors';
 import { type Fields, fieldsOf } from '../requests/input';
@@ -48,7 +49,7 @@ export function readRegistration(body: unknown): Omit<RegisterRequest, 'turnstil
   const problem = usernameProblem(username);
   if (problem) throw invalidInput(problem, 'username');
   const cuit = fields.text('cuit', { pattern: /^\d{11}$/, message: 'CUIT（税号）必须为 11 位数字。' });
-  if (!isCuit(cuit)) throw invalidInput('CUIT（税号）无效，请核对。', 'cuit');
+  if (!validCuit(cuit)) throw invalidInput('CUIT（税号）无效，请核对。', 'cuit');
   const provincia = fields.oneOf('provincia', provinces, '请选择省。');
   return {
     username,
@@ -62,13 +63,4 @@ export function readRegistration(body: unknown): Omit<RegisterRequest, 'turnstil
     phone_number:
       fields.optionalText('phone_number', { pattern: /^\d{10,11}$/, message: '电话号必须为 10 或 11 位数字。' }) ?? '',
   };
-}
-
-const cuitWeights = [5, 4, 3, 2, 7, 6, 5, 4, 3, 2];
-
-export function isCuit(digits: string): boolean {
-  if (!/^(20|23|24|27|30|33|34)\d{9}$/.test(digits)) return false;
-  const sum = cuitWeights.reduce((total, weight, index) => total + weight * Number(digits[index]), 0);
-  const rest = 11 - (sum % 11);
-  return Number(digits[10]) === (rest === 11 ? 0 : rest === 10 ? 9 : rest);
 }

@@ -40,7 +40,7 @@ declare module 'fastify' {
   }
 }
 
-export const sessionCookie = 'lumatra_session';
+const sessionCookie = 'lumatra_session';
 const keptMs = 180 * 86_400_000;
 /** The time of use is for people to read: once a minute is enough. */
 const noteUseEveryMs = 60_000;

@@ -2,7 +2,7 @@ import type { Id } from '../../contract/values';
 import { fingerprint, newToken } from '../core/passwords';
 import type { Shop } from '../shop';
 
-export interface AccessSession {
+interface AccessSession {
   account_id: Id;
   device_id: string;
   /** As its user calls it. */

@@ -64,7 +64,7 @@ const changeOf = ({ id, kind, barcode, request_id }: ChangeRow): StoredChange =>
 });
 
 /** An open event stream. */
-export interface Listener {
+interface Listener {
   readonly signInId: Id;
   /** Changes in the store's database, the oldest first. */
   tell(changes: readonly StoredChange[]): void;

@@ -9,13 +9,16 @@ import {
 import { callerOf } from '../core/sign-ins';
 import { userOf } from '../core/users';
 import { WholesalerAccounts } from '../purchase/crawler/accounts';
+import { Opportunities } from '../purchase/runs/opportunities';
 import { latestRun } from '../purchase/runs/run-records';
 import type { Shop } from '../shop';
 import { hostStatus, legacyConnection, ownHostStatus, storeIdOf, syncStatus } from './host-status';
 import { ownResource, resourcesOf } from './resources';
 
 export function dashboardRoutes(app: FastifyInstance, shop: Shop): void {
-  app.get(databasePaths.dashboard, (request): Dashboard => {
+  const opportunities = new Opportunities(shop);
+
+  app.get(databasePaths.dashboard, async (request): Promise<Dashboard> => {
     const resources = resourcesOf(shop, callerOf(request));
     const own = ownResource(shop, resources);
     const stores = resources
@@ -53,7 +56,7 @@ export function dashboardRoutes(app: FastifyInstance, shop: Shop): void {
         legacy_database: { name: '', product_count: 0, last_sync_at: null },
       },
       categories: own ? shop.stores.summary(own.id).categories : [],
-      counts: {},
+      counts: own ? { opportunities: await opportunities.of(own.id, callerOf(request).accountId) } : {},
       latest_run: (own && latestRun(shop.stores.of(own.id), shop.now())) ?? null,
       ...wholesalers?.all(),
     };

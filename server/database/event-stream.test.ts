@@ -6,7 +6,7 @@ import { type DatabaseAccessData, databasePaths } from '../../contract/database'
 import { demoResource } from '../demo';
 import { startTestShop, type TestShop, type Visitor } from '../test-shop';
 import { prepareChanges, writeChange } from './changes';
-import { openDatabase } from './schema';
+import { openDatabase } from './files/schema';
 
 let shop: TestShop;
 afterEach(() => shop.close());

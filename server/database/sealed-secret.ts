@@ -2,7 +2,7 @@ import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
 import type { Database } from 'better-sqlite3';
 
 /** Whose password or token it is: sealed for one shop's account at one wholesaler, say, it opens for no other. */
-export interface SecretOwner {
+interface SecretOwner {
   resourceId: string;
   account: string;
 }

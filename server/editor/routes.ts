@@ -29,7 +29,7 @@ import { findProduct, requireProduct } from '../store/product-records';
 import { purchaseOf } from '../store/purchase';
 import { inventoryChanges } from '../store/stock';
 import { instantOfMinute, storeDay } from '../store/store-time';
-import { bindingGeneration, suppliersOf } from '../store/supplier-links';
+import { bindingGeneration, suppliersOf } from '../store/suppliers/links';
 import { labelRegion } from '../store/unit-prices';
 import { netDetails, readDetails } from './details';
 import { readPhoto, savePhoto } from './photos';

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import BetterSqlite3 from 'better-sqlite3';
 import { type BackupStatus, backupFileExtension } from '../../contract/store-host';
 import type { Id, Instant } from '../../contract/values';
-import { busyTimeoutMs } from '../database/schema';
+import { busyTimeoutMs } from '../database/files/schema';
 import { conflict, notFound, Refusal } from '../requests/errors';
 import type { Shop } from '../shop';
 import { type CopyOrder, DamagedStore } from './copy-store';

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import BetterSqlite3 from 'better-sqlite3';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { prepareChanges } from '../database/changes';
-import { openDatabase } from '../database/schema';
+import { openDatabase } from '../database/files/schema';
 import { listProducts, stable } from '../store/catalogue';
 import { Conditions } from '../store/conditions';
 import { prepareStore } from '../store/content';

@@ -1,8 +1,8 @@
 import BetterSqlite3, { type Database } from 'better-sqlite3';
 import type { DatabaseChange } from '../../contract/core';
 import { writeChange } from '../database/changes';
-import { openDatabase } from '../database/schema';
-import { countSalesAnew, salesSums } from '../store/sales-sums';
+import { openDatabase } from '../database/files/schema';
+import { countSalesAnew, salesSums } from '../store/sales/sums';
 
 /** What belongs to a database itself, or to the printers of its computer, and not to the shop in it. */
 const ownTables = new Set([

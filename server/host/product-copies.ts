@@ -6,7 +6,7 @@ import type { Id, Instant } from '../../contract/values';
 import { conflict } from '../requests/errors';
 import type { Shop } from '../shop';
 
-export interface ProductCopy {
+interface ProductCopy {
   id: Id;
   taken_at: Instant;
   item_count: number;

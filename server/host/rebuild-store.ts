@@ -1,7 +1,7 @@
 import { rmSync } from 'node:fs';
 import BetterSqlite3 from 'better-sqlite3';
 import { prepareChanges } from '../database/changes';
-import { openDatabase } from '../database/schema';
+import { openDatabase } from '../database/files/schema';
 import { prepareStore } from '../store/content';
 import { type CopyOrder, type CopyProgress, replaceStore } from './copy-store';
 

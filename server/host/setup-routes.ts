@@ -23,7 +23,7 @@ import { fieldsOf } from '../requests/input';
 import { routeOf } from '../rights/guard';
 import { header } from '../rights/store-access';
 import type { Shop } from '../shop';
-import { legacyResource } from '../store/supplier-source';
+import { legacyResource } from '../store/suppliers/source';
 import { StoreBackups } from './backups';
 import { giveHostedDatabase, hostedResource } from './binding';
 import { SetupJobs } from './setup-jobs';

@@ -1,6 +1,6 @@
 import type { Database } from 'better-sqlite3';
+import { checkDigit } from '../../client/core/values/ean13';
 import type { PosProduct } from '../../contract/editor';
-import { checkDigit } from '../store/ean';
 import { readProducts } from '../store/product-records';
 
 /** The product behind a scanned code, which may carry leading zeros or the price that a scale has printed into it. */

@@ -12,8 +12,8 @@ import {
   rowsJson,
 } from '../store/catalogue';
 import { Conditions } from '../store/conditions';
-import { productsOfItemCode } from '../store/item-codes';
 import type { ChosenCategories } from '../store/named-categories';
+import { productsOfItemCode } from '../store/suppliers/item-codes';
 import { supplierOffers } from './supplier-offers';
 
 const searchRows = (db: Database, search: CatalogueSearch, page: Page): InquiryRow[] =>

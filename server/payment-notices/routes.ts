@@ -44,6 +44,7 @@ export function paymentNoticeRoutes(app: FastifyInstance, shop: Shop): void {
       // As it was before the records were read: who sees it end too early would have them read again.
       syncing: payments.isReading(resourceId),
       demonstration: payments.provider.isOn,
+      pictureDomain: shop.settings.paymentPicturesDomain,
       today: storeDay(shop.now()),
     });
   });

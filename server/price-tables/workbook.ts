@@ -15,7 +15,7 @@ export interface Cell {
   isNumber?: boolean;
 }
 
-export interface TableSize {
+interface TableSize {
   rows: number;
   columns: number;
 }

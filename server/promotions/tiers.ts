@@ -1,17 +1,10 @@
-import type { PromotionTier } from '../../contract/promotions';
+import type { PromotionTier, TierType } from '../../contract/promotions';
+import { mostTiers } from '../../contract/promotions';
 import { invalidInput } from '../requests/errors';
 import type { Fields } from '../requests/input';
 
 const largestAmount = 999_999_999;
 const mostPieces = 999_999;
-
-type TierType = 'quantity_discount' | 'quantity_price' | 'mixed_quantity_price';
-
-const mostTiers: Readonly<Record<TierType, number>> = {
-  quantity_discount: 8,
-  quantity_price: 8,
-  mixed_quantity_price: 6,
-};
 
 const hasCents = (value: number): boolean => Number(value.toFixed(2)) === value;
 

@@ -4,8 +4,8 @@ import type { Shop } from '../shop';
 import { addedPageSource } from './added-pages/source';
 import { WholesalerAccounts } from './crawler/accounts';
 import { testLogin } from './crawler/login-test';
+import { demoSource } from './demonstration/source';
 import type { PriceSource } from './runs/crawls';
-import { demoSource } from './runs/demo-source';
 import { findWholesaler } from './runs/wholesalers';
 
 /** Begins to read a wholesaler's prices for a shop; answers the run's id. */

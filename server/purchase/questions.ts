@@ -1,7 +1,7 @@
 import type { Database } from 'better-sqlite3';
 import type { SupplierRelations } from '../../contract/inquiry';
 import { jsonBytes } from '../requests/json-reply';
-import { supplierRelations } from '../store/supplier-links';
+import { supplierRelations } from '../store/suppliers/links';
 import { bindingQuestions } from './bindings/questions';
 import { pdfListQuestions } from './pdf-lists/questions';
 import { runQuestions } from './runs/questions';

@@ -1,6 +1,6 @@
 import { parentPort } from 'node:worker_threads';
 import BetterSqlite3, { type Database } from 'better-sqlite3';
-import { keepStatements } from '../database/kept-statements';
+import { keepStatements } from '../database/files/kept-statements';
 import { Refusal } from '../requests/errors';
 import { openWithoutCosts } from '../store/without-costs';
 import { questions } from './questions';

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { Worker } from 'node:worker_threads';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { openDatabase } from '../database/schema';
+import { openDatabase } from '../database/files/schema';
 import { prepareStore } from '../store/content';
 import { Readers } from './readers';
 import { startThread } from './start-thread';

@@ -1,3 +1,4 @@
+import type { FastifyRequest } from 'fastify';
 import { invalidInput } from './errors';
 
 interface TextLimits {
@@ -135,6 +136,9 @@ export function fieldsOf(source: unknown): Fields {
   if (!isRecord(source)) throw invalidInput('请求内容的格式不正确。');
   return new Fields(source);
 }
+
+/** The number in an address such as /lists/:id. */
+export const idOf = ({ params }: FastifyRequest): number => fieldsOf(params).whole('id', { min: 1 });
 
 function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null && !Array.isArray(value);

@@ -86,7 +86,7 @@ export function requireHost({ server: { shop, servedBy } }: FastifyRequest, reso
 /** Kept for every change and sent to every device. */
 const longestRequestId = 100;
 
-export interface CallerRights extends Caller {
+interface CallerRights extends Caller {
   rights: AccountRights;
   deviceName: string;
 }

@@ -1,7 +1,7 @@
 import type { Database } from 'better-sqlite3';
 import type { Fields } from '../requests/input';
 import { Conditions } from '../store/conditions';
-import { bitsOf } from '../store/ways-of-paying';
+import { bitsOf } from '../store/sales/ways-of-paying';
 import { readSalesRange, type SalesRange } from './range';
 
 /** A part of a statement with its values. */

@@ -2,7 +2,7 @@ import type { Database } from 'better-sqlite3';
 import type { Holiday, PeriodComparison, SalesPeriod, SalesPoint } from '../../contract/sales';
 import type { Day } from '../../contract/values';
 import { Fields } from '../requests/input';
-import { holidaysOf } from '../store/holidays';
+import { holidaysOf } from '../store/sales/holidays';
 import { addDays, daysFrom, isDay, storeDay } from '../store/store-time';
 import { ChosenSales } from './chosen-sales';
 import {

@@ -8,7 +8,7 @@ import {
 } from '../../contract/sales';
 import type { Cents } from '../../contract/values';
 import type { Fields } from '../requests/input';
-import { amountNames } from '../store/ways-of-paying';
+import { amountNames } from '../store/sales/ways-of-paying';
 import { ChosenSales } from './chosen-sales';
 import { readOrder, readPage } from './pages';
 import { type CheckoutDevice, salesPeople } from './people';

@@ -5,13 +5,13 @@ import { storeTime } from '../store/store-time';
 import type { ChosenSales } from './chosen-sales';
 import type { TimeRange } from './range';
 
-export interface Sold {
+interface Sold {
   slot: string;
   amount: Cents;
   receipts: number;
 }
 
-export type SoldBySlot = ReadonlyMap<string, Sold>;
+type SoldBySlot = ReadonlyMap<string, Sold>;
 
 const bySlot = (rows: readonly Sold[]): SoldBySlot => new Map(rows.map((row) => [row.slot, row]));
 
@@ -41,7 +41,7 @@ export function soldByHalfHour(db: Database, { receipts }: ChosenSales): SoldByS
 }
 
 /** Minutes since midnight. */
-export interface OpeningHours {
+interface OpeningHours {
   from: number;
   to: number;
 }

@@ -16,7 +16,7 @@ import { salesDetails } from './details';
 import { salesDocuments } from './documents';
 import type { CheckoutDevice } from './people';
 import { salesOfProducts } from './product-sales';
-import { taxOutput, taxTrend } from './tax-output';
+import { taxOutput, taxTrend } from './tax/output';
 import { salesTrend } from './trend';
 
 /** `query` is the request's own. */

@@ -2,7 +2,7 @@ import type { Database } from 'better-sqlite3';
 import { catalogSearchModes } from '../../contract/inquiry';
 import type { Fields } from '../requests/input';
 import { everything, findProducts } from '../store/catalogue';
-import { searchable, searchWords } from '../store/search-words';
+import { searchable, searchWords } from '../store/search/words';
 
 /** The products that a search finds, and what left the catalogue, which only its receipts still name. */
 export function searchedGoods(db: Database, query: Fields): number[] | undefined {

@@ -1,12 +1,12 @@
 import type { Database } from 'better-sqlite3';
 import type { CatalogOrder, CatalogSearchMode, InquiryRow } from '../../contract/inquiry';
 import { Conditions } from './conditions';
-import { productsOfItemCode } from './item-codes';
-import { findByWords } from './keyword-search';
 import { type ChosenCategories, categoriesNaming, chosenCategories } from './named-categories';
-import { inOrder } from './product-order';
 import { fromProducts, inquiryRowJson, typedSupplier } from './product-records';
-import { containing, startingWith } from './search-words';
+import { findByWords } from './search/keyword-search';
+import { inOrder } from './search/order';
+import { containing, startingWith } from './search/words';
+import { productsOfItemCode } from './suppliers/item-codes';
 
 export interface Page {
   limit: number;

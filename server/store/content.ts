@@ -1,6 +1,6 @@
 import type { Database } from 'better-sqlite3';
 import { fillNewStore } from './demo/fill';
-import { countFormerSales } from './sales-sums';
+import { countFormerSales } from './sales/sums';
 import { prepareStoreTables } from './schema';
 
 /** Brings a store's tables up to date; a new one begins with as many products, and receipts, as said. */

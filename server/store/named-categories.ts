@@ -1,5 +1,5 @@
 import type { Database } from 'better-sqlite3';
-import { searchable } from './search-words';
+import { searchable } from './search/words';
 
 /** A first-level category and one below it, each named by its name or its code. */
 export interface ChosenCategories {

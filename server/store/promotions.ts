@@ -116,7 +116,7 @@ const wholeDays = ({ weekdays }: PromotionTerms): PromotionSlot[] =>
 
 type PricedProduct = Pick<PosProduct, 'barcode' | 'promotion_start_quantity' | 'promotion_price'>;
 
-export interface TillPromotions {
+interface TillPromotions {
   /** Those that name it, then its own price from some pieces on. */
   ofProduct(product: PricedProduct): PromotionRule[];
   /** They hold for every product. */

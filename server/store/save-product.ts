@@ -8,7 +8,7 @@ import { type PresentTexts, type ProductValues, productValues } from './product-
 import { requireProduct } from './product-records';
 import { endsPurchaseInDollars } from './purchase';
 import { changeStock, type Operator } from './stock';
-import { saveSupplierLinks } from './supplier-links';
+import { saveSupplierLinks } from './suppliers/links';
 import { waitForLabel } from './waiting-labels';
 
 /** Where and by whom a product is written. Callers hold the transaction, so that a refusal leaves nothing behind. */
@@ -81,7 +81,7 @@ function presentProduct(db: Database, barcode: string): PresentProduct {
 }
 
 /** Two saves within one millisecond are two versions all the same. */
-export const nextVersion = (previous: Instant, now: number): Instant =>
+const nextVersion = (previous: Instant, now: number): Instant =>
   new Date(Math.max(now, Date.parse(previous) + 1)).toISOString();
 
 export function requireSeenVersion(

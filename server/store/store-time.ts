@@ -1,7 +1,7 @@
 import type { Day, Minute } from '../../contract/values';
 import { invalidInput } from '../requests/errors';
 
-const dayMs = 86_400_000;
+export const dayMs = 86_400_000;
 /** Argentina keeps UTC−3 all year round. */
 const offsetMs = -3 * 3_600_000;
 

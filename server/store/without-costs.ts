@@ -1,6 +1,6 @@
 import BetterSqlite3, { type Database } from 'better-sqlite3';
-import { keepStatements } from '../database/kept-statements';
-import { shareSearchTexts } from './search-texts';
+import { keepStatements } from '../database/files/kept-statements';
+import { shareSearchTexts } from './search/texts';
 
 /** Columns that tell what the shop pays for a product and what it adds. */
 const costs = {

@@ -2,7 +2,7 @@ import { count } from '../../ui/numbers/amounts';
 import type { ProductBackupReport } from '../copying/services';
 
 /** What the card says while products are being copied, and after it could not be finished. */
-export interface ProgressView {
+interface ProgressView {
   /** Null while nobody knows. */
   percent: number | null;
   label: string;

@@ -1,6 +1,6 @@
-import { connectionErrorText } from '../../core/connection-errors';
 import { $ } from '../../core/dom';
 import { withMarkup } from '../../core/later-markup';
+import { showFailure } from '../../core/requests/show-failure';
 import { provide, services } from '../../core/services';
 import { state } from '../../core/state';
 import { renderAndroidProductBackup } from './card';
@@ -17,7 +17,7 @@ export function start(): void {
     $('#androidProductBackupNow')?.addEventListener('click', () => {
       services.runAndroidProductBackup({ manual: true }).catch((error: unknown) => {
         // A run that failed shows it here; one that never began, or was for another database, doesn't.
-        if (!state.androidProductBackupButtonResult) services.notice(connectionErrorText(error), true);
+        if (!state.androidProductBackupButtonResult) showFailure(error);
       });
     });
     renderAndroidProductBackup();

@@ -1,4 +1,4 @@
-import { productFieldKinds } from '../../core/product-field-kinds';
+import { productFieldKinds } from '../../core/values/product-field-kinds';
 import type { EditorInput, EditorInputs } from './services';
 
 /** What a product's copy and the database are compared by, and what the user has changed meanwhile. */
@@ -48,7 +48,7 @@ export function differences(base: object, latest: object): ComparedField[] {
   );
 }
 
-export type SameInput = (name: string, one: EditorInput, other: EditorInput) => boolean;
+type SameInput = (name: string, one: EditorInput, other: EditorInput) => boolean;
 
 const isWrittenAlike = (one: EditorInput | undefined, other: EditorInput | undefined): boolean =>
   JSON.stringify(one) === JSON.stringify(other);

@@ -21,7 +21,7 @@ const probes = (): Map<string, number> => (state.productBackupProbeTimes ??= new
 const checks = (): Map<string, number> => (state.productBackupCheckTimes ??= new Map());
 
 /** When the copy was last found to be up to date, here or before this page was opened; with a time, that is now. */
-export function androidBackupLastChecked(scope: string, time?: number): number {
+function androidBackupLastChecked(scope: string, time?: number): number {
   if (time !== undefined) {
     checks().set(scope, time);
     writeText(checkedPrefix + scope, String(time));

@@ -10,7 +10,7 @@ function isSearchShown(): boolean {
 }
 
 /** The user edits, saves or searches: nothing may hold that up. */
-export function androidBackupForegroundBusy(): boolean {
+function androidBackupForegroundBusy(): boolean {
   return (
     isEditorOpen() || (state.androidLanRecoveryWrites ?? 0) > 0 || state.marketSearchLoading === true || isSearchShown()
   );

@@ -13,7 +13,7 @@ import type { RetryOptions } from './services';
 
 const stagingPrefix = 'varno-offline-metadata-staging-v1:';
 
-export async function rememberOfflineProductMetadata(
+async function rememberOfflineProductMetadata(
   resourceId: Id,
   onBytes?: (bytes: number) => void,
 ): Promise<PosProductMetadata> {

@@ -1,8 +1,8 @@
 import type { InquiryRow } from '../../../contract/inquiry';
 import { isAndroidOfflineProductLookup, isSunmiHandheldMode } from '../../core/host/mode';
+import { chosenStoreId } from '../../core/navigation/chosen-store';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
-import { chosenStoreId } from '../phone-catalogue/scope';
 import { showCopyLines } from './copy-lines';
 import { filterAndroidSupplierCodeRows } from './supplier-codes';
 
@@ -25,7 +25,7 @@ export function androidFreshQueryKey(): string {
 }
 
 /** With what was saved on this phone since the list was read. */
-export function withSavedProducts(rows: InquiryRow[]): InquiryRow[] {
+function withSavedProducts(rows: InquiryRow[]): InquiryRow[] {
   return window.VarnoAndroidCatalogWrites?.merge(services.androidCatalogScope(), rows) ?? rows;
 }
 

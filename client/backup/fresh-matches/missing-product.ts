@@ -1,8 +1,8 @@
 import { $ } from '../../core/dom';
 import { isAndroidFullCatalogMode } from '../../core/host/mode';
+import { chosenStoreId } from '../../core/navigation/chosen-store';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
-import { chosenStoreId } from '../phone-catalogue/scope';
 import type { MissingProduct } from '../services';
 
 /** A barcode that was not found offers to create its product; the phone's list may be read anew meanwhile. */

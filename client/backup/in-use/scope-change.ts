@@ -100,7 +100,7 @@ function mayStillRead({ resourceId }: DatabaseBackupScope): boolean {
 }
 
 /** Spares the phone from reading the whole catalogue again when only its lease has arrived. */
-export function canRetainAndroidOnlineCatalog(scope: DatabaseBackupScope, previousKey: string): boolean {
+function canRetainAndroidOnlineCatalog(scope: DatabaseBackupScope, previousKey: string): boolean {
   const signedIn = state.signedInIdentity;
   return (
     (!signedIn || String(signedIn.id) === scope.accountId) &&

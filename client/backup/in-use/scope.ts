@@ -1,22 +1,15 @@
-import { $ } from '../../core/dom';
 import { isAndroidFullCatalogMode, isWindowsFullCatalogMode } from '../../core/host/mode';
+import { chosenStoreId } from '../../core/navigation/chosen-store';
 import { currentUser } from '../../core/rights/scoped-identity';
 import { services } from '../../core/services';
 import { connectionGeneration } from '../../core/sessions/connection-scope';
 import { state } from '../../core/state';
+import { isSameId } from '../../core/values/same-id';
 import type { ProjectedDatabaseResource } from '../../database/services';
 import { grantedRights } from '../phone-copy/granted-rights';
 import type { DatabaseBackupApiContext, DatabaseBackupScope } from '../services';
 
 export const withoutLease = 'none';
-
-function chosenStore(): string {
-  return $<HTMLSelectElement>('#priceStoreSelect')?.value ?? '';
-}
-
-function isSameId(one: unknown, other: unknown): boolean {
-  return String(one ?? '') === String(other ?? '');
-}
 
 /** The inquiry shows the chosen database, and the page belongs to the person who signed in. */
 function agreesWithPage(accountId: string, resource: ProjectedDatabaseResource | null): boolean {
@@ -51,7 +44,7 @@ export function currentDatabaseBackupScope(): DatabaseBackupScope {
     accountId,
     resourceId: String(resource?.id ?? ''),
     deviceId: lease?.device_id ?? withoutLease,
-    permissionKey: `${lease?.permission_version ?? withoutLease}|${chosenStore()}`,
+    permissionKey: `${lease?.permission_version ?? withoutLease}|${chosenStoreId()}`,
     authorized: mayRead && agreesWithPage(accountId, resource),
     android,
   };
@@ -65,11 +58,11 @@ export function backupScopeKey({ accountId, resourceId, permissionKey, android }
 /** Account, database and store: what stays the same while the page tries the database again. */
 export function databaseBackupReadOnlyKey(): string {
   const { accountId, resourceId } = currentDatabaseBackupScope();
-  return JSON.stringify([accountId, resourceId, chosenStore()]);
+  return JSON.stringify([accountId, resourceId, chosenStoreId()]);
 }
 
 export function databaseBackupApiContext(): DatabaseBackupApiContext {
-  return { scope: currentDatabaseBackupScope(), generation: connectionGeneration(), storeId: chosenStore() };
+  return { scope: currentDatabaseBackupScope(), generation: connectionGeneration(), storeId: chosenStoreId() };
 }
 
 /** What the page didn't know yet can't have changed: its first replies come before it has an account or a database. */
@@ -78,7 +71,7 @@ function isStill<Value extends string | number>(before: Value, now: Value): bool
 }
 
 export function databaseBackupApiContextCurrent({ scope, generation, storeId }: DatabaseBackupApiContext): boolean {
-  return isStill(generation, connectionGeneration()) && isStill(storeId, chosenStore()) && isSameDatabase(scope);
+  return isStill(generation, connectionGeneration()) && isStill(storeId, chosenStoreId()) && isSameDatabase(scope);
 }
 
 /** Neither the account nor the database changed since. */

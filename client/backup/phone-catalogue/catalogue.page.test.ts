@@ -116,6 +116,15 @@ describe('the connected phone', () => {
     expect(shown()).toBe('1 live');
   });
 
+  test('looks for the database again after a read that took too long', async () => {
+    const late = new DOMException('signal timed out', 'TimeoutError');
+    provide({ verifyDatabaseBackupConnection: () => Promise.reject(late) });
+    expect(await services.loadAndroidOnlineCatalog()).toBe(false);
+    // What the status says is missing is looked for.
+    expect(state.catalogReadFailure).toMatchObject({ resourceId: '7' });
+    expect(services.promptDatabaseBackup).toHaveBeenCalledOnce();
+  });
+
   test('asks for nothing that a new lease, being verified, is about to ask for again', async () => {
     const promise = Promise.resolve().then(() => state.androidCatalogAbort?.abort());
     state.pendingLeaseVerification = { isCurrent: () => true, promise };

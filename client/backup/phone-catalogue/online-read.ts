@@ -2,12 +2,14 @@ import { type InquiryRow, inquiryPaths } from '../../../contract/inquiry';
 import { connectionErrorText, isAbortError } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
 import { isSunmiHandheldMode } from '../../core/host/mode';
+import { chosenStoreId } from '../../core/navigation/chosen-store';
 import { nextTurn } from '../../core/next-turn';
 import { type CurrencyTest, services } from '../../core/services';
+import { connectedResourceId } from '../../core/sessions/connection-scope';
 import { state } from '../../core/state';
 import { androidCatalogConnectionFailure, isAccessDenial } from './failures';
 import { CollectedRows, emptyCatalog, nextCatalogGeneration, shareRead, showCatalog, showWaiting } from './memory';
-import { androidCatalogAvailable, androidCatalogScope, chosenStoreId, isConnectionPending } from './scope';
+import { androidCatalogAvailable, androidCatalogScope, isConnectionPending } from './scope';
 import { requestAndroidCatalogStep } from './within-time';
 
 /** Reads the whole catalogue of the connected database into the phone's memory. */
@@ -159,7 +161,11 @@ function handleFailure({ hadCatalog, background, isCurrent }: OnlineRead, error:
   if (androidCatalogConnectionFailure(error)) {
     if ((background && hadCatalog) || services.databaseBackupReconnectPending()) return false;
     services.showOfflineProductSearchMessage(`商品没有读取成功：${message.replace(/。$/, '')}。`);
-    void services.promptDatabaseBackup(error);
+    // A read that took too long was given up, of which the database's status has heard nothing: from here on the page
+    // looks for the database again, and the question about the copy goes once it is found.
+    const resourceId = connectedResourceId();
+    const sequence = state.catalogReadSequence ?? 0;
+    services.recordCatalogReadFailure(inquiryPaths.list, error, { resourceId, sequence });
     return false;
   }
   if (!hadCatalog) services.showInquiryMessage('failed', '商品没有读取成功', message);

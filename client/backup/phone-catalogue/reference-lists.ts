@@ -1,5 +1,6 @@
 import { type CategoryRecord, catalogPaths, type UnitList } from '../../../contract/catalog';
-import { purchasePaths, type SupplierListReply } from '../../../contract/purchase';
+import { purchasePaths } from '../../../contract/purchase';
+import type { SupplierListReply } from '../../../contract/suppliers';
 import { isAbortError } from '../../core/connection-errors';
 import { errorStatus } from '../../core/requests/error';
 import { type ApiOptions, services } from '../../core/services';

@@ -1,5 +1,5 @@
-import { $ } from '../../core/dom';
 import { isAndroidFullCatalogMode } from '../../core/host/mode';
+import { chosenStoreId } from '../../core/navigation/chosen-store';
 import { currentUser } from '../../core/rights/scoped-identity';
 import { services } from '../../core/services';
 import { resourceOf } from '../../core/sessions/product-place';
@@ -9,8 +9,6 @@ import { grantedRights } from '../phone-copy/granted-rights';
 import { androidProductBackupResource, phoneCopyLease } from '../phone-copy/resource';
 
 /** Whose products the phone holds in memory, and under what rights. */
-
-export const chosenStoreId = (): string => $<HTMLSelectElement>('#priceStoreSelect')?.value ?? '';
 
 export function androidCatalogScope(): string {
   const resource = androidProductBackupResource();

@@ -3,7 +3,7 @@ import { money } from '../../ui/numbers/amounts';
 import { storedDecimal } from '../../ui/numbers/stored-decimal';
 import type { BackupProduct } from '../services';
 
-export interface ProductField {
+interface ProductField {
   /** Names the field for the style sheet. */
   name: string;
   label: string;

@@ -1,3 +1,4 @@
+import type { WorkSessionActivity } from '../../../contract/cashier';
 import { cashierPaths, type WorkSessionEnd, type WorkSessionReply } from '../../../contract/cashier';
 import type { Id } from '../../../contract/values';
 import type { CheckoutApi } from '../../checkout/services';
@@ -59,7 +60,9 @@ export const attendance: CashierAttendance = {
     async function beat(): Promise<void> {
       if (identityOf(scope()) !== expected) return stopOwn();
       try {
-        const { state } = await post<WorkSessionReply>(session, 'activity', { entry_id: entryId });
+        const { state } = await post<WorkSessionReply>(session, 'activity', {
+          entry_id: entryId,
+        } satisfies WorkSessionActivity);
         if (state !== 'active') stopOwn();
       } catch (error) {
         if (endingRefusals.includes(errorStatus(error))) stopOwn();

@@ -1,5 +1,6 @@
 import { type CashierDeletionEvent, type CashierDeletionReply, cashierPaths } from '../../../contract/cashier';
 import type { CheckoutApi } from '../../checkout/services';
+import { answerOf } from '../../core/database-request';
 import type { CurrencyTest, ScopedIdentity } from '../../core/services';
 import type { CashierDeletions } from '../services';
 
@@ -18,17 +19,11 @@ function scopeKey({ account_key, resource_id, device_id }: ScopedIdentity): stri
   return parts.every(Boolean) ? parts.map(encodeURIComponent).join(':') : '';
 }
 
-const answer = <T>(request: IDBRequest<T>): Promise<T> =>
-  new Promise((resolve, reject) => {
-    request.onsuccess = () => resolve(request.result);
-    request.onerror = () => reject(request.error);
-  });
-
 /** Done when the device has written it, not when it was asked to. */
 async function inQueue<T>(mode: IDBTransactionMode, work: (events: IDBObjectStore) => Promise<T>): Promise<T> {
   const opening = indexedDB.open('lumatra-cashier-deletions-v1', 1);
   opening.onupgradeneeded = () => opening.result.createObjectStore('events', { keyPath: 'key' });
-  const database = await answer(opening);
+  const database = await answerOf(opening);
   try {
     const transaction = database.transaction('events', mode);
     const ended = new Promise<void>((resolve, reject) => {
@@ -47,14 +42,14 @@ async function enqueue(scope: ScopedIdentity, body: CashierDeletionEvent): Promi
   if (!own || !body.operation_id) throw new Error('收银登录资料不完整，删除没有记录');
   const key = `${own}:${body.operation_id}`;
   await inQueue('readwrite', async (events) => {
-    const known = await answer<QueuedDeletion | undefined>(events.get(key));
-    if (!known) await answer(events.put({ key, scope: own, body } satisfies QueuedDeletion));
+    const known = await answerOf<QueuedDeletion | undefined>(events.get(key));
+    if (!known) await answerOf(events.put({ key, scope: own, body } satisfies QueuedDeletion));
     else if (JSON.stringify(known.body) !== JSON.stringify(body)) events.transaction.abort();
   });
   return key;
 }
 
-const discard = (key: string): Promise<void> => inQueue('readwrite', (events) => answer(events.delete(key)));
+const discard = (key: string): Promise<void> => inQueue('readwrite', (events) => answerOf(events.delete(key)));
 
 const passes = new Map<string, Promise<void>>();
 
@@ -75,7 +70,7 @@ async function sendAll(
 ): Promise<void> {
   if (!own) return;
   const range = IDBKeyRange.bound(`${own}:`, `${own}:\uffff`);
-  const waiting = await inQueue('readonly', (events) => answer<QueuedDeletion[]>(events.getAll(range)));
+  const waiting = await inQueue('readonly', (events) => answerOf<QueuedDeletion[]>(events.getAll(range)));
   for (const { key, body } of waiting) {
     if (!isCurrent()) return;
     const reply = await api<CashierDeletionReply>(

@@ -1,4 +1,4 @@
-import type { Viewport } from '../../ui/dialogs/help-place';
+import { shownViewport } from '../../ui/shown-viewport';
 import { batchProductEditDialog } from '../batch-changes-state/dialogs';
 import { placeMenu } from './menu-place';
 
@@ -12,11 +12,6 @@ export interface Menu {
 }
 
 let open: Menu | null = null;
-
-function shownViewport(): Viewport {
-  const { offsetLeft: left = 0, offsetTop: top = 0, width = innerWidth, height = innerHeight } = visualViewport ?? {};
-  return { left, top, width, height };
-}
 
 function place(): void {
   if (!open) return;

@@ -1,9 +1,5 @@
-import {
-  purchasePaths,
-  type SupplierListReply,
-  type SupplierRecord,
-  type SupplierSelection,
-} from '../../../contract/purchase';
+import { purchasePaths } from '../../../contract/purchase';
+import type { SupplierListReply, SupplierRecord, SupplierSelection } from '../../../contract/suppliers';
 import { connectionErrorText } from '../../core/connection-errors';
 import { services } from '../../core/services';
 import { batchProductEditDialog } from '../batch-changes-state/dialogs';

@@ -19,7 +19,7 @@ const folded = (text: string): string => text.trim().toLowerCase();
 const displayName = (unit: MetadataUnit): string => inquiry.unitDisplayName(unit) || unit.name || unit.code;
 
 /** Those that are called exactly so come first. */
-export function matchBatchUnits(text: string): MetadataUnit[] {
+function matchBatchUnits(text: string): MetadataUnit[] {
   const isNamedSo = (unit: MetadataUnit): boolean =>
     [unit.name, unit.code, displayName(unit)].some((name) => folded(name) === folded(text));
   const { units } = batch.metadata;

@@ -12,7 +12,7 @@ const typedInputs =
 export const isBatchEditInput = (target: unknown): target is HTMLInputElement =>
   target instanceof HTMLInputElement && target.matches(typedInputs);
 
-export function batchEditInputs(): HTMLInputElement[] {
+function batchEditInputs(): HTMLInputElement[] {
   const inputs = batchProductEditDialog()?.querySelectorAll<HTMLInputElement>(typedInputs) ?? [];
   return [...inputs].filter((input) => !input.disabled && !input.readOnly && input.checkVisibility());
 }

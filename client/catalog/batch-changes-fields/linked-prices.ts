@@ -22,7 +22,7 @@ export function costToCartonPrice(cost: string | null, quantity: string | null):
   return piece && pieces ? tenThousandths(piece.n * pieces.n, piece.d * pieces.d) : null;
 }
 
-export interface DerivedPrices {
+interface DerivedPrices {
   afterTax: number | null;
   suggested: number | null;
 }

@@ -67,7 +67,7 @@ export function leaveBatchPriceInput(key: BatchPriceField): void {
   if (isPurchasePrice(key) && key === basisField() && batchPriceMethod() === 'percent') carryOver(key);
 }
 
-export function resetBatchRule(): void {
+function resetBatchRule(): void {
   batch.basis = null;
   const rounding = roundingChoice();
   if (rounding) rounding.selectedIndex = 0;

@@ -1,5 +1,6 @@
 import { batchPriceWorkspace as inquiry } from '../../core/bridge/batch-price';
 import { decimalParts } from '../../core/prices/decimals';
+import { isMissing } from '../../core/values/missing-value';
 import type { PreviewedProduct } from '../batch-changes-state/workspace';
 
 /** Prices below cost are asked about one product after the other. */
@@ -17,7 +18,7 @@ const newPrice = (item: PreviewedProduct, key: 'retail_price' | 'cost_price'): u
   key in item.changes ? item.changes[key] : item[key];
 
 const amountOf = (value: unknown): number | null => {
-  const number = value === null || value === undefined || value === '' ? Number.NaN : Number(value);
+  const number = isMissing(value) ? Number.NaN : Number(value);
   return Number.isFinite(number) ? number : null;
 };
 

@@ -25,7 +25,7 @@ const valueNow = (item: PreviewedProduct, key: string): unknown => {
 };
 
 /** The fields to show with their new values. Whether a product has a cost can always be seen. */
-export function batchPreviewFields(item: PreviewedProduct): [key: string, value: unknown][] {
+function batchPreviewFields(item: PreviewedProduct): [key: string, value: unknown][] {
   const values = new Map(Object.entries(item.preview_values));
   for (const key of ['carton_price', 'cost_price']) {
     if (!values.has(key) && !Number(valueNow(item, key))) values.set(key, valueNow(item, key));
@@ -48,7 +48,7 @@ export function batchFieldChanges(item: PreviewedProduct): FieldChange[] {
   });
 }
 
-export interface NumberWidths {
+interface NumberWidths {
   whole: number;
   fraction: number;
   column: number;
@@ -90,7 +90,7 @@ function changeRow({ key, isChanged, before, after, raw }: FieldChange): Markup 
   return html`<div class="batch-preview-row ${kind} ${!isChanged && 'batch-preview-unchanged'}" data-batch-preview-field="${key}"><b>${labelOf(key)}</b> ${values}</div>`;
 }
 
-export function batchIssueText(issue: BatchIssue): string {
+function batchIssueText(issue: BatchIssue): string {
   return (typeof issue === 'string' ? issue : issue.message || issue.code) || '请核对商品信息';
 }
 

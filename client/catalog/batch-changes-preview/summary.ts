@@ -23,7 +23,7 @@ const roundings: Readonly<Record<BatchPriceRule['retail_rounding'], string>> = {
   hundred: '百位',
 };
 
-export function batchRuleValueText(value: string | null, mode: RuleMode): string {
+function batchRuleValueText(value: string | null, mode: RuleMode): string {
   if (value === null) return '留空';
   const plus = mode === 'fixed' ? '' : '+';
   const sign = value.startsWith('-') ? '-' : plus;

@@ -1,4 +1,5 @@
 import { batchPriceWorkspace as inquiry } from '../../core/bridge/batch-price';
+import { isMissing } from '../../core/values/missing-value';
 import { storedDecimal } from '../../ui/numbers/stored-decimal';
 import { productFormLabels } from '../batch-changes-choices/choices';
 import { batch, type PreviewedProduct } from '../batch-changes-state/workspace';
@@ -47,11 +48,10 @@ const shortUnits: Readonly<Record<string, string>> = {
   毫米: 'mm',
 };
 
-const isNone = (value: unknown): boolean => value === null || value === undefined || value === '';
 const isPlainDecimal = (value: unknown): boolean => /^-?\d+(?:\.\d+)?$/.test(String(value));
 
 export function batchMoneyText(value: unknown): string {
-  if (isNone(value)) return missing;
+  if (isMissing(value)) return missing;
   return isPlainDecimal(value) ? inquiry.formatMoney(Number(value)).replaceAll('\u00a0', ' ') : String(value);
 }
 
@@ -61,20 +61,20 @@ interface Coded {
 }
 
 const nameOf = (entries: readonly Coded[], code: unknown): string =>
-  entries.find((entry) => entry.code === String(code))?.name || (isNone(code) ? missing : String(code));
+  entries.find((entry) => entry.code === String(code))?.name || (isMissing(code) ? missing : String(code));
 
 function statusName(value: unknown): string {
   const known = Object.entries(productFormLabels).find(([status]) => status === value);
-  return known?.[1] ?? (isNone(value) ? missing : String(value));
+  return known?.[1] ?? (isMissing(value) ? missing : String(value));
 }
 
 function subcategoriesOf(categoryCode: unknown): readonly Coded[] {
   const { subcategories } = batch.metadata;
-  return isNone(categoryCode) ? subcategories : subcategories.filter((each) => each.category_code === categoryCode);
+  return isMissing(categoryCode) ? subcategories : subcategories.filter((each) => each.category_code === categoryCode);
 }
 
 /** The codes below a first-level category begin anew in each: without it a subcategory's code may mean several. */
-export function batchFieldDisplay(key: string, value: unknown, categoryCode?: unknown): string {
+function batchFieldDisplay(key: string, value: unknown, categoryCode?: unknown): string {
   switch (key) {
     case 'category_code':
       return nameOf(batch.metadata.categories, value);
@@ -85,14 +85,14 @@ export function batchFieldDisplay(key: string, value: unknown, categoryCode?: un
     case 'product_form':
       return statusName(value);
     case 'similar_code':
-      return isNone(value) ? missing : String(value);
+      return isMissing(value) ? missing : String(value);
     case 'cost_price':
     case 'carton_price':
-      return isNone(value) || Number(value) === 0 ? missing : batchMoneyText(value);
+      return isMissing(value) || Number(value) === 0 ? missing : batchMoneyText(value);
     case 'retail_price':
       return batchMoneyText(value);
     default:
-      return isNone(value) ? missing : storedDecimal(value);
+      return isMissing(value) ? missing : storedDecimal(value);
   }
 }
 
@@ -119,7 +119,7 @@ function supplierOf(item: PreviewedProduct, isNew: boolean): string {
 export function batchPreviewValue(item: PreviewedProduct, key: string, value: unknown, isNew: boolean): ShownValue {
   if (key === 'supplier_selection') return { numeric: false, text: supplierOf(item, isNew) };
   // A price of 0 that somebody typed is a price; one that nobody ever gave is none.
-  const isTypedZero = prices.has(key) && Number(value) === 0 && !isNone(value) && isReported(item, key);
+  const isTypedZero = prices.has(key) && Number(value) === 0 && !isMissing(value) && isReported(item, key);
   const isZeroShown = isTypedZero && (isNew || !(key in item.changes));
   const text = isZeroShown
     ? batchMoneyText(value)

@@ -7,7 +7,7 @@ export interface BatchScanJob {
   isLatest(): boolean;
 }
 
-export interface ScanQueue {
+interface ScanQueue {
   /** Of one picture: at most one of them is looked up. */
   take(codes: readonly string[], isCurrent: () => boolean): void;
 }

@@ -14,7 +14,7 @@ function selectionChanged(): void {
 }
 
 /** False when the choice stays as it was. */
-export function toggleBatchSelection(barcode: string, isSelected: boolean): boolean {
+function toggleBatchSelection(barcode: string, isSelected: boolean): boolean {
   if (!batchScopeCurrent() || batch.busy || batch.saving || !batch.products.has(barcode)) return false;
   if (isSelected && !batch.selected.has(barcode) && batch.selected.size >= mostBatchProducts) {
     showBatchStatus(`一次最多修改 ${mostBatchProducts} 件商品，请先改完这一批`, true);

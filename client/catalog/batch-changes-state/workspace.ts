@@ -1,7 +1,7 @@
 import type { BatchPreview, BatchPreviewItem, BatchSaveRequest } from '../../../contract/catalog';
 import type { PosProduct, PosProductMetadata } from '../../../contract/editor';
 import type { InquiryRow } from '../../../contract/inquiry';
-import type { SupplierRecord } from '../../../contract/purchase';
+import type { SupplierRecord } from '../../../contract/suppliers';
 import type { InquirySearchMode } from '../../inquiry/services';
 
 /** The workspace looks for products by these; the inquiry knows more ways. */
@@ -18,9 +18,9 @@ export interface ShownPreview extends BatchPreview {
   items: PreviewedProduct[];
 }
 
-export type BatchSupplier = Pick<SupplierRecord, 'source' | 'id' | 'code' | 'name'>;
+type BatchSupplier = Pick<SupplierRecord, 'source' | 'id' | 'code' | 'name'>;
 
-export interface BatchPriceWorkspaceState {
+interface BatchPriceWorkspaceState {
   active: boolean;
   /** Raised at every opening and closing. */
   generation: number;

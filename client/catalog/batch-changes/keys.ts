@@ -1,5 +1,6 @@
 import { isAndroidApp } from '../../core/host/mode';
 import { services } from '../../core/services';
+import { takeEvent } from '../../core/taken-event';
 import { lastOpenDialog } from '../../ui/dialogs/open-dialogs';
 import { isPhoneLayout } from '../../ui/phone-layout';
 import { isBatchEditInput, moveBatchFocus } from '../batch-changes-fields/focus';
@@ -15,27 +16,22 @@ import { closeBatchWorkspace } from './opening';
 const modes: Partial<Record<string, BatchSearchMode>> = { F1: 'barcode', F2: 'keyword', F4: 'internal' };
 const functionKeys = /^F[1-4]$/;
 
-function take(event: Event): void {
-  event.preventDefault();
-  event.stopImmediatePropagation();
-}
-
 function answerInDialog(event: KeyboardEvent): void {
   const { key, keyCode, target, repeat } = event;
   if (key === 'Escape' && lastOpenDialog() === batchPricePreviewDialog()) {
     // At the second press a browser closes a dialog without asking.
-    take(event);
+    takeEvent(event);
     cancelBatchSave();
-  } else if (key === 'Escape' && batch.busy && lastOpenDialog() === batchProductEditDialog()) take(event);
+  } else if (key === 'Escape' && batch.busy && lastOpenDialog() === batchProductEditDialog()) takeEvent(event);
   // While they compose, phones tell Enter by its code alone.
   const isEnter = key === 'Enter' || keyCode === 13;
   if (!isEnter || lastOpenDialog() !== batchProductEditDialog() || !isBatchEditInput(target)) return;
-  take(event);
+  takeEvent(event);
   if (!batch.busy && !repeat) moveBatchFocus(target);
 }
 
 function changeMode(event: KeyboardEvent): void {
-  take(event);
+  takeEvent(event);
   if (batch.busy || event.repeat) return;
   const mode = modes[event.key];
   if (mode) setBatchSearchMode(mode);
@@ -58,7 +54,7 @@ async function search(input: HTMLInputElement): Promise<void> {
 
 function answerInSearchBox(event: KeyboardEvent, input: HTMLInputElement): void {
   if (!['Enter', 'Escape', 'ArrowDown', 'ArrowUp'].includes(event.key)) return;
-  take(event);
+  takeEvent(event);
   if (event.key === 'Enter') void search(input);
   else if (event.key === 'Escape') {
     if (!services.closeInquiryList()) closeBatchWorkspace();
@@ -71,11 +67,11 @@ function goThroughList(event: KeyboardEvent, target: Element): void {
   const boxes = choiceBoxes();
   const present = target instanceof HTMLInputElement ? boxes.indexOf(target) : -1;
   if (event.key === 'Enter' && boxes[present]) {
-    take(event);
+    takeEvent(event);
     if (!event.repeat) boxes[present].click();
   }
   if (!step || !target.matches('[data-batch-select], body, .market-table')) return;
-  take(event);
+  takeEvent(event);
   const next = present + step;
   if (next < 0) services.returnCursorToSearch();
   else boxes[next]?.focus();
@@ -83,7 +79,7 @@ function goThroughList(event: KeyboardEvent, target: Element): void {
 
 export function answerBatchKey(event: KeyboardEvent): void {
   const { target, key } = event;
-  if (batchDialogOpen() && functionKeys.test(key)) take(event);
+  if (batchDialogOpen() && functionKeys.test(key)) takeEvent(event);
   if (!batch.active || event.ctrlKey || event.altKey || event.metaKey) return;
   const isComposing = event.isComposing || event.keyCode === 229;
   if (batchDialogOpen()) {

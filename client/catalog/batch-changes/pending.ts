@@ -1,7 +1,6 @@
-import { connectionErrorText } from '../../core/connection-errors';
 import { $ } from '../../core/dom';
 import { areaReady } from '../../core/later-areas';
-import { services } from '../../core/services';
+import { showFailure } from '../../core/requests/show-failure';
 
 /** The inquiry's key for changing many products; a press that comes before the area waits for it. */
 export function provideBatchChangesPending(): void {
@@ -14,7 +13,7 @@ export function provideBatchChangesPending(): void {
       await areaReady('batch-changes');
       window.VarnoBatchPriceWorkspace?.open();
     } catch (error) {
-      services.notice(connectionErrorText(error), true);
+      showFailure(error);
     } finally {
       isComing = false;
     }

@@ -47,7 +47,7 @@ function setField(isOff: boolean, hint: string): void {
 }
 
 /** What the closed editor showed last still holds for the save that closed it. */
-export function refreshAvailability(): void {
+function refreshAvailability(): void {
   const form = editorForm();
   if (!form || !isEditorOpen()) return;
   takeUnseenProduct();

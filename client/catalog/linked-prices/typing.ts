@@ -1,6 +1,7 @@
 import { isAndroidApp } from '../../core/host/mode';
 import { editorDialog, isEditorOpen } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
+import { isComposing, isEnter } from '../../ui/text-fields/enter-key';
 import { codeInput, isFieldOff, putIntoCapitals } from './field';
 import {
   closeCodeList,
@@ -15,11 +16,6 @@ import { recentCodes } from './recent-codes';
 import { refreshRecent, useCode } from './uses';
 
 /** What is typed into the field, and chosen from the list under it. */
-
-const lineBreaks = new Set(['insertLineBreak', 'insertParagraph']);
-
-const isComposing = (event: Event): boolean =>
-  (event instanceof KeyboardEvent || event instanceof InputEvent) && event.isComposing;
 
 function followTyping(input: HTMLInputElement): void {
   putIntoCapitals(input);
@@ -61,12 +57,6 @@ function answerKey(event: KeyboardEvent, input: HTMLInputElement): void {
   event.stopPropagation();
   steps[event.key]?.focus({ preventScroll: true });
   if (event.key === 'Escape') closeCodeList();
-}
-
-/** Many phone keyboards send no Enter, only the line break that it would make. */
-function isEnter(event: Event): boolean {
-  if (event instanceof KeyboardEvent) return event.key === 'Enter';
-  return event instanceof InputEvent && lineBreaks.has(event.inputType);
 }
 
 /** On the phone Enter takes the first code that fits what was typed, and goes on. */

@@ -51,7 +51,7 @@ export interface CollectedRows {
 }
 
 /** What counts of a cell: what was typed over it, else its own text, else what was given for its field. */
-export function currentValue(list: SupplierList, row: number, column: number): string {
+function currentValue(list: SupplierList, row: number, column: number): string {
   const edit = list.cellEdits.get(cellKey(row, column));
   if (edit !== undefined) return edit;
   const text = list.rows[row]?.[column] ?? '';

@@ -11,7 +11,7 @@ const partsOfSave = new Set(['ptiSave', 'ptiConfirm', 'ptiBelow', 'ptiNegative']
 
 const isTicked = (id: string): boolean => $<HTMLInputElement>(id)?.checked === true;
 
-export const hasBelowCost = (): boolean => work.preview?.items.some((item) => item.retail_below_cost) === true;
+const hasBelowCost = (): boolean => work.preview?.items.some((item) => item.retail_below_cost) === true;
 export const confirmsBelowCost = (): boolean => hasBelowCost() && isTicked('#ptiBelow');
 export const confirmsNegativeStock = (): boolean =>
   work.preview?.requires_negative_confirmation === true && isTicked('#ptiNegative');

@@ -1,6 +1,7 @@
 import type { BatchIssue, BatchPreview, BatchPreviewItem } from '../../../contract/catalog';
 import type { Purchase } from '../../../contract/purchase';
 import { $, html, type Markup, rawHtml, setHtml } from '../../core/dom';
+import { isMissing } from '../../core/values/missing-value';
 import { count, money, quantity } from '../../ui/numbers/amounts';
 import { storedDecimal } from '../../ui/numbers/stored-decimal';
 import { importFields, isImportField, isPrice, newProductFields } from '../price-table-list/fields';
@@ -36,7 +37,7 @@ function nameOf(field: string, code: string): string {
 }
 
 function shown(field: string, value: unknown): string {
-  if (value === null || value === undefined || value === '') return '—';
+  if (isMissing(value)) return '—';
   if (typeof value === 'number')
     return isImportField(field) && isPrice(field) ? money(value) : quantity(value, { atMost: 4 });
   return nameOf(field, String(value));

@@ -2,6 +2,7 @@ import type { CategoryRecord } from '../../../contract/catalog';
 import { html, type Markup, rawHtml } from '../../core/dom';
 import { blank } from '../../ui/look/blank';
 import { icon } from '../../ui/look/icons';
+import { percentage } from '../../ui/numbers/amounts';
 import { childrenOf, isFirstLevel, legacyKeyOf, orphansOf, siblingsOf } from './tree';
 
 export function categoryTree(
@@ -58,7 +59,7 @@ function place(records: readonly CategoryRecord[], category: CategoryRecord): st
 }
 
 function description({ tax_rate_bp = 0, default_profit_percent: profit, sync_state }: CategoryRecord): string {
-  const parts = [`税率 ${(tax_rate_bp / 100).toFixed(2)}%`, `利润 ${profit === null ? '未设置' : `${profit}%`}`];
+  const parts = [`税率 ${percentage(tax_rate_bp / 100)}`, `利润 ${profit === null ? '未设置' : percentage(profit)}`];
   if (sync_state && sync_state !== 'synced') parts.push('待核对同步');
   return parts.join(' · ');
 }

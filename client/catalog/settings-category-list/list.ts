@@ -41,7 +41,7 @@ export function refreshCreation(): void {
   if (submit) submit.disabled = !isLoaded || !mayCreate;
 }
 
-export function renderCatalogCategories(list: readonly CategoryRecord[] = [], emptyMessage = ''): void {
+function renderCatalogCategories(list: readonly CategoryRecord[] = [], emptyMessage = ''): void {
   const parents = $<HTMLSelectElement>('#catalogCategoryParent');
   if (!parents || !$('#catalogCategoryList')) return;
   const firsts = list.filter(({ active, parent_id }) => active !== false && !parent_id);

@@ -6,9 +6,10 @@ import {
 } from '../../../contract/checkout';
 import { errorMessage } from '../../core/requests/error';
 import { services } from '../../core/services';
+import { isSameNumber } from '../cashier-number';
 import type { CashierEntry } from '../services';
 import { tell } from './drawing';
-import { type Asked, answersRequest, isSameNumber, openingCents } from './entry-rules';
+import { type Asked, answersRequest, openingCents } from './entry-rules';
 import { sealPassword } from './password-envelope';
 import { readCashiers } from './reading';
 import { chosenId, isForSameTill, isOccupied, mayEnter, resumedId, type SignIn } from './sign-in';

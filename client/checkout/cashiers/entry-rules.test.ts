@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
+import { isSameNumber } from '../cashier-number';
 import { cashierScope, openShift, signedIn } from '../till-under-test';
-import { answersRequest, isSameNumber, openingCents, rosterOf, typedCash, waitingShiftText } from './entry-rules';
+import { answersRequest, openingCents, rosterOf, typedCash, waitingShiftText } from './entry-rules';
 
 test.each([
   ['0', 0],

@@ -3,6 +3,7 @@ import type { Cents } from '../../../contract/values';
 import { isRecord } from '../../core/json-record';
 import type { ScopedIdentity } from '../../core/services';
 import { money, wholeMoney } from '../../ui/numbers/amounts';
+import { isSameNumber } from '../cashier-number';
 
 /** What may be typed into the sign-in, and what the server may answer. */
 
@@ -34,11 +35,6 @@ export function rosterOf(items: unknown): CashierIdentity[] {
     return { id, number, name };
   });
 }
-
-/** "007" is 7. */
-const plainNumber = (number: string): string => number.replace(/^0+(?=\d)/, '');
-
-export const isSameNumber = (one: string, other: string): boolean => plainNumber(one) === plainNumber(other);
 
 export function openingCents(typed: string): Cents {
   const text = typed.trim();

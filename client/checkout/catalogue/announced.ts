@@ -36,6 +36,8 @@ export function missCatalogue(): void {
   isOutdated = true;
 }
 
+export const isCatalogueMissed = (): boolean => isOutdated;
+
 export function followAnnouncedChanges(readAll: () => Promise<unknown>): void {
   document.addEventListener(databaseChangeEvent, (event) => {
     note(event instanceof CustomEvent ? event.detail : null);

@@ -7,7 +7,7 @@ import { checkout } from '../state';
 import { openTillPage, scopeNow } from '../till-under-test';
 import { persistCatalog } from './kept';
 import { reloadCatalog } from './loading';
-import { refreshCatalog } from './refresh';
+import { makeUpForMissedCatalog, refreshCatalog } from './refresh';
 import { startCatalogue } from './start';
 import { checkLiveDatabase, renderCatalogStatus } from './status';
 
@@ -83,13 +83,24 @@ test('a catalogue that can’t be kept whole leaves the last one in use', async 
   expect([await refreshCatalog(), message()]).toEqual([false, '没有更新成功，继续使用这台设备上的 2 件商品。']);
 });
 
-test('a renewed authorization doesn’t leave the till without products', async () => {
+test('authorizations renewed one after the other don’t leave the till without products', async () => {
   checkout.products.clear();
-  api.mockImplementationOnce(async () => {
-    scopeNow.lease_id = 'lease-2';
-    return catalog();
-  });
+  for (const lease_id of ['lease-2', 'lease-3']) {
+    api.mockImplementationOnce(async () => {
+      scopeNow.lease_id = lease_id;
+      return catalog();
+    });
+  }
   expect([await refreshCatalog({ quiet: true }), checkout.products.size]).toEqual([true, 2]);
+});
+
+test('a till that couldn’t read the new prices reads them once the shop answers, and then no more', async () => {
+  shop = [product('1', 250)];
+  api.mockRejectedValueOnce(new TypeError('Failed to fetch'));
+  expect([await refreshCatalog({ quiet: true }), prices()]).toEqual([false, { 1: 100, 2: 100 }]);
+  await makeUpForMissedCatalog();
+  await makeUpForMissedCatalog();
+  expect([readWhole(), prices()]).toEqual([2, { 1: 250 }]);
 });
 
 test('in the background one reading serves all, and none is needed while the page hears of every change', async () => {

@@ -1,7 +1,8 @@
 import type { CheckoutCatalogProduct } from '../../../contract/checkout';
+import { answerOf } from '../../core/database-request';
 import type { ScopedIdentity } from '../../core/services';
 import type { CheckoutCatalogHeader } from '../services';
-import { answer, inOutageDatabase } from '../session/device-database';
+import { inOutageDatabase } from '../session/device-database';
 import { currentCheckoutScope, hasAuthorizedDatabaseScope, scopeIdentityKey } from '../session/scope';
 import { checkout } from '../state';
 
@@ -43,7 +44,7 @@ export async function persistCatalog(
     store.clear();
     await writeProducts(store, products, belonging);
     const cached_at = new Date().toISOString();
-    await answer(transaction.objectStore('records').put({ ...header, ...belonging, cached_at, key: headerKey }));
+    await answerOf(transaction.objectStore('records').put({ ...header, ...belonging, cached_at, key: headerKey }));
     return true;
   });
 }
@@ -58,7 +59,7 @@ async function writeProducts(
     for (const product of products.slice(start, start + pieceSize)) {
       last = store.put({ ...product, barcode: String(product.barcode ?? ''), ...belonging });
     }
-    if (last) await answer(last);
+    if (last) await answerOf(last);
   }
 }
 
@@ -70,12 +71,12 @@ export async function persistChanges(
 ): Promise<void> {
   await inOutageDatabase(['products', 'records'], 'readwrite', async (transaction) => {
     const records = transaction.objectStore('records');
-    const kept = await answer<KeptHeader | undefined>(records.get(headerKey));
+    const kept = await answerOf<KeptHeader | undefined>(records.get(headerKey));
     if (!kept || !isOf(kept, scope)) return;
     const store = transaction.objectStore('products');
     for (const barcode of gone) store.delete(barcode);
     await writeProducts(store, products, belongingOf(scope, header));
-    await answer(records.put({ ...kept, ...header, cached_at: new Date().toISOString() }));
+    await answerOf(records.put({ ...kept, ...header, cached_at: new Date().toISOString() }));
   });
 }
 
@@ -87,7 +88,7 @@ export async function loadKeptCatalog(): Promise<void> {
   const scope = currentCheckoutScope();
   const identity = scopeIdentityKey(scope);
   const kept = await inOutageDatabase(['products', 'records'], 'readonly', async (transaction) => {
-    const header = await answer<KeptHeader | undefined>(transaction.objectStore('records').get(headerKey));
+    const header = await answerOf<KeptHeader | undefined>(transaction.objectStore('records').get(headerKey));
     return header && isOf(header, scope)
       ? { header, products: await readProducts(transaction.objectStore('products')) }
       : null;
@@ -102,7 +103,7 @@ async function readProducts(store: IDBObjectStore): Promise<Map<string, Checkout
   const products = new Map<string, CheckoutCatalogProduct>();
   let range: IDBKeyRange | null = null;
   for (;;) {
-    const piece: KeptProduct[] = await answer(store.getAll(range, pieceSize));
+    const piece: KeptProduct[] = await answerOf(store.getAll(range, pieceSize));
     for (const product of piece) products.set(product.barcode, withoutBelonging(product));
     const last = piece.at(-1);
     if (!last || piece.length < pieceSize) return products;

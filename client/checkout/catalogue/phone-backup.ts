@@ -10,7 +10,7 @@ import { currentCheckoutScope, hasAuthorizedDatabaseScope, scopeIdentityKey } fr
 const pageSize = 200;
 const mostPages = 10_000;
 
-export interface PhoneCatalog {
+interface PhoneCatalog {
   source: 'phone-backup';
   store_id: string;
   product_count: number;

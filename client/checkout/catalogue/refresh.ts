@@ -1,12 +1,11 @@
 import { type CheckoutCatalog, checkoutPaths } from '../../../contract/checkout';
-import { isAbortError } from '../../core/connection-errors';
 import { count } from '../../ui/numbers/amounts';
 import type { CatalogRefresh } from '../services';
 import { setMessage } from '../session/message';
-import { checkoutApi } from '../session/request';
+import { checkoutApi, despiteRenewal } from '../session/request';
 import { currentCheckoutScope, scopeIdentityKey } from '../session/scope';
 import { checkout } from '../state';
-import { beginCatalogueReading, hearsEveryChange, missCatalogue } from './announced';
+import { beginCatalogueReading, hearsEveryChange, isCatalogueMissed, missCatalogue } from './announced';
 import { persistCatalog } from './kept';
 import { reloadCatalog } from './loading';
 import { renderCatalogStatus } from './status';
@@ -70,14 +69,13 @@ function tellFailure(error: unknown): void {
   else setMessage(`更新失败：${error instanceof Error ? error.message : '请重试'}`, 'error');
 }
 
-async function requestWholeCatalog(): Promise<CheckoutCatalog> {
-  const request = (): Promise<CheckoutCatalog> => {
+/** Without it a till whose reading failed would ask yesterday's prices until somebody changes another one. */
+export async function makeUpForMissedCatalog(): Promise<void> {
+  if (checkout.catalog && isCatalogueMissed()) await refreshCatalog({ quiet: true });
+}
+
+const requestWholeCatalog = (): Promise<CheckoutCatalog> =>
+  despiteRenewal(() => {
     beginCatalogueReading();
     return checkoutApi<CheckoutCatalog>(checkoutPaths.catalog, { backgroundRead: true });
-  };
-  // A renewed authorization ends what was asked under the old one, and the till must not stay without products for that.
-  return request().catch((error: unknown) => {
-    if (isAbortError(error)) return request();
-    throw error;
   });
-}

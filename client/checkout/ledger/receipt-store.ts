@@ -1,6 +1,7 @@
 import type { Id } from '../../../contract/values';
+import { answerOf } from '../../core/database-request';
 import type { CheckoutReceipt } from '../services';
-import { answer, inOutageDatabase, type OutageStore, readStoredRecord } from '../session/device-database';
+import { inOutageDatabase, type OutageStore, readStoredRecord } from '../session/device-database';
 import { isOpen } from './receipt-rules';
 
 /**
@@ -39,7 +40,7 @@ export function changeReceipt<T extends CheckoutReceipt | undefined>(
   otherStores: readonly OutageStore[] = [],
 ): Promise<T> {
   return inOutageDatabase([...receiptStores, ...otherStores], 'readwrite', async (transaction) => {
-    const kept = await answer<CheckoutReceipt | undefined>(transaction.objectStore('receipts').get(id));
+    const kept = await answerOf<CheckoutReceipt | undefined>(transaction.objectStore('receipts').get(id));
     const receipt = await change(kept, transaction);
     if (receipt && receipt !== kept) putReceipt(transaction, receipt);
     return receipt;
@@ -57,10 +58,10 @@ async function receiptsAt(beginning: string, newest = Number.POSITIVE_INFINITY):
   if (!(await readStoredRecord('records', isListedKey))) await listEarlierReceipts();
   return inOutageDatabase(receiptStores, 'readonly', async (transaction) => {
     const range = IDBKeyRange.bound(beginning, `${beginning}\uffff`);
-    const places = await answer<Place[]>(transaction.objectStore('records').getAll(range));
+    const places = await answerOf<Place[]>(transaction.objectStore('records').getAll(range));
     const receipts = transaction.objectStore('receipts');
     const wanted = places.slice(-newest).map(({ client_receipt_id }) => receipts.get(client_receipt_id));
-    const found = await Promise.all(wanted.map((request) => answer<CheckoutReceipt | undefined>(request)));
+    const found = await Promise.all(wanted.map((request) => answerOf<CheckoutReceipt | undefined>(request)));
     return found.filter((receipt) => receipt !== undefined);
   });
 }
@@ -70,10 +71,10 @@ const listEarlierReceipts = (): Promise<void> =>
   inOutageDatabase(receiptStores, 'readwrite', async (transaction) => {
     const receipts = transaction.objectStore('receipts');
     for (let last = ''; ; ) {
-      const piece = await answer<CheckoutReceipt[]>(receipts.getAll(IDBKeyRange.lowerBound(last, true), 200));
+      const piece = await answerOf<CheckoutReceipt[]>(receipts.getAll(IDBKeyRange.lowerBound(last, true), 200));
       for (const receipt of piece) putReceipt(transaction, receipt);
       last = piece.at(-1)?.client_receipt_id ?? '';
       if (!last) break;
     }
-    await answer(transaction.objectStore('records').put({ key: isListedKey }));
+    await answerOf(transaction.objectStore('records').put({ key: isListedKey }));
   });

@@ -1,6 +1,7 @@
+import { answerOf } from '../../core/database-request';
 import { paymentLedgerRows } from '../payments/ledger-rows';
 import type { CheckoutReceipt } from '../services';
-import { answer, inOutageDatabase } from '../session/device-database';
+import { inOutageDatabase } from '../session/device-database';
 import { assertCheckoutScope, checkoutScopeToken } from '../session/scope';
 import { outboxRow, saleItemRows, saleRow, soldAt, stockRows } from './journal';
 import { keepInNativeLedger, nativePresent } from './native-ledger';
@@ -35,7 +36,7 @@ function keepWithJournal(receipt: CheckoutReceipt): Promise<CheckoutReceipt> {
   return inOutageDatabase([...receiptStores, ...journal], 'readwrite', async (transaction) => {
     const sale = saleRow(receipt, window.LumatraPlatform?.clientIdentity().platform ?? 'WEB');
     const sales = transaction.objectStore('sales');
-    const earlier = await answer<typeof sale | undefined>(sales.get(sale.transaction_id));
+    const earlier = await answerOf<typeof sale | undefined>(sales.get(sale.transaction_id));
     // What has happened to it since then stays.
     if (earlier?.payload_json === sale.payload_json) return receipt;
     if (earlier) throw new Error(otherContentText);

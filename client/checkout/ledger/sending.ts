@@ -1,10 +1,11 @@
 import { checkoutPaths, type ServerReceipt, scalePosting } from '../../../contract/checkout';
 import { isAbortError } from '../../core/connection-errors';
+import { answerOf } from '../../core/database-request';
 import { withinAnswerLimit } from '../../core/requests/answer-limit';
 import { errorMessage, errorStatus } from '../../core/requests/error';
 import type { CheckoutReceipt } from '../services';
 import { receiptMatchesScope } from '../session/belonging';
-import { answer, inOutageDatabase } from '../session/device-database';
+import { inOutageDatabase } from '../session/device-database';
 import { checkoutApi } from '../session/request';
 import { assertCheckoutScope, checkoutScopeToken, currentCheckoutScope } from '../session/scope';
 import { withoutVendorNames } from '../session/vendor-names';
@@ -141,8 +142,8 @@ async function acknowledgeJournal(
 ): Promise<void> {
   const [sales, outbox] = [transaction.objectStore('sales'), transaction.objectStore('outbox')];
   const [sale, row] = await Promise.all([
-    answer(sales.get(id)),
-    answer<OutboxRow | undefined>(outbox.get(outboxId(id))),
+    answerOf(sales.get(id)),
+    answerOf<OutboxRow | undefined>(outbox.get(outboxId(id))),
   ]);
   if (sale) sales.put({ ...sale, sync_status: 'ACKED', updated_at: now });
   if (!row) return;
@@ -166,9 +167,9 @@ async function keepFailure({ client_receipt_id: id, status }: CheckoutReceipt, e
 }
 
 /** The next try has to wait, the longer the more have failed. */
-export const recordOutboxFailure = (id: string, error: unknown): Promise<void> =>
+const recordOutboxFailure = (id: string, error: unknown): Promise<void> =>
   inOutageDatabase(['outbox'], 'readwrite', async (transaction) => {
     const outbox = transaction.objectStore('outbox');
-    const row = await answer<OutboxRow | undefined>(outbox.get(outboxId(id)));
-    if (row) await answer(outbox.put(afterFailure(row, withoutVendorNames(errorMessage(error)), Date.now())));
+    const row = await answerOf<OutboxRow | undefined>(outbox.get(outboxId(id)));
+    if (row) await answerOf(outbox.put(afterFailure(row, withoutVendorNames(errorMessage(error)), Date.now())));
   });

@@ -1,6 +1,7 @@
 import { isAbortError } from '../../core/connection-errors';
+import { answerOf } from '../../core/database-request';
 import type { CheckoutReceipt } from '../services';
-import { answer, inOutageDatabase, readStoredRecord } from '../session/device-database';
+import { inOutageDatabase, readStoredRecord } from '../session/device-database';
 import { assertCheckoutScope, checkoutScopeToken, hasAuthorizedDatabaseScope } from '../session/scope';
 import { checkout } from '../state';
 import { isWaiting, type OutboxRow, outboxId } from './journal';
@@ -88,7 +89,7 @@ const outboxRows = (receipts: readonly CheckoutReceipt[]): Promise<(OutboxRow | 
   inOutageDatabase(['outbox'], 'readonly', (transaction) => {
     const outbox = transaction.objectStore('outbox');
     return Promise.all(
-      receipts.map((receipt) => answer<OutboxRow | undefined>(outbox.get(outboxId(receipt.client_receipt_id)))),
+      receipts.map((receipt) => answerOf<OutboxRow | undefined>(outbox.get(outboxId(receipt.client_receipt_id)))),
     );
   });
 

@@ -11,7 +11,7 @@ export const isOutageBarcode = (text: string): boolean => new RegExp(`^\\d{1,${m
 export const scaleBarcodeDetails = (code: string): ScaleLabelCode | null =>
   window.VarnoScaleBarcode?.parse255NoDecimal(code) ?? null;
 
-export interface LookupCandidates {
+interface LookupCandidates {
   scale: ScaleLabelCode | null;
   /** The first that the shop has is the product. */
   barcodes: string[];

@@ -14,7 +14,7 @@ import { searchProductsByText } from './search';
 const entryField = (): HTMLInputElement | null => $<HTMLInputElement>('#outageBarcodeInput');
 const isShowing = (): boolean => $('#outageCheckoutDialog[open]') !== null;
 
-export async function submitCheckoutEntry(text: string): Promise<void> {
+async function submitCheckoutEntry(text: string): Promise<void> {
   const entry = text.trim();
   if (takeCategoryKey(entry)) return;
   if (isOutageBarcode(entry)) await lookupBarcode(entry);

@@ -20,8 +20,7 @@ const dialogElement = (): HTMLDialogElement | null => $<HTMLDialogElement>('#out
 let sort: SearchSort = { key: 'name', direction: 1 };
 let shownQuery = '';
 
-export const searchLocalProducts = (text: string): CheckoutCatalogProduct[] =>
-  findByName(checkout.products.values(), text);
+const searchLocalProducts = (text: string): CheckoutCatalogProduct[] => findByName(checkout.products.values(), text);
 
 export async function searchProductsByText(text: string): Promise<CheckoutCatalogProduct[]> {
   const query = text.trim();
@@ -42,7 +41,7 @@ export async function searchProductsByText(text: string): Promise<CheckoutCatalo
   return results;
 }
 
-export function showSearchResults(query: string, results: readonly CheckoutCatalogProduct[]): boolean {
+function showSearchResults(query: string, results: readonly CheckoutCatalogProduct[]): boolean {
   checkout.searchResults = [...results];
   sort = { key: 'name', direction: 1 };
   sortSearchResults();
@@ -86,7 +85,7 @@ function sortBy(key: string | undefined): void {
   updateSearchHeader();
 }
 
-export function addSearchResult(index: number): CheckoutCartLine | null {
+function addSearchResult(index: number): CheckoutCartLine | null {
   const product = checkout.searchResults[index];
   const record = product && sellable(() => productToCartLine(product, 'backup'));
   const line = record && addCartLine(record);

@@ -13,18 +13,18 @@ import { compareShortCodeProducts } from './search-rules';
 
 const dialogElement = (): HTMLDialogElement | null => $<HTMLDialogElement>('#outageProductCodeDialog');
 
-export const shortCodeProducts = (): CheckoutCatalogProduct[] =>
+const shortCodeProducts = (): CheckoutCatalogProduct[] =>
   [...checkout.products.values()]
     .filter(({ barcode, retail_price }) => /^\d{1,6}$/.test(barcode) && retail_price > 0)
     .sort(compareShortCodeProducts);
 
-export function openShortCodes(): void {
+function openShortCodes(): void {
   renderShortCodes();
   const dialog = dialogElement();
   if (dialog && !dialog.open) dialog.showModal();
 }
 
-export function renderShortCodes(): void {
+function renderShortCodes(): void {
   const [grid, status] = [$('#outageProductCodeResults'), $('#outageProductCodeStatus')];
   if (!grid || !status) return;
   checkout.codeResults = shortCodeProducts();
@@ -40,7 +40,7 @@ export function renderShortCodes(): void {
   setHtml(grid, html`${tiles}`);
 }
 
-export function addShortCodeResult(index: number): CheckoutCartLine | null {
+function addShortCodeResult(index: number): CheckoutCartLine | null {
   const product = checkout.codeResults[index];
   const record = product && sellable(() => productToCartLine(product, 'backup'));
   const line = record && addCartLine(record);

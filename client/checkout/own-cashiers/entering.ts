@@ -7,8 +7,9 @@ import {
 import { randomHex } from '../../core/bytes';
 import type { ScopedIdentity } from '../../core/services';
 import { quantity } from '../../ui/numbers/amounts';
+import { isSameNumber } from '../cashier-number';
 import type { CashierEntry, OfflineEntryRequest } from '../services';
-import { isOfScope, plainNumber, readGrant, requireSignature } from './grant-rules';
+import { isOfScope, readGrant, requireSignature } from './grant-rules';
 import {
   currentCashierId,
   currentShift,
@@ -89,7 +90,7 @@ function findCashier(
 ): OfflineCashierCredential | undefined {
   if (cashier_id !== undefined) return cashiers.find(({ id }) => id === cashier_id);
   if (!/^\d{1,16}$/.test(cashier_number)) return undefined;
-  return cashiers.find(({ number }) => plainNumber(number) === plainNumber(cashier_number));
+  return cashiers.find(({ number }) => isSameNumber(number, cashier_number));
 }
 
 interface Entering {

@@ -10,6 +10,7 @@ import { fromBase64 } from '../../core/bytes';
 import { isRecord } from '../../core/json-record';
 import { isSignedWith } from '../../core/offline/lease-signature';
 import type { ScopedIdentity } from '../../core/services';
+import { plainNumber } from '../cashier-number';
 
 /** What a grant must be before anybody opens the till with it. */
 
@@ -24,9 +25,6 @@ export const isOfScope = (
   { resource_id, account_key, device_id }: ScopedIdentity,
 ): boolean =>
   record.resource_id === resource_id && String(record.user_id) === account_key && record.device_id === device_id;
-
-/** "007" is 7. */
-export const plainNumber = (number: string): string => number.replace(/^0+(?=\d)/, '');
 
 /** What was opened in time is still handed in after its grant has ended. */
 export function readGrant(

@@ -48,7 +48,7 @@ export async function rememberGrant(scope: ScopedIdentity, reply: unknown): Prom
   return true;
 }
 
-export type OwnContext = Omit<CashierEntryContext, 'password_key' | 'list_required' | 'current_shift'> & {
+type OwnContext = Omit<CashierEntryContext, 'password_key' | 'list_required' | 'current_shift'> & {
   current_shift: CashierEntryContext['current_shift'] | null;
   offline_local: true;
 };

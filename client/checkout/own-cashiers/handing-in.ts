@@ -11,7 +11,7 @@ import { shiftHasReceipts } from './shift-receipts';
 
 /** Tells the server who opened the till while it couldn't be asked, in the order in which it happened. */
 
-export interface HandedIn {
+interface HandedIn {
   synced: number;
   /** Still to be sent. */
   pending: number;

@@ -1,7 +1,8 @@
 import type { OfflineCashierGrant, OfflineEntryProof } from '../../../contract/offline-cashiers';
 import { type Bytes, utf8 } from '../../core/bytes';
+import { answerOf } from '../../core/database-request';
 import type { CashierEntry } from '../services';
-import { answer, inDatabase } from '../session/device-database';
+import { inDatabase } from '../session/device-database';
 
 /** What this device knows of a till's cashiers. On the disk it is encrypted with a key that no page can read out. */
 
@@ -43,19 +44,19 @@ const mostRaces = 30;
 function openRecords(): Promise<IDBDatabase> {
   const request = indexedDB.open('varno-offline-cashiers-v1', 1);
   request.onupgradeneeded = () => void request.result.createObjectStore('records');
-  return answer(request);
+  return answerOf(request);
 }
 
 const readStored = <Kept>(name: string): Promise<Kept | undefined> =>
   inDatabase(openRecords, ['records'], 'readonly', (transaction) =>
-    answer<Kept | undefined>(transaction.objectStore('records').get(name)),
+    answerOf<Kept | undefined>(transaction.objectStore('records').get(name)),
   );
 
 /** Answers whether nobody else has written meanwhile. */
 const replaceStored = (name: string, expected: number, record: SealedState | StoredKey): Promise<boolean> =>
   inDatabase(openRecords, ['records'], 'readwrite', async (transaction) => {
     const records = transaction.objectStore('records');
-    const present = await answer<{ revision: number } | undefined>(records.get(name));
+    const present = await answerOf<{ revision: number } | undefined>(records.get(name));
     if ((present?.revision ?? 0) !== expected) return false;
     records.put(record, name);
     return true;

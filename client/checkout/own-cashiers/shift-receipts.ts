@@ -1,6 +1,7 @@
 import type { Id } from '../../../contract/values';
+import { answerOf } from '../../core/database-request';
 import { isRecord } from '../../core/json-record';
-import { answer, inDatabase, outageDatabaseName } from '../session/device-database';
+import { inDatabase, outageDatabaseName } from '../session/device-database';
 
 const storesOfSales = ['receipts', 'sales', 'outbox'] as const;
 
@@ -20,7 +21,7 @@ export async function shiftHasReceipts(shiftId: Id): Promise<boolean> {
 function openAsItIs(): Promise<IDBDatabase> {
   const request = indexedDB.open(outageDatabaseName);
   request.onupgradeneeded = () => request.transaction?.abort();
-  return answer(request);
+  return answerOf(request);
 }
 
 function hasRowOf(store: IDBObjectStore, shiftId: Id): Promise<boolean> {

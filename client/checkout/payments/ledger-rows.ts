@@ -5,7 +5,7 @@ import type { CheckoutReceipt, PaymentEntry } from '../services';
 import { methodPaymentAmounts, type PaymentInput } from './amounts';
 
 /** A payment as the till's own ledger keeps it. */
-export interface PaymentLedgerRow {
+interface PaymentLedgerRow {
   payment_id: string;
   transaction_id: Id;
   payment_type: string;
@@ -24,7 +24,7 @@ export interface PaymentLedgerRow {
 }
 
 /** Receipts of older releases, and what the server sends back, may know less about their payments. */
-export type PaidReceipt = Partial<Pick<CheckoutReceipt, 'cash_paid_cents' | 'transfer_paid_cents' | 'change_cents'>> & {
+type PaidReceipt = Partial<Pick<CheckoutReceipt, 'cash_paid_cents' | 'transfer_paid_cents' | 'change_cents'>> & {
   client_receipt_id: Id;
   payments?: readonly StoredPayment[] | null | undefined;
   payload?: { payments?: readonly StoredPayment[] | null | undefined };

@@ -71,7 +71,7 @@ const sum = <Field extends string>(label: string, rows: readonly Record<Field, C
   rows.reduce((total, row) => exact(label, total + row[field]), 0);
 
 /** "12.5" is 1250 cents; nothing is rounded or guessed. */
-export function receiptAmountCents(label: string, text: unknown): Cents {
+function receiptAmountCents(label: string, text: unknown): Cents {
   const [, pesos, cents = ''] = /^(\d+)(?:\.(\d{1,2}))?$/.exec(String(text)) ?? [];
   if (pesos === undefined) throw new Error(`${label}：单据里的金额格式不正确，不能打印小票`);
   return exact(label, Number(pesos) * 100 + Number(cents.padEnd(2, '0')));

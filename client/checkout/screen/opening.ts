@@ -100,7 +100,7 @@ function restorePreviousTab(): void {
 }
 
 /** The order stays: the next opening shows it again. */
-export function exitCheckout(): void {
+function exitCheckout(): void {
   checkout.paymentOpeningTask = null;
   closeDialog('outageExitConfirmDialog');
   closeDialog('outageCheckoutDialog');

@@ -2,7 +2,7 @@ import { $ } from '../../core/dom';
 import { databaseChangeEvent } from '../../core/host/change-stream';
 import { services } from '../../core/services';
 import { openDialogs } from '../../ui/dialogs/open-dialogs';
-import { refreshCatalog } from '../catalogue/refresh';
+import { makeUpForMissedCatalog, refreshCatalog } from '../catalogue/refresh';
 import { checkLiveDatabase, renderCatalogStatus } from '../catalogue/status';
 import { syncAfterOutage, syncLeftovers, syncPendingReceipts } from '../ledger/sync';
 import { acceptBarcode } from '../lookup/barcode';
@@ -73,6 +73,7 @@ function followConnection(): void {
     if (!checkout.activated || document.visibilityState === 'hidden') return;
     inBackground(syncPendingReceipts());
     inBackground(keepPaymentPolicy());
+    inBackground(makeUpForMissedCatalog());
     void flushPendingCashierRecords();
   }, syncEveryMs);
   window.addEventListener('online', () => {

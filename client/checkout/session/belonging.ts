@@ -1,11 +1,10 @@
 import type { CashierShift } from '../../../contract/checkout';
 import type { Id } from '../../../contract/values';
+import { isSameId } from '../../core/values/same-id';
 import { checkout } from '../state';
 import { currentCheckoutScope, hasAuthorizedDatabaseScope } from './scope';
 
 /** What belongs to the present account, database and device, and what to their shift. */
-
-const isSame = (one: unknown, other: unknown): boolean => String(one ?? '') === String(other ?? '');
 
 const receiptFields = ['account_key', 'resource_id', 'device_id', 'permission_version'] as const;
 
@@ -16,22 +15,22 @@ type Belonging = Partial<Record<(typeof receiptFields)[number], string>> & {
 };
 
 export const receiptMatchesScope = (receipt: Belonging, scope = currentCheckoutScope()): boolean =>
-  hasAuthorizedDatabaseScope(scope) && receiptFields.every((field) => isSame(receipt[field], scope[field]));
+  hasAuthorizedDatabaseScope(scope) && receiptFields.every((field) => isSameId(receipt[field], scope[field]));
 
 export const shiftMatchesScope = (
   shift: Partial<CashierShift> | null | undefined,
   scope = currentCheckoutScope(),
 ): boolean =>
   Boolean(shift) &&
-  isSame(shift?.resource_id, scope.resource_id) &&
-  isSame(shift?.user_id, scope.account_key) &&
-  isSame(shift?.device_id, scope.device_id);
+  isSameId(shift?.resource_id, scope.resource_id) &&
+  isSameId(shift?.user_id, scope.account_key) &&
+  isSameId(shift?.device_id, scope.device_id);
 
 export function receiptInCurrentShift(receipt: Belonging): boolean {
   const shift = checkout.cashierEntry?.shift;
   const [own, sent] = [receipt.shift_id, receipt.payload?.shift_id];
-  if (!shift?.id || (own && sent && !isSame(own, sent))) return false;
-  return shiftMatchesScope(shift) && receiptMatchesScope(receipt) && isSame(own || sent, shift.id);
+  if (!shift?.id || (own && sent && !isSameId(own, sent))) return false;
+  return shiftMatchesScope(shift) && receiptMatchesScope(receipt) && isSameId(own || sent, shift.id);
 }
 
 /** Empty while nothing names the store. */
@@ -41,8 +40,8 @@ export function checkoutStoreId(scope = currentCheckoutScope()): Id {
   const isPolicyOfScope =
     hasAuthorizedDatabaseScope(scope) &&
     policy?.resource_id === scope.resource_id &&
-    fields.every((field) => isSame(policy.scope?.[field], scope[field]));
+    fields.every((field) => isSameId(policy.scope?.[field], scope[field]));
   const ofPolicy = isPolicyOfScope ? policy?.store_id : '';
-  const ofShift = shift?.resource && isSame(shift.resource.id, scope.resource_id) ? shift.store_id : '';
+  const ofShift = shift?.resource && isSameId(shift.resource.id, scope.resource_id) ? shift.store_id : '';
   return String(ofPolicy || ofShift || catalog?.store_id || scope.store_id || '');
 }

@@ -1,3 +1,4 @@
+import { answerOf } from '../../core/database-request';
 /** What the till keeps on this device: products, sales and what is still to be sent. */
 
 export const outageDatabaseName = 'lumatra-outage-checkout-v1';
@@ -17,12 +18,6 @@ const stores = {
 
 export type OutageStore = keyof typeof stores;
 
-export const answer = <T>(request: IDBRequest<T>): Promise<T> =>
-  new Promise((resolve, reject) => {
-    request.onsuccess = () => resolve(request.result);
-    request.onerror = () => reject(request.error);
-  });
-
 /** Whoever opens it closes it. */
 export function openOutageDatabase(): Promise<IDBDatabase> {
   const request = indexedDB.open(outageDatabaseName, 2);
@@ -31,7 +26,7 @@ export function openOutageDatabase(): Promise<IDBDatabase> {
       if (!request.result.objectStoreNames.contains(name)) request.result.createObjectStore(name, { keyPath });
     }
   };
-  return answer(request);
+  return answerOf(request);
 }
 
 export const inOutageDatabase = <T>(
@@ -77,10 +72,12 @@ function tryToAbort(transaction: IDBTransaction): void {
 }
 
 export const readAllFromStore = <T>(name: OutageStore): Promise<T[]> =>
-  inOutageDatabase([name], 'readonly', (transaction) => answer<T[]>(transaction.objectStore(name).getAll()));
+  inOutageDatabase([name], 'readonly', (transaction) => answerOf<T[]>(transaction.objectStore(name).getAll()));
 
 export const readStoredRecord = <T>(name: OutageStore, key: string): Promise<T | undefined> =>
-  inOutageDatabase([name], 'readonly', (transaction) => answer<T | undefined>(transaction.objectStore(name).get(key)));
+  inOutageDatabase([name], 'readonly', (transaction) =>
+    answerOf<T | undefined>(transaction.objectStore(name).get(key)),
+  );
 
 export const writeStoredRecord = (name: OutageStore, record: object): Promise<unknown> =>
-  inOutageDatabase([name], 'readwrite', (transaction) => answer(transaction.objectStore(name).put(record)));
+  inOutageDatabase([name], 'readwrite', (transaction) => answerOf(transaction.objectStore(name).put(record)));

@@ -11,7 +11,7 @@ export function newOutageId(): string {
 const twoDigits = (number: number): string => String(number).padStart(2, '0');
 
 /** "TD-20260305-140709" */
-export function receiptNumberBase(now = new Date()): string {
+function receiptNumberBase(now = new Date()): string {
   const day = [now.getMonth() + 1, now.getDate()].map(twoDigits).join('');
   const time = [now.getHours(), now.getMinutes(), now.getSeconds()].map(twoDigits).join('');
   return `TD-${now.getFullYear()}${day}-${time}`;

@@ -1,4 +1,5 @@
 import type { Cents } from '../../../contract/values';
+import { isMissing } from '../../core/values/missing-value';
 import { money } from '../../ui/numbers/amounts';
 
 /** How the till writes amounts and times. */
@@ -25,7 +26,7 @@ const twoDigits = (number: number): string => String(number).padStart(2, '0');
 
 /** "2025/03/05 14:07:09", by this device's clock. */
 export function formatCheckoutTime(value: string | number | Date | null | undefined): string {
-  if (value === null || value === undefined || value === '') return '—';
+  if (isMissing(value)) return '—';
   const time = new Date(value);
   if (Number.isNaN(time.getTime())) return String(value);
   const day = [time.getFullYear(), twoDigits(time.getMonth() + 1), twoDigits(time.getDate())].join('/');

@@ -30,7 +30,7 @@ export function keepClosingResult(text: string): void {
   closingResult = text;
 }
 
-export function shiftIdentityLine(): { cashier: string; device: string } {
+function shiftIdentityLine(): { cashier: string; device: string } {
   const entry = checkout.cashierEntry;
   const cashier = shiftMatchesScope(entry?.shift) ? entry?.cashier : undefined;
   return {

@@ -165,13 +165,19 @@ test('a shift that was opened meanwhile is not taken back by an older answer, an
   );
   const loading = loadShiftContext();
   await vi.waitFor(() => expect(reply).toHaveBeenCalledTimes(2));
-  const shift = { ...openShift, id: 'shift-2' };
-  reply.mockImplementation(async (path) => (path === checkoutPaths.shifts ? { shift } : { ...none, shift }));
+  const id = 'shift-2';
+  reply.mockImplementation(async (path) =>
+    path === checkoutPaths.shifts
+      ? { shift: { ...openShift, id } }
+      : { ...none, shift: { ...withCash(90_000).shift, id } },
+  );
   press('outageShiftOpenForm');
-  await vi.waitFor(() => expect(checkout.shiftContext?.shift?.id).toBe('shift-2'));
+  await vi.waitFor(() => expect(checkout.shiftContext?.shift?.id).toBe(id));
   answerLate(none);
   await loading;
-  expect([checkout.shiftContext?.shift?.id, checkout.cashierEntry?.shift.id]).toEqual(['shift-2', 'shift-2']);
+  expect([checkout.shiftContext?.shift?.id, checkout.cashierEntry?.shift.id]).toEqual([id, id]);
+  // The shop is asked once more what the shift has taken.
+  await vi.waitFor(() => expect(text('outageShiftCashSales')).toBe('$ 900,00'));
 });
 
 test('a shift that was opened here without a network counts until the shop has heard of it', async () => {

@@ -44,7 +44,7 @@ async function ownEntry(scope: ScopedIdentity): Promise<CashierEntry | null> {
 }
 
 /** The shift in which this device works as far as it knows, without asking the shop's server. */
-export async function offlineShiftContext(scope: ScopedIdentity): Promise<CheckoutShiftContext | null> {
+async function offlineShiftContext(scope: ScopedIdentity): Promise<CheckoutShiftContext | null> {
   const shift = (await ownEntry(scope))?.shift;
   if (!shift) return null;
   const register_code = shift.register_code || usualRegister;

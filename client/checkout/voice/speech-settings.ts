@@ -27,7 +27,7 @@ export function speechRateValue(): number {
 export const rateText = (): string => `${speechRateValue().toFixed(1)}×`;
 export const setSpeechStatus = (text: string): void => setOptionalTextContent('outageSpeechStatus', text);
 
-export function renderSpeechRate(): void {
+function renderSpeechRate(): void {
   setOptionalTextContent('outageSpeechRateValue', rateText());
   const slider = rateSlider();
   if (slider) showRangeProgress(slider);
@@ -51,7 +51,7 @@ function readiness(): string {
   return `将用 ${label} 的声音播报，语速 ${rateText()}。`;
 }
 
-export function saveSpeechSettings(): void {
+function saveSpeechSettings(): void {
   writeText(stored.isOn, isSpeechOn() ? '1' : '0');
   writeText(stored.voice, chosenPreset().key);
   writeText(stored.rate, String(speechRateValue()));

@@ -19,7 +19,7 @@ function show(element: HTMLElement | null, isShown: boolean): void {
   if (element) element.hidden = !isShown;
 }
 
-export async function refreshWindowsSpeechPack(): Promise<void> {
+async function refreshWindowsSpeechPack(): Promise<void> {
   const isWindows = isWindowsClient();
   show($('#outageWindowsSpeechPack'), isWindows);
   if (!isWindows) return;

@@ -3,7 +3,7 @@ import type { PosProduct } from '../../../contract/editor';
 import type { InquiryRow } from '../../../contract/inquiry';
 import type { InquirySearchMode, InquirySort, InquiryTablePreferences, ScanOptions } from '../../inquiry/services';
 import { money } from '../../ui/numbers/amounts';
-import { $ } from '../dom';
+import { chosenStoreId } from '../navigation/chosen-store';
 import { type Services, services } from '../services';
 import { state } from '../state';
 
@@ -63,7 +63,7 @@ export const batchPriceWorkspace = {
   sortRows: (rows: InquiryRow[]) => services.sortedInquiryRows(rows, state.marketSort ?? defaultSort),
   restoreTable: () => services.takeInquiryListBack(),
   contextKey: () => `${services.posProductMetadataCacheKey()}|${state.databaseAccessSession?.permission_version ?? ''}`,
-  storeId: () => $<HTMLSelectElement>('#priceStoreSelect')?.value ?? '',
+  storeId: chosenStoreId,
   canWrite,
   canPrint,
   formatMoney: money,

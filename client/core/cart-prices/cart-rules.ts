@@ -13,7 +13,7 @@ export interface CartPlace {
 }
 
 /** Pieces that no offer on several lines has used, by barcode. */
-export type FreePieces = Map<string, number>;
+type FreePieces = Map<string, number>;
 
 interface Change {
   place: CartPlace;

@@ -15,7 +15,7 @@ export interface CartLine extends TierLine {
   readonly promotion_rules?: readonly PromotionRule[];
 }
 
-export type DescribedRule = PromotionRule & { description: string };
+type DescribedRule = PromotionRule & { description: string };
 
 export interface LinePricing {
   original: number;

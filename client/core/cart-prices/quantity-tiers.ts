@@ -2,13 +2,13 @@ import type { PromotionRule, PromotionTier } from '../../../contract/promotions'
 
 /** What a number of pieces costs together: "3 for $ 1.000". All money here is in whole cents but for the tiers' prices. */
 
-export interface QuantityTier {
+interface QuantityTier {
   quantity: number;
   /** Of all its pieces together, in pesos with at most two decimals. */
   total_price: string | number;
 }
 
-export interface QuantityTierPreview {
+interface QuantityTierPreview {
   /** The tiers that were used, the largest first. */
   groups: { quantity: number; count: number; total_cents: number }[];
   /** Pieces left over, at their ordinary price. */

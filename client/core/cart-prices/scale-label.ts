@@ -1,17 +1,12 @@
 import type { ScaleLabelCode } from '../../tools/services';
+import { isEan13 } from '../values/ean13';
 
 /**
  * The labels that a shop's scales print on weighed goods: "2", the product's code of six digits, the price in whole pesos,
  * and the check digit.
  */
 
-/** Of thirteen digits. */
-export function hasValidEan13CheckDigit(code: unknown): boolean {
-  const digits = String(code ?? '').trim();
-  if (!/^\d{13}$/.test(digits)) return false;
-  const sum = [...digits.slice(0, 12)].reduce((total, digit, place) => total + Number(digit) * (place % 2 ? 3 : 1), 0);
-  return (10 - (sum % 10)) % 10 === Number(digits[12]);
-}
+export const hasValidEan13CheckDigit = (code: unknown): boolean => isEan13(String(code ?? '').trim());
 
 /** Null for every other code. */
 export function parse255NoDecimal(code: unknown): ScaleLabelCode | null {

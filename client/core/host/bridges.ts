@@ -174,7 +174,7 @@ export interface PaymentEntry {
 }
 
 /** Pages take the phone's back key; later layers wrap earlier ones. */
-export interface NativeBack {
+interface NativeBack {
   /** True when the page used the key. */
   consume(): boolean;
 }
@@ -183,7 +183,7 @@ export interface CalculatorExport {
   complete(result: { id: string; status: 'saved' | 'cancelled' | 'error'; error?: string }): void;
 }
 
-export interface StorageReportReceiver {
+interface StorageReportReceiver {
   complete(requestId: string, report: string): void;
 }
 

@@ -2,7 +2,7 @@ import { corePaths } from '../../../contract/core';
 import { removeStored } from '../storage';
 
 export const databaseChangeEvent = 'lumatra-database-change';
-export const databaseAccessRevokedEvent = 'lumatra-database-access-revoked';
+const databaseAccessRevokedEvent = 'lumatra-database-access-revoked';
 /** Somebody's rights in the database changed: this account's own or, for its owner, another device's. */
 export const databaseAccessChangedEvent = 'varno-database-access-change';
 export const streamConnectionEvent = 'varno-database-stream';

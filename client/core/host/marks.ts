@@ -7,7 +7,7 @@ export interface PageSurroundings {
   compactScreen: boolean;
 }
 
-export interface HostMarks {
+interface HostMarks {
   windowsShell: boolean;
   /** The phone app, or a plain browser on a phone: both get the phone's layout. */
   phoneShell: boolean;

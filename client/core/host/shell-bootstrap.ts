@@ -8,7 +8,7 @@ import { hostMarks } from './marks';
  * it reads nothing from storage or the network.
  */
 
-export interface Bootstrap {
+interface Bootstrap {
   /** The page was opened from the disk: there is no server to talk to, and the page's own program stays quiet. */
   readonly fileMode: boolean;
 }

@@ -113,14 +113,14 @@ function bringSubTabIntoView(navigation: HTMLElement | null): void {
   else if (tab.right > frame.right) navigation.scrollLeft += tab.right - frame.right;
 }
 
-export function activateTeamNavigation(target: string): void {
+function activateTeamNavigation(target: string): void {
   writeText(rememberedIn.team, target);
   markTab('team');
   showBars('team');
   markSubTab('team', target);
 }
 
-export function activateToolsNavigation(target: string): void {
+function activateToolsNavigation(target: string): void {
   writeText(rememberedIn.tools, target);
   markTab('tools');
   showBars('tools');

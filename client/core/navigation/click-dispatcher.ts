@@ -1,4 +1,4 @@
-import { connectionErrorText } from '../connection-errors';
+import { showFailure } from '../requests/show-failure';
 import { services } from '../services';
 import { state } from '../state';
 
@@ -52,10 +52,6 @@ function openClickedSubTab(event: MouseEvent): void {
     const target = button.getAttribute(attribute);
     if (target !== null) open(target).catch(showFailure);
   }
-}
-
-function showFailure(error: unknown): void {
-  services.notice(connectionErrorText(error), true);
 }
 
 export function startClickDispatcher(): void {

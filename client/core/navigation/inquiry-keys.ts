@@ -1,7 +1,7 @@
 import type { InquirySearchMode } from '../../inquiry/services';
-import { connectionErrorText } from '../connection-errors';
 import { $, supplierDialogOpen } from '../dom';
 import { isSunmiHandheldMode } from '../host/mode';
+import { showFailure } from '../requests/show-failure';
 import { services } from '../services';
 import { state } from '../state';
 import { editorForm } from './product-editor';
@@ -41,7 +41,7 @@ export function handleInquiryShortcutKey(event: KeyboardEvent): void {
   try {
     services.setInquirySearchMode(mode, { resetCategory: true })?.scrollIntoView({ block: 'nearest' });
   } catch (error) {
-    services.notice(connectionErrorText(error), true);
+    showFailure(error);
   }
 }
 

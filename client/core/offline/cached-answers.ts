@@ -5,7 +5,7 @@ import type { CachedRun, MetaRecords, OfflineUser } from './local-database';
 import { isSameUser, offlineUser } from './offline-user';
 
 /** What the device holds, read at once. */
-export interface DeviceCopy {
+interface DeviceCopy {
   user: OfflineUser | null;
   dashboard?: MetaRecords['dashboard'];
   account?: OfflineUser;

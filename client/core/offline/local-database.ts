@@ -1,6 +1,7 @@
 import type { LeaseSigningKey, OfflineAuthorizationLease, User } from '../../../contract/core';
 import type { Dashboard } from '../../../contract/database';
 import type { PurchaseResultRow, ResultRun, ResultRunIndex } from '../../../contract/purchase';
+import { answerOf } from '../database-request';
 import type { CurrencyTest } from '../services';
 
 const databaseName = 'varno-offline-v1';
@@ -65,7 +66,7 @@ export class LocalDatabase {
 
   async readRuns(): Promise<CachedRun[]> {
     const database = await this.open();
-    return result(database.transaction('datasets').objectStore('datasets').getAll());
+    return answerOf(database.transaction('datasets').objectStore('datasets').getAll());
   }
 
   /** One transaction, kept only if the work is still current when it ends. */
@@ -113,7 +114,7 @@ export class LocalDatabase {
       if (!objectStoreNames.contains('meta')) request.result.createObjectStore('meta');
       if (!objectStoreNames.contains('datasets')) request.result.createObjectStore('datasets', { keyPath: 'id' });
     };
-    const database = await result(request);
+    const database = await answerOf(request);
     const forget = (): void => {
       this.#opening = null;
     };
@@ -140,7 +141,7 @@ export function readRecord<Key extends keyof MetaRecords>(
   transaction: IDBTransaction,
   key: Key,
 ): Promise<MetaRecords[Key] | undefined> {
-  return result(transaction.objectStore('meta').get(key));
+  return answerOf(transaction.objectStore('meta').get(key));
 }
 
 /** Nobody waits for it alone: a record that can't be kept ends the whole transaction. */
@@ -154,13 +155,6 @@ export function keepRecord<Key extends keyof MetaRecords>(
 
 export function removeRecord(transaction: IDBTransaction, key: keyof MetaRecords): void {
   transaction.objectStore('meta').delete(key);
-}
-
-export function result<T>(request: IDBRequest<T>): Promise<T> {
-  return new Promise((resolve, reject) => {
-    request.onsuccess = () => resolve(request.result);
-    request.onerror = () => reject(request.error);
-  });
 }
 
 /** At once, where it would otherwise first wait for each answer. */

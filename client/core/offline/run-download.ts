@@ -2,10 +2,11 @@ import { type Dashboard, databasePaths } from '../../../contract/database';
 import { type PurchaseResultRow, purchasePaths, type ResultRun, type ResultRunIndex } from '../../../contract/purchase';
 import { localizeConnectionError } from '../connection-errors';
 import { holdCurrent } from '../current';
+import { answerOf } from '../database-request';
 import type { CurrencyTest } from '../services';
 import { askForLastingStorage } from './account-copy';
 import { type OfflineDevice, staleOperation } from './device';
-import { type CachedRun, keepRecord, result } from './local-database';
+import { type CachedRun, keepRecord } from './local-database';
 import { accountFingerprint, accountMarker, readMarker } from './markers';
 import type { OfflineMode } from './mode';
 import { offlineUser } from './offline-user';
@@ -59,8 +60,8 @@ export class RunDownload {
     const { schema_version, generated_at } = index;
     await this.#device.database.write(['datasets', 'meta'], isCurrent, async (transaction) => {
       const datasets = transaction.objectStore('datasets');
-      await result(datasets.clear());
-      for (const run of runs) await result(datasets.put(run));
+      await answerOf(datasets.clear());
+      for (const run of runs) await answerOf(datasets.put(run));
       keepRecord(transaction, 'sync', { schema_version, generated_at, synced_at: new Date().toISOString() });
       if (user) keepRecord(transaction, 'dashboard', { ...dashboard, current_user: user });
     });

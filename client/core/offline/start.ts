@@ -1,4 +1,5 @@
 import type { LeaseSigningKey, OfflineAuthorizationLease } from '../../../contract/core';
+import { answerOf } from '../database-request';
 import { InstallCard } from '../install/prompt';
 import { withMarkup } from '../later-markup';
 import { withinAnswerLimit } from '../requests/answer-limit';
@@ -10,7 +11,7 @@ import { accountIsMarked, always, OfflineDevice } from './device';
 import { verifyOfflineLeaseSignature } from './lease-signature';
 import { leaseTimeIsValid } from './lease-time';
 import { OfflineLeases } from './leases';
-import { type CachedRun, result } from './local-database';
+import type { CachedRun } from './local-database';
 import { accountMarker, clearedAccount, clearedLease, leaseMarker, tryWriteMarker } from './markers';
 import { guardDisabledLinks, OfflineMode } from './mode';
 import { RunDownload } from './run-download';
@@ -101,7 +102,7 @@ export function createOffline(installCard: InstallCard): OfflineClient {
     if (kept.length === runs.length) return runs;
     await device.database.write(['datasets'], always, async (transaction) => {
       const datasets = transaction.objectStore('datasets');
-      for (const run of runs) if (!kept.includes(run)) await result(datasets.delete(run.id));
+      for (const run of runs) if (!kept.includes(run)) await answerOf(datasets.delete(run.id));
     });
     return kept;
   }
@@ -116,8 +117,8 @@ export function createOffline(installCard: InstallCard): OfflineClient {
     tryWriteMarker(leaseMarker, clearedLease);
     device.database.abortOutdated();
     await device.database.write(['datasets', 'meta'], always, async (transaction) => {
-      await result(transaction.objectStore('datasets').clear());
-      await result(transaction.objectStore('meta').clear());
+      await answerOf(transaction.objectStore('datasets').clear());
+      await answerOf(transaction.objectStore('meta').clear());
     });
     window.lumatraOfflineAuthorizationLease = null;
     installCard.render();

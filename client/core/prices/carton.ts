@@ -1,6 +1,6 @@
 import { exactAmount } from '../../ui/numbers/argentine-numbers';
 
-export type CartonPriceBasis = 'cost_price' | 'carton_price';
+type CartonPriceBasis = 'cost_price' | 'carton_price';
 
 interface CartonPrices {
   cost: number | null;

@@ -13,7 +13,7 @@ export function decimalParts(value: unknown): Decimal | null {
 }
 
 /** The same for what people enter: at most twelve decimals. */
-export function promotionDecimalParts(value: unknown): Decimal | null {
+function promotionDecimalParts(value: unknown): Decimal | null {
   const parts = decimalParts(value);
   return parts && parts.d <= 10n ** 12n ? parts : null;
 }

@@ -7,7 +7,7 @@ import { services } from '../services';
 import type { RequestKind } from '../sessions/request-paths';
 
 /** Why `api` sends a request again. Each mark stops a second time. */
-export interface RepeatMarks {
+interface RepeatMarks {
   /** The database host refused the session. */
   lanAuthorizationRetried?: boolean;
   /** The device's rights changed while the read was on its way. */

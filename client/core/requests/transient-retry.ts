@@ -9,9 +9,9 @@ import { cookieValue } from '../sessions/cookie-value';
 
 /** The store's computer or the server was away for a moment. */
 export const transientGatewayStatuses: ReadonlySet<number> = new Set([502, 503, 504]);
-export const transientRetryDelays: readonly number[] = [450, 1100];
+const transientRetryDelays: readonly number[] = [450, 1100];
 
-export interface RetriedRequest extends RequestInit {
+interface RetriedRequest extends RequestInit {
   transientRetry?: boolean;
   heldOpen?: boolean;
   readBudgetLane?: ReadLane;

@@ -42,8 +42,8 @@ function has(user: MaybeUser, capability: keyof User['capabilities']): boolean {
 
 export const hasDeveloperAccess = (user: MaybeUser): boolean => has(user, 'developer_access');
 export const canManageDatabase = (user: MaybeUser): boolean => has(user, 'manage_database');
-export const canManageDeviceAccess = (user: MaybeUser): boolean => has(user, 'manage_devices');
-export const canManageStoreStaff = (user: MaybeUser): boolean => has(user, 'manage_staff');
+const canManageDeviceAccess = (user: MaybeUser): boolean => has(user, 'manage_devices');
+const canManageStoreStaff = (user: MaybeUser): boolean => has(user, 'manage_staff');
 export const isDatabaseOwner = (user: MaybeUser): boolean => has(user, 'own_database');
 
 export function capabilityVisibility(user: MaybeUser): CapabilityVisibility {
@@ -113,7 +113,7 @@ export interface ScopedCapabilityRuntime {
   ): Promise<ScopedCapabilities | null>;
 }
 
-export interface ScopedCapabilityCollaborators {
+interface ScopedCapabilityCollaborators {
   state: Pick<AppState, 'dashboard' | 'account' | 'scopedCapabilities' | 'scopedCapabilitiesResolved'>;
   request(resourceId: Id): Promise<ScopedCapabilities | null>;
   selectedResource(): Pick<DatabaseResource, 'id'> | null;

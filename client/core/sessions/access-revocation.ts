@@ -55,7 +55,7 @@ export function forgetDatabaseInUse(reason?: string): void {
 }
 
 /** The server withdrew this device's access: what else the account may use is looked up anew. */
-export async function handleDatabaseAccessRevoked(): Promise<void> {
+async function handleDatabaseAccessRevoked(): Promise<void> {
   forgetDatabaseInUse(revoked);
   try {
     await services.loadDatabaseAccess({ force: true, trigger: 'access-revoked' });

@@ -79,7 +79,7 @@ export function isBelow(path: string, branch: string): boolean {
   return path === branch || path.startsWith(`${branch}/`);
 }
 
-export function isWriteMethod(method: string): boolean {
+function isWriteMethod(method: string): boolean {
   return writes.has(method);
 }
 

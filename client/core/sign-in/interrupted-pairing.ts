@@ -1,7 +1,7 @@
 import { readJson, readText, removeStored, writeJson, writeText } from '../storage';
 
 /** A request for a device code that waits, in this tab, for the owner to sign in again. */
-export const DATABASE_PAIRING_REAUTH_KEY = 'varno-database-pairing-reauth';
+const DATABASE_PAIRING_REAUTH_KEY = 'varno-database-pairing-reauth';
 const requesterKey = 'varno-database-pairing-requester';
 
 export function keepInterruptedPairing(request: unknown, userId: string): void {

@@ -39,7 +39,7 @@ export function provideLoginDevice(): void {
 }
 
 /** Empty for what browsers say in place of a model. */
-export function meaningfulModel(text: unknown): string {
+function meaningfulModel(text: unknown): string {
   if (typeof text !== 'string') return '';
   const model = cleanModelText(text);
   const isNone = /^(K|Mobile|Tablet|Unknown|iPhone|iPad|Linux|Macintosh|(Android|Windows)[\d .]*)$/i.test(model);

@@ -15,7 +15,7 @@ import {
 } from './login-device';
 
 /** The device as the login page names it, with the client that runs on it. */
-export interface SignInDeviceIdentity extends LoginDeviceIdentity {
+interface SignInDeviceIdentity extends LoginDeviceIdentity {
   client_platform: string;
   client_version: string;
 }
@@ -29,7 +29,7 @@ const friendlyModels: Readonly<Record<string, string>> = {
 };
 
 /** Empty for what browsers say in place of a model. */
-export function cleanDeviceModel(text: unknown): string {
+function cleanDeviceModel(text: unknown): string {
   const model = cleanModelText(text);
   return /^(K|Android|Mobile|Tablet|Unknown)$/i.test(model) ? '' : model;
 }
@@ -44,7 +44,7 @@ export function reportedLoginDeviceModel(model: unknown, maker: unknown): string
   return (isNamed ? cleaned : `${brand} ${cleaned}`).slice(0, 80);
 }
 
-export function detectedLoginDevice(modelHint: unknown): { name: string; info: string } {
+function detectedLoginDevice(modelHint: unknown): { name: string; info: string } {
   const { userAgent } = navigator;
   const { form, system, browser } = classifyDevice(userAgent);
   const model = cleanDeviceModel(modelHint) || cleanDeviceModel(userAgentModel(userAgent));

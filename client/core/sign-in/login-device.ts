@@ -24,9 +24,9 @@ export function userAgentModel(userAgent: string): string {
   return (match?.[1] ?? '').replace(/\sBuild\/.*$/i, '').trim();
 }
 
-export type DeviceForm = '手机' | '平板' | '电脑';
+type DeviceForm = '手机' | '平板' | '电脑';
 
-export interface DeviceClass {
+interface DeviceClass {
   form: DeviceForm;
   system: string;
   browser: string;

@@ -1,6 +1,5 @@
 import { withMarkup } from '../../core/later-markup';
 import { provide } from '../../core/services';
-import { databaseAccessStatusLabel, databasePermissionGrid } from '../chosen/rights';
 import { startPairingForms } from '../pairing/form';
 import { openComputerBindingFromClient, startHostBinding } from '../pairing/host-binding';
 import { generateDatabasePairing, readPairingRequest } from '../pairing/pairing';
@@ -12,8 +11,6 @@ import { renderDatabaseAccess } from './panel';
 export function startDatabaseAccess(): void {
   provide({
     renderDatabaseAccess,
-    databaseAccessStatusLabel,
-    databasePermissionGrid,
     generateDatabasePairing: async (request, button, options) =>
       generateDatabasePairing(readPairingRequest(request), button, options),
     openComputerBindingFromClient,

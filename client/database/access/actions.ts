@@ -1,6 +1,6 @@
 import { databasePaths } from '../../../contract/database';
 import type { Id } from '../../../contract/values';
-import { connectionErrorText } from '../../core/connection-errors';
+import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { setWorking } from '../../ui/working-button';
@@ -35,7 +35,7 @@ async function askToLeave(button: HTMLButtonElement, id: Id): Promise<void> {
     services.notice('已断开商品数据库', false, { tone: 'cancel' });
     await reconnectDatabase('database-unpaired');
   } catch (error) {
-    services.notice(connectionErrorText(error), true);
+    showFailure(error);
   } finally {
     setWorking(button, false);
   }
@@ -46,7 +46,7 @@ async function chooseDatabase(button: HTMLButtonElement, id: Id): Promise<void> 
   try {
     await services.selectDatabaseResource(id);
   } catch (error) {
-    services.notice(connectionErrorText(error), true);
+    showFailure(error);
   } finally {
     setWorking(button, false);
   }

@@ -1,8 +1,8 @@
 import type { DeviceGrantRecord } from '../../../contract/database';
 import type { Id } from '../../../contract/values';
-import { connectionErrorText } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
 import { errorStatus } from '../../core/requests/error';
+import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import type { GrantEditToken } from '../../team/services';
@@ -49,7 +49,7 @@ async function carryOut(operation: GrantOperation, button: HTMLButtonElement, ch
     if (document.activeElement === document.body) operation.card.querySelector('summary')?.focus();
   } catch (error) {
     if (!isCurrent()) return;
-    services.notice(connectionErrorText(error), true);
+    showFailure(error);
     if (!definiteRefusals.includes(errorStatus(error))) return;
     change.giveUp?.(operation.card);
     await reloadDatabaseAccess('grant-updated');
@@ -209,7 +209,7 @@ async function decide(button: HTMLButtonElement, change: () => Promise<unknown>,
     services.notice(outcome, false, { tone });
     await reloadDatabaseAccess('grant-updated');
   } catch (error) {
-    if (isCurrent()) services.notice(connectionErrorText(error), true);
+    if (isCurrent()) showFailure(error);
   } finally {
     setWorking(button, false);
     unlock();

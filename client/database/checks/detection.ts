@@ -1,7 +1,7 @@
 import type { DatabaseDetection, DetectionRun } from '../services';
 import { type DetectionCode, DetectionError, detectionCodes } from '../trace/detection-codes';
 
-export interface DetectionOptions {
+interface DetectionOptions {
   /** A check begins, or a new one must follow. */
   pending(): void;
   failed(error: unknown): void;

@@ -2,12 +2,12 @@ import { type Dashboard, type DatabaseAccessData, databasePaths } from '../../..
 import type { Id } from '../../../contract/values';
 import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
+import { chosenStoreId } from '../../core/navigation/chosen-store';
 import { isPanelShown } from '../../core/navigation/shown-area';
 import { type ApiOptions, services } from '../../core/services';
 import { accountScope } from '../../core/sessions/connection-scope';
 import { state } from '../../core/state';
 import { databaseConnectionReadyForReuse, saveResourceId, selectedDatabaseResource } from '../chosen/resource';
-import { chosenStoreId } from '../chosen/stores';
 import { decideConnection, syncSelectedDatabaseConnection } from '../connecting/decision';
 import {
   prepareDatabaseLanProbe,

@@ -69,7 +69,7 @@ export async function isHostConnected(resourceId: string, signal: AbortSignal): 
 }
 
 /** Asks the database's host whether it is there, and looks for another way if it isn't. */
-export async function verifyDatabaseRealtimeConnection({ force = false }: { force?: boolean } = {}): Promise<void> {
+async function verifyDatabaseRealtimeConnection({ force = false }: { force?: boolean } = {}): Promise<void> {
   if (!isPageVisible() || (!force && databaseRealtimeConnected !== false)) return;
   if (!databaseConnectionReadyForReuse()) return requestRecheck();
   if (services.matrixProductReadDenied()) {

@@ -53,7 +53,7 @@ function pageShown(isReady: boolean): void {
   scheduleRealtimeCheck({ force: true });
 }
 
-export function databaseVisibilityChanged(): void {
+function databaseVisibilityChanged(): void {
   const isReady = databaseConnectionReadyForReuse();
   document.documentElement.classList.toggle('page-hidden', !isPageVisible());
   if (isPageVisible()) pageShown(isReady);

@@ -1,7 +1,7 @@
 import type { ConnectionRepeatGuard } from '../services';
 import { normaliseNetwork } from '../trace/route';
 
-export interface RepeatGuardOptions {
+interface RepeatGuardOptions {
   now?: () => number;
   network?: () => unknown;
 }

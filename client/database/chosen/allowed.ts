@@ -1,13 +1,14 @@
 import type { DatabaseResource, PermissionCode } from '../../../contract/database';
 import { $ } from '../../core/dom';
 import { isWindowsFullCatalogMode } from '../../core/host/mode';
+import { chosenStoreId } from '../../core/navigation/chosen-store';
 import { isDatabaseOwner } from '../../core/rights/capabilities';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { isPresentConnection } from '../page-facts';
 import type { ConnectionMode, ProjectedDatabaseResource } from '../services';
 import { selectedDatabaseResource } from './resource';
-import { accessScopes, chosenStoreId, inquiryStoreDatabaseResource, isOwnInquiryStore } from './stores';
+import { accessScopes, inquiryStoreDatabaseResource, isOwnInquiryStore } from './stores';
 
 /** Ask these each time: the answers change with every connection, session and choice of a store. */
 

@@ -1,10 +1,7 @@
 import type { AccessScopes, DatabaseAccessSession, DatabaseResource } from '../../../contract/database';
 import { sessionServes } from '../../core/sessions/access-session';
+import { isSameId } from '../../core/values/same-id';
 import type { ConnectionModeDecision, ConnectionModeInputs, PreferredResourceInputs } from '../services';
-
-function isSameId(one: unknown, other: unknown): boolean {
-  return String(one ?? '') === String(other ?? '');
-}
 
 /** Owned, or granted by its owner and in force. */
 export function isActiveResource(resource: DatabaseResource | null | undefined): resource is DatabaseResource {

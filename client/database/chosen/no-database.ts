@@ -1,7 +1,7 @@
 import type { AccessStatus, DatabaseResource } from '../../../contract/database';
 
 /** Why an account has no database to work with, and what to do about it. */
-export interface NoDatabase {
+interface NoDatabase {
   label: string;
   reason: string;
   /** The shop whose owner hasn't let this device in yet, or has shut it out. */

@@ -6,7 +6,7 @@ import { readText } from '../../core/storage';
 import { isPresentConnection } from '../page-facts';
 import { availableInquiryStores, inquiryResourceForStore, inquiryStoreSource, listedStore } from './stores';
 
-export function inquiryStoreOptionLabel(store: InquiryStore): string {
+function inquiryStoreOptionLabel(store: InquiryStore): string {
   return String(store.label || store.name || '未命名门店').trim();
 }
 

@@ -1,21 +1,13 @@
 import type { AccessScopes, DatabaseAccessData, DatabaseResource, InquiryStore } from '../../../contract/database';
-import { $ } from '../../core/dom';
+import { chosenStoreId } from '../../core/navigation/chosen-store';
 import { services } from '../../core/services';
 import { databaseStorePrefix } from '../../core/sessions/request-paths';
 import { state } from '../../core/state';
+import { isSameId } from '../../core/values/same-id';
 import { isPresentConnection } from '../page-facts';
 import type { ProjectedDatabaseResource } from '../services';
 import { isActiveResource } from './mode';
 import { projectForPresentWay } from './resource';
-
-function isSameId(one: unknown, other: unknown): boolean {
-  return String(one ?? '') === String(other ?? '');
-}
-
-/** The store chosen in the inquiry; empty without one. */
-export function chosenStoreId(): string {
-  return $<HTMLSelectElement>('#priceStoreSelect')?.value ?? '';
-}
 
 export function listedStore(storeId = chosenStoreId()): InquiryStore | undefined {
   return state.dashboard?.stores?.find((store) => isSameId(store.id, storeId));

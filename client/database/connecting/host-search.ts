@@ -18,7 +18,7 @@ export interface ConnectionCheck {
   warmRemote?: WarmRemoteRecheck | null;
 }
 
-export type SessionAttempt = { session: DatabaseAccessSession } | { error: unknown };
+type SessionAttempt = { session: DatabaseAccessSession } | { error: unknown };
 
 export interface HostSearch {
   /** Where the database's host answered on the store's network. */

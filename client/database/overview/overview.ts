@@ -82,7 +82,7 @@ async function openStartTab({ features }: Dashboard, load: boolean): Promise<voi
 }
 
 export function startOverview(): void {
-  provide({ loadDashboard, assertCanonicalIdentity, renderDesktopOverview, showOverviewFailure });
+  provide({ loadDashboard, renderDesktopOverview, showOverviewFailure });
   // The settings name the account too, and come later.
   withMarkup('settings', () => state.dashboard && showAccount(state.dashboard));
 }

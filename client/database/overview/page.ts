@@ -59,7 +59,7 @@ const marks = {
   cutOff: 'offline',
 } as const;
 
-export function overviewDatabaseHealth(data: OverviewData, database: DatabaseResource | null): Health {
+function overviewDatabaseHealth(data: OverviewData, database: DatabaseResource | null): Health {
   return databaseHealth({
     host: data.own_database_host,
     posSync: data.pos_sync,

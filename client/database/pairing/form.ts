@@ -1,7 +1,7 @@
 import { databasePaths } from '../../../contract/database';
 import type { Id } from '../../../contract/values';
-import { connectionErrorText } from '../../core/connection-errors';
 import { $ } from '../../core/dom';
+import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { setWorking } from '../../ui/working-button';
@@ -54,7 +54,7 @@ async function authorizationResourceChosen({ target }: Event): Promise<void> {
   try {
     await services.loadDatabaseAccess({ trigger: 'resource-selected' });
   } catch (error) {
-    services.notice(connectionErrorText(error), true);
+    showFailure(error);
   }
 }
 
@@ -77,7 +77,7 @@ async function claimCode(event: SubmitEvent): Promise<void> {
     if (reply?.resource?.id) saveResourceId(reply.resource.id);
     await reconnectDatabase('authorization-claimed');
   } catch (error) {
-    services.notice(connectionErrorText(error), true);
+    showFailure(error);
   } finally {
     setWorking(button, false);
   }

@@ -1,6 +1,7 @@
 import { type DatabaseAccessData, databasePaths } from '../../../contract/database';
 import { connectionErrorText } from '../../core/connection-errors';
 import { $, setOptionalTextContent } from '../../core/dom';
+import { showFailure } from '../../core/requests/show-failure';
 import { mayBindComputer } from '../../core/rights/capabilities';
 import { currentUser } from '../../core/rights/scoped-identity';
 import { services } from '../../core/services';
@@ -51,7 +52,7 @@ async function showNewHost(): Promise<void> {
 }
 
 /** True when the computer belongs to this account now. A second press while a claim runs is the same claim. */
-export async function claimPosNodePairingCode(value: unknown, { automatic = false } = {}): Promise<boolean> {
+async function claimPosNodePairingCode(value: unknown, { automatic = false } = {}): Promise<boolean> {
   const pairing_code = String(value ?? '').trim();
   if (!/^\d{8}$/.test(pairing_code)) {
     services.notice('请输入门店主机显示的 8 位数字', true);
@@ -123,7 +124,7 @@ async function unpairHost(): Promise<void> {
     services.notice(reply?.message || '门店主机已解除账号绑定', false, { tone: 'cancel' });
     await Promise.all([reloadAccount(), reconnectDatabase('host-unpaired')]);
   } catch (error) {
-    services.notice(connectionErrorText(error), true);
+    showFailure(error);
   } finally {
     setWorking(button, false);
   }

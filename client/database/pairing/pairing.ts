@@ -1,10 +1,10 @@
 import { type DeviceGrantPermissions, databasePaths } from '../../../contract/database';
 import type { Id } from '../../../contract/values';
-import { connectionErrorText } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
 import { $, html, setHtml } from '../../core/dom';
 import { isRecord } from '../../core/json-record';
 import { ApiError } from '../../core/requests/error';
+import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
 import { forgetInterruptedPairing, keepInterruptedPairing } from '../../core/sign-in/interrupted-pairing';
 import { state } from '../../core/state';
@@ -14,7 +14,7 @@ import { changeAccess } from './request';
 
 /** An owner lets another account use a database from one device, with a code that only this account can enter. */
 
-export interface PairingRequest extends DeviceGrantPermissions {
+interface PairingRequest extends DeviceGrantPermissions {
   expected_user_number: string;
   expires_minutes: 10;
   replace_existing_host?: true;
@@ -68,7 +68,7 @@ export function readPairingRequest(value: unknown): PairingRequest {
 let underWay = 0;
 export const isPairingUnderWay = (): boolean => underWay > 0;
 
-export function showDatabasePairingResult(reply: PairingReply, request: PairingRequest): void {
+function showDatabasePairingResult(reply: PairingReply, request: PairingRequest): void {
   const code = String(reply.pairing_code);
   const box = resultBox();
   setHtml(
@@ -135,7 +135,7 @@ export async function generateDatabasePairing(
       return await generateDatabasePairing({ ...request, replace_existing_host: true }, button, options);
     }
     forgetInterruptedPairing();
-    services.notice(connectionErrorText(error), true);
+    showFailure(error);
     return null;
   } finally {
     underWay -= 1;

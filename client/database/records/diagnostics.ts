@@ -22,7 +22,7 @@ let databaseConnectionDiagnosticsUnsubscribe: (() => void) | null = null;
 
 const dialogElement = (): HTMLDialogElement | null => $<HTMLDialogElement>('#databaseConnectionDiagnosticsDialog');
 
-export function renderDatabaseConnectionDiagnostics(record: DatabaseConnectionRecord | null): void {
+function renderDatabaseConnectionDiagnostics(record: DatabaseConnectionRecord | null): void {
   const title = $('#databaseConnectionDiagnosticsTitle');
   const summary = $('#databaseConnectionDiagnosticsSummary');
   const steps = $('#databaseConnectionDiagnosticsSteps');

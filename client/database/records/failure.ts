@@ -1,4 +1,4 @@
-import { connectionErrorText } from '../../core/connection-errors';
+import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { explainNoDatabase } from '../chosen/no-database';
@@ -43,7 +43,7 @@ async function explainConnectionFailure(feedback: ConnectionFeedback): Promise<v
   try {
     await (feedback.needsSetup ? services.openManagement('system') : tryAgain(feedback));
   } catch (error) {
-    services.notice(connectionErrorText(error), true);
+    showFailure(error);
   }
 }
 

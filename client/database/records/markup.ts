@@ -24,11 +24,7 @@ const comparedAddresses: readonly string[] = [fieldLabels.phoneWifiIp, fieldLabe
 const nothing = html``;
 
 /** Marks in an address what puts the phone on another network than the database. */
-export function renderDatabaseConnectionNetworkValue(
-  label: string,
-  value: string,
-  record: DatabaseConnectionRecord,
-): Markup {
+function renderDatabaseConnectionNetworkValue(label: string, value: string, record: DatabaseConnectionRecord): Markup {
   const parts = comparedAddresses.includes(label) ? addressParts(value) : null;
   if (!parts || !databaseConnectionNetworkSegmentMismatch(record)) return html`${value}`;
   const differs = differingParts(record);
@@ -43,7 +39,7 @@ function renderFields(fields: readonly Field[], record: DatabaseConnectionRecord
   return html`<dl class="connection-record-fields">${rows}</dl>`;
 }
 
-export function renderDatabaseConnectionNetworkComparison(record: DatabaseConnectionRecord): Markup {
+function renderDatabaseConnectionNetworkComparison(record: DatabaseConnectionRecord): Markup {
   const isLan = databaseConnectionRouteMode(record) === 'lan';
   const rows = databaseConnectionRecordNetworkRows(record).filter((row) => !isLan || row.length > 1);
   if (!rows.length) return nothing;
@@ -55,7 +51,7 @@ export function renderDatabaseConnectionNetworkComparison(record: DatabaseConnec
 }
 
 /** What to do, and below it everything that is known about the failure. */
-export function renderDatabaseConnectionFailureNotice(
+function renderDatabaseConnectionFailureNotice(
   record: DatabaseConnectionRecord,
   failureText: string,
   latest: boolean,
@@ -103,7 +99,7 @@ function furtherFields(record: DatabaseConnectionRecord, shown: readonly Field[]
   return [...(single ?? []), ...all.filter(([label]) => names.includes(label))];
 }
 
-export function renderDatabaseConnectionRecordDetails(
+function renderDatabaseConnectionRecordDetails(
   record: DatabaseConnectionRecord,
   latest: boolean,
   onPhone: boolean,
@@ -121,7 +117,7 @@ export function renderDatabaseConnectionRecordDetails(
     </details>`;
 }
 
-export interface RecordPlace {
+interface RecordPlace {
   position: number;
   key: string;
   /** The phone's one card, which is always open and has nothing to press. */

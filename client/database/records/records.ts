@@ -107,7 +107,7 @@ const actions: readonly (readonly [selector: string, act: (control: HTMLElement)
   ],
 ];
 
-export function handleDatabaseConnectionRecordClick({ target }: MouseEvent): void {
+function handleDatabaseConnectionRecordClick({ target }: MouseEvent): void {
   if (!(target instanceof Element)) return;
   for (const [selector, act] of actions) {
     const control = target.closest<HTMLElement>(selector);

@@ -4,7 +4,7 @@ import { databaseConnectionTriggerLabel, networkKind, resultLabel, routeName } f
 
 export type Field = readonly [label: string, value: string];
 /** What the phone and the database's computer say of the same thing, or one value of both. */
-export type NetworkRow = readonly [Field] | readonly [phone: Field, database: Field];
+type NetworkRow = readonly [Field] | readonly [phone: Field, database: Field];
 
 export const fieldLabels = {
   route: '连接方式',

@@ -3,6 +3,7 @@ import { connectionErrorText } from '../../core/connection-errors';
 import { $ } from '../../core/dom';
 import { isAndroidFullCatalogMode, isAndroidOfflineProductLookup } from '../../core/host/mode';
 import { isPanelShown } from '../../core/navigation/shown-area';
+import { showFailure } from '../../core/requests/show-failure';
 import { provide, services } from '../../core/services';
 import { state } from '../../core/state';
 import { currentCatalogFailure, isOnline } from '../page-facts';
@@ -125,8 +126,8 @@ async function reconnect(): Promise<void> {
 }
 
 export function startClientSurface(): void {
-  provide({ renderClientSurface, renderCurrentSurfaceGuide });
+  provide({ renderClientSurface });
   $('#posSyncButton')?.addEventListener('click', () => {
-    helpWithConnection().catch((error: unknown) => services.notice(connectionErrorText(error), true));
+    helpWithConnection().catch(showFailure);
   });
 }

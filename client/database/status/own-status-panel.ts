@@ -43,7 +43,7 @@ function viewOfCatalogFailure(message: string): OwnDatabaseView {
   return viewOfMessage(message, isPlainNetworkFailure ? '商品数据库没有回应，请检查网络和数据库电脑后重试。' : message);
 }
 
-export function ownDatabaseView(data: OwnDatabaseViewData): OwnDatabaseView {
+function ownDatabaseView(data: OwnDatabaseViewData): OwnDatabaseView {
   if (isAndroidOfflineProductLookup() && state.androidCatalogOffline && state.androidCatalogLoaded) {
     return viewOfMessage('正在使用手机里的商品备份', '');
   }

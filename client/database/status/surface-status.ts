@@ -29,7 +29,7 @@ export function wireState({ pending, mode, localFailure, catalogFailure }: Conne
   return localFailure || catalogFailure || mode === 'unavailable' ? 'failed' : 'connected';
 }
 
-export const connectionFailedText = '连接失败';
+const connectionFailedText = '连接失败';
 
 export function wireText(facts: ConnectionFacts): string {
   if (facts.phoneBackup) return '本机备份';

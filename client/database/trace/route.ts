@@ -19,8 +19,8 @@ const knownTransports = ['wifi', 'cellular', 'ethernet', 'offline'] as const;
 const transports: readonly NetworkTransport[] = [...knownTransports, 'unknown'];
 
 /** Where a network report keeps the name of the Wi-Fi and the phone's address on it, in order of preference. */
-export const wifiNameFields = ['ssid', 'wifi_name'] as const;
-export const wifiAddressFields = ['wifi_ip', 'ip_address', 'ip'] as const;
+const wifiNameFields = ['ssid', 'wifi_name'] as const;
+const wifiAddressFields = ['wifi_ip', 'ip_address', 'ip'] as const;
 
 const detailFields = [
   'client_public_ip',

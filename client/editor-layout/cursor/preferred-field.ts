@@ -23,7 +23,7 @@ export const keepPreference = (key: string, name: string): boolean => writeText(
 const controls = 'input:not([type="hidden"], [type="checkbox"], [type="radio"], [type="file"]), textarea, select';
 
 /** A list that a text field stands in for is reached through that. */
-export function standInFor(field: Element | null): HTMLElement | null {
+function standInFor(field: Element | null): HTMLElement | null {
   if (!(field instanceof HTMLElement)) return null;
   const trigger = '.android-category-picker-trigger, #posProductStatusTrigger';
   return (field.matches('select') ? field.closest('label')?.querySelector<HTMLElement>(trigger) : null) ?? field;

@@ -16,7 +16,7 @@ const fields = [
 /** Without these no product can be saved. */
 const neverSkipped = new Set(['name', 'category_code', 'specification', 'unit_code', 'retail_price', 'barcode']);
 /** Says again what another field says. */
-export const alwaysSkipped = '#posInventoryUnitsPerCarton';
+const alwaysSkipped = '#posInventoryUnitsPerCarton';
 
 export type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
 

@@ -6,7 +6,7 @@ import { normalize, preset } from './model';
 
 /** The layout that each account has on this phone. */
 
-export interface StoredLayout extends EditorLayoutRecord {
+interface StoredLayout extends EditorLayoutRecord {
   /** The user's own, for when he comes back to it from a preset. */
   custom_layout?: EditorLayoutRecord;
 }

@@ -18,7 +18,7 @@ export const swatches = [
 export const usualColour = '#000000';
 
 /** Hue from 0 to 360, the others from 0 to 100. */
-export interface Hsv {
+interface Hsv {
   hue: number;
   saturation: number;
   value: number;

@@ -10,7 +10,7 @@ export function servedField(target: EventTarget | null): HTMLInputElement | null
 
 export const isBackground = (field: HTMLInputElement | null): boolean => field?.name === 'background';
 
-export interface ColouredText {
+interface ColouredText {
   text: string;
   color: string;
   background: string;

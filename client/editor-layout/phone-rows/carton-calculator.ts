@@ -1,5 +1,6 @@
 import { $ } from '../../core/dom';
 import { editorField, editorForm } from '../../core/navigation/product-editor';
+import { decimalTextOf } from '../../ui/numbers/field-value';
 import { cartonChange } from './carton-change';
 
 /** Goods are counted in cartons and loose pieces; the stock changes by what that makes. */
@@ -13,12 +14,8 @@ const change = (): HTMLInputElement | null => input('posInventoryDelta');
 /** What the calculator has written; null while the change is the user's own. */
 let written: string | null = null;
 
-function decimalText(field: HTMLInputElement | null): string {
-  return window.VarnoArgentinaNumbers?.editorDecimalText(field) ?? field?.value.trim() ?? '';
-}
-
 const numberIn = (field: HTMLInputElement | null): number =>
-  field?.validity.badInput ? Number.NaN : Number(decimalText(field));
+  field?.validity.badInput ? Number.NaN : Number(decimalTextOf(field));
 
 function write(field: HTMLInputElement, decimal: string): void {
   field.value = decimal;
@@ -30,11 +27,11 @@ function calculate(): void {
   const field = change();
   if (!field || field.disabled) return;
   const isEmpty = !cartons()?.value && !loose()?.value;
-  const isOwn = written === null || decimalText(field) !== written;
+  const isOwn = written === null || decimalTextOf(field) !== written;
   if (isEmpty && isOwn) return;
   const numbers = { cartons: numberIn(cartons()), perCarton: numberIn(perCarton()), loose: numberIn(loose()) };
   write(field, isEmpty ? '' : cartonChange(numbers));
-  written = decimalText(field);
+  written = decimalTextOf(field);
   for (const type of ['input', 'change']) field.dispatchEvent(new Event(type, { bubbles: true }));
 }
 
@@ -42,7 +39,7 @@ function calculate(): void {
 function copyFromProduct(): void {
   const [own, product] = [perCarton(), editorField('carton_quantity')];
   if (!own || !product || own === document.activeElement) return;
-  const text = decimalText(product);
+  const text = decimalTextOf(product);
   write(own, Number(text) < 0 ? '' : text);
   calculate();
 }
@@ -50,8 +47,8 @@ function copyFromProduct(): void {
 function copyToProduct(): void {
   const [own, product] = [perCarton(), editorField('carton_quantity')];
   // A lone minus is no number yet.
-  if (!own || !product || own.validity.badInput || decimalText(own) === '-') return;
-  const text = decimalText(own);
+  if (!own || !product || own.validity.badInput || decimalTextOf(own) === '-') return;
+  const text = decimalTextOf(own);
   if (Number(text) < 0) {
     own.value = '';
     return;

@@ -1,6 +1,6 @@
 /** Cartons and loose pieces as one change of the stock. */
 
-export interface CartonInputs {
+interface CartonInputs {
   cartons: number;
   perCarton: number;
   loose: number;

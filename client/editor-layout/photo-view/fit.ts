@@ -1,6 +1,6 @@
 /** How large a photo is shown: whole, and as large as its place allows. */
 
-export interface Turn {
+interface Turn {
   degrees: number;
   /** -1 where left and right are exchanged. */
   mirror: number;

@@ -1,7 +1,7 @@
 import { $ } from '../../core/dom';
 import { editorDialog, editorForm, isEditorOpen } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
-import { shownViewport } from './dropdowns';
+import { shownViewport } from '../../ui/shown-viewport';
 
 /** Brings the category to the top of the form, and waits until keyboard and scrolling have come to rest there. */
 

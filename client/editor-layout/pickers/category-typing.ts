@@ -1,4 +1,6 @@
 import { services } from '../../core/services';
+import { stopEvent } from '../../core/taken-event';
+import { isLineBreak } from '../../ui/text-fields/enter-key';
 import { type CategoryField, choicesFor, restoreFocus, syncFromSelect } from './category-field';
 import {
   chooseCategory,
@@ -14,8 +16,6 @@ import {
 /** What keyboard and finger do in a category field. */
 
 const unconfirmed = '请按回车或从列表里选择分类';
-const lineBreaks = new Set(['insertLineBreak', 'insertParagraph']);
-
 const noMatch = (text: string): string => `没有“${text}”这个分类`;
 
 function followTyping(field: CategoryField): void {
@@ -56,22 +56,17 @@ function confirm(field: CategoryField): void {
   if (input.form) services.reportPosEditorValidity(input.form, input, '');
 }
 
-function stop(event: Event): void {
-  event.preventDefault();
-  event.stopPropagation();
-}
-
 function answerKey(event: KeyboardEvent, field: CategoryField): void {
   const { key, code, keyCode, altKey, isComposing, repeat } = event;
   if (key === 'Escape') {
-    stop(event);
+    stopEvent(event);
     closeCategoryPanel();
     syncFromSelect(field);
   } else if (key === 'ArrowDown' && !altKey && !isComposing) {
-    stop(event);
+    stopEvent(event);
     openCategoryPanel(field, field.typed ?? '', true);
   } else if (key === 'Enter' || code === 'Enter' || keyCode === 13) {
-    stop(event);
+    stopEvent(event);
     if (isComposing || keyCode === 229 || repeat) return;
     field.isComposing = false;
     confirm(field);
@@ -80,8 +75,8 @@ function answerKey(event: KeyboardEvent, field: CategoryField): void {
 
 /** Many phone keyboards send no Enter, only the line break that it would make. */
 function answerLineBreak(event: InputEvent, field: CategoryField): void {
-  if (!lineBreaks.has(event.inputType)) return;
-  stop(event);
+  if (!isLineBreak(event)) return;
+  stopEvent(event);
   if (!event.isComposing && !field.isComposing) confirm(field);
 }
 
@@ -112,7 +107,7 @@ function bindToggle(field: CategoryField): void {
   });
   field.toggle.addEventListener('mousedown', (event) => event.preventDefault());
   field.toggle.addEventListener('click', (event) => {
-    stop(event);
+    stopEvent(event);
     if (event.detail > 0 ? wasOpen : isPanelOpenFor(field)) {
       closeCategoryPanel(true);
       return;

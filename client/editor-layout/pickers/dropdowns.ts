@@ -1,5 +1,5 @@
 import { editorDialog } from '../../core/navigation/product-editor';
-import type { Viewport } from '../../ui/dialogs/help-place';
+import { shownViewport } from '../../ui/shown-viewport';
 import type { AndroidEditorDropdowns } from '../services';
 import { closeBeforeEditor } from './back-key';
 import { buildFrame, type MenuFrame } from './menu-frame';
@@ -22,11 +22,6 @@ const dropdowns = new Map<HTMLElement, Dropdown>();
 /** A field and what belongs to it, such as the button that opens its list. */
 const controls = '.android-category-picker-control, .pos-unit-picker, .supplier-picker-control';
 const brush = document.createElement('canvas').getContext('2d');
-
-export function shownViewport(): Viewport {
-  const { offsetLeft: left = 0, offsetTop: top = 0, width = innerWidth, height = innerHeight } = visualViewport ?? {};
-  return { left, top, width, height };
-}
 
 function textWidth(element: Element, text: string): number {
   if (!brush) return 0;

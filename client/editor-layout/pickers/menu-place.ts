@@ -9,7 +9,7 @@ const mostRows = 8;
 const margin = 12;
 const gap = 4;
 
-export interface MenuContents {
+interface MenuContents {
   rows: number;
   /** Room that the widest row and the title need. */
   rowWidth: number;

@@ -1,14 +1,10 @@
 import { isEditorOpen } from '../../core/navigation/product-editor';
+import { stopEvent } from '../../core/taken-event';
+import { shownViewport } from '../../ui/shown-viewport';
 import { closeBeforeEditor } from '../pickers/back-key';
-import { shownViewport } from '../pickers/dropdowns';
 import { matchesTyped } from '../pickers/match';
 import { buildStatusRow, type StatusPicker } from './elements';
 import { placeStatusMenu } from './place';
-
-export function stop(event: Event): void {
-  event.preventDefault();
-  event.stopPropagation();
-}
 
 /** Pressed, it leaves the cursor where it is, and with it the phone its keyboard. */
 export function keepFocus(element: HTMLElement): void {
@@ -124,11 +120,11 @@ export class StatusMenu {
     ]);
     const target = targets.get(event.key);
     if (event.key === 'Escape') {
-      stop(event);
+      stopEvent(event);
       this.close();
       this.focusTrigger();
     } else if (target !== undefined) {
-      stop(event);
+      stopEvent(event);
       rows[target]?.focus({ preventScroll: true });
     }
   }

@@ -1,6 +1,7 @@
 import { editorDialog, editorField, editorForm } from '../../core/navigation/product-editor';
+import { stopEvent } from '../../core/taken-event';
 import { buildStatusPicker } from './elements';
-import { keepFocus, StatusMenu, stop } from './menu';
+import { keepFocus, StatusMenu } from './menu';
 import { bindStatusTyping } from './typing';
 
 /** Whether a product is sold, and how: a list that looks and works alike on every host. */
@@ -13,10 +14,10 @@ function bindTrigger(menu: StatusMenu): void {
   const answerKey = (event: Event): void => {
     if (!(event instanceof KeyboardEvent) || event.isComposing) return;
     if (openingKeys[menu.isTyped ? 'typed' : 'pressed'].includes(event.key)) {
-      stop(event);
+      stopEvent(event);
       menu.openOnChosen();
     } else if (event.key === 'Escape' && (menu.isTyped || !menu.elements.menu.hidden)) {
-      stop(event);
+      stopEvent(event);
       menu.close();
       menu.sync();
     }
@@ -29,7 +30,7 @@ function bindTrigger(menu: StatusMenu): void {
   }
   keepFocus(toggle);
   toggle.addEventListener('click', (event) => {
-    stop(event);
+    stopEvent(event);
     const wasHidden = menu.elements.menu.hidden;
     trigger.focus({ preventScroll: true });
     if (wasHidden) menu.open();

@@ -1,20 +1,11 @@
 import { services } from '../../core/services';
-import { type StatusMenu, stop } from './menu';
+import { stopEvent } from '../../core/taken-event';
+import { isComposing as isComposingEvent, isEnter } from '../../ui/text-fields/enter-key';
+import type { StatusMenu } from './menu';
 
 /** On the phone a state is typed too, and Enter goes on to the next field. */
 
 const noMatch = '没有符合的商品状态';
-const lineBreaks = new Set(['insertLineBreak', 'insertParagraph']);
-
-const isComposingEvent = (event: Event): boolean =>
-  (event instanceof KeyboardEvent || event instanceof InputEvent) && event.isComposing;
-
-/** Many phone keyboards send no Enter, only the line break that it would make. */
-function isEnter(event: Event): boolean {
-  if (event instanceof KeyboardEvent) return event.key === 'Enter';
-  return event instanceof InputEvent && lineBreaks.has(event.inputType);
-}
-
 function confirm(field: HTMLInputElement, menu: StatusMenu): void {
   const { select } = menu.elements;
   const meant = menu.query ? menu.meant.find(({ disabled }) => !disabled) : select.selectedOptions[0];
@@ -60,7 +51,7 @@ export function bindStatusTyping(field: HTMLInputElement, menu: StatusMenu, dial
   // Before the editor's own Enter, which would go on without a choice.
   const answerEnter = (event: Event): void => {
     if (event.target !== field || !isEnter(event)) return;
-    stop(event);
+    stopEvent(event);
     const isRepeated = event instanceof KeyboardEvent && event.repeat;
     if (!isComposing && !isComposingEvent(event) && !isRepeated) confirm(field, menu);
   };

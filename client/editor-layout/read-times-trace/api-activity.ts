@@ -6,7 +6,7 @@ import { kindOfRequest } from './request-names';
 const oldest = 300_000;
 const mostEntries = 64;
 
-export interface ApiActivityTracker {
+interface ApiActivityTracker {
   begin(url: string, options?: { method?: string }): { id: number; end(): void };
   /** All but one, in the order in which the first of each kind began. */
   snapshot(excludedId?: number): ApiActivityGroup[];

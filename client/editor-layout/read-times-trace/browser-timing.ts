@@ -2,7 +2,7 @@ import { type Figures, isDuration, type TimedAttempt } from './records';
 
 /** What the browser knows of a request: how long it waited for a connection, for the reply, for the page. */
 
-export type ResourceEntry = Partial<
+type ResourceEntry = Partial<
   Record<Exclude<keyof PerformanceResourceTiming, 'name' | 'toJSON' | 'serverTiming'>, unknown>
 > & { name?: string };
 

@@ -4,7 +4,7 @@ export type Clock = () => number;
 /** Times and figures by their names; one that wasn't told is absent, never 0. */
 export type Figures = Partial<Record<string, number>>;
 
-export interface ReadPhase {
+interface ReadPhase {
   label: string;
   duration: number;
 }

@@ -1,7 +1,7 @@
 /** What a request is called in the reading times. */
 
 export const basicProduct = '基础商品资料';
-export const coreCheck = '核心商品核对';
+const coreCheck = '核心商品核对';
 export const extendedDetails = '扩展资料与历史记录';
 export const productSales = '商品销量';
 export const metadata = '分类与单位';

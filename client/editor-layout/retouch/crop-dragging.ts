@@ -10,7 +10,7 @@ const arrows: Record<string, Point> = {
   ArrowDown: { x: 0, y: 1 },
 };
 
-export interface CropChanges {
+interface CropChanges {
   box(): CropBox;
   mayChange(): boolean;
   show(box: CropBox): void;

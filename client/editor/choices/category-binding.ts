@@ -1,4 +1,3 @@
-import { provide } from '../../core/services';
 import { formMetadata } from './fill-selects';
 
 /**
@@ -76,8 +75,4 @@ export function applyPosCategorySaveBinding(form: HTMLFormElement, body: Categor
   const { categorySnapshot, categorySnapshotRequired } = form.dataset;
   if (categorySnapshot) body.expected_category_snapshot = categorySnapshot;
   else if (categorySnapshotRequired !== 'false') throw new Error('商品分类资料不完整，请重新选择分类后再保存');
-}
-
-export function startCategoryBinding(): void {
-  provide({ reselectOfflinePosCategoryBinding });
 }

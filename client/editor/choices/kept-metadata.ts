@@ -5,15 +5,12 @@ import { currentUser } from '../../core/rights/scoped-identity';
 import { services } from '../../core/services';
 import { resourceOf } from '../../core/sessions/product-place';
 import { readJson, writeJson } from '../../core/storage';
+import { isProductMetadata } from '../../core/values/product-metadata';
 
 /** Categories and units as this device keeps them: new products are created without the database too, and need them. */
 
 export const sessionKey = 'varno-product-metadata-v1';
 const offlineCopyPrefix = 'varno-offline-create-metadata-v1:';
-
-export function isComplete(value: unknown): value is PosProductMetadata {
-  return isRecord(value) && [value.categories, value.units, value.subcategories].every(Array.isArray);
-}
 
 export function keepForOfflineCreation(metadata: PosProductMetadata, scopeKey: string): void {
   const scope = isNativeApp() ? services.offlineNewProductScope() : null;
@@ -39,5 +36,5 @@ export function offlineNewProductMetadata(): PosProductMetadata | null {
   const metadata =
     readJson(offlineCopyPrefix + key) ??
     (android ? readJson(services.offlineProductMetadataKey(resourceId)) : readInThisWindow(accountId, resourceId));
-  return isComplete(metadata) ? metadata : null;
+  return isProductMetadata(metadata) ? metadata : null;
 }

@@ -6,7 +6,8 @@ import { provide, services } from '../../core/services';
 import { isPresentPlace, productScopeKey } from '../../core/sessions/product-place';
 import { state } from '../../core/state';
 import { readJson, removeStored, writeJson } from '../../core/storage';
-import { isComplete, keepForOfflineCreation, offlineNewProductMetadata, sessionKey } from './kept-metadata';
+import { isProductMetadata } from '../../core/values/product-metadata';
+import { keepForOfflineCreation, offlineNewProductMetadata, sessionKey } from './kept-metadata';
 
 /** Categories and units of the chosen database: read at most once in five minutes, and never twice at a time. */
 
@@ -15,7 +16,7 @@ const keptMs = 300_000;
 /** What other pages of the settings say when they have changed the store's categories or units. */
 const changeEvents = ['varno:units-changed', 'varno:category-order-changed', 'varno:category-list-changed'];
 
-export interface MetadataReadOptions {
+interface MetadataReadOptions {
   /** Leaves out what is at hand. */
   force?: boolean;
   onBackupResponseBytes?: ApiOptions['onBackupResponseBytes'];
@@ -50,9 +51,10 @@ export function cachedPosProductMetadata(): PosProductMetadata | null {
   if (!accountId()) return null;
   const key = posProductMetadataCacheKey();
   const { posProductMetadata: held, posProductMetadataKey, posProductMetadataSavedAt } = state;
-  if (posProductMetadataKey === key && isComplete(held) && isFresh(posProductMetadataSavedAt)) return held;
+  if (posProductMetadataKey === key && isProductMetadata(held) && isFresh(posProductMetadataSavedAt)) return held;
   const saved = readJson(sessionKey, 'session');
-  if (!isRecord(saved) || saved.key !== key || !isComplete(saved.metadata) || !isFresh(saved.savedAt)) return null;
+  if (!isRecord(saved) || saved.key !== key || !isProductMetadata(saved.metadata) || !isFresh(saved.savedAt))
+    return null;
   keep(saved.metadata, key, saved.savedAt);
   return saved.metadata;
 }

@@ -37,7 +37,7 @@ const phoneAliasGroups: AliasGroups = [
 ];
 
 /** The group of spellings that a text belongs to, or an empty text. */
-export function posUnitAliasKey(text: string, host: UnitHost): string {
+function posUnitAliasKey(text: string, host: UnitHost): string {
   const spelling = normalizePosUnit(text);
   const groups = host === 'android' ? [...phoneAliasGroups, ...posUnitAliasGroups] : posUnitAliasGroups;
   return groups.find(([, spellings]) => spellings.includes(spelling))?.[0] ?? '';

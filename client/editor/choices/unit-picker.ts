@@ -3,6 +3,7 @@ import { isAndroidInquiryClient } from '../../core/host/mode';
 import { provide, services } from '../../core/services';
 import { placeHelp } from '../../ui/dialogs/help-place';
 import { icon } from '../../ui/look/icons';
+import { shownViewport } from '../../ui/shown-viewport';
 import { chooseUnit, currentUnits, isInitialUnit, resolvePosUnitInput, unitHost } from './unit-field';
 import { type PickerOption, posUnitMatchesQuery, posUnitPickerOptions } from './unit-matching';
 import { normalizePosUnit, posUnitDisplayName } from './unit-names';
@@ -68,9 +69,8 @@ function positionPosUnitPicker(): void {
   const menu = pickerMenu();
   const anchor = unitInput()?.parentElement?.getBoundingClientRect();
   if (!menu || !anchor || menu.offsetWidth === 0) return;
-  const { offsetLeft: left = 0, offsetTop: top = 0, width = innerWidth, height = innerHeight } = visualViewport ?? {};
   const size = { width: menu.offsetWidth, height: menu.offsetHeight, rightAligned: false };
-  const place = placeHelp(size, anchor, { left, top, width, height }, false);
+  const place = placeHelp(size, anchor, shownViewport(), false);
   menu.style.left = `${place.left}px`;
   menu.style.top = `${place.top}px`;
 }

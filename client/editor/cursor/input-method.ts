@@ -1,5 +1,6 @@
 import { isAndroidApp, isWindowsProductClient } from '../../core/host/mode';
 import { isEditorOpen } from '../../core/navigation/product-editor';
+import { isLineBreak } from '../../ui/text-fields/enter-key';
 import {
   disarmPosEditorNumericOverwrite,
   isArmed,
@@ -13,8 +14,6 @@ import { movePosEditorFocusToNext } from './stepping';
 /** What the keyboards of phones and of Chinese input do beside typing letters. */
 
 const commits = new Set(['insertText', 'insertCompositionText', 'insertFromComposition']);
-const lineBreaks = new Set(['insertLineBreak', 'insertParagraph']);
-
 /** What a field held before a commit of nothing that couldn't be stopped. */
 const posEditorImeSnapshots = new WeakMap<EventTarget, string>();
 
@@ -23,7 +22,7 @@ export function forgetImeSnapshot(field: EventTarget): void {
 }
 
 /** Some phone keyboards finish by committing an empty text, which wipes out whatever is selected. */
-export function isPosEditorEmptyImeCommit(event: Event): boolean {
+function isPosEditorEmptyImeCommit(event: Event): boolean {
   return event instanceof InputEvent && isAndroidApp() && commits.has(event.inputType) && event.data === '';
 }
 
@@ -64,8 +63,9 @@ function textOf(event: Event): string | null {
   return event instanceof InputEvent || event instanceof CompositionEvent ? event.data : null;
 }
 
-function isLineBreak({ inputType, data }: InputEvent, field: HTMLElement): boolean {
-  if (lineBreaks.has(inputType)) return true;
+function endsField(event: InputEvent, field: HTMLElement): boolean {
+  if (isLineBreak(event)) return true;
+  const { inputType, data } = event;
   const isTyped = isAndroidApp() && isTextEntry(field) && inputType.startsWith('insert');
   return isTyped && /^(?:\r\n|\r|\n)$/.test(data ?? '');
 }
@@ -94,7 +94,7 @@ export function handlePosEditorBeforeInput(event: InputEvent): void {
     else posEditorImeSnapshots.set(field, field.value);
     return;
   }
-  if (!isLineBreak(event, field)) return;
+  if (!endsField(event, field)) return;
   event.preventDefault();
   event.stopPropagation();
   if (hasFocus) movePosEditorFocusToNext(field, true);

@@ -26,7 +26,7 @@ export function combinedSavePath(barcode: string, { inventory_only }: ShownDetai
   return editorPaths.product + encodeURIComponent(barcode) + productParts.editorSave + scope;
 }
 
-export function isBaseFailed(error: unknown): boolean {
+function isBaseFailed(error: unknown): boolean {
   return isRecord(error) && error.code === savingCodes.baseFailed;
 }
 

@@ -1,7 +1,8 @@
 import { $ } from '../../core/dom';
 import { editorDialog, editorForm } from '../../core/navigation/product-editor';
 import { state } from '../../core/state';
-import { changeField, decimalTextOf, reasonField, refreshInventoryReasons } from '../stock/reasons';
+import { decimalTextOf } from '../../ui/numbers/field-value';
+import { changeField, reasonField, refreshInventoryReasons } from '../stock/reasons';
 import { formatStock } from '../stock/rules';
 import { hasEditableStock, shown } from './shown';
 
@@ -48,7 +49,7 @@ function allow(control: HTMLInputElement | HTMLSelectElement | HTMLButtonElement
 }
 
 /** Beside a product from the phone's copy, of which the database has told nothing yet. */
-export const showsCopiedDetails = (): boolean => shown.detail === null && Boolean(state.offlineProductBase);
+const showsCopiedDetails = (): boolean => shown.detail === null && Boolean(state.offlineProductBase);
 
 const hasCopiedStock = (): boolean => Number.isFinite(state.offlineProductBase?.stock);
 

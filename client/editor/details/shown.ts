@@ -20,7 +20,7 @@ export interface PendingSave {
   baseFailed: boolean;
 }
 
-export interface DetailsState {
+interface DetailsState {
   detail: ShownDetails | null;
   barcode: string;
   isCurrent: CurrencyTest;

@@ -1,5 +1,6 @@
 import { editorPaths, type UnitPricePreview, type UnitPriceRequest } from '../../../contract/editor';
 import { $, html, setHtml } from '../../core/dom';
+import { chosenStoreId } from '../../core/navigation/chosen-store';
 import { editorField } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
 import { isNewProduct, showComparison, typedDetails } from './fields';
@@ -26,7 +27,7 @@ function showPreview({ status, items }: UnitPricePreview): void {
 }
 
 async function preview(): Promise<void> {
-  const storeId = $<HTMLSelectElement>('#priceStoreSelect')?.value ?? '';
+  const storeId = chosenStoreId();
   if (!storeId || !(shown.detail || isNewProduct())) {
     showComparison('商品资料还没有准备好，请稍后再试。');
     return;

@@ -18,7 +18,7 @@ const usable = (list: readonly unknown[]): (string | null)[] =>
     return typeof text === 'string' && isComplete(text, line) ? accepted(text, line) : null;
   });
 
-export interface FeePresets {
+interface FeePresets {
   /** Empty where there is none. */
   texts: string[];
   /** Some could not be read. */

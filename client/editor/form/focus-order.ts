@@ -15,7 +15,7 @@ const stepFields = [
   .join();
 
 /** Those that are filled in for nearly every product. */
-export const posEditorPrimaryStepNames: ReadonlySet<string> = new Set([
+const posEditorPrimaryStepNames: ReadonlySet<string> = new Set([
   'name',
   'specification',
   'unit_code',

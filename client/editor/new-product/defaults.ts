@@ -3,6 +3,7 @@ import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
 import { isAndroidApp } from '../../core/host/mode';
 import { editorField, editorForm } from '../../core/navigation/product-editor';
+import { errorMessage } from '../../core/requests/error';
 import { provide, services } from '../../core/services';
 import { state } from '../../core/state';
 import { formatNumber } from '../../ui/numbers/argentine-numbers';
@@ -50,8 +51,6 @@ function chosenUnitName(): string {
   return unit ? unit.name : '';
 }
 
-const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
-
 function updateNewProductShortName(): void {
   const defaults = automatic();
   const field = editorField('short_name');
@@ -62,7 +61,7 @@ function updateNewProductShortName(): void {
     field.value = newProductDefaults.generate(name, plainSpecification(), chosenUnitName());
   } catch (error) {
     field.value = '';
-    complaint = messageOf(error);
+    complaint = errorMessage(error);
   }
   field.setCustomValidity(complaint);
   shortNameHint()?.replaceChildren(complaint && '无法自动生成，请手动填写');
@@ -76,7 +75,7 @@ function validateNewProductShortName(): boolean {
     field.setCustomValidity('');
     return true;
   } catch (error) {
-    const message = messageOf(error);
+    const message = errorMessage(error);
     field.setCustomValidity(message);
     if (isAndroidApp() && field.form) services.reportPosEditorValidity(field.form, field);
     else services.notice(message, true);

@@ -1,8 +1,8 @@
-import { connectionErrorText } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
 import { $, html, setHtml } from '../../core/dom';
 import { isAndroidOfflineProductLookup, isWindowsFullCatalogMode } from '../../core/host/mode';
 import { editorDialog, editorField, editorForm, setEditorStatus } from '../../core/navigation/product-editor';
+import { showFailure } from '../../core/requests/show-failure';
 import { type CurrencyTest, provide, services } from '../../core/services';
 import { state } from '../../core/state';
 import { isPhoneLayout } from '../../ui/phone-layout';
@@ -125,7 +125,7 @@ function answerPrompt({ target }: MouseEvent): void {
   const offer = target.closest<HTMLElement>('[data-new-product]');
   if (offer) {
     const opened = services.openNewPosProduct(offer.dataset.newProduct ?? '');
-    opened.catch((error: unknown) => services.notice(connectionErrorText(error), true));
+    opened.catch(showFailure);
   } else if (target.closest('[data-dismiss-new-product]')) {
     $('#globalSearchStatus')?.classList.add('hidden');
     services.rememberAndroidMissingProductPrompt('');

@@ -35,10 +35,6 @@ function getPosMoneyNumber(field: HTMLInputElement | null): number | null {
   return field && withFieldPrecision(field, parsePosMoneyValue(field.value));
 }
 
-function getPosMoneyNumberOrZero(field: HTMLInputElement | null): number | null {
-  return field?.value.trim() ? parsePosMoneyValue(field.value) : 0;
-}
-
 function setPosMoneyField(field: HTMLInputElement | null, value: number | null): void {
   if (field) field.value = formatPosMoneyValue(withFieldPrecision(field, value));
 }
@@ -85,7 +81,6 @@ export function startMoneyFields(): void {
     formatPosMoneyValue,
     posEditorNumber,
     getPosMoneyNumber,
-    getPosMoneyNumberOrZero,
     setPosMoneyField,
     formatPosMoneyField,
     rawPosMoneyField,

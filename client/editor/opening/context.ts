@@ -1,5 +1,6 @@
 import { editorPaths, type PosProductEditorContext, productParts } from '../../../contract/editor';
-import { purchasePaths, type SupplierChoicesReply } from '../../../contract/purchase';
+import { purchasePaths } from '../../../contract/purchase';
+import type { SupplierChoicesReply } from '../../../contract/suppliers';
 import { isRecord } from '../../core/json-record';
 import { errorStatus } from '../../core/requests/error';
 import type { Services } from '../../core/services';

@@ -164,7 +164,6 @@ async function clearPosPromotion(): Promise<void> {
 
 export function startEditorModes(): void {
   provide({
-    setPosEditorMode,
     setPosEditorDataReady,
     showPosProductLoading,
     hidePosProductLoading,

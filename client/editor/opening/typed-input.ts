@@ -1,11 +1,11 @@
+import { type FormControl, isFormControl } from '../../core/dom';
 import { editorForm } from '../../core/navigation/product-editor';
 import { provide, services } from '../../core/services';
+import { decimalTextOf } from '../../ui/numbers/field-value';
 import { isPosEditorNumericField } from '../numbers/overwrite';
-import { decimalTextOf } from '../stock/reasons';
 
 /** What the user has typed and chosen for the product on screen: it would be lost with the editor. */
 
-type Control = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
 /** These belong to the user's way of working and not to the product, or only show what another control holds. */
 const beside = [
   '[type="checkbox"]',
@@ -16,14 +16,11 @@ const beside = [
 ].join();
 
 /** What stood in the fields when the user came to them, and which of them have been touched since. */
-let shown = new Map<Control, unknown>();
-let touched = new Set<Control>();
-
-const isControl = (element: unknown): element is Control =>
-  element instanceof HTMLInputElement || element instanceof HTMLSelectElement || element instanceof HTMLTextAreaElement;
+let shown = new Map<FormControl, unknown>();
+let touched = new Set<FormControl>();
 
 /** A price is the same whether it is being read or edited. */
-function meaningOf(control: Control): unknown {
+function meaningOf(control: FormControl): unknown {
   if (!isPosEditorNumericField(control)) return control.value.trim();
   if (control.matches('[data-pos-money]')) return services.getPosMoneyNumber(control);
   const text = decimalTextOf(control);
@@ -38,7 +35,9 @@ export function rememberShownInput(): void {
 
 /** The same for an open product that the database knows better by now: what the user has touched stays so. */
 export function rememberNewerInput(): void {
-  const controls = [...(editorForm()?.elements ?? [])].filter(isControl).filter((control) => !control.matches(beside));
+  const controls = [...(editorForm()?.elements ?? [])]
+    .filter(isFormControl)
+    .filter((control) => !control.matches(beside));
   shown = new Map(controls.map((control) => [control, meaningOf(control)]));
 }
 
@@ -55,7 +54,7 @@ const hasTypedProductInput = (): boolean =>
   [...touched].some((control) => shown.has(control) && !Object.is(shown.get(control), meaningOf(control)));
 
 function follow({ target }: Event): void {
-  if (isControl(target)) touched.add(target);
+  if (isFormControl(target)) touched.add(target);
 }
 
 export function startTypedInput(): void {

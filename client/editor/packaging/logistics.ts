@@ -1,6 +1,6 @@
 import { isNativeApp } from '../../core/host/mode';
 import { quantity } from '../../ui/numbers/amounts';
-import { decimalTextOf } from '../stock/reasons';
+import { decimalTextOf } from '../../ui/numbers/field-value';
 import { calculate, isWhole, type LogisticsInput, type LogisticsTotals } from './logistics-rules';
 
 /** The estimate under the packaging of a product, and the carton quantity that stands there a second time. */

@@ -6,7 +6,7 @@ import { nameOfControl } from './inputs';
 /** Newer values come while the user types: the field with the cursor must not move under his fingers. */
 
 /** `isTyped` tells of a field whether its text is the user's own and stays. */
-export type PutCursorBack = (isTyped: (name: string) => boolean) => void;
+type PutCursorBack = (isTyped: (name: string) => boolean) => void;
 
 function placeCaret(field: HTMLInputElement | HTMLTextAreaElement, start: number, end: number): void {
   try {

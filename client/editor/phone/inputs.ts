@@ -1,3 +1,4 @@
+import { type FormControl, isFormControl } from '../../core/dom';
 import { editorForm } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
 import { writeShownText } from '../../ui/numbers/shown-text';
@@ -5,11 +6,6 @@ import { fillPosSubcategories, formMetadata } from '../choices/fill-selects';
 import type { EditorInput, EditorInputs } from './latest-rules';
 
 /** What stands in the open form, taken out and put back by the names of the product's fields. */
-
-type Control = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
-
-const isControl = (element: unknown): element is Control =>
-  element instanceof HTMLInputElement || element instanceof HTMLSelectElement || element instanceof HTMLTextAreaElement;
 
 /** These fields have no name of their own in the form. */
 const namesOfIds: Readonly<Record<string, string>> = {
@@ -25,9 +21,9 @@ const idsOfNames: Readonly<Record<string, string>> = Object.fromEntries(
 const notTyped = new Set(['barcode', 'expected_updated_at']);
 const withoutInput = new Set(['hidden', 'button', 'submit', 'file']);
 
-export const nameOfControl = ({ name, id }: Control): string => name || namesOfIds[id] || id;
+export const nameOfControl = ({ name, id }: FormControl): string => name || namesOfIds[id] || id;
 
-function inputOf(control: Control): EditorInput {
+function inputOf(control: FormControl): EditorInput {
   const { value } = control;
   if (control.name === 'unit_code') return { value, code: control.dataset.unitCode ?? '' };
   const isTick = control instanceof HTMLInputElement && ['checkbox', 'radio'].includes(control.type);
@@ -35,19 +31,19 @@ function inputOf(control: Control): EditorInput {
 }
 
 export function captureBackupFirstInputs(): EditorInputs {
-  const controls = [...(editorForm()?.elements ?? [])].filter(isControl);
+  const controls = [...(editorForm()?.elements ?? [])].filter(isFormControl);
   const typed = controls
     .map((control) => [nameOfControl(control), control] as const)
     .filter(([name, { type }]) => name && !notTyped.has(name) && !withoutInput.has(type));
   return Object.fromEntries(typed.map(([name, control]) => [name, inputOf(control)]));
 }
 
-function controlOf(form: HTMLFormElement, name: string): Control | null {
+function controlOf(form: HTMLFormElement, name: string): FormControl | null {
   const control = form.elements.namedItem(name) ?? document.getElementById(idsOfNames[name] ?? name);
-  return isControl(control) && control.form === form ? control : null;
+  return isFormControl(control) && control.form === form ? control : null;
 }
 
-function write(control: Control, input: EditorInput): void {
+function write(control: FormControl, input: EditorInput): void {
   if (typeof input === 'string') {
     writeShownText(control, input);
     return;

@@ -14,7 +14,7 @@ import { keepDraft, keptDraft } from './draft-store';
 type Changes = Record<string, unknown>;
 
 /** Fails when a changed category isn't bound to the list that it was chosen from. */
-export function offlinePosProductDraftChanges(base: CopiedProduct, values: Changes, form: HTMLFormElement): Changes {
+function offlinePosProductDraftChanges(base: CopiedProduct, values: Changes, form: HTMLFormElement): Changes {
   const drafts = window.VarnoOfflineProductDrafts;
   if (!drafts) throw new Error('页面还没有准备好，请稍后再保存');
   const changes = drafts.changedFields({ ...base }, values);

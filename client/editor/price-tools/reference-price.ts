@@ -2,6 +2,7 @@ import { editorPaths, type ReferencePrice } from '../../../contract/editor';
 import { connectionErrorText } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
 import { $, html, type Markup, rawHtml, setHtml } from '../../core/dom';
+import { chosenStoreId } from '../../core/navigation/chosen-store';
 import { provide, services } from '../../core/services';
 import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
 import { money } from '../../ui/numbers/amounts';
@@ -50,7 +51,7 @@ interface LookupOptions {
 
 export async function loadEditorReferencePrice({ automatic = false }: LookupOptions = {}): Promise<void> {
   const barcode = currentPosEditorBarcode();
-  const storeId = $<HTMLSelectElement>('#priceStoreSelect')?.value ?? '';
+  const storeId = chosenStoreId();
   const tellUser = (message: string): void => {
     if (!automatic) services.notice(message, true);
   };

@@ -6,7 +6,7 @@ export function retailPriceBelowCost(retail: number | null, cost: number | null)
 }
 
 /** Cents don't count: 1.239,50 ends in 9. */
-export function retailPriceNeedsEndingConfirmation(retail: number | null): boolean {
+function retailPriceNeedsEndingConfirmation(retail: number | null): boolean {
   if (retail === null || !Number.isFinite(retail) || retail < 0) return false;
   return ![0, 9].includes(Math.trunc(retail) % 10);
 }

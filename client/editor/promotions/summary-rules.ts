@@ -1,5 +1,6 @@
 import type { PromotionRule, PromotionTier } from '../../../contract/promotions';
 import { promotionDiscountedUnitPrice } from '../../core/prices/decimals';
+import { isMissing } from '../../core/values/missing-value';
 import { money } from '../../ui/numbers/amounts';
 import { storedDecimal } from '../../ui/numbers/stored-decimal';
 
@@ -23,7 +24,7 @@ function shownDay(day: string, today: string): string {
   return `${today.startsWith(day.slice(0, 4)) ? '' : `${year}年`}${month}月${date}日`;
 }
 
-export interface OfferPeriod {
+interface OfferPeriod {
   days: string;
   /** Empty for an offer without an end. */
   left: string;
@@ -40,14 +41,13 @@ export function periodOf(rule: PromotionRule, today: string): OfferPeriod {
   return left === 0 ? { days, left: '今天截止', state: 'today' } : { days, left: `剩${left}天`, state: 'running' };
 }
 
-export interface OfferTerm {
+interface OfferTerm {
   text: string;
   /** Where the offer names the price of one piece. */
   unitPrice?: string;
 }
 
-const isAmount = (value: unknown): boolean =>
-  value !== null && value !== undefined && value !== '' && Number.isFinite(Number(value));
+const isAmount = (value: unknown): boolean => !isMissing(value) && Number.isFinite(Number(value));
 const amount = (value: unknown): string => (isAmount(value) ? money(value) : '—');
 
 /** Some tiers name the price of all their pieces together. The till never takes more than without the offer. */

@@ -6,7 +6,7 @@ import { state } from '../../core/state';
 
 export const recentSalesPanel = (): HTMLElement | null => $('#posRecentSalesPanel');
 
-export function posRecentSalesClosedLabel(): string {
+function posRecentSalesClosedLabel(): string {
   return isWindowsFullCatalogMode() ? '近60天销售记录' : '销售记录';
 }
 

@@ -3,8 +3,8 @@ import type { PosProductFields } from '../../../contract/saving';
 import { $ } from '../../core/dom';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
+import { decimalTextOf } from '../../ui/numbers/field-value';
 import { applyPosCategorySaveBinding } from '../choices/category-binding';
-import { decimalTextOf } from '../stock/reasons';
 
 /** What the form says of the product, as the database takes it. */
 export type ProductBody = Partial<PosProductFields> & { barcode?: string; expected_updated_at?: string | null };
@@ -45,7 +45,7 @@ function chosenId(form: HTMLFormElement, name: string): number | undefined {
   return Number.isFinite(id) && id > 0 ? id : undefined;
 }
 
-export interface BodyOptions {
+interface BodyOptions {
   isCreate: boolean;
   barcode: string;
   printLabel: boolean;

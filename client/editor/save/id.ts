@@ -15,7 +15,7 @@ export interface SaveContent {
   details: object | null;
 }
 
-export interface SaveMark {
+interface SaveMark {
   requestId: Id;
   fingerprint: string;
 }

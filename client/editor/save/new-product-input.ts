@@ -9,7 +9,7 @@ import { addFirstStock, productBodyOf } from './body';
 type Product = Partial<PosProductFields>;
 
 /** Names the list that the category was chosen from. One that was kept without it stays so until it is chosen anew. */
-export function bindOfflineNewProductCategory(form: HTMLFormElement, product: Product): Product {
+function bindOfflineNewProductCategory(form: HTMLFormElement, product: Product): Product {
   const drafts = window.VarnoOfflineProductDrafts;
   if (!drafts) throw new Error('页面还没有准备好，请稍后再保存');
   const list = listOfChosenCategory(form);

@@ -20,7 +20,7 @@ export const blockedPosShortcuts: ReadonlySet<string> = new Set([
 
 const modifierKeys = new Set(['Control', 'Shift', 'Alt', 'AltGraph', 'Meta']);
 
-export type PressedKey = Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'shiftKey' | 'altKey'>;
+type PressedKey = Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'shiftKey' | 'altKey'>;
 
 function keyName(key: string): string {
   if (key === 'Esc') return 'Escape';

@@ -4,7 +4,7 @@ import { defaultPosShortcuts, type PosShortcuts, posShortcutDefinitions } from '
 
 /** What a user keeps of the editor's keys and cells, and what older forms of that record meant. */
 
-export interface PosEditorPreferences {
+interface PosEditorPreferences {
   shortcuts: PosShortcuts;
   /** As stored: the cells of the editor decide which of them exist. */
   hiddenCells: unknown;

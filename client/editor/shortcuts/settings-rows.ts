@@ -19,7 +19,7 @@ const byGroup = <Entry extends { group: string }>(entries: readonly Entry[]): [s
 };
 
 /** Read-only, so that Chinese input doesn't take the letters first. */
-export function posShortcutCaptureMarkup(
+function posShortcutCaptureMarkup(
   { key, label }: PosShortcutDefinition,
   shortcuts: PosShortcuts,
   withLabel = false,

@@ -23,7 +23,7 @@ const captureInputs = (): HTMLInputElement[] => [
 const actionOf = (input: HTMLInputElement): string => input.dataset.posShortcutCapture ?? '';
 const labelOf = (action: string): string => posShortcutDefinitions.find(({ key }) => key === action)?.label ?? action;
 
-export function setPosShortcutSettingsStatus(text: string, isError = false): void {
+function setPosShortcutSettingsStatus(text: string, isError = false): void {
   const status = $('#posShortcutSettingsStatus');
   status?.replaceChildren(text);
   status?.classList.toggle('bad', isError);
@@ -42,7 +42,7 @@ export function openPosShortcutSettings(): void {
   captureInputs()[0]?.focus();
 }
 
-export function closePosShortcutSettings(): void {
+function closePosShortcutSettings(): void {
   settingsDialog()?.close();
 }
 
@@ -56,7 +56,7 @@ function complaintAbout(shortcut: string, input: HTMLInputElement): string {
   return other ? `${shown} 已经用于“${labelOf(actionOf(other))}”，请换一个。` : '';
 }
 
-export function capturePosShortcut(event: KeyboardEvent): void {
+function capturePosShortcut(event: KeyboardEvent): void {
   const { target: input } = event;
   if (!(input instanceof HTMLInputElement) || !input.dataset.posShortcutCapture || event.key === 'Tab') return;
   event.preventDefault();
@@ -92,7 +92,7 @@ function collectPosHiddenCells(): string[] {
   return window.LumatraProductEditorVisibility?.normalizeHiddenCells(hidden) ?? [];
 }
 
-export function savePosShortcutSettings(): void {
+function savePosShortcutSettings(): void {
   const preferences = { shortcuts: collectPosShortcutSettings(), hiddenCells: collectPosHiddenCells() };
   if (!writePosEditorPreferences(preferences)) throw new Error('这台电脑没有保存成功：浏览器的存储已满或被禁用。');
   applyPosShortcutSettings();

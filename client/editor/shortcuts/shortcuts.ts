@@ -2,6 +2,7 @@ import { $, supplierDialogOpen } from '../../core/dom';
 import { isWindowsProductClient } from '../../core/host/mode';
 import { editorDialog, editorField, isEditorOpen } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
+import { takeEvent } from '../../core/taken-event';
 import { lastOpenDialog } from '../../ui/dialogs/open-dialogs';
 import { isComposingKey } from '../cursor/keys';
 import { selectForOverwriting } from '../numbers/overwrite';
@@ -25,7 +26,7 @@ function definitionOf(event: KeyboardEvent): PosShortcutDefinition | undefined {
 }
 
 /** In the desktop shell a key does what a click could do, and nothing more. */
-export function windowsPosShortcutTargetAvailable(control: Element | null): boolean {
+function windowsPosShortcutTargetAvailable(control: Element | null): boolean {
   if (!control || control.matches(`${unavailable}, [readonly]`)) return false;
   return control.checkVisibility({ visibilityProperty: true });
 }
@@ -35,7 +36,7 @@ function isUsable(field: Element | null): field is HTMLElement {
   return field instanceof HTMLElement && !field.matches(unavailable) && field.checkVisibility();
 }
 
-export function focusPosEditorShortcut(name: string): void {
+function focusPosEditorShortcut(name: string): void {
   const field = editorField<HTMLElement>(name);
   if (!isUsable(field)) {
     services.notice('这个单元格现在不能填写', true);
@@ -76,18 +77,13 @@ function isForEditor({ target }: Event): boolean {
   return dialog === editorDialog();
 }
 
-function take(event: Event): void {
-  event.preventDefault();
-  event.stopImmediatePropagation();
-}
-
 export function handlePosEditorShortcut(event: KeyboardEvent, fromWindows = false): void {
   if (supplierDialogOpen() || fromWindows !== isWindowsProductClient()) return;
   if (!isEditorOpen() || !isDesktopPosShortcutEnvironment() || !isForEditor(event)) return;
   if (isComposingKey(event) || event.repeat) return;
   const definition = definitionOf(event);
   if (!definition) return;
-  take(event);
+  takeEvent(event);
   run(definition);
 }
 
@@ -105,13 +101,13 @@ export function guardEscape(event: KeyboardEvent): void {
   if (event.key !== 'Escape') return;
   const cancel = loadingCancelKey();
   if (cancel) {
-    take(event);
+    takeEvent(event);
     cancel.click();
     return;
   }
   if (!isEditorOpen() || !isForEditor(event)) return;
   if (isUnitListOpen()) {
-    take(event);
+    takeEvent(event);
     services.closePosUnitPicker();
   } else if (isDesktopPosShortcutEnvironment() && currentPosShortcutSettings().close !== 'Escape') {
     // At the second Escape in a row a browser closes a dialog without asking.
@@ -139,7 +135,7 @@ export function handleWindowsPosEditorShortcut(event: KeyboardEvent): void {
   }
   const definition = event.key === 'Escape' && isListOpen() ? undefined : definitionOf(event);
   if (!definition) return;
-  take(event);
+  takeEvent(event);
   if (event.repeat) return;
   const controls = [...document.querySelectorAll(definition.targets)];
   const canRun = definition.field || definition.key === 'close' || controls.some(windowsPosShortcutTargetAvailable);

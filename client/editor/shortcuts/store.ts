@@ -4,7 +4,7 @@ import { editorAccountKey } from '../surroundings';
 import { parsePosEditorPreferences, recordVersion } from './record';
 import type { PosShortcuts } from './table';
 
-export interface StoredPreferences {
+interface StoredPreferences {
   shortcuts: PosShortcuts;
   hiddenCells: string[];
 }

@@ -1,6 +1,8 @@
 import { $, html, setHtml } from '../../core/dom';
 import { editorDialog, editorForm } from '../../core/navigation/product-editor';
-import { isSaleReason, reasonsFor } from './rules';
+import { isSaleReason } from '../../core/values/sale-reason';
+import { decimalTextOf } from '../../ui/numbers/field-value';
+import { reasonsFor } from './rules';
 
 /** Why the stock changes: typed, or taken from the usual reasons. */
 
@@ -9,11 +11,6 @@ const refusedReason = '销售由收银自动扣减库存，请填写其他原因
 export const changeField = (): HTMLInputElement | null => $('#posInventoryDelta');
 export const reasonField = (): HTMLInputElement | null => $('#posInventoryReason');
 const dialog = (): HTMLDialogElement | null => $('#posInventoryReasonDialog');
-
-/** What a number field holds, as a decimal text with a point. */
-export function decimalTextOf(field: HTMLInputElement | null): string {
-  return window.VarnoArgentinaNumbers?.editorDecimalText(field) ?? field?.value.trim() ?? '';
-}
 
 function typedChange(): number {
   const change = Number(decimalTextOf(changeField()));

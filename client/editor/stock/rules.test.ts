@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { formatStock, isSaleReason, stockChangeOf } from './rules';
+import { isSaleReason } from '../../core/values/sale-reason';
+import { formatStock, stockChangeOf } from './rules';
 
 test.each([
   [null, '—'],

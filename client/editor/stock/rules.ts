@@ -27,13 +27,7 @@ export function stockChangeOf(text: string): number {
   return change;
 }
 
-/** Sales change the stock at the checkout; typed in here, they would count twice. */
-export function isSaleReason(reason: string): boolean {
-  const plain = reason.normalize('NFKC').replace(/[\s\p{Cf}]/gu, '');
-  return plain === '销售' || plain === '銷售';
-}
-
-export const increaseReasons = [
+const increaseReasons = [
   '进货',
   '顾客退货',
   '别的店调过来',
@@ -46,7 +40,7 @@ export const increaseReasons = [
   '录错入库单',
 ] as const;
 
-export const decreaseReasons = [
+const decreaseReasons = [
   '调到别的店',
   '退给供应商',
   '过期',

@@ -7,7 +7,7 @@ const preview = (): HTMLVideoElement | null => $<HTMLVideoElement>('#barcodeScan
 const guide = (): HTMLElement | null => $('.barcode-scan-guide');
 
 /** The guide shows what is read, and grows where QR codes are. */
-export function layoutBarcodeScanGuide(): void {
+function layoutBarcodeScanGuide(): void {
   const video = preview();
   const strip = guide();
   if (!video?.videoWidth || !strip) return;

@@ -17,7 +17,7 @@ export interface LensHintDiagnostics {
   readonly lastFound: number;
 }
 
-export interface LensHintState {
+interface LensHintState {
   /** Whether the hint shows. */
   update(snapshot: LensSnapshot, now: number): boolean;
   reset(): void;

@@ -3,7 +3,7 @@ import { isAndroidApp } from '../../core/host/mode';
 import { state as scan } from '../../core/state';
 import { createState, type LensHintDiagnostics, type LensSnapshot } from './lens-hint-state';
 
-export interface LensHint {
+interface LensHint {
   refresh(): void;
   dispose(): void;
   diagnostics(): LensHintDiagnostics;

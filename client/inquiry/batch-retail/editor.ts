@@ -6,6 +6,7 @@ import { $, html, type Markup, setHtml } from '../../core/dom';
 import { afterTaxPrice, suggestedPrice, toTens } from '../../core/prices/from-cost';
 import { afterTaxRounding } from '../../core/prices/host-rounding';
 import { refusals } from '../../core/requests/refusals';
+import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import type { BatchRetailChange } from '../services';
@@ -36,7 +37,7 @@ function percentIn(field: HTMLInputElement | null): number | null {
   return field?.value.trim() ? services.posEditorNumber(field.value) : null;
 }
 
-export function updateBatchRetailCalculatedPrices(): void {
+function updateBatchRetailCalculatedPrices(): void {
   const afterTax = afterTaxPrice(
     services.getPosMoneyNumber(input('CostPrice')),
     percentIn(input('TotalFeePercent')),
@@ -185,7 +186,7 @@ export async function previewBatchRetailPrices(event: SubmitEvent): Promise<void
   try {
     changes = collectBatchRetailPriceChanges();
   } catch (error) {
-    services.notice(connectionErrorText(error), true);
+    showFailure(error);
     return;
   }
   const [first] = changes;

@@ -1,9 +1,9 @@
 import { editorPaths } from '../../../contract/editor';
-import { connectionErrorText } from '../../core/connection-errors';
 import { $ } from '../../core/dom';
 import { isWindowsFullCatalogMode } from '../../core/host/mode';
 import { areaReady } from '../../core/later-areas';
 import { refusals } from '../../core/requests/refusals';
+import { showFailure } from '../../core/requests/show-failure';
 import { provide, services } from '../../core/services';
 
 /** Before every change of a price, wherever it is typed. */
@@ -34,7 +34,7 @@ export function provideBatchRetailPending(): void {
   modeSwitch?.addEventListener('change', () => {
     areaReady('batch-prices').catch((error: unknown) => {
       modeSwitch.checked = false;
-      services.notice(connectionErrorText(error), true);
+      showFailure(error);
     });
   });
 }

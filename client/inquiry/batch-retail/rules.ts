@@ -24,7 +24,7 @@ export function isWithinLimits(
   return positive ? value > 0 : value >= minimum;
 }
 
-export type SharedPrices = Pick<
+type SharedPrices = Pick<
   BatchRetailChange,
   'costPrice' | 'totalFeePercent' | 'profitPercent' | 'newPrice' | 'afterTaxPrice' | 'suggestedPrice'
 >;

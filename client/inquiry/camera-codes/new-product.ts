@@ -1,6 +1,6 @@
-import { connectionErrorText } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
 import { html, setHtml } from '../../core/dom';
+import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 
@@ -27,7 +27,7 @@ export function offerNewProduct(code: string): HTMLElement {
       services.notice('这个账号不能新建商品，请联系店主开通。', true);
     } else {
       key.disabled = true;
-      create(code).catch((error: unknown) => services.notice(connectionErrorText(error), true));
+      create(code).catch(showFailure);
     }
   });
   return row;

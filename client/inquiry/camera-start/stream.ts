@@ -127,7 +127,7 @@ export async function startBarcodeCamera(
   return { currentId };
 }
 
-export function resetBarcodeCameraPreview(): void {
+function resetBarcodeCameraPreview(): void {
   preview()?.parentElement?.classList.remove('camera-ready');
 }
 

@@ -1,6 +1,7 @@
 import { $ } from '../../core/dom';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
+import { takeEvent } from '../../core/taken-event';
 import { endStepBack, followHistory } from './history';
 import { scannerPanel, showTiming } from './panel';
 
@@ -13,11 +14,6 @@ const tapsMs = 900;
 const close = (): void => services.stopBarcodeScanner();
 const isOpen = (): boolean => Boolean(state.barcodeScannerPhase);
 const isRunning = (): boolean => state.barcodeScannerPhase === 'running';
-
-function consume(event: Event): void {
-  event.preventDefault();
-  event.stopImmediatePropagation();
-}
 
 /** Tab stays in the panel: what lies below can't be seen. */
 function keepFocus(event: KeyboardEvent): void {
@@ -35,14 +31,14 @@ function keepFocus(event: KeyboardEvent): void {
 
 function followKeys(event: KeyboardEvent): void {
   if (event.key === 'Escape' && isOpen()) {
-    consume(event);
+    takeEvent(event);
     close();
   } else if (event.key === 'Tab' && isRunning()) keepFocus(event);
 }
 
 function followCancel(event: Event): void {
   if (!isOpen()) return;
-  consume(event);
+  takeEvent(event);
   close();
 }
 

@@ -1,7 +1,7 @@
-import { connectionErrorText } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
 import { isAndroidFullCatalogMode } from '../../core/host/mode';
 import { areaReady } from '../../core/later-areas';
+import { showFailure } from '../../core/requests/show-failure';
 import { provide, services } from '../../core/services';
 import { state } from '../../core/state';
 import { dismissInquirySearchKeyboard } from '../search-box/box';
@@ -17,7 +17,7 @@ async function toggleBarcodeScanner(target: ScanTarget = 'inquiry'): Promise<boo
   try {
     return await services.openBarcodeScanner(target);
   } catch (error) {
-    services.notice(connectionErrorText(error), true);
+    showFailure(error);
     return false;
   }
 }

@@ -1,6 +1,6 @@
-import { connectionErrorText } from '../../core/connection-errors';
 import { $ } from '../../core/dom';
 import { isAndroidFullCatalogMode, isSunmiHandheldMode } from '../../core/host/mode';
+import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { defaultInquirySort, inquirySearchInput, returnCursorToSearch } from '../search-box/box';
@@ -29,7 +29,7 @@ interface ChoiceOptions {
 }
 
 /** Null shows the whole shop again. */
-export async function applyProductCategoryFilter(
+async function applyProductCategoryFilter(
   primary: ChosenCategory | null,
   secondary: ChosenCategory | null = null,
   { keepPickerOpen = false }: ChoiceOptions = {},
@@ -68,7 +68,7 @@ function leaveTextSearch(hasWorkspace: boolean): void {
 
 function apply(...choice: Parameters<typeof applyProductCategoryFilter>): void {
   applyProductCategoryFilter(...choice).catch((error: unknown) => {
-    services.notice(connectionErrorText(error), true);
+    showFailure(error);
   });
 }
 
@@ -76,7 +76,7 @@ const clicked = ({ target }: Event, selector: string): HTMLElement | null =>
   target instanceof Element ? target.closest<HTMLElement>(selector) : null;
 const clickedOption = (event: Event): HTMLElement | null => clicked(event, '.product-category-option');
 
-export function handleInquiryCategoryPickerClick(event: Event): void {
+function handleInquiryCategoryPickerClick(event: Event): void {
   const lists = categoryLists();
   const expander = clicked(event, '[data-product-primary-expand]');
   if (expander) {
@@ -172,7 +172,7 @@ function closeFromOutside(event: Event): void {
 
 export function startCategoryFilter(): void {
   $('#openProductCategoryFilter')?.addEventListener('click', () => {
-    openProductCategoryFilter().catch((error: unknown) => services.notice(connectionErrorText(error), true));
+    openProductCategoryFilter().catch(showFailure);
   });
   $('#closeProductCategoryFilter')?.addEventListener('click', () => {
     closeProductCategoryFilter();

@@ -2,9 +2,9 @@ import type { InquiryRow } from '../../../contract/inquiry';
 import { $ } from '../../core/dom';
 import { isAndroidFullCatalogMode } from '../../core/host/mode';
 import { isRecord } from '../../core/json-record';
+import { chosenStoreId } from '../../core/navigation/chosen-store';
 import { state } from '../../core/state';
 import { readJson, removeStored, writeJson } from '../../core/storage';
-import { chosenStoreId } from '../search-box/box';
 import { hasCategoryKey } from '../search-box/methods';
 import type { ChosenCategory } from '../services';
 
@@ -58,7 +58,7 @@ export function clearProductCategorySelectionForInquirySearch(): void {
   saveProductCategorySelection();
 }
 
-export function updateProductCategoryFilterLabel(): void {
+function updateProductCategoryFilterLabel(): void {
   const { marketPrimaryCategory: primary, marketSecondaryCategory: secondary } = state;
   const unchosen = isAndroidFullCatalogMode() ? '全部分类' : '分类';
   const label = $('#productCategoryFilterLabel');

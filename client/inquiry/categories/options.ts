@@ -1,6 +1,7 @@
 import type { PosProductMetadata } from '../../../contract/editor';
 import { html, type Markup, rawHtml } from '../../core/dom';
 import { isAndroidFullCatalogMode } from '../../core/host/mode';
+import { isSameId } from '../../core/values/same-id';
 import { icon } from '../../ui/look/icons';
 import type { ChosenCategory } from '../services';
 
@@ -8,24 +9,22 @@ import type { ChosenCategory } from '../services';
 
 export type CategoryLists = Pick<PosProductMetadata, 'categories' | 'subcategories'>;
 
-export type CategoryLevel = 'primary' | 'secondary';
+type CategoryLevel = 'primary' | 'secondary';
 
 export interface ChosenCategories {
   readonly marketPrimaryCategory: ChosenCategory | null;
   readonly marketSecondaryCategory: ChosenCategory | null;
 }
 
-const isSameCode = (one: unknown, other: unknown): boolean => String(one ?? '') === String(other ?? '');
-
 export function categoryByCode<T extends ChosenCategory>(list: readonly T[], code: string | null): T | null {
-  return code ? (list.find((entry) => isSameCode(entry.code, code)) ?? null) : null;
+  return code ? (list.find((entry) => isSameId(entry.code, code)) ?? null) : null;
 }
 
 export function productCategoryChildren(
   { subcategories }: Pick<CategoryLists, 'subcategories'>,
   category: ChosenCategory,
 ): PosProductMetadata['subcategories'] {
-  return (subcategories ?? []).filter(({ category_code }) => isSameCode(category_code, category.code));
+  return (subcategories ?? []).filter(({ category_code }) => isSameId(category_code, category.code));
 }
 
 /** Between the phone's entries stand other keys: there they are no options of a list. */
@@ -57,10 +56,8 @@ export function subcategoryButtons(
   children: readonly ChosenCategory[],
   { marketPrimaryCategory: primary, marketSecondaryCategory: secondary }: ChosenCategories,
 ): Markup {
-  const chosenCode = isSameCode(primary?.code, category.code) ? String(secondary?.code ?? '') : '';
+  const chosenCode = isSameId(primary?.code, category.code) ? String(secondary?.code ?? '') : '';
   const all = { code: '', name: `全部${category.name}` };
-  const buttons = children.map((child) =>
-    productCategoryButton(child, 'secondary', isSameCode(child.code, chosenCode)),
-  );
+  const buttons = children.map((child) => productCategoryButton(child, 'secondary', isSameId(child.code, chosenCode)));
   return html`${productCategoryButton(all, 'secondary', chosenCode === '')}${buttons}`;
 }

@@ -1,6 +1,6 @@
-import { connectionErrorText } from '../../core/connection-errors';
 import { $, html, setHtml } from '../../core/dom';
 import { isAndroidInquiryClient } from '../../core/host/mode';
+import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { removeStored } from '../../core/storage';
@@ -37,7 +37,7 @@ const settingOf = (column: InquiryColumn): ColumnSetting => ({
   color: validInquiryColumnColor(column.color) ?? defaultColumnColor,
 });
 
-export function renderInquiryTableSettingsForm(): void {
+function renderInquiryTableSettingsForm(): void {
   const { headerFontSize, showPreviewDecimals, columns } = currentTablePreferences();
   dialog()?.classList.toggle('is-phone', isAndroidInquiryClient());
   const headerSize = field('header_font_size');
@@ -51,7 +51,7 @@ export function renderInquiryTableSettingsForm(): void {
 }
 
 /** Fails with a message for the user when no column is left, or when the device can't keep the settings. */
-export function saveInquiryTablePreferencesFromForm(): void {
+function saveInquiryTablePreferencesFromForm(): void {
   const isPhone = isAndroidInquiryClient();
   const preferences = preferencesFromInputs(
     state.inquiryTablePreferences ?? defaultInquiryTablePreferences(),
@@ -82,7 +82,7 @@ function save(event: SubmitEvent): void {
   try {
     saveInquiryTablePreferencesFromForm();
   } catch (error) {
-    services.notice(connectionErrorText(error), true);
+    showFailure(error);
     return;
   }
   dialog()?.close();

@@ -10,7 +10,7 @@ import type { InquiryColumn, InquiryTablePreferences } from '../services';
 
 /** Makes new preferences out of what stands in the settings form. */
 
-export interface SettingsHost {
+interface SettingsHost {
   readonly isPhone: boolean;
   readonly isNarrow: boolean;
 }

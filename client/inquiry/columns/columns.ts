@@ -33,7 +33,7 @@ export const inquiryTableColumnDefaults: Readonly<Record<InquiryColumnKey, Colum
   barcode: column(['条码', '条码', '商品条码'], 150, shown, 'barcode'),
   additional_info: column(['附加信息', '附加'], 130, hidden, 'text'),
   supplier_name: column(['供应商'], 170, hidden, 'text'),
-  supplier_item_code: column(['供应商货号', '货号'], 140, hidden, 'text'),
+  supplier_item_code: column(['供方货号', '货号'], 140, hidden, 'text'),
   category: column(['分类'], 140, hidden, 'text'),
   subcategory: column(['二级分类'], 120, hidden, 'text'),
   source_updated_at: column(['更新时间', '更新'], 120, shown, 'date'),

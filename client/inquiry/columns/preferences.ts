@@ -52,7 +52,7 @@ function storedLabel(column: InquiryColumn, value: unknown): string {
 }
 
 /** The phone's first columns moved to the front with version 3; the others stay as the user ordered them. */
-export function upgradeAndroidInquiryColumnOrder(
+function upgradeAndroidInquiryColumnOrder(
   stored: readonly InquiryColumnKey[],
   defaults: InquiryTablePreferences,
   storedVersion: number,

@@ -2,11 +2,11 @@ import type { InquiryRow, SupplierRelations } from '../../../contract/inquiry';
 import { purchasePaths } from '../../../contract/purchase';
 import { connectionErrorText } from '../../core/connection-errors';
 import { isAndroidFullCatalogMode } from '../../core/host/mode';
+import { chosenStoreId } from '../../core/navigation/chosen-store';
 import { currentUser } from '../../core/rights/scoped-identity';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { ownField, type RowReader } from '../../ui/columns/row-order';
-import { chosenStoreId } from '../search-box/box';
 import { currentTablePreferences } from './preferences-store';
 import { supplierTexts } from './supplier-columns-texts';
 

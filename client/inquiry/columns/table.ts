@@ -17,7 +17,7 @@ const narrowestTable = 520;
 
 /** The table lists what was sold: the column of the last change tells how much. */
 export const showsSales = (): boolean => state.marketSearchMode === 'sales';
-export const salesLabels = { wide: '近30天销量', narrow: '销量' } as const;
+const salesLabels = { wide: '近30天销量', narrow: '销量' } as const;
 
 export const columnLabelOf = ({ key, label }: InquiryColumn): string =>
   key === 'source_updated_at' && showsSales() ? salesLabels.wide : label;
@@ -91,7 +91,7 @@ function orderCells(row: Element, columns: readonly InquiryColumn[]): void {
   );
 }
 
-export function ensureInquiryTableStructure(table: HTMLTableElement, { columns }: InquiryTablePreferences): void {
+function ensureInquiryTableStructure(table: HTMLTableElement, { columns }: InquiryTablePreferences): void {
   const group = table.querySelector('colgroup');
   const heads = table.tHead?.rows[0];
   if (group) inPreferredOrder(group, columns, 'col');
@@ -123,7 +123,7 @@ function sortOf(name: 'market' | 'supplier'): InquirySort | undefined {
 // --- Cells
 
 /** Size, colour and weight of one cell, and of the product's name in it. */
-export function applyInquiryColumnTextStyle(cell: HTMLElement, style: CellStyle): void {
+function applyInquiryColumnTextStyle(cell: HTMLElement, style: CellStyle): void {
   const name = cell.querySelector<HTMLElement>('.market-product-name');
   for (const element of name ? [cell, name] : [cell]) {
     for (const [property, value] of Object.entries(style)) element.style.setProperty(property, value, 'important');

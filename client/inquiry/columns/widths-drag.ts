@@ -1,6 +1,7 @@
 import { isWindowsProductClient } from '../../core/host/mode';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
+import { takeEvent } from '../../core/taken-event';
 import type { InquiryColumn, InquiryTablePreferences } from '../services';
 import { storeTablePreferences } from './preferences-store';
 import { shownColumnWidths, visibleWidth, windowsColumnWidth } from './widths';
@@ -34,7 +35,7 @@ export function updateWindowsProductWidths(table: HTMLTableElement, { columns }:
   table.style.setProperty('--market-rest-width', `${Math.max(0, available - width)}px`);
 }
 
-export function saveWindowsProductWidths(): void {
+function saveWindowsProductWidths(): void {
   const { inquiryTablePreferences: preferences } = state;
   if (preferences && !storeTablePreferences(preferences)) {
     services.notice('列宽没有保存：这台设备的存储空间已满。重新打开后会恢复原来的宽度。', true);
@@ -43,11 +44,6 @@ export function saveWindowsProductWidths(): void {
 
 const resizerOf = ({ target }: Event): HTMLElement | null =>
   target instanceof Element ? target.closest<HTMLElement>('.windows-column-resizer') : null;
-
-function keepFrom(event: Event): void {
-  event.preventDefault();
-  event.stopImmediatePropagation();
-}
 
 /** After each time the heads were filled anew. */
 export function applyWindowsProductColumns(table: HTMLTableElement, preferences: InquiryTablePreferences): void {
@@ -70,7 +66,7 @@ function followMouse(table: HTMLTableElement): void {
   const own: TableDrags = { cancel: null, clicksFrom: 0 };
   drags.set(table, own);
   const swallow = (event: Event): void => {
-    if (resizerOf(event) || performance.now() < own.clicksFrom) keepFrom(event);
+    if (resizerOf(event) || performance.now() < own.clicksFrom) takeEvent(event);
   };
   table.addEventListener('click', swallow, true);
   table.addEventListener('pointerdown', (event) => beginDrag(table, own, event), true);
@@ -83,7 +79,7 @@ function beginDrag(table: HTMLTableElement, own: TableDrags, event: PointerEvent
   const columns = state.inquiryTablePreferences?.columns ?? [];
   const column = columns.find((each) => each.key === key);
   if (!column?.visible) return;
-  keepFrom(event);
+  takeEvent(event);
   own.cancel?.();
   dragColumn(table, own, { handle, column, columns, pointerId: event.pointerId, startX: event.clientX });
 }
@@ -131,13 +127,13 @@ function dragColumn(
   handle.setPointerCapture(pointerId);
   const move = (event: PointerEvent): void => {
     if (!isOurs(event)) return;
-    keepFrom(event);
+    takeEvent(event);
     column.width = Math.round(startWidth + event.clientX - startX);
     applyWidths();
   };
   const release = (event: PointerEvent): void => {
     if (!isOurs(event)) return;
-    keepFrom(event);
+    takeEvent(event);
     finish(true);
   };
   window.addEventListener('pointermove', move, early);

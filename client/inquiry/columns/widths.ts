@@ -14,7 +14,7 @@ export function windowsColumnWidth({ key, width }: Pick<InquiryColumn, 'key' | '
   return Math.min(greatestWidth, Math.max(least, Number(width) || leastWidth));
 }
 
-export type ColumnWidths = ReadonlyMap<InquiryColumnKey, number>;
+type ColumnWidths = ReadonlyMap<InquiryColumnKey, number>;
 
 const usualWidth = (key: InquiryColumnKey): number => inquiryTableColumnDefaults[key].width;
 

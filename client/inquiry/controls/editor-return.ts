@@ -1,6 +1,7 @@
 import { connectionErrorText } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
 import { isAndroidFullCatalogMode, isSunmiHandheldMode, isWindowsFullCatalogMode } from '../../core/host/mode';
+import { chosenStoreId } from '../../core/navigation/chosen-store';
 import { isEditorOpen } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
@@ -9,7 +10,7 @@ import { loadWindowsFullMarketProducts } from '../lists/full-catalogue';
 import { loadRecentMarketProducts } from '../lists/product-lists';
 import { forgetBarcodeLookup } from '../search/barcode';
 import { runInquirySearch } from '../search/search';
-import { chosenStoreId, defaultInquirySort, inquirySearchInput, showListFromTop, typedQuery } from '../search-box/box';
+import { defaultInquirySort, inquirySearchInput, showListFromTop, typedQuery } from '../search-box/box';
 import { inquirySearchMode, setInquirySearchMode } from '../search-box/modes';
 import { enableSearchButton, hideSearchStatus, tableMessage, takeOverInquiry } from '../search-box/progress';
 import type { InquiryEditorReturn } from '../services';

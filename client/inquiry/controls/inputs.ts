@@ -25,7 +25,7 @@ function showFailure(error: unknown): void {
 }
 
 /** The desktop's search goes through the whole shop; false for an empty box. */
-export function submitWindowsInquirySearch(mode: string = inquirySearchMode()): boolean {
+function submitWindowsInquirySearch(mode: string = inquirySearchMode()): boolean {
   const query = typedQuery();
   if (!query) return false;
   setInquirySearchMode(mode, { focus: false });

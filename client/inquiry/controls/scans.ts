@@ -1,7 +1,7 @@
-import { connectionErrorText } from '../../core/connection-errors';
 import { $ } from '../../core/dom';
 import { barcodeOf, editorDialog, editorForm, isEditorOpen } from '../../core/navigation/product-editor';
 import { isPanelShown } from '../../core/navigation/shown-area';
+import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { lastOpenDialog } from '../../ui/dialogs/open-dialogs';
@@ -69,7 +69,7 @@ function takeScan(event: CustomEvent<string>): void {
   event.preventDefault();
   const { detail: code } = event;
   const isDone = isEditorOpen() || isProductOnItsWay() ? moveOnTo(code) : lookUp(code);
-  isDone.catch((error: unknown) => services.notice(connectionErrorText(error), true));
+  isDone.catch(showFailure);
 }
 
 /** What is typed on the bare page is meant for the search box. */

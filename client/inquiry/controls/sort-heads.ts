@@ -22,7 +22,7 @@ function tableOf(header: Element): keyof typeof sorts | null {
   return name === 'market' || name === 'supplier' ? name : null;
 }
 
-export function sortInquiryTable(header: HTMLElement): void {
+function sortInquiryTable(header: HTMLElement): void {
   const table = tableOf(header);
   const { sortKey: key, sortType: type = 'text' } = header.dataset;
   // What was sold keeps its own order.

@@ -1,13 +1,14 @@
 import { connectionErrorText } from '../../core/connection-errors';
 import { $ } from '../../core/dom';
 import { isAndroidFullCatalogMode } from '../../core/host/mode';
+import { chosenStoreId } from '../../core/navigation/chosen-store';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { writeText } from '../../core/storage';
 import { ensureProductCategorySelection } from '../categories/filter';
 import { resetMarketTextSearchPaging } from '../lists/product-lists';
 import { runInquirySearch } from '../search/search';
-import { chosenStoreId, inquirySearchInput } from '../search-box/box';
+import { inquirySearchInput } from '../search-box/box';
 import { inquirySearchMode, setInquirySearchMode } from '../search-box/modes';
 import { hideSearchStatus, takeOverInquiry } from '../search-box/progress';
 
@@ -46,7 +47,7 @@ function refuse(message: string): void {
   services.notice(message, true);
 }
 
-export async function handleInquiryStoreSelectionChange(): Promise<void> {
+async function handleInquiryStoreSelectionChange(): Promise<void> {
   if (isAndroidFullCatalogMode()) leaveSupplierSearch();
   services.synchronizeDatabaseBackupScope();
   const storeId = chosenStoreId();

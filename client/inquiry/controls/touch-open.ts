@@ -1,10 +1,11 @@
-import { connectionErrorText } from '../../core/connection-errors';
 import { isAndroidOfflineProductLookup } from '../../core/host/mode';
+import { chosenStoreId } from '../../core/navigation/chosen-store';
+import { showFailure } from '../../core/requests/show-failure';
 import { currentUser } from '../../core/rights/scoped-identity';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
+import { stopEvent } from '../../core/taken-event';
 import { markSelectedRow, shouldOpenMarketProductOnTap } from '../rows/selection';
-import { chosenStoreId } from '../search-box/box';
 
 /** A finger on a product opens it, after the connection has been made fit for what the user may do. */
 
@@ -15,26 +16,17 @@ let opening: { scope: string; barcode: string } | null = null;
 
 const scopeKey = (): string => JSON.stringify([currentUser()?.id ?? '', chosenStoreId()]);
 
-function keepFromOthers(event: Event): void {
-  event.preventDefault();
-  event.stopPropagation();
-}
-
-function showFailure(error: unknown): void {
-  services.notice(connectionErrorText(error), true);
-}
-
 /** True when the tap has been dealt with; otherwise it only chooses the row. */
 export async function tryOpenMarketProductFromTouch(row: HTMLElement, event: Event): Promise<boolean> {
   const barcode = row.dataset.barcode ?? '';
   if (!barcode || !shouldOpenMarketProductOnTap(event)) return false;
   if (isAndroidOfflineProductLookup()) {
-    keepFromOthers(event);
+    stopEvent(event);
     await openFromBackup(barcode);
     return true;
   }
   if (!services.selectedDatabaseMayWrite() && !services.canUseSelectedDatabaseRead()) return false;
-  keepFromOthers(event);
+  stopEvent(event);
   const scope = scopeKey();
   if (opening?.scope === scope && opening.barcode === barcode) return true;
   generation += 1;

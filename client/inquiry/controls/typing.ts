@@ -4,11 +4,12 @@ import {
   isAndroidOfflineProductLookup,
   isWindowsFullCatalogMode,
 } from '../../core/host/mode';
+import { chosenStoreId } from '../../core/navigation/chosen-store';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { applyWindowsFullMarketQuery, currentWindowsMarketLoadKey } from '../lists/full-catalogue';
 import { runInquirySearch } from '../search/search';
-import { chosenStoreId, typedQuery } from '../search-box/box';
+import { typedQuery } from '../search-box/box';
 import { rememberShownSearch } from '../search-box/current-search';
 import { inquirySearchMode } from '../search-box/modes';
 

@@ -2,11 +2,12 @@ import type { InquiryRow } from '../../../contract/inquiry';
 import { connectionErrorText, isAbortError } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
 import { isAndroidOfflineProductLookup, isSunmiHandheldMode } from '../../core/host/mode';
+import { chosenStoreId } from '../../core/navigation/chosen-store';
 import { type CurrencyTest, services } from '../../core/services';
 import { state } from '../../core/state';
 import { cutPage, resetMarketTextSearchPaging, showTextSearchCount } from '../lists/product-lists';
 import { readRecentProducts, searchProducts } from '../lists/requests';
-import { chosenStoreId, defaultInquirySort, orderAsRead, typedQuery } from '../search-box/box';
+import { defaultInquirySort, orderAsRead, typedQuery } from '../search-box/box';
 import { rememberShownSearch } from '../search-box/current-search';
 import { inquirySearchMode } from '../search-box/modes';
 import { showListStatus, tableMessage, takeOverInquiry } from '../search-box/progress';
@@ -82,7 +83,7 @@ async function readFirstPage(isCurrent: CurrencyTest): Promise<boolean> {
   }
 }
 
-export async function fetchSunmiHandheldCategoryPage(offset: number, limit: number): Promise<InquiryRow[]> {
+async function fetchSunmiHandheldCategoryPage(offset: number, limit: number): Promise<InquiryRow[]> {
   const question = state.sunmiHandheldCategoryQuery;
   if (!question || question.key !== sunmiHandheldCategoryKey()) throw new Error('请重新选择分类。');
   const { query: words } = question;

@@ -1,11 +1,12 @@
 import type { InquiryRow } from '../../../contract/inquiry';
+import { chosenStoreId } from '../../core/navigation/chosen-store';
 import { nextTurn } from '../../core/next-turn';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { count } from '../../ui/numbers/amounts';
 import { isInChosenCategories } from '../categories/filter';
 import { showTextSearchCount } from '../lists/product-lists';
-import { chosenStoreId, orderAsRead } from '../search-box/box';
+import { orderAsRead } from '../search-box/box';
 import { rememberShownSearch } from '../search-box/current-search';
 import { showListStatus } from '../search-box/progress';
 import { cancelSunmiHandheldQuery } from './list';

@@ -1,5 +1,5 @@
-import { connectionErrorText } from '../../core/connection-errors';
 import { isAndroidApp } from '../../core/host/mode';
+import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
 import { readText, writeText } from '../../core/storage';
 import { qrSettingKey, readsQrCodes } from '../qr-setting';
@@ -68,7 +68,7 @@ async function receiveHardwareScan(scan: HardwareScan): Promise<boolean> {
   try {
     return await services.receiveHardwareScan(scan);
   } catch (error) {
-    services.notice(connectionErrorText(error), true);
+    showFailure(error);
     return false;
   }
 }

@@ -1,9 +1,10 @@
 import { holdCurrent } from '../../core/current';
+import { chosenStoreId } from '../../core/navigation/chosen-store';
 import { editorForm } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
 import { presentPlace } from '../../core/sessions/product-place';
 import { state } from '../../core/state';
-import { chosenStoreId, inquirySearchInput } from '../search-box/box';
+import { inquirySearchInput } from '../search-box/box';
 import { showInquiryScanRecognized } from '../search-box/scan-notice';
 import {
   closeWhatIsOpen,

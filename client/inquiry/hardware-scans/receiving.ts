@@ -1,9 +1,9 @@
 import { connectionErrorText } from '../../core/connection-errors';
+import { chosenStoreId } from '../../core/navigation/chosen-store';
 import { services } from '../../core/services';
 import { presentPlaceParts } from '../../core/sessions/product-place';
 import type { HardwareScan } from '../handheld/services';
 import { readsQrCodes } from '../qr-setting';
-import { chosenStoreId } from '../search-box/box';
 import { answerFirst, isOfferedBackup } from './making-room';
 import { isProductCode } from './opening';
 import { applySunmiScanOptions, scannerIsReady, scannerStatus } from './scanner';

@@ -4,10 +4,11 @@ import { connectionErrorText } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
 import { isWindowsFullCatalogMode } from '../../core/host/mode';
+import { chosenStoreId } from '../../core/navigation/chosen-store';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { ensureProductCategorySelection } from '../categories/filter';
-import { chosenStoreId, typedQuery } from '../search-box/box';
+import { typedQuery } from '../search-box/box';
 import { inquirySearchMode } from '../search-box/modes';
 import { showListStatus, tableMessage } from '../search-box/progress';
 import { beginListReading, hearsEveryChange, startAnnouncedChanges, takeChangedProducts } from './announced-changes';
@@ -26,7 +27,7 @@ export function currentWindowsMarketLoadKey(): string {
   return JSON.stringify([storeId, state.marketPrimaryCategory?.name ?? '', state.marketSecondaryCategory?.name ?? '']);
 }
 
-export function setWindowsMarketRetry(shown: boolean): void {
+function setWindowsMarketRetry(shown: boolean): void {
   $('#retryWindowsMarketLoad')?.classList.toggle('hidden', !shown);
 }
 

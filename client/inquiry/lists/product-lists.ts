@@ -3,10 +3,11 @@ import { connectionErrorText, isAbortError } from '../../core/connection-errors'
 import { holdCurrent } from '../../core/current';
 import { $, html, type Markup } from '../../core/dom';
 import { isAndroidFullCatalogMode, isSunmiHandheldMode, isWindowsFullCatalogMode } from '../../core/host/mode';
+import { chosenStoreId } from '../../core/navigation/chosen-store';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { count } from '../../ui/numbers/amounts';
-import { chosenStoreId, defaultInquirySort, hide, showListFromTop } from '../search-box/box';
+import { defaultInquirySort, hide, showListFromTop } from '../search-box/box';
 import { hideSearchStatus, showListStatus, tableMessage, takeOverInquiry } from '../search-box/progress';
 import { currentWindowsMarketLoadKey, loadWindowsFullMarketProducts } from './full-catalogue';
 import { readRecentProducts, searchProducts } from './requests';
@@ -169,7 +170,7 @@ export function showTextSearchCount(hasMore = state.marketSearchHasMore): void {
   showEnd(state.marketSearchHasMore);
 }
 
-export async function loadMoreMarketSearchResults(): Promise<void> {
+async function loadMoreMarketSearchResults(): Promise<void> {
   if (isSunmiHandheldMode() && !services.sunmiHandheldQueryIsCurrent()) return;
   if (!state.marketTextSearchMode || state.marketSearchLoading || !state.marketSearchHasMore) return;
   const { marketSearchQuery, marketSearchMode, marketSearchStoreId, marketSearchPageSize: size } = state;

@@ -20,7 +20,7 @@ export function catalogueAddress(path: string, query: Query): string {
 
 /** Reads are sent as texts; the names are the contract's. */
 type ListQuery = Required<Pick<CatalogListQuery, 'store_id' | 'limit' | 'offset'>>;
-export type SearchQuery = ListQuery & { q: string; mode: string } & Pick<CatalogSearchQuery, 'sales_match'>;
+type SearchQuery = ListQuery & { q: string; mode: string } & Pick<CatalogSearchQuery, 'sales_match'>;
 
 async function readProducts(path: string, query: Query, options?: ApiOptions): Promise<InquiryRow[]> {
   const reply = await services.api<unknown>(catalogueAddress(path, query), options);

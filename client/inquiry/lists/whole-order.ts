@@ -1,9 +1,9 @@
 import { connectionErrorText, isAbortError } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
 import { isSunmiHandheldMode } from '../../core/host/mode';
+import { chosenStoreId } from '../../core/navigation/chosen-store';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
-import { chosenStoreId } from '../search-box/box';
 import { showListStatus, tableMessage } from '../search-box/progress';
 import type { InquirySort } from '../services';
 import { beginPageRead, cutPage, showRecentEnd, showRecentFailure, showTextSearchCount } from './product-lists';

@@ -1,3 +1,4 @@
+import { stopEvent } from '../../core/taken-event';
 import { followPage } from '../../ui/page-observer';
 import { closeQuestionHelp, isInQuestionHelp, openQuestionHelp, openTrigger, positionQuestionHelp } from './panel';
 
@@ -8,11 +9,6 @@ const answersWithinMs = 1500;
 
 let asked: { readonly mark: HTMLElement; readonly at: number } | null = null;
 
-function keepFromOthers(event: Event): void {
-  event.preventDefault();
-  event.stopPropagation();
-}
-
 function followTap(event: MouseEvent): void {
   const { target } = event;
   if (!(target instanceof Element)) return;
@@ -20,13 +16,13 @@ function followTap(event: MouseEvent): void {
   const isMark = control !== null && /^\s*[?？]\s*$/.test(control.textContent);
   if (!isMark || control === openTrigger()) {
     // A tap beside the card is only meant to put it away.
-    if (!isInQuestionHelp(target) && closeQuestionHelp()) keepFromOthers(event);
+    if (!isInQuestionHelp(target) && closeQuestionHelp()) stopEvent(event);
     return;
   }
   asked = { mark: control, at: Date.now() };
   const help = control.closest('details.help-popover');
   if (!help) return;
-  keepFromOthers(event);
+  stopEvent(event);
   openQuestionHelp(help, control);
 }
 
@@ -58,7 +54,7 @@ function takeOverDialog(dialog: HTMLDialogElement): void {
 }
 
 function closeByEscape(event: KeyboardEvent): void {
-  if (event.key === 'Escape' && closeQuestionHelp()) keepFromOthers(event);
+  if (event.key === 'Escape' && closeQuestionHelp()) stopEvent(event);
 }
 
 export function followQuestionMarks(): void {

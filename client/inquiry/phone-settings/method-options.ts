@@ -1,5 +1,6 @@
 import { $, html, type Markup, rawHtml, setHtml } from '../../core/dom';
 import { icon } from '../../ui/look/icons';
+import { searchMethodLabels, withSearchMethod } from '../../ui/settings/search-methods';
 import {
   applyAndroidInquirySearchMethods,
   leaveHiddenSearchMode,
@@ -16,17 +17,6 @@ import {
 
 /** Which ways to search have a key below the search box, and in which order. Nothing counts before it is saved. */
 
-const labels: Readonly<Record<SearchMethod, string>> = {
-  keyword: '关键词',
-  barcode: '条码',
-  scan: '扫码',
-  internal: '内部码',
-  similar: '价格联动',
-  category: '分类',
-  supplier: '供应商货号',
-  sales: '销量查询',
-};
-
 /** What the dialog shows while it is open. */
 let draft: InquirySearchMethodSettings | null = null;
 
@@ -37,7 +27,7 @@ const isOffered = (method: SearchMethod): boolean =>
   searchMethodKey(method)?.matches(':not([data-device-permission-hidden])') ?? false;
 
 function option(method: SearchMethod, isShown: boolean): Markup {
-  const label = labels[method];
+  const label = searchMethodLabels[method];
   const isForCamera = method === 'scan' && window.VarnoSunmiHandheld?.enabled() === true;
   return html`<div class="android-search-method-option" data-search-method-option="${method}">
     <label class="tick"><input type="checkbox" aria-label="显示${label}"${isShown && rawHtml(' checked')}${
@@ -55,14 +45,11 @@ export function renderSearchMethodOptions(): void {
   setHtml(list(), html`${options}`);
 }
 
-/** The last key left can't be put away. */
 function tick({ target }: Event): void {
   const row = target instanceof HTMLInputElement ? target.closest<HTMLElement>('[data-search-method-option]') : null;
   const method = draft?.order.find((each) => each === row?.dataset.searchMethodOption);
   if (!draft || !method || !(target instanceof HTMLInputElement)) return;
-  const others = draft.selected.filter((each) => each !== method);
-  if (target.checked) draft = { ...draft, selected: [...others, method] };
-  else if (others.length > 0) draft = { ...draft, selected: others };
+  draft = withSearchMethod(draft, method, target.checked);
   target.checked = visibleSearchMethods(draft).includes(method);
 }
 
@@ -73,6 +60,7 @@ export function bindSearchMethodOptions(dialog: HTMLDialogElement): void {
   window.VarnoReorder?.bind(list(), {
     row: '[data-search-method-option]',
     handle: '[data-search-drag]',
+    ticks: true,
     key: ({ dataset }) => dataset.searchMethodOption ?? '',
     canStart: () => draft !== null && dialog.open,
     keyboardStep: (key) => keyboardSteps[key],

@@ -4,6 +4,7 @@ import { holdCurrent } from '../../core/current';
 import { isAndroidInquiryClient, isAndroidOfflineProductLookup } from '../../core/host/mode';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
+import { isMissing } from '../../core/values/missing-value';
 import { currentTablePreferences } from '../columns/preferences-store';
 import { filledInLater } from '../filled-in-later';
 import { renderedMarketRows } from '../rows/rows';
@@ -34,8 +35,6 @@ function fieldCache(): AndroidInquiryFieldCache {
 
 /** A product that was changed since is read anew. */
 const keyOf = ({ barcode, source_updated_at }: InquiryRow): string => `${barcode}|${source_updated_at ?? ''}`;
-
-const isMissing = (value: unknown): boolean => value === undefined || value === null || value === '';
 
 function mayRead(): boolean {
   return (

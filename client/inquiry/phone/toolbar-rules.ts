@@ -1,6 +1,6 @@
 /** How the inquiry's title and the keys beside it share a phone's width: all in one size, as large as the room allows. */
 
-export interface ToolbarRoom {
+interface ToolbarRoom {
   readonly width: number;
   /** Between its parts. */
   readonly gap: number;
@@ -9,7 +9,7 @@ export interface ToolbarRoom {
   readonly labels: readonly number[];
 }
 
-export interface ToolbarLayout {
+interface ToolbarLayout {
   /** In pixels, to one decimal. */
   readonly fontSize: number;
   readonly keys: readonly number[];

@@ -29,7 +29,7 @@ function measure(texts: readonly HTMLElement[]): number[] {
   });
 }
 
-export function fitInquiryHeadingToolbar(): void {
+function fitInquiryHeadingToolbar(): void {
   const row = heading();
   const name = title();
   const keys = toolbarKeys();

@@ -67,7 +67,7 @@ export const boneCells = ({ columns }: InquiryTablePreferences): Markup[] =>
     .filter(({ visible }) => visible)
     .map((column) => html`<td class="${columnClass(column)}"><span class="bone"></span></td>`);
 
-export type CellsOf = (row: InquiryRow, isChosen: boolean) => Markup[];
+type CellsOf = (row: InquiryRow, isChosen: boolean) => Markup[];
 
 /** Makes the cells of one redraw: what those of a column have in common is put together once. */
 export function inquiryMarketCells(settings: RowSettings): CellsOf {

@@ -1,5 +1,6 @@
 import type { InquiryRow } from '../../../contract/inquiry';
 import { html, type Markup } from '../../core/dom';
+import { isMissing } from '../../core/values/missing-value';
 import type { RowReader } from '../../ui/columns/row-order';
 import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
 import { money, percentage, quantity, wholeMoney } from '../../ui/numbers/amounts';
@@ -31,13 +32,11 @@ export interface RowSettings {
   readonly isPhone: boolean;
 }
 
-const isEmpty = (value: unknown): boolean => value === undefined || value === null || value === '';
-
-export function inquiryPreviewMoney(
+function inquiryPreviewMoney(
   value: unknown,
   { isPhone, preferences }: Pick<RowSettings, 'isPhone' | 'preferences'>,
 ): Markup | string {
-  if (isEmpty(value)) return none;
+  if (isMissing(value)) return none;
   if (isPhone && !preferences.showPreviewDecimals) return wholeMoney(value);
   const text = money(value);
   if (!isPhone) return text;
@@ -47,13 +46,13 @@ export function inquiryPreviewMoney(
 }
 
 /** A promotion without a text of its own is told by its quantity and its price. */
-export function inquiryPlainValue(row: InquiryRow, key: InquiryColumnKey, read: RowReader): string {
+function inquiryPlainValue(row: InquiryRow, key: InquiryColumnKey, read: RowReader): string {
   const { promotion_info, promotion_start_quantity: quantity, promotion_price: price } = row;
   if (key === 'promotion_info' && !promotion_info && Number(quantity) > 0 && Number(price) > 0) {
     return `满 ${Number(quantity)} 件，优惠价 ${money(price)}`;
   }
   const value = read(row, key);
-  return isEmpty(value) ? none : String(value);
+  return isMissing(value) ? none : String(value);
 }
 
 type Content = (row: InquiryRow, settings: RowSettings) => Markup | string;
@@ -70,7 +69,7 @@ const formatted =
   (key: InquiryColumnKey, write: (number: number) => string): Content =>
   (row, { read }) => {
     const value = read(row, key);
-    return isEmpty(value) ? none : write(Number(value));
+    return isMissing(value) ? none : write(Number(value));
   };
 
 function sold(row: InquiryRow): Markup {

@@ -7,8 +7,10 @@ import {
   isWindowsProductClient,
 } from '../../core/host/mode';
 import { isPanelShown } from '../../core/navigation/shown-area';
+import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
+import { stopEvent } from '../../core/taken-event';
 import { currentTablePreferences } from '../columns/preferences-store';
 import { marketTable } from '../columns/table';
 import { updateWindowsProductWidths } from '../columns/widths-drag';
@@ -28,17 +30,8 @@ function chosenProduct({ target }: Event): string | null {
     : null;
 }
 
-function showFailure(error: unknown): void {
-  services.notice(connectionErrorText(error), true);
-}
-
 function openProduct(barcode: string): void {
   services.openPosProductEditor(barcode).catch(showFailure);
-}
-
-function take(event: Event): void {
-  event.preventDefault();
-  event.stopPropagation();
 }
 
 function selectRow(row: HTMLElement): void {
@@ -52,31 +45,31 @@ function hasMarkedText(row: HTMLElement): boolean {
   return selection !== null && !selection.isCollapsed && row.contains(selection.anchorNode);
 }
 
-export async function handleInquiryRowClick(event: MouseEvent): Promise<void> {
+async function handleInquiryRowClick(event: MouseEvent): Promise<void> {
   const row = rowAround(event);
   if (!row || window.VarnoBatchPriceWorkspace?.isActive()) return;
   if (hasMarkedText(row)) {
-    take(event);
+    stopEvent(event);
     return;
   }
   if (row.classList.contains('batch-retail-row')) {
     const barcode = chosenProduct(event);
     if (barcode === null) return;
-    take(event);
+    stopEvent(event);
     services.toggleBatchRetailProduct(barcode);
     return;
   }
   if (isAndroidOfflineProductLookup() && (await services.tryOpenMarketProductFromTouch(row, event))) return;
   const barcode = row.dataset.openProduct;
   if (barcode) {
-    take(event);
+    stopEvent(event);
     selectRow(row);
     openProduct(barcode);
   } else if (!(await services.tryOpenMarketProductFromTouch(row, event))) selectRow(row);
 }
 
 /** Enter and Space do what a click would do, there where the focus is. */
-export function handleInquiryRowKey(event: KeyboardEvent): void {
+function handleInquiryRowKey(event: KeyboardEvent): void {
   if (event.key !== 'Enter' && event.key !== ' ') return;
   const chosen = chosenProduct(event);
   const barcode = rowAround(event)?.dataset.barcode;

@@ -28,7 +28,7 @@ export function renderedMarketRows(): HTMLElement[] {
 const holdsPhoneCatalogue = (): boolean => isAndroidFullCatalogMode() && services.androidCatalogAvailable();
 
 /** The phone's catalogue as the table orders it. */
-export function sortAndroidCatalogRows(rows: readonly InquiryRow[], sort?: InquirySort | null): InquiryRow[] {
+function sortAndroidCatalogRows(rows: readonly InquiryRow[], sort?: InquirySort | null): InquiryRow[] {
   const order = sort || state.marketSort || defaultInquirySort;
   return sortedCatalogueRows(state.androidCatalogRows ?? [], rows, order, inquiryCellReader());
 }

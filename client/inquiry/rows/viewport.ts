@@ -4,7 +4,7 @@ import type { AndroidMarketViewport } from '../services';
 /** Which cards of a long list have to be drawn, and where on the page they stand. */
 
 /** Cards of different heights. */
-export type CardLayout = Pick<AndroidMarketViewport, 'heights' | 'offsets'>;
+type CardLayout = Pick<AndroidMarketViewport, 'heights' | 'offsets'>;
 
 const lineHeight = 34;
 const lowestCard = 96;

@@ -8,7 +8,7 @@ import type { SoldRow } from '../services';
 
 const batchSize = 100;
 
-export interface FigureReads {
+interface FigureReads {
   /** Null when the inquiry ended before the request was sent. */
   read(codes: string[]): Promise<unknown>;
   /** The inquiry on screen is still this one. */

@@ -8,7 +8,7 @@ import type { SoldRow } from '../services';
 /** Some database hosts give no more than a hundred products at a time. */
 const pageSizes = { wanted: 300, limited: 100 };
 
-export interface MatchPages {
+interface MatchPages {
   /** Null when the inquiry ended before the request was sent. */
   read(limit: number, offset: number): Promise<unknown>;
   goesOn(): boolean;

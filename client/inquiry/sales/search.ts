@@ -1,13 +1,14 @@
 import { inquiryPaths } from '../../../contract/inquiry';
 import { connectionErrorText, isAbortError } from '../../core/connection-errors';
 import { isAndroidOfflineProductLookup, isSunmiHandheldMode } from '../../core/host/mode';
+import { chosenStoreId } from '../../core/navigation/chosen-store';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { count } from '../../ui/numbers/amounts';
 import { ensureProductCategorySelection } from '../categories/filter';
 import { resetMarketTextSearchPaging } from '../lists/product-lists';
 import { catalogueAddress, withinTime } from '../lists/requests';
-import { chosenStoreId, typedQuery } from '../search-box/box';
+import { typedQuery } from '../search-box/box';
 import { rememberShownSearch } from '../search-box/current-search';
 import { inquirySearchMode } from '../search-box/modes';
 import { showSearchStatus, stopWaiting, takeOverInquiry } from '../search-box/progress';

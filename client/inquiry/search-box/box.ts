@@ -18,10 +18,6 @@ export function typedQuery(): string {
 export const withoutSpaces = (text: string): string => text.replace(/\s+/g, '');
 export const withoutLeadingZeros = (code: string): string => code.replace(/^0+/, '');
 
-export function chosenStoreId(): string {
-  return $<HTMLSelectElement>('#priceStoreSelect')?.value ?? '';
-}
-
 /** Newest change first. */
 export const defaultInquirySort: Readonly<InquirySort> = { key: 'source_updated_at', type: 'date', direction: 'desc' };
 /** For pages that follow no column: in any order of ours the next one would push in above what the user has read. */

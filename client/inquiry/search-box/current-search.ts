@@ -1,8 +1,9 @@
 import { isSunmiHandheldMode } from '../../core/host/mode';
+import { chosenStoreId } from '../../core/navigation/chosen-store';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import type { InquirySearchMode } from '../services';
-import { chosenStoreId, showListFromTop, typedQuery, withoutSpaces } from './box';
+import { showListFromTop, typedQuery, withoutSpaces } from './box';
 import { inquirySearchMode } from './modes';
 
 /** One search: what was asked, and whether anybody still waits for the answer. */

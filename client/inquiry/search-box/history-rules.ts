@@ -1,11 +1,11 @@
 import { inquiryTextCollator } from '../../ui/columns/row-order';
 
-export const searchHistoryLimit = 6;
+const searchHistoryLimit = 6;
 
 const longestEntry = 120;
 
 /** Words alone: what the history shows finds the same products, however it was typed. */
-export function cleanSearchHistoryEntry(text: unknown): string {
+function cleanSearchHistoryEntry(text: unknown): string {
   return String(text ?? '')
     .normalize('NFKC')
     .replace(/[^\p{L}\p{N}\s]/gu, ' ')

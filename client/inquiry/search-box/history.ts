@@ -18,7 +18,7 @@ export function inquirySearchHistoryParts(box: Box = isWindowsFullCatalogMode() 
   return { menu: $(box.menu), toggle: $(box.toggle), input: $<HTMLInputElement>(box.input) };
 }
 
-export function searchHistoryKey(): string {
+function searchHistoryKey(): string {
   return `varno-search-history-v1:${currentUser()?.id ?? 'local'}`;
 }
 
@@ -34,7 +34,7 @@ export function rememberSearch(query: string): void {
   renderSearchHistory();
 }
 
-export function renderSearchHistory(): void {
+function renderSearchHistory(): void {
   const { menu, toggle } = inquirySearchHistoryParts();
   if (!menu || !toggle) return;
   const entries = readSearchHistory();

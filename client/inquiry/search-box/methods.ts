@@ -1,6 +1,6 @@
 import { isAndroidApp } from '../../core/host/mode';
-import { isRecord } from '../../core/json-record';
 import { readJson, writeJson } from '../../core/storage';
+import { type ChosenSearchMethods, chosenSearchMethods } from '../../ui/settings/search-methods';
 
 /** The ways to search that the phone's user has chosen, in the order of their keys. One choice for the device. */
 
@@ -9,29 +9,10 @@ const storageKey = 'lumatraAndroidInquirySearchMethodsV1';
 const searchMethods = ['keyword', 'barcode', 'scan', 'internal', 'similar', 'category', 'supplier', 'sales'] as const;
 export type SearchMethod = (typeof searchMethods)[number];
 
-const usualSelection: readonly SearchMethod[] = ['keyword', 'barcode', 'scan'];
+export type InquirySearchMethodSettings = ChosenSearchMethods<SearchMethod>;
 
-export interface InquirySearchMethodSettings {
-  /** Every method once. */
-  readonly order: readonly SearchMethod[];
-  /** Those that have a key: at least one. */
-  readonly selected: readonly SearchMethod[];
-}
-
-function knownMethods(names: unknown): SearchMethod[] {
-  const known = Array.isArray(names) ? names.flatMap((name) => searchMethods.find((each) => each === name) ?? []) : [];
-  return [...new Set(known)];
-}
-
-/** Whatever was stored: what is missing or unknown gives way to what is usual. */
-export function searchMethodSettings(stored: unknown): InquirySearchMethodSettings {
-  const { order, selected } = isRecord(stored) ? stored : {};
-  const chosen = knownMethods(selected);
-  return {
-    order: [...new Set([...knownMethods(order), ...searchMethods])],
-    selected: chosen.length > 0 ? chosen : usualSelection,
-  };
-}
+export const searchMethodSettings = (stored: unknown): InquirySearchMethodSettings =>
+  chosenSearchMethods(searchMethods, stored);
 
 export const readAndroidInquirySearchMethods = (): InquirySearchMethodSettings =>
   searchMethodSettings(readJson(storageKey));

@@ -16,11 +16,11 @@ const prompts: Readonly<Record<InquirySearchMode, string>> = {
   internal: '输入商品内部码',
   sales: '输入关键词，查近30天销量',
   similar: '输入价格联动码',
-  'supplier-item': '输入供应商货号',
+  'supplier-item': '输入供方货号',
 };
 const windowsPrompts: Partial<typeof prompts> = { barcode: '输入商品条码', keyword: '输入关键词，可用空格分开' };
 
-export const inquirySearchModes: ReadonlySet<string> = new Set(Object.keys(prompts));
+const inquirySearchModes: ReadonlySet<string> = new Set(Object.keys(prompts));
 
 function isInquirySearchMode(mode: unknown): mode is InquirySearchMode {
   return typeof mode === 'string' && inquirySearchModes.has(mode);
@@ -48,7 +48,7 @@ function forgetScannedCode(): void {
   state.scanSearchPending = false;
 }
 
-export interface ModeOptions {
+interface ModeOptions {
   focus?: boolean;
   persist?: boolean;
   resetCategory?: boolean;

@@ -6,6 +6,7 @@ import {
   isWindowsFullCatalogMode,
 } from '../../core/host/mode';
 import { areaReady } from '../../core/later-areas';
+import { chosenStoreId } from '../../core/navigation/chosen-store';
 import { isEditorOpen } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
@@ -14,7 +15,7 @@ import { clearProductCategorySelectionForInquirySearch } from '../categories/fil
 import { applyWindowsFullMarketQuery, bringCatalogueUpToDate, longList } from '../lists/full-catalogue';
 import { resetMarketTextSearchPaging, showUnpairedOwnStorePrompt, unreadableStore } from '../lists/product-lists';
 import { isBarcode } from '../search-box/barcode-rules';
-import { chosenStoreId, defaultInquirySort, hide, typedQuery, withoutSpaces } from '../search-box/box';
+import { defaultInquirySort, hide, typedQuery, withoutSpaces } from '../search-box/box';
 import { beginSearch, type InquirySearch, rememberShownSearch } from '../search-box/current-search';
 import { inquirySearchMode } from '../search-box/modes';
 import {

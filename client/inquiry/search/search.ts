@@ -1,5 +1,6 @@
 import { connectionErrorText } from '../../core/connection-errors';
 import { isAndroidFullCatalogMode, isAndroidOfflineProductLookup, isSunmiHandheldMode } from '../../core/host/mode';
+import { chosenStoreId } from '../../core/navigation/chosen-store';
 import { isEditorOpen } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
@@ -9,13 +10,13 @@ import {
   showUnpairedOwnStorePrompt,
 } from '../lists/product-lists';
 import { runSalesInquirySearch } from '../sales/search';
-import { chosenStoreId, defaultInquirySort, typedQuery } from '../search-box/box';
+import { defaultInquirySort, typedQuery } from '../search-box/box';
 import { inquirySearchMode } from '../search-box/modes';
 import { hideListLines, hideSearchStatus, tableMessage } from '../search-box/progress';
 import { globalSearch, type SearchOptions } from './run';
 import { runAndroidSupplierItemInquirySearch } from './supplier-item';
 
-export interface InquirySearchOptions extends SearchOptions {
+interface InquirySearchOptions extends SearchOptions {
   /** The user pressed Enter in the search box. */
   userInitiated?: boolean;
 }

@@ -1,10 +1,11 @@
 import { type InquiryRow, inquiryPaths, type SimilarProducts } from '../../../contract/inquiry';
 import { isAndroidOfflineProductLookup } from '../../core/host/mode';
+import { chosenStoreId } from '../../core/navigation/chosen-store';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { count } from '../../ui/numbers/amounts';
 import { isInChosenCategories } from '../categories/filter';
-import { chosenStoreId, hide, typedQuery } from '../search-box/box';
+import { hide, typedQuery } from '../search-box/box';
 import { inquirySearchMode } from '../search-box/modes';
 import { showSearchStatus } from '../search-box/progress';
 

@@ -1,10 +1,11 @@
 import { isAndroidOfflineProductLookup } from '../../core/host/mode';
+import { chosenStoreId } from '../../core/navigation/chosen-store';
 import { isEditorOpen } from '../../core/navigation/product-editor';
 import { currentUser } from '../../core/rights/scoped-identity';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { searchProducts, withinTime } from '../lists/requests';
-import { chosenStoreId, typedQuery } from '../search-box/box';
+import { typedQuery } from '../search-box/box';
 import { inquirySearchMode } from '../search-box/modes';
 
 /** A search that finds exactly one product opens it by itself, once. */
@@ -25,7 +26,7 @@ export function inquirySingleResultContext(): string {
   ]);
 }
 
-export interface SingleResultOptions {
+interface SingleResultOptions {
   /** The rows are everything that the search can find. */
   complete?: boolean;
   /** They came from a list in memory, which may lack newer products. */

@@ -2,10 +2,11 @@ import type { InquiryRow } from '../../../contract/inquiry';
 import { connectionErrorText } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
 import { isAndroidOfflineProductLookup, isSunmiHandheldMode } from '../../core/host/mode';
+import { chosenStoreId } from '../../core/navigation/chosen-store';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import type { SupplierItems } from '../../purchase/services';
-import { chosenStoreId, typedQuery } from '../search-box/box';
+import { typedQuery } from '../search-box/box';
 import { inquirySearchMode, setInquirySearchMode } from '../search-box/modes';
 import { enableSearchButton, showSearchStatus, takeOverInquiry } from '../search-box/progress';
 
@@ -17,9 +18,9 @@ export async function runAndroidSupplierItemInquirySearch(): Promise<void> {
   const supplier = search?.selected();
   const query = typedQuery();
   if (!search || !supplier) return refuse('请先选择供应商。');
-  if (!query) return refuse('请输入供应商货号。');
+  if (!query) return refuse('请输入供方货号。');
   if (isAndroidOfflineProductLookup() || !services.androidCatalogOnline()) {
-    return refuse('供应商货号查询需要连接商品数据库，请重新连接后再查。');
+    return refuse('供方货号查询需要连接商品数据库，请重新连接后再查。');
   }
   takeOverInquiry();
   const database = services.androidCatalogIdentity();
@@ -42,7 +43,7 @@ async function findItems(query: string, read: () => Promise<SupplierItems>): Pro
   );
   const requestId = state.globalSearchRequestId;
   enableSearchButton(false);
-  showSearchStatus('正在查找供应商货号…');
+  showSearchStatus('正在查找供方货号…');
   try {
     await services.ensureInquiryDatabaseAccess();
     const { items, total, supplier } = await read();
@@ -59,7 +60,7 @@ async function findItems(query: string, read: () => Promise<SupplierItems>): Pro
     showSearchStatus(`${supplier.name}：找到 ${total} 件商品`);
   } catch (error) {
     if (state.globalSearchRequestId !== requestId) return;
-    const message = `供应商货号查询失败：${connectionErrorText(error)}`;
+    const message = `供方货号查询失败：${connectionErrorText(error)}`;
     showSearchStatus(message);
     services.notice(message, true);
   } finally {
@@ -68,7 +69,7 @@ async function findItems(query: string, read: () => Promise<SupplierItems>): Pro
 }
 
 /** Each product once, as the phone's catalogue knows it; what it lacks is at least named. */
-export function supplierItemRows(items: SupplierItems['items'], catalogue: readonly InquiryRow[]): InquiryRow[] {
+function supplierItemRows(items: SupplierItems['items'], catalogue: readonly InquiryRow[]): InquiryRow[] {
   const known = new Map(catalogue.map((row) => [String(row.barcode), row]));
   const rows = new Map<string, InquiryRow>();
   for (const { barcode, name } of items) {

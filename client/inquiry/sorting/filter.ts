@@ -5,7 +5,7 @@ import { finish, type Steps, stepSize } from './steps';
 /** Finds products in a catalogue that is held in memory. */
 
 /** The form in which texts are compared: Jamón, jamon and JAMÓN are the same. */
-export function normalizeWindowsMarketQuery(text: unknown): string {
+function normalizeWindowsMarketQuery(text: unknown): string {
   return String(text ?? '')
     .normalize('NFD')
     .replace(/[\u0300-\u036f]/g, '')

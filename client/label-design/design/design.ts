@@ -23,7 +23,7 @@ export function followDesign(view: (design: Design) => void): void {
   views.push(view);
 }
 
-export function showDesign(): void {
+function showDesign(): void {
   if (present) for (const view of views) view(present);
 }
 

@@ -6,7 +6,7 @@ import { isText } from '../layout/frames';
 type Label = LabelLayout['label'];
 type Place = Pick<LabelObject, 'x_mm' | 'y_mm' | 'width_mm' | 'height_mm' | 'rotation'>;
 
-export const smallestMm = 0.3;
+const smallestMm = 0.3;
 
 /** Without the noise of binary fractions. */
 const exact = (mm: number): number => Math.round(mm * 100) / 100;

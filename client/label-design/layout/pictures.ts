@@ -3,7 +3,7 @@ import { separateFrames } from './frames';
 import { sampleProduct } from './product-fields';
 
 export type LabelDrawing = NonNullable<Window['VarnoLabelDrawing']>;
-export type LabelPicture = ReturnType<LabelDrawing['draw']>;
+type LabelPicture = ReturnType<LabelDrawing['draw']>;
 
 export function labelDrawing(): LabelDrawing {
   const { VarnoLabelDrawing: drawing } = window;

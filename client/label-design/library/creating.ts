@@ -33,7 +33,7 @@ function printersOwn(): LabelTemplate | null {
   return templateOfPrinter(library.host?.current() ?? {}, labelDrawing());
 }
 
-export function openSizes(): void {
+function openSizes(): void {
   const current = printersOwn();
   setHtml(
     $('#templateSizeChoices'),

@@ -3,7 +3,7 @@ import type { LabelTemplatesHost } from '../services';
 import { putTemplate, readTemplates, type TemplateRecord, writeTemplates } from './records';
 
 /** What the page shows of the stored templates. */
-export interface Library {
+interface Library {
   /** Null until the page that prints has set it up. */
   host: LabelTemplatesHost | null;
   /** Under which the shown templates are stored; empty while nobody's are. */

@@ -6,7 +6,11 @@ import { drawSample, labelDrawing } from '../layout/pictures';
 import { sizeText } from '../layout/sizes';
 import { chosenTemplate, library, storedTemplates } from './library';
 
-const noneYet = blank('blank', '还没有自己的模板', '现在照打印机里的设置打印价签。新建模板后，可以调整内容和大小。');
+const noneYet = blank(
+  'blank',
+  '还没有自己的模板',
+  '打印页照打印机里的设置打印价签。要在保存商品时直接打印，先新建一个模板。',
+);
 
 /** What the name doesn't say. */
 function factsOf({ name, design_layout: layout, width, height }: LabelTemplate): string {

@@ -1,6 +1,6 @@
 import type { Id } from '../../../contract/values';
 import type { HostPort } from '../../core/host/bridges';
-import { isRecord } from '../../core/json-record';
+import { readReply } from '../phone-port/reply';
 
 const longestAnswerMs = 25_000;
 const texts = {
@@ -73,15 +73,5 @@ export class PhoneCalls {
     clearTimeout(call?.timer);
     this.#calls.delete(id);
     return call;
-  }
-}
-
-/** Text that can't be read answers nobody. */
-function readReply(data: unknown): Record<string, unknown> {
-  try {
-    const reply: unknown = typeof data === 'string' ? JSON.parse(data) : data;
-    return isRecord(reply) ? reply : {};
-  } catch {
-    return {};
   }
 }

@@ -1,4 +1,5 @@
 import type { LabelRegion } from '../../../contract/label-print';
+import { isMissing } from '../../core/values/missing-value';
 import { dividedBy, moneyText, readDecimal, times } from './money';
 import { unitPriceText } from './unit-price';
 
@@ -39,8 +40,7 @@ const moneyFields = ['carton_price', 'cost_price', 'after_tax_price', 'suggested
 const noUnitPrice = '—';
 const codeSeparator = '-';
 
-const isEmpty = (value: unknown): boolean => value === undefined || value === null || value === '';
-const textOf = (value: unknown): string => (isEmpty(value) ? '' : String(value));
+const textOf = (value: unknown): string => (isMissing(value) ? '' : String(value));
 
 /** `overrides` win over the product's own values; `timestamp` dates the label, or else the product's last change. */
 export function fieldTexts(context: LabelContext, overrides: Values = {}, timestamp = ''): FieldTexts {
@@ -77,9 +77,9 @@ export function fieldTexts(context: LabelContext, overrides: Values = {}, timest
   // What can't be reckoned is absent, also where the product brings a text of that name: an old one would be wrong.
   delete texts.fr3_price_without_tax;
   delete texts.fr3_unit_price;
-  if (!isEmpty(taxRate)) texts.fr3_price_without_tax = moneyText(dividedBy(retail, taxFactor(taxRate)));
+  if (!isMissing(taxRate)) texts.fr3_price_without_tax = moneyText(dividedBy(retail, taxFactor(taxRate)));
   if (region !== undefined) texts.fr3_unit_price = unitPriceText(region, values);
-  else if (!isEmpty(unit.conversion_factor) && unit.unit_name) {
+  else if (!isMissing(unit.conversion_factor) && unit.unit_name) {
     const perUnit = (): string =>
       moneyText(dividedBy(times(retail, readDecimal(unit.conversion_factor)), specification));
     texts.fr3_unit_price = specification.n > 0n ? `${perUnit()} ${unit.unit_name}` : noUnitPrice;
@@ -102,7 +102,7 @@ function refuseUnknownUnit(
   { unit_code: chosen }: Values,
 ): void {
   const present = product._design_fields?.unit_code;
-  if (isEmpty(chosen) || isEmpty(present) || String(chosen) === String(present) || units[String(chosen)]) return;
+  if (isMissing(chosen) || isMissing(present) || String(chosen) === String(present) || units[String(chosen)]) return;
   throw new Error('单位已更改，本机还没有新单位的换算资料');
 }
 
@@ -113,7 +113,7 @@ function plainTexts(values: Values): Record<string, string> {
 }
 
 function moneyTexts(values: Values): Record<string, string> {
-  const present = moneyFields.filter((key) => !isEmpty(values[key]));
+  const present = moneyFields.filter((key) => !isMissing(values[key]));
   return Object.fromEntries(present.map((key) => [key, moneyText(readDecimal(values[key]))]));
 }
 

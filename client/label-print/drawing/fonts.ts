@@ -20,7 +20,7 @@ export interface FontCut {
 
 type Cut = Pick<TextObject, 'font_family' | 'bold'>;
 
-export function fontCut({ font_family: id = defaultFont, bold: isBold = false }: Cut): FontCut {
+function fontCut({ font_family: id = defaultFont, bold: isBold = false }: Cut): FontCut {
   const hasBoldFile = id === defaultFont || latinFonts.has(id) || id.startsWith('win-');
   return {
     id,

@@ -1,5 +1,5 @@
 /** Of a line of text, in dots. Who doesn't know a measure leaves it out. */
-export interface TextSize {
+interface TextSize {
   width: number;
   actualBoundingBoxLeft?: number;
   actualBoundingBoxRight?: number;

@@ -132,7 +132,7 @@ function wrapped(pen: Pen, text: string, width: number): string[] {
     }
     if (line) lines.push(line);
     line = word;
-    while (pen.measureText(line).width > width) {
+    for (;;) {
       const begin = longestBeginning(pen, line, width);
       if (begin === line) break;
       lines.push(begin);
@@ -142,14 +142,20 @@ function wrapped(pen: Pen, text: string, width: number): string[] {
   return [...lines, line];
 }
 
-/** At least one character; found by halves, for long names are measured in many sizes. */
+/**
+ * At least one character. Long texts are measured in many sizes, so no more of them is looked at than twice what fits: first
+ * in steps that double, then by halves.
+ */
 function longestBeginning(pen: Pen, text: string, width: number): string {
   const characters = [...text];
+  const isFitting = (count: number): boolean => pen.measureText(characters.slice(0, count).join('')).width <= width;
   let fitting = 1;
-  let tooLong = characters.length;
+  let tooLong = 2;
+  while (tooLong <= characters.length && isFitting(tooLong)) [fitting, tooLong] = [tooLong, tooLong * 2];
+  tooLong = Math.min(tooLong, characters.length + 1);
   while (tooLong - fitting > 1) {
     const middle = Math.floor((fitting + tooLong) / 2);
-    if (pen.measureText(characters.slice(0, middle).join('')).width <= width) fitting = middle;
+    if (isFitting(middle)) fitting = middle;
     else tooLong = middle;
   }
   return characters.slice(0, fitting).join('');

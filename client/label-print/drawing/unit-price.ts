@@ -21,7 +21,7 @@ const measures: Readonly<Record<string, Measure>> = {
   'm³': { whole: 'm³', parts: 1 },
 };
 
-export interface UnitPrice {
+interface UnitPrice {
   /** "$ 2.000,00" */
   price: string;
   /** "L", or "100 mL". */
@@ -51,7 +51,7 @@ export function unitPrice(
   };
 }
 
-export interface PackOfProduct {
+interface PackOfProduct {
   readonly retail_price?: unknown;
   readonly specification?: unknown;
   readonly unit?: unknown;

@@ -10,7 +10,7 @@ import { keepText } from '../workbench-state/stored';
 
 export const recordPrefix = 'varno-immediate-label-save-v1:';
 /** On the window, after every change of a record. */
-export const recordChangeEvent = 'varno-immediate-label-change';
+const recordChangeEvent = 'varno-immediate-label-change';
 
 export interface ImmediatePrintRecord {
   version: 1;

@@ -14,7 +14,7 @@ export const kindNames: Readonly<Record<TemplateKind, string>> = {
 export const readKind = (text: unknown): TemplateKind => templateKinds.find((kind) => kind === text) ?? 'normal';
 
 /** What every product gets that has no kind of its own. */
-export const kindForAll = (): TemplateKind => readKind($<HTMLSelectElement>('#lpBatchTemplateAll')?.value);
+const kindForAll = (): TemplateKind => readKind($<HTMLSelectElement>('#lpBatchTemplateAll')?.value);
 
 export const kindOf = (barcode: string): TemplateKind =>
   page.products.overrides.get(barcode)?.template_kind ?? kindForAll();

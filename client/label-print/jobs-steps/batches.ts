@@ -20,7 +20,7 @@ export function nextGroup(batch: LabelPrintBatch | null): BatchGroup | null {
 export function takeBatch(batch: LabelPrintBatch, job_id: Id | null | undefined = page.job?.id): void {
   const jobs = batch.groups.flatMap(({ job }) => job ?? []);
   const current = jobs.find(({ id }) => id === job_id) ?? jobs.find((job) => !hasOnly(job, done)) ?? jobs[0];
-  if (!current) throw new Error('服务器没有返回打印任务，请稍后刷新。');
+  if (!current) throw new Error('没有收到打印任务，请稍后刷新。');
   page.batch = batch;
   takeJob(current);
 }

@@ -35,13 +35,13 @@ function nextStep(): { hint: string; control: string } {
   const at = (control: string, hint: string) => ({ control, hint });
   if (!initialised)
     return at('', initialisationFailed ? '打印设置没有加载成功，请点上面的“重新加载”。' : '正在加载打印设置…');
+  if (settingsChanged) return at('lpAddPrinter', '打印设置还没有保存，请先保存。');
   if (profiles.length === 0) return at('lpAddPrinter', '还没有打印机。先添加一台，再打印价签。');
   if (isPrinterUnchosen()) return at('lpAddPrinter', '先选一台打印机，再打印价签。');
   if (!products.result?.total) return at('', '先加载或搜索商品，再勾选需要打印的商品。');
   if (chosen === 0) return at('', '在商品列表里勾选需要打印的商品。');
   if (chosen > mostProducts) return hasWholeList() ? at('lpFirstProducts', inSeveralBatches) : at('', tooManyProducts);
   if (!profile) return at('', '请选择打印机。');
-  if (settingsChanged) return at('lpAddPrinter', '打印设置还没有保存，请先保存。');
   if (copiesForAll() === null) return at('', wrongCopies);
   if (isDirectPrintMode()) return at('lpPrint', '已使用默认模板和打印机，点击打印即可。');
   if (preview?.can_print) return at('lpPrint', '请核对价签，没有问题就打印。');

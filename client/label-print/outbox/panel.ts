@@ -1,5 +1,6 @@
 import { html, setHtml } from '../../core/dom';
 import { errorMessage } from '../../core/requests/error';
+import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
 import { blank } from '../../ui/look/blank';
 import { setWorking } from '../../ui/working-button';
@@ -113,7 +114,7 @@ export function buildOutboxPanel(outbox: Outbox, presentIdentity: () => string):
     try {
       await work();
     } catch (error) {
-      services.notice(errorMessage(error), true);
+      showFailure(error);
     }
     setWorking(key, false);
   }

@@ -142,6 +142,12 @@ test.each<[string, string, () => void]>([
   expect([sentTo('jobs'), phoneCallsOf('print')]).toEqual([[], []]);
 });
 
+test('who has connected the first printer and not saved its paper is led back to it', () => {
+  Object.assign(page, { profiles: [], profile: null, settingsChanged: true });
+  upperRooms.updateControls();
+  expect([hint(), next()]).toEqual(['打印设置还没有保存，请先保存。', '打开打印设置']);
+});
+
 test('where several printers are saved and none is chosen, the page leads to them', () => {
   localStorage.clear();
   page.profile = null;

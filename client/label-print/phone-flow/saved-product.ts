@@ -1,4 +1,4 @@
-import { errorMessage } from '../../core/requests/error';
+import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
 import { findSavedProduct, savedProductQuery } from '../from-editor/saved-product';
 import { isDirectPrintMode } from '../jobs-preview/direct-mode';
@@ -36,7 +36,7 @@ export async function printSavedProduct(barcode: string): Promise<void> {
       try {
         await printLabel(barcode);
       } catch (error) {
-        services.notice(errorMessage(error), true);
+        showFailure(error);
         throw error;
       }
     });

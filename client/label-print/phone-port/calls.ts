@@ -1,11 +1,11 @@
 import type { Id } from '../../../contract/values';
 import { randomHex } from '../../core/bytes';
 import type { HostPort } from '../../core/host/bridges';
-import { isRecord } from '../../core/json-record';
 import { ApiError } from '../../core/requests/error';
 import { labelDatabase } from '../workbench-state/context';
 import { page } from '../workbench-state/page';
 import type { PhoneAction, PhoneActions } from './actions';
+import { readReply } from './reply';
 
 const longestAnswerMs = 90_000;
 const texts = {
@@ -29,7 +29,7 @@ interface Call {
 const calls = new Map<Id, Call>();
 
 /** The phone's app, which reaches the label printers; absent in browsers. */
-export const phonePort = (): HostPort | undefined => window.VarnoPrinters;
+const phonePort = (): HostPort | undefined => window.VarnoPrinters;
 
 export const hasPhonePort = (): boolean => phonePort() !== undefined;
 
@@ -67,16 +67,6 @@ export function immediateCall<Action extends PhoneAction>(
       reject(error);
     }
   }) as Promise<PhoneActions[Action][1]>;
-}
-
-/** Text that can't be read answers nobody: the call ends by its time. */
-function readReply(data: unknown): Record<string, unknown> {
-  try {
-    const reply: unknown = typeof data === 'string' ? JSON.parse(data) : data;
-    return isRecord(reply) ? reply : {};
-  } catch {
-    return {};
-  }
 }
 
 /** The printer's, or the server's, which says by a code what is to be done. */

@@ -20,7 +20,7 @@ export const isUnderWay = (state: PrinterState | null): state is PrinterState =>
   state !== null && (state.phase === 'scanning' || isBeingConnected(state));
 
 /** What the phone says of its printer, and what to do next. */
-export function bluetoothStatusText(state: PrinterState): string {
+function bluetoothStatusText(state: PrinterState): string {
   const { phase, message, bluetooth_address, driver } = state;
   if (phase === 'idle' && !message) return '';
   if (phase !== 'connected' || !bluetooth_address) return message || '请核对设备状态';

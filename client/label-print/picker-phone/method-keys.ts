@@ -1,10 +1,11 @@
 import { $, html, rawHtml, setHtml } from '../../core/dom';
 import { icon } from '../../ui/look/icons';
 import { putLast } from '../../ui/reorder/lists';
+import { searchMethodLabels } from '../../ui/settings/search-methods';
 import { labelSearchMode, setLabelSearchMode } from '../picker/search';
 import { readTableRecord } from '../picker-table/settings';
 import { scanForList } from './camera';
-import { type LabelSearchMethod, methodLabels, normalizeLabelSearchMethods } from './search-methods';
+import { type LabelSearchMethod, normalizeLabelSearchMethods } from './search-methods';
 
 /** The keys below the phone's search box: those that the user has chosen, in his order. */
 
@@ -49,7 +50,7 @@ export function arrangeSearchKeys(): void {
   for (const method of normalizeLabelSearchMethods(null).order) {
     const key = keyOf(method);
     key?.classList.add('key');
-    setHtml(key, html`${method === 'scan' && rawHtml(icon('scan', 'small'))}${methodLabels[method]}`);
+    setHtml(key, html`${method === 'scan' && rawHtml(icon('scan', 'small'))}${searchMethodLabels[method]}`);
   }
   $('#lpScanProduct')?.addEventListener('click', ({ currentTarget }) => {
     if (currentTarget instanceof HTMLElement) void scanForList(currentTarget);

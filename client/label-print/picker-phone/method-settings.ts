@@ -1,16 +1,12 @@
 import { $, html, type Markup, rawHtml, setHtml } from '../../core/dom';
 import { icon } from '../../ui/look/icons';
+import { searchMethodLabels, withSearchMethod } from '../../ui/settings/search-methods';
 import { labelPrintColumns } from '../picker-table/columns';
 import { labelSort, sortLabelsBy } from '../picker-table/order';
 import { changeTableRecord, readLabelTableSettings, readTableRecord } from '../picker-table/settings';
 import { upperRooms } from '../workbench-state/upper-rooms';
 import { applyPhoneSearchMethods } from './method-keys';
-import {
-  type LabelSearchMethod,
-  type LabelSearchMethods,
-  methodLabels,
-  normalizeLabelSearchMethods,
-} from './search-methods';
+import { type LabelSearchMethod, type LabelSearchMethods, normalizeLabelSearchMethods } from './search-methods';
 
 /** On a phone the list's settings also say how to search, and by what else to put the products in order. */
 
@@ -22,8 +18,8 @@ const list = (): HTMLElement | null => $('#lpSearchMethodList');
 
 const option = (method: LabelSearchMethod, isShown: boolean): Markup =>
   html`<div class="android-search-method-option" data-search-method-option="${method}">
-    <label class="tick"><input type="checkbox" aria-label="显示${methodLabels[method]}"${isShown && html` checked`}><i>${rawHtml(icon('check'))}</i></label>
-    <span class="android-search-method-name" data-search-drag role="button" tabindex="0" aria-label="长按拖动${methodLabels[method]}排序">${methodLabels[method]}</span>
+    <label class="tick"><input type="checkbox" aria-label="显示${searchMethodLabels[method]}"${isShown && html` checked`}><i>${rawHtml(icon('check'))}</i></label>
+    <span class="android-search-method-name" data-search-drag role="button" tabindex="0" aria-label="长按拖动${searchMethodLabels[method]}排序">${searchMethodLabels[method]}</span>
   </div>`;
 
 function showMethods(methods: LabelSearchMethods): void {
@@ -31,15 +27,12 @@ function showMethods(methods: LabelSearchMethods): void {
   setHtml(list(), html`${methods.order.map((method) => option(method, methods.selected.includes(method)))}`);
 }
 
-/** The last key left can't be put away. */
 function tick({ target }: Event): void {
-  if (!draft || !(target instanceof HTMLInputElement)) return;
-  const name = target.closest<HTMLElement>('[data-search-method-option]')?.dataset.searchMethodOption;
-  const others = draft.selected.filter((method) => method !== name);
-  const method = draft.order.find((each) => each === name);
-  if (method && target.checked) draft = { ...draft, selected: [...others, method] };
-  else if (others.length > 0) draft = { ...draft, selected: others };
-  else target.checked = true;
+  const row = target instanceof HTMLInputElement ? target.closest<HTMLElement>('[data-search-method-option]') : null;
+  const method = draft?.order.find((each) => each === row?.dataset.searchMethodOption);
+  if (!draft || !method || !(target instanceof HTMLInputElement)) return;
+  draft = withSearchMethod(draft, method, target.checked);
+  target.checked = draft.selected.includes(method);
 }
 
 const steps: Partial<Record<string, number>> = { ArrowLeft: -1, ArrowRight: 1, ArrowUp: -3, ArrowDown: 3 };
@@ -48,6 +41,7 @@ function followOrder(): void {
   window.VarnoReorder?.bind(list(), {
     row: '[data-search-method-option]',
     handle: '[data-search-drag]',
+    ticks: true,
     key: ({ dataset }) => dataset.searchMethodOption ?? '',
     canStart: () => draft !== null,
     keyboardStep: (key) => steps[key],

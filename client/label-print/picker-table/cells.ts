@@ -1,4 +1,5 @@
 import type { LabelProductRow } from '../../../contract/label-print';
+import { isMissing } from '../../core/values/missing-value';
 import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
 import { money, percentage, quantity, wholeMoney } from '../../ui/numbers/amounts';
 import { storedDecimal } from '../../ui/numbers/stored-decimal';
@@ -41,7 +42,7 @@ export function formatLabelCell(row: LabelProductRow, key: LabelColumnKey, setti
   if (key === 'label_pending') return row.label_pending ? waitingWord : '已打印';
   if (key === 'promotion_info') return promotion(row, settings);
   const value = row[key];
-  if (value === undefined || value === null || value === '') return none;
+  if (isMissing(value)) return none;
   if (key === 'specification') return storedDecimal(value);
   if (key === 'source_updated_at' || key === 'expiration_date') return displayInquiryUpdateDate(value);
   const isNumber = prices.has(key) || percentages.has(key) || quantities.has(key);

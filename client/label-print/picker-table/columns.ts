@@ -33,7 +33,7 @@ const column = (
   visible: boolean,
 ): CatalogueColumn => ({ key, original, label, width, visible, type });
 
-export const labelTableColumnCatalogue: readonly CatalogueColumn[] = [
+const labelTableColumnCatalogue: readonly CatalogueColumn[] = [
   column('name', ['名称', '商品名称'], 500, 'text', shown),
   column('specification', ['规格'], 70, 'spec', shown),
   column('unit', ['单位'], 55, 'text', shown),

@@ -2,7 +2,7 @@ import type { LabelProductRow } from '../../../contract/label-print';
 import { type RowOrder, sortedInquiryRows } from '../../ui/columns/row-order';
 import { type LabelColumnKey, labelPrintColumns } from './columns';
 
-export interface LabelSort {
+interface LabelSort {
   readonly key: LabelColumnKey;
   readonly direction: RowOrder['direction'];
 }
@@ -18,7 +18,7 @@ export function sortLabelsBy(key: LabelColumnKey): void {
   sort = { key, direction: isTurned ? 'desc' : 'asc' };
 }
 
-export function sortLabelRows(rows: readonly LabelProductRow[], { key, direction }: LabelSort): LabelProductRow[] {
+function sortLabelRows(rows: readonly LabelProductRow[], { key, direction }: LabelSort): LabelProductRow[] {
   const type = labelPrintColumns.find((column) => column.key === key)?.type ?? 'text';
   return sortedInquiryRows(rows, { key, direction, type: type === 'status' ? 'number' : type });
 }

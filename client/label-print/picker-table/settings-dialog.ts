@@ -20,7 +20,7 @@ const field = (name: string): HTMLInputElement | null =>
   form()?.querySelector<HTMLInputElement>(`[name="${name}"]`) ?? null;
 const say = (problem: string): void => setOptionalTextContent('lpTableSettingsError', problem);
 
-export function renderLabelTableSettingsForm(
+function renderLabelTableSettingsForm(
   { headerFontSize, showPreviewDecimals, columns }: LabelTableSettings = readLabelTableSettings(),
 ): void {
   const headerSize = field('header_font_size');
@@ -42,7 +42,7 @@ function typedColumns(): StoredColumn[] {
   });
 }
 
-export function saveLabelTableSettings(): void {
+function saveLabelTableSettings(): void {
   const columns = typedColumns();
   if (!columns.some(({ visible }) => visible)) {
     say('请至少显示一个表头。');

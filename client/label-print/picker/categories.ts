@@ -22,14 +22,14 @@ function fill(categories: readonly { code: string; name: string }[]): void {
   if (apply) apply.disabled = categories.length === 0;
 }
 
-export async function openLabelCategoryDialog(): Promise<void> {
+async function openLabelCategoryDialog(): Promise<void> {
   const { generation } = page;
   fill([]);
   say('正在读取分类…');
   dialog()?.showModal();
   try {
     const { categories } = await callLabelPrintApi('categories');
-    if (!Array.isArray(categories)) throw new Error('服务器没有返回分类，请重试。');
+    if (!Array.isArray(categories)) throw new Error('没有读到分类，请重试。');
     fill(categories);
     say(categories.length === 0 ? '商品数据库里还没有分类。' : '');
   } catch (error) {

@@ -41,7 +41,7 @@ export function chooseWaiting(): void {
   applyLabelDateRange();
 }
 
-export interface ListFilter {
+interface ListFilter {
   start_at: string;
   end_exclusive: string;
   pending_only: boolean;

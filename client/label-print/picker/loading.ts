@@ -107,10 +107,7 @@ export function loadLabelProducts(search?: LabelSearch): Promise<void> {
 }
 
 /** Joins chosen results of a search to the list. */
-export function addLabelSearchResults(
-  found: readonly LabelProductRow[],
-  reply: Pick<LabelProductPage, 'query_id'>,
-): void {
+function addLabelSearchResults(found: readonly LabelProductRow[], reply: Pick<LabelProductPage, 'query_id'>): void {
   joinProducts(found, reply);
   upperRooms.renderLabelProducts();
   const [first, another] = found;

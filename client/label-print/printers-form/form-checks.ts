@@ -4,7 +4,7 @@ import { parseNumber } from '../../ui/numbers/argentine-numbers';
 const paperFields = ['lpWidth', 'lpHeight', 'lpMargin', 'lpGap', 'lpDpi', 'lpOrientation', 'lpDetection'] as const;
 const fontFields = ['lpNameFont', 'lpPriceFont', 'lpSpecFont'] as const;
 export const printerFields = [...paperFields, ...fontFields];
-export type PrinterField = (typeof printerFields)[number];
+type PrinterField = (typeof printerFields)[number];
 /** As they stand in the form. */
 export type PrinterTexts = Readonly<Record<PrinterField, string>>;
 

@@ -12,7 +12,7 @@ export function keptDefault(): string {
   }
 }
 
-export interface PrinterCard {
+interface PrinterCard {
   title: string;
   /** Where it stands and how it is. */
   detail: string;

@@ -67,7 +67,7 @@ interface Actions {
   editor_job: [EditorJobRequest, LabelPrintJob];
 }
 
-export type LabelAction = keyof Actions;
+type LabelAction = keyof Actions;
 type Sent = Readonly<Record<string, unknown>>;
 
 interface Route {

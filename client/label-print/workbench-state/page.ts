@@ -68,7 +68,7 @@ export interface PrintRecoveryRecord extends Partial<SubmitRequest>, Partial<Bat
 }
 
 /** Everything that belongs to one account in one database. */
-export interface AdoptedState {
+interface AdoptedState {
   /** The scope and the printers are loaded. */
   initialised: boolean;
   initialisationFailed: boolean;

@@ -1,7 +1,7 @@
 import { $ } from '../../core/dom';
 
 const subPages = ['print', 'templates', 'printers'] as const;
-export type LabelSubPage = (typeof subPages)[number];
+type LabelSubPage = (typeof subPages)[number];
 
 const isSubPage = (name: unknown): name is LabelSubPage => subPages.some((page) => page === name);
 const tabs = () => document.querySelectorAll<HTMLButtonElement>('#labelPrintSubnav [data-label-page]');

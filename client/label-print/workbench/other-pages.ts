@@ -1,6 +1,6 @@
 import { isAndroidApp } from '../../core/host/mode';
 import { errorMessage } from '../../core/requests/error';
-import { services } from '../../core/services';
+import { showFailure } from '../../core/requests/show-failure';
 import { printSavedProduct } from '../phone-flow/saved-product';
 import { selectDefaultProfile } from '../workbench-printer/profile-choice';
 import { page } from '../workbench-state/page';
@@ -30,7 +30,7 @@ function takeSavedProduct({ barcode, product, printTarget }: SavedProduct): void
   if (!barcode) return;
   setStatus(`“${product?.name || barcode}”的价签已加入待打印。`);
   if (!isAndroidApp() || printTarget === 'computer') return;
-  printSavedProduct(String(barcode)).catch((error: unknown) => services.notice(errorMessage(error), true));
+  printSavedProduct(String(barcode)).catch(showFailure);
 }
 
 /** What happens beside the page that prints: in other windows, and in the product editor. */

@@ -35,7 +35,7 @@ export function renderImportFlow(content: HTMLElement): void {
 }
 
 /** Only this kind of request tells how much of the file has been sent. */
-export function uploadDatabaseBackup(file: File, requestId: string, update: ShowProgress): Promise<SetupJob> {
+function uploadDatabaseBackup(file: File, requestId: string, update: ShowProgress): Promise<SetupJob> {
   const form = new FormData();
   form.set('request_id', requestId);
   form.set('file', file);

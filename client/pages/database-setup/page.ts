@@ -1,7 +1,7 @@
 import type { SetupJob, SetupStatus } from '../../../contract/store-host';
 
 /** One record for the life of the page. */
-export interface SetupPageState {
+interface SetupPageState {
   status: SetupStatus | null;
   /** One action of the user runs at a time. */
   busy: boolean;

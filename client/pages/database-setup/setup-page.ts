@@ -37,7 +37,7 @@ const flows: Record<FlowKey, (content: HTMLElement) => unknown> = {
   backup: renderBackupFlow,
 };
 
-export function openSetupFlow(key: string): void {
+function openSetupFlow(key: string): void {
   if (page.busy || page.activeJob || !isFlowKey(key)) return;
   if (key === 'backup' && page.status?.backup_available !== true) return;
   openScreen('flow');

@@ -1,5 +1,6 @@
 import { type HostPairingReply, type HostStatus, storeHostPaths } from '../../../contract/store-host';
 import { $, setHtml } from '../../core/dom';
+import { errorMessage } from '../../core/requests/error';
 import { deviceTime } from '../../ui/dates/values';
 import { stockShelves } from '../database-setup/shelves';
 import { request } from './requests';
@@ -20,8 +21,6 @@ function part<T extends HTMLElement = HTMLElement>(id: string): T {
 let latestStatus: Partial<HostStatus> | null = null;
 let pairingRequestInFlight = false;
 
-const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
-
 function say(id: string, message: string, isError = false): void {
   const line = part(id);
   line.textContent = message;
@@ -34,7 +33,7 @@ export async function loadStatus(): Promise<Partial<HostStatus> | null> {
   try {
     latestStatus = await request<HostStatus>(storeHostPaths.status, { cache: 'no-store' });
   } catch (error) {
-    showStatus(messageOf(error), true);
+    showStatus(errorMessage(error), true);
     return null;
   }
   render(latestStatus);
@@ -75,7 +74,7 @@ function confirmRebind(status: Partial<HostStatus>): Promise<boolean> {
 }
 
 /** Asks this computer for a code and hands it to the main page, which claims it once the owner has signed in. */
-export async function generateManagementPairingCode(centralUrl: string): Promise<void> {
+async function generateManagementPairingCode(centralUrl: string): Promise<void> {
   if (pairingRequestInFlight) return;
   const button = part<HTMLButtonElement>('pairButton');
   if (button.disabled) return showStatus(notVerified, true);
@@ -96,7 +95,7 @@ export async function generateManagementPairingCode(centralUrl: string): Promise
     showStatus('连接已准备好，请登录店主账号完成连接。');
     await loadStatus();
   } catch (error) {
-    showStatus(messageOf(error), true);
+    showStatus(errorMessage(error), true);
   } finally {
     pairingRequestInFlight = false;
     // The status that has just been read may say that the database is gone.
@@ -118,7 +117,7 @@ function offerContinuation({ pairing_code = '', expires_at }: Partial<HostPairin
 }
 
 /** Has the computer read the configuration of its product database, and waits until the database answers. */
-export async function autoConfigureDatabase(): Promise<Partial<HostStatus> | null> {
+async function autoConfigureDatabase(): Promise<Partial<HostStatus> | null> {
   const retry = part<HTMLButtonElement>('retryAutoDatabaseCheck');
   retry.disabled = true;
   say('databaseCredentialsStatus', '正在自动读取本机数据库配置…');
@@ -136,7 +135,7 @@ export async function autoConfigureDatabase(): Promise<Partial<HostStatus> | nul
     }
     say('databaseCredentialsStatus', '没有连接到商品数据库。请确认商品数据库已启动，再重新自动检查。', true);
   } catch (error) {
-    say('databaseCredentialsStatus', messageOf(error), true);
+    say('databaseCredentialsStatus', errorMessage(error), true);
   } finally {
     retry.disabled = false;
   }

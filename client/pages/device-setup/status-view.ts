@@ -4,7 +4,7 @@ import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
 import { count } from '../../ui/numbers/amounts';
 
 /** How the computer stands, as its page shows it. What it reports is text, whatever it contains. */
-export interface HostView {
+interface HostView {
   /** Ready for an account, or its database is online. */
   online: boolean;
   content: Markup;

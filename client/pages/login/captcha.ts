@@ -70,11 +70,11 @@ function loadProvider(): void {
   document.head.append(script);
 }
 
-export function desiredTurnstileSize(): 'flexible' | 'normal' {
+function desiredTurnstileSize(): 'flexible' | 'normal' {
   return matchMedia('(max-width:600px)').matches ? 'flexible' : 'normal';
 }
 
-export function renderTurnstile(): void {
+function renderTurnstile(): void {
   const provider = window.turnstile;
   if (isStaffSituation() || !captcha.turnstileRequired || !captcha.turnstileSiteKey || !provider) return;
   const size = desiredTurnstileSize();

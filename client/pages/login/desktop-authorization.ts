@@ -38,7 +38,7 @@ export async function completeDesktopAuthorization(): Promise<void> {
   leave('replace', reply.redirect_url + location.hash);
 }
 
-export function isShellCallback(address: string | undefined): address is string {
+function isShellCallback(address: string | undefined): address is string {
   try {
     const { protocol, hostname, port, pathname } = new URL(address ?? '');
     return (
@@ -50,7 +50,7 @@ export function isShellCallback(address: string | undefined): address is string 
 }
 
 /** The set-up page that the desktop shell serves on this computer; empty outside the shell. */
-export function databaseSetupReturnUrl(userAgent = navigator.userAgent): string {
+function databaseSetupReturnUrl(userAgent = navigator.userAgent): string {
   if (!userAgent.includes('VarnoWindows/')) return '';
   const port = Number(/VarnoLocalPort\/(\d+)/.exec(userAgent)?.[1] ?? 0);
   return isShellPort(port) ? `http://127.0.0.1:${port}/database-setup` : '';

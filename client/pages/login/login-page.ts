@@ -18,7 +18,7 @@ import { captureSubmit, submitForm } from './submission';
 import { onTyped, rewriteField } from './typing';
 import { scheduleUsernameCheck } from './username-check';
 
-export interface LoginPageOptions {
+interface LoginPageOptions {
   departure?: Departure;
   signal?: AbortSignal;
 }

@@ -154,7 +154,7 @@ function show(element: HTMLElement, isShown: boolean): void {
   element.classList.toggle('hidden', !isShown);
 }
 
-export function syncMerchantDetails(): void {
+function syncMerchantDetails(): void {
   const isRegistration = page.mode === 'register';
   for (const element of [page.merchantDetails, page.wechatLabel, page.phoneLabel]) show(element, isRegistration);
   for (const field of [page.cuit, page.legalName, page.provincia, page.partido, page.addressDetail]) {

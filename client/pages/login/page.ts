@@ -8,7 +8,7 @@ export type LoginMode = 'login' | 'register' | 'recover' | 'personnel';
 export type Departure = Record<'open' | 'replace', (address: string) => void>;
 
 /** The login page's working record, one a page load. */
-export interface LoginPage extends LoginElements {
+interface LoginPage extends LoginElements {
   mode: LoginMode;
   /** The server has no account yet: signing in makes the first one. */
   setupMode: boolean;

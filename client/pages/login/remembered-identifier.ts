@@ -8,7 +8,7 @@ function isIdentifier(text: string): boolean {
 }
 
 /** Who signed in here last; else the one user whose table settings this device keeps. */
-export function rememberedLoginIdentifier(): string {
+function rememberedLoginIdentifier(): string {
   const stored = readText(LAST_LOGIN_IDENTIFIER).trim();
   if (isIdentifier(stored)) return stored;
   try {

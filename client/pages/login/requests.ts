@@ -43,7 +43,7 @@ function applyStatusSettings(status: Partial<AuthStatus>): void {
 }
 
 /** Fails silently once the page has moved on. */
-export function ownerRequestCurrent(epoch: number): void {
+function ownerRequestCurrent(epoch: number): void {
   if (epoch !== page.authEpoch || page.mode === 'personnel' || page.employeeHandoff) {
     throw new DOMException('页面已切换，原请求的结果不再使用', 'AbortError');
   }
@@ -101,7 +101,7 @@ async function readReply<T>(response: Response, isGuarded: boolean): Promise<Par
   }
 }
 
-export function authNetworkError(): Error {
+function authNetworkError(): Error {
   return Object.assign(new Error('网络连接失败，请检查网络后重试'), { code: networkFailure });
 }
 
@@ -110,7 +110,7 @@ export function isNetworkRequestError(error: unknown): boolean {
   return error instanceof TypeError || (error instanceof Error && Reflect.get(error, 'code') === networkFailure);
 }
 
-export function waitForLoginRetry(milliseconds: number): Promise<void> {
+function waitForLoginRetry(milliseconds: number): Promise<void> {
   return new Promise((resolve) => window.setTimeout(resolve, milliseconds));
 }
 

@@ -8,7 +8,7 @@ import { employeeEntry } from './staff-entry';
 
 const identityFields = ['id', 'username', 'user_number', 'role'] as const;
 
-export function homeAfterLogin(): string {
+function homeAfterLogin(): string {
   return page.nextAfterLogin + location.hash;
 }
 

@@ -1,4 +1,5 @@
 import { corePaths, type RecoverPasswordRequest } from '../../../contract/core';
+import { takeEvent } from '../../core/taken-event';
 import { clearFieldProblems } from './field-problems';
 import { focusNextField, regainFocus } from './focus';
 import { setMode } from './mode-switch';
@@ -16,18 +17,13 @@ import { normalizeMemberUsername } from './username-rules';
 /** Comes before every other listener: a staff account never reaches the owner's path. */
 export function captureSubmit(event: Event): void {
   if (employeeEntry(true)) {
-    refuse(event);
+    takeEvent(event);
     return;
   }
   const identifier = page.username.value.trim();
   if (page.mode !== 'login' || page.setupMode || !/^\d+$/.test(identifier) || identifier.length === 6) return;
-  refuse(event);
+  takeEvent(event);
   showNotice('用户编号必须为 6 位数字', true, page.username);
-}
-
-function refuse(event: Event): void {
-  event.preventDefault();
-  event.stopImmediatePropagation();
 }
 
 export async function submitForm(event: Event): Promise<void> {

@@ -13,7 +13,7 @@ function characterUnits(character: string): number {
   return /[\u3400-\u4DBF\u4E00-\u9FFF]/.test(character) ? 2 : 1;
 }
 
-export function memberUsernameUnits(name: string): number {
+function memberUsernameUnits(name: string): number {
   return [...name].reduce((units, character) => units + characterUnits(character), 0);
 }
 
@@ -28,7 +28,7 @@ export function limitMemberUsername(name: string): string {
   return kept;
 }
 
-export function validMemberUsername(name: string): boolean {
+function validMemberUsername(name: string): boolean {
   const units = memberUsernameUnits(name);
   return (
     /^[A-Z0-9\u3400-\u4DBF\u4E00-\u9FFF]+$/.test(name) && !/^\d+$/.test(name) && units >= narrowest && units <= widest

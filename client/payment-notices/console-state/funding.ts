@@ -5,21 +5,23 @@ import { html, type Markup, rawHtml } from '../../core/dom';
 
 interface FundingLook {
   readonly label: string;
+  /** As the provider's own app calls it; "" where it has no name. */
+  readonly spanish: string;
   /** Of the till's pictures and our own drawings. */
   readonly icon: string;
 }
 
 /** In the order in which they are offered. */
 export const fundingLooks: Readonly<Record<FundingSource, FundingLook>> = {
-  debit_card: { label: '现金卡', icon: 'debit' },
-  credit_card: { label: '信用卡', icon: 'credit' },
-  mercado_cards: { label: 'MP银行卡', icon: 'mercado_pago' },
-  account_money: { label: 'MP钱包', icon: 'mercado_pago' },
-  consumer_credits: { label: 'MP信用额度', icon: 'mercado_pago' },
-  prepaid_card: { label: '预付卡', icon: 'credit' },
-  bank_account: { label: '银行账户', icon: 'bank_account' },
-  other_wallet: { label: '其他钱包余额', icon: 'other_wallet' },
-  unknown: { label: '待确认', icon: 'payment' },
+  debit_card: { label: '现金卡', spanish: 'Tarjeta de débito', icon: 'debit' },
+  credit_card: { label: '信用卡', spanish: 'Tarjeta de crédito', icon: 'credit' },
+  mercado_cards: { label: 'MP银行卡', spanish: 'Tarjetas Mercado Pago', icon: 'mercado_pago' },
+  account_money: { label: 'MP钱包', spanish: 'Dinero disponible', icon: 'mercado_pago' },
+  consumer_credits: { label: 'MP信用额度', spanish: 'Mercado Crédito', icon: 'mercado_pago' },
+  prepaid_card: { label: '预付卡', spanish: 'Tarjeta prepaga', icon: 'credit' },
+  bank_account: { label: '银行账户', spanish: 'Cuenta bancaria', icon: 'bank_account' },
+  other_wallet: { label: '其他钱包余额', spanish: 'Saldo en otras billeteras', icon: 'other_wallet' },
+  unknown: { label: '待确认', spanish: '', icon: 'payment' },
 };
 
 /** What tells it, of a movement in the list or of one that was opened. */

@@ -16,7 +16,7 @@ export interface MPNoticeSettings {
 }
 
 /** What the page with the payments knows. There is one. */
-export interface MPConsole {
+interface MPConsole {
   view: MPView;
   /** Null until the first reply, and once access has ended. */
   snapshot: MPRecordsSnapshot | null;

@@ -1,4 +1,6 @@
-import { beforeEach, describe, expect, test } from 'vitest';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { provide } from '../../core/services';
+import { state } from '../../core/state';
 import { element } from '../../ui/page-under-test';
 import {
   account,
@@ -64,6 +66,16 @@ test('a shop that is left takes its payments with it, and the next one’s are r
   expect([text('#mpAccountName'), loads()]).toEqual(['尚未连接收款账户', 2]);
 });
 
+test('an owner without a shop is told so, and sees the payments once there is one', async () => {
+  provide({ selectedDatabaseResource: () => null });
+  Object.assign(state, { databaseAccess: {} });
+  await open({ items: [payment()], total: 1 });
+  expect([loads(), text('#mpBanner')]).toEqual([0, '当前账号还没有可用的商品数据库。']);
+  chooseShop('first shop');
+  await pass(400);
+  expect(text('#mpViewContent')).toContain('1.500,00');
+});
+
 test('an answer that is no list, and one that fails, leave what was known', async () => {
   keepSettings({});
   await open({ items: [payment()], total: 1 }, { items: undefined }, refused(500, '服务器出错'));
@@ -99,6 +111,24 @@ test('a start after the end is refused, and the list stays; a preset is always r
   expect(lastQuery('start', 'end')).toEqual(['2026-03-01', '2026-03-09']);
 });
 
+test('what was called today is today after midnight, too', async () => {
+  await open({}, {});
+  vi.setSystemTime('2026-03-10T00:00:01-03:00');
+  await window.VarnoMPBroadcast?.load(true);
+  expect(lastQuery('start', 'end')).toEqual(['2026-03-10', '2026-03-10']);
+});
+
+test.each([
+  [{ configured: false, stale: true }, '尚未连接收款账户', '还没有连接'],
+  [{ stale: true, syncing: true, last_error: { message: '密钥已失效' } }, '官方更新失败', '密钥已失效'],
+  [{ syncing: true, complete: false }, '定时核对官方记录', '正在同步官方记录'],
+  [{ complete: false, delivery: { mode: 'webhook' } }, '官方通知已接通', '金额可能不完整'],
+  [{ total: 1234, last_synced: '2026-03-09T15:04:05Z' }, '定时核对官方记录', '共 1.234 笔 · 最近同步 03-09 12:04:05'],
+] as const)('how far the sums can be trusted: %j', async (reply, connection, banner) => {
+  await open(reply);
+  expect([text('#mpConnection'), text('#mpBanner')]).toEqual([connection, expect.stringContaining(banner)]);
+});
+
 test('the page turns as far as there is something', async () => {
   const reply = { items: [payment()], total: 60, has_more: true };
   await open(reply, { ...reply, page: 2, has_more: false });
@@ -126,9 +156,24 @@ test('what payers and staff typed is text', async () => {
   expect(element('[data-mp-detail]').dataset.mpDetail).toBe('"><b>');
 });
 
+test('who reads sums while somebody pays goes on reading, and is led back to where he was', async () => {
+  const taken = (amount_minor: number) => ({ by_channel: [{ channel: 'qr', amount_minor, currency: 'ARS' } as const] });
+  await open(taken(1000), taken(2000));
+  field('mpPaymentBreakdown').focus();
+  field('mpPaymentBreakdown').click();
+  await window.VarnoMPBroadcast?.load(true);
+  expect(text('#mpDetailBody')).toContain('$ 20,00');
+  element('#mpDetailClose').click();
+  await vi.waitFor(() => expect(document.activeElement).toBe(field('mpPaymentBreakdown')));
+});
+
 test('a fee that isn’t settled is said to be open, never nothing', async () => {
   await open({
-    items: [payment({ refunded_minor: 50_000 }), payment({ id: '2', fee_minor: 9000, net_minor: 141_000 })],
+    items: [
+      payment({ refunded_minor: 50_000 }),
+      payment({ id: '2', fee_minor: 9000, net_minor: 141_000 }),
+      payment({ id: '3', direction: 'expense' }),
+    ],
   });
   element('[data-mp-view="rates"]').click();
   const rows = [...document.querySelectorAll('.mp-table tbody tr')].map((row) =>
@@ -137,5 +182,6 @@ test('a fee that isn’t settled is said to be open, never nothing', async () =>
   expect(rows).toEqual([
     ['$ 1.500,00已退 $ 500,00', '待确认', '—'],
     ['$ 1.500,00', '$ 90,00', '$ 1.410,00'],
+    ['− $ 1.500,00', '—', '—'],
   ]);
 });

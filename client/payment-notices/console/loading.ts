@@ -2,6 +2,7 @@ import { type MPRecordsSnapshot, paymentNoticePaths } from '../../../contract/pa
 import { holdCurrent } from '../../core/current';
 import { errorMessage, errorStatus } from '../../core/requests/error';
 import { services } from '../../core/services';
+import { state } from '../../core/state';
 import { setBanner } from '../console-state/banner';
 import { chosenValue, consolePanel, currentScope, isAccessRefused } from '../console-state/place';
 import { recordsQuery } from '../console-state/query';
@@ -25,11 +26,7 @@ export async function loadRecords(background = false): Promise<void> {
   if (!consolePanel()) return;
   stopChangeFeed();
   adoptScope();
-  if (!currentScope()) {
-    setBanner('正在等待门店数据库…', 'loading');
-    resumeChangeFeedLater();
-    return;
-  }
+  if (!currentScope()) return waitForShop();
   followCalendar();
   mpConsole.generation += 1;
   const load = mpConsole.generation;
@@ -54,6 +51,16 @@ export async function loadRecords(background = false): Promise<void> {
     if (isCurrent()) showFailure(error, load);
     else dropReply(load);
   }
+}
+
+/** The page may still be looking for its database. Who has none is told so; once there is one, `checkConsoleScope` begins. */
+function waitForShop(): void {
+  if (state.databaseAccess && !mpConsole.snapshot) {
+    endAccess(new Error('当前账号还没有可用的商品数据库。'));
+    return;
+  }
+  setBanner('正在等待门店数据库…', 'loading');
+  resumeChangeFeedLater();
 }
 
 /** A newer load goes on by itself. Where only the shop is another one, it may turn out to be the same after all. */

@@ -13,7 +13,7 @@ import { showDisconnected } from './status';
 const scopeChangedText = '账号或门店已切换，正在重新读取收款资料。';
 
 /** What runs for the payments ends, and what is on its way is dropped. */
-export function stopConsole(): void {
+function stopConsole(): void {
   stopChangeFeed();
   window.VarnoMPHistoryLoading?.clear();
   window.VarnoMPSyncAnimation?.set(false);

@@ -28,7 +28,8 @@ function followPanel(): void {
     if (isVisible === wasVisible) return;
     wasVisible = isVisible;
     if (!isVisible) services.stopAnnouncements();
-    if (mpConsole.scope) scheduleChangeFeed();
+    // Without anything read, the next attempt is on its way, or nobody may see the payments.
+    if (mpConsole.snapshot) scheduleChangeFeed();
   };
   new MutationObserver(look).observe(panel, { attributeFilter: ['class'] });
 }

@@ -3,12 +3,12 @@ import { services } from '../../core/services';
 import { minorMoney } from '../console-state/formats';
 import { currentScope } from '../console-state/place';
 import { mpConsole } from '../console-state/state';
+import { sayOnce } from './one-speaker';
 
 /** Payments that were announced, or weren't meant to be; the oldest first. */
 const announced = new Set<string>();
 const mostRemembered = 2000;
-/** As long as another window may take to hear of the same payment. */
-const saidForMs = 10_000;
+const mostInToast = 3;
 
 const keyOf = ({ merchant_id, id }: MPPaymentEvent): string => `${merchant_id}:${id}`;
 
@@ -37,7 +37,9 @@ export function announceNewPayments({ events, event_sequence }: MPRecordsSnapsho
     .filter((event) => remember(keyOf(event)))
     .filter(({ direction, channel }) => direction === 'income' && mpConsole.settings?.channels.includes(channel));
   if (mpConsole.settings?.notifications) showReceived(received);
-  if (mpConsole.settings?.speech) for (const event of received) void sayOnce(event);
+  if (!mpConsole.settings?.speech) return;
+  for (const event of received)
+    void sayOnce(`${currentScope()}:${keyOf(event)}`, () => services.announcePayment(event));
 }
 
 const receivedText = (event: MPPaymentEvent): string =>
@@ -45,18 +47,7 @@ const receivedText = (event: MPPaymentEvent): string =>
 
 /** One toast for all: each would take the place of the one before it. */
 function showReceived(events: readonly MPPaymentEvent[]): void {
-  if (events.length > 0) services.notice(events.map(receivedText).join('；'));
-}
-
-/** Several windows hear of the payment at the same time; one of them speaks. */
-async function sayOnce(event: MPPaymentEvent): Promise<void> {
-  const say = (): void => services.announcePayment(event);
-  // Pages without encryption have no locks.
-  if (!navigator.locks) return say();
-  const name = `varno-payment-said:${currentScope()}:${keyOf(event)}`;
-  await navigator.locks.request(name, { ifAvailable: true }, async (lock) => {
-    if (!lock) return;
-    say();
-    await new Promise((resolve) => setTimeout(resolve, saidForMs));
-  });
+  if (events.length === 0) return;
+  const newest = events.slice(-mostInToast).map(receivedText).join('；');
+  services.notice(events.length > mostInToast ? `${newest}；另有 ${events.length - mostInToast} 笔到账` : newest);
 }

@@ -71,7 +71,7 @@ function showCount(shown: Draft): void {
   if (count) count.textContent = countText(shown);
 }
 
-export function openChoiceDialog(name: PhoneFilterName): void {
+function openChoiceDialog(name: PhoneFilterName): void {
   if (!filterSelect(name) || filterKey(name)?.disabled !== false) return;
   closeChoiceDialog();
   draft = { name, codes: phoneChoices[name] };

@@ -31,7 +31,7 @@ export const isListedFilter = (name: PhoneFilterName): name is MultiSelectFilter
   name !== 'channel' && name !== 'funding';
 
 /** Codes in the order in which they were chosen. One choice may stand for several, with commas. */
-export type PhoneChoices = Record<PhoneFilterName, readonly string[]>;
+type PhoneChoices = Record<PhoneFilterName, readonly string[]>;
 
 export const phoneChoices: PhoneChoices = { direction: [], channel: [], funding: [], status: [], store: [], pos: [] };
 

@@ -1,40 +1,25 @@
-import type { PaymentChannel, PaymentStatus } from '../../../contract/payment-notices';
+import { type PaymentStatus, paymentChannels } from '../../../contract/payment-notices';
+import { channelLooks } from '../console-state/channels';
 import { fundingLooks } from '../console-state/funding';
 import { filterSelect, type PhoneFilterName, titleOf } from './chosen';
 
 /** What can be chosen in one of the phone's filters. */
-export interface OfferedChoice {
+interface OfferedChoice {
   readonly code: string;
   readonly name: string;
   /** As the provider's own app calls it. */
   readonly note?: string;
 }
 
-const channels = [
-  { code: 'transfer', name: '转账', note: 'Transferencia' },
-  { code: 'point', name: '刷卡机', note: 'Point' },
-  { code: 'qr', name: '二维码', note: 'Código QR' },
-  { code: 'pix', name: 'Pix', note: 'Pix' },
-  { code: 'payment_link', name: '付款链接', note: 'Link de pago' },
-  { code: 'checkout', name: '线上结账', note: 'Checkout' },
-  { code: 'point_tap', name: '手机感应收款', note: 'Point Tap' },
-] as const satisfies readonly (OfferedChoice & { code: PaymentChannel })[];
+/** Without the two that say too little for anybody to look for them. */
+const channels: readonly OfferedChoice[] = paymentChannels
+  .filter((code) => code !== 'online' && code !== 'unknown')
+  .map((code) => ({ code, name: channelLooks[code].name, note: channelLooks[code].spanish }));
 
-const fundingNotes: Readonly<Record<string, string>> = {
-  debit_card: 'Tarjeta de débito',
-  credit_card: 'Tarjeta de crédito',
-  mercado_cards: 'Tarjetas Mercado Pago',
-  account_money: 'Dinero disponible',
-  consumer_credits: 'Mercado Crédito',
-  prepaid_card: 'Tarjeta prepaga',
-  bank_account: 'Cuenta bancaria',
-  other_wallet: 'Saldo en otras billeteras',
-};
-
-const sources: readonly OfferedChoice[] = Object.entries(fundingLooks).map(([code, { label }]) => ({
+const sources: readonly OfferedChoice[] = Object.entries(fundingLooks).map(([code, { label, spanish }]) => ({
   code,
   name: label,
-  note: fundingNotes[code] ?? '',
+  note: spanish,
 }));
 
 /** "" stands for those that nobody here knows. */

@@ -8,9 +8,9 @@ import { amountOrNull, isAmount, percentText, sumOf } from './amounts';
 import { mostCharges, type RefundModel, refundModel } from './refund';
 import { taxLabel } from './tax-names';
 
-export type DeductionOrigin = 'official' | 'inferred' | 'subtotal';
+type DeductionOrigin = 'official' | 'inferred' | 'subtotal';
 
-export interface DeductionLine {
+interface DeductionLine {
   readonly label: string;
   /** As the provider writes it. */
   readonly name: string;

@@ -2,6 +2,7 @@ import type { MPPaymentDetail } from '../../../contract/payment-notices';
 import { exactMoney, isAmount, unconfirmed } from './amounts';
 import { type DeductionsModel, deductionsModel } from './deductions';
 import type { RefundModel } from './refund';
+import { refundEntries } from './refund-entries';
 import { awaitingRelease, type ReleaseModel } from './release';
 import { taxLabel } from './tax-names';
 
@@ -20,7 +21,7 @@ export interface MoneyRow {
   readonly isInferred?: boolean;
 }
 
-export interface MoneySum {
+interface MoneySum {
   readonly rows: readonly MoneyRow[];
   /** What arrived; of money paid out, and where that isn't known, what was paid. */
   readonly total: MoneyRow;
@@ -61,7 +62,8 @@ function deductionRows({ lines, officialTaxTotal, officialTaxRatio }: Deductions
   if (hasSubtotal)
     rows.push({
       kind: 'subtotal',
-      label: '税费小计',
+      // Whoever adds up by hand must not take it away twice.
+      label: '以上税费合计',
       minor: taken(officialTaxTotal),
       hint: ratioHint(officialTaxRatio),
     });
@@ -79,7 +81,7 @@ export function moneySum(payment: Payment, grossLabel: string, release: ReleaseM
       total: { kind: 'net', label: '实际到账', minor: model.net ?? null, unknown: '待核对' },
       note: model.note,
     };
-  if (model.refund) return refundSum(model, model.refund);
+  if (model.refund) return refundSum(model, model.refund, refundEntries(payment).length <= 1);
   const isWaiting = release?.statusLabel === awaitingRelease;
   return {
     rows: [gross, ...feeRows(payment, model.fee), ...deductionRows(model)],
@@ -91,8 +93,8 @@ export function moneySum(payment: Payment, grossLabel: string, release: ReleaseM
 }
 
 /** The two sums of the phone's panels in one. */
-function refundSum(model: DeductionsModel, refund: RefundModel): MoneySum {
-  const changes = rowsOfRefund(refund, true);
+function refundSum(model: DeductionsModel, refund: RefundModel, isOne: boolean): MoneySum {
+  const changes = rowsOfRefund(refund, isOne);
   return {
     rows: [...rowsBeforeRefund(model), ...changes.slice(0, -1)],
     total: { kind: 'net', label: '退款后商户实收', minor: refund.netAfter },

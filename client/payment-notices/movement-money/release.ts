@@ -5,7 +5,7 @@ import { percentText } from './amounts';
 import { knownFee } from './deductions';
 import { dayText, fullTime } from './moments';
 
-export type ReleaseState = 'released' | 'pending' | 'overdue' | 'unconfirmed' | 'scheduled';
+type ReleaseState = 'released' | 'pending' | 'overdue' | 'unconfirmed' | 'scheduled';
 
 /** When the money of an income can be spent. */
 export interface ReleaseModel {

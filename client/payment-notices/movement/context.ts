@@ -6,11 +6,11 @@ import { type Field, partyFields, partyName } from './counterparty';
 type Payment = Partial<MPPaymentDetail>;
 
 const cardTypes = ['credit_card', 'debit_card', 'prepaid_card'] as const;
-export type CardType = (typeof cardTypes)[number];
+type CardType = (typeof cardTypes)[number];
 
 export const isCardType = (value: unknown): value is CardType => cardTypes.some((type) => type === value);
 
-export interface Party {
+interface Party {
   readonly label: string;
   readonly name: string;
   readonly fields: readonly Field[];

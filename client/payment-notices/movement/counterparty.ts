@@ -11,7 +11,7 @@ const onlyNickname = ({ counterparty_name_source }: Payment): boolean =>
 export const partyName = (payment: Payment): string =>
   onlyNickname(payment) ? '' : cleanText(payment.counterparty_name, 300);
 
-export const partyNickname = (payment: Payment): string =>
+const partyNickname = (payment: Payment): string =>
   cleanText(payment.counterparty_nickname, 300) ||
   (onlyNickname(payment) ? cleanText(payment.counterparty_name, 300) : '');
 

@@ -2,7 +2,7 @@ import type { MPPaymentDetail } from '../../../contract/payment-notices';
 import { cleanText } from '../console-state/clean-text';
 import type { Field } from './counterparty';
 
-export type PlaceKind = 'store' | 'pos';
+type PlaceKind = 'store' | 'pos';
 
 const placeLabels: Readonly<Record<PlaceKind, string>> = { store: '门店', pos: '收银机' };
 

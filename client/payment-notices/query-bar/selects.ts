@@ -27,7 +27,7 @@ function offer(select: HTMLSelectElement, choices: Markup): void {
   if (select.selectedIndex < 0) select.value = '';
 }
 
-export function fillFilterSelect(id: FilterId, choices: Choices, allLabel: string = allLabels[id]): void {
+function fillFilterSelect(id: FilterId, choices: Choices, allLabel: string = allLabels[id]): void {
   const select = $<HTMLSelectElement>(`#${id}`);
   if (select) offer(select, html`${option(['', allLabel])}${[...choices].map(option)}`);
 }
@@ -45,17 +45,18 @@ const beforeCards = [
   ['cards', '全部银行卡'],
 ] as const;
 const cards = [
-  ['debit_card', '借记卡'],
+  ['debit_card', '现金卡'],
   ['credit_card', '信用卡'],
 ] as const;
 const afterCards = [
   ['mercado_cards', 'Mercado Pago 银行卡'],
   ['account_money', 'Dinero disponible'],
   ['consumer_credits', 'Mercado Pago 信用额度'],
+  ['bank_account', '银行账户'],
   ['qr', '二维码'],
   ['point', '刷卡机'],
 ] as const;
-/** A bank transfer is a transfer by another name. */
+/** The provider's own word for a bank account is a bank transfer. */
 const offered = new Set<string>([...beforeCards, ...cards, ...afterCards].map(([code]) => code)).add('bank_transfer');
 
 /** The ways to pay, the usual ones first; those that only the provider knows follow. */

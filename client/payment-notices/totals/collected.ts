@@ -1,8 +1,9 @@
 import type { MPRecordsSnapshot, PaymentChannel } from '../../../contract/payment-notices';
+import { channelLooks, channelOf } from '../console-state/channels';
 import { isAmount } from '../movement-money/amounts';
-import { channelLooks, channelOf, type Share, withShares } from './channels';
+import { type Share, withShares } from './shares';
 
-export interface CollectedRow extends Share {
+interface CollectedRow extends Share {
   readonly channel: PaymentChannel;
   readonly amount: number;
   readonly name: string;

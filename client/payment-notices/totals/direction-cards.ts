@@ -20,10 +20,10 @@ const viewsWithout: ReadonlySet<MPView> = new Set(['rates', 'reconcile', 'settin
 
 const cardsClass = 'mp-direction-stats';
 
-function cardHtml({ direction, currency, amount, count: movements }: DirectionModel): Markup {
+function cardHtml({ direction, currency, amount, count: movements, successCount }: DirectionModel): Markup {
   const { label, key, sign } = words[direction];
   const open = html`<button class="key dense bare mp-direction-open" type="button" id="${key}" aria-label="${label}详情">详情</button>`;
-  return html`<article class="mp-stat mp-direction-card mp-direction-${direction}"><div class="mp-direction-heading"><span>${label}</span>${open}</div><strong class="mp-direction-value" data-auto-fit-number data-auto-fit-important data-auto-fit-minimum-size="12">${sign}${raisedMoney(amount, currency)}</strong><small>${label} ${count(movements)} 笔</small></article>`;
+  return html`<article class="mp-stat mp-direction-card mp-direction-${direction}"><div class="mp-direction-heading"><span>${label}</span>${open}</div><strong class="mp-direction-value" data-auto-fit-number data-auto-fit-important data-auto-fit-minimum-size="12">${sign}${raisedMoney(amount, currency)}</strong><small>${label} ${count(movements)} 笔${successCount < movements && `，成功 ${count(successCount)} 笔`}</small></article>`;
 }
 
 const countsText = (all: number, successful: number): string => `共 ${count(all)} 笔，成功 ${count(successful)} 笔`;
@@ -50,8 +50,10 @@ function closeBreakdown(): void {
   if ($('#mpDetailDialog[open] .mp-direction-breakdown')) closeDetailDialog();
 }
 
-/** What the cards in each strip were made from. */
+/** What the cards in each strip were asked for. */
 const shown = new WeakMap<Element, string>();
+/** What they show now. */
+let models: readonly DirectionModel[] = [];
 
 /** Whoever writes something else into the strip takes the breakdown's sums away too. */
 function followStrip(stats: Element): void {
@@ -62,10 +64,17 @@ function followStrip(stats: Element): void {
   }).observe(stats, { childList: true });
 }
 
-function sourceOf(snapshot: MPRecordsSnapshot, models: readonly DirectionModel[]): string {
+function askedFor(snapshot: MPRecordsSnapshot, currency: string): string {
   const { selected_filters, selected_channels, selected_funding_sources, accounts } = snapshot;
   const ids = accounts?.map(({ id }) => id);
-  return JSON.stringify([selected_filters, selected_channels, selected_funding_sources, ids, models]);
+  return JSON.stringify([currency, selected_filters, selected_channels, selected_funding_sources, ids]);
+}
+
+function openBreakdown(direction: PaymentDirection): void {
+  openDetailDialog(
+    `${words[direction].label}详情`,
+    () => html`${models.filter((model) => model.direction === direction).map(directionChart)}`,
+  );
 }
 
 /** Answers whether the sums agree and the cards are shown; otherwise the strip stays as it is. */
@@ -83,16 +92,14 @@ export function mountDirectionCards(
     closeBreakdown();
     return false;
   }
-  const models = [income, expense];
-  const source = sourceOf(snapshot, models);
+  models = [income, expense];
+  const asked = askedFor(snapshot, currency);
   if (!shown.has(stats)) followStrip(stats);
-  if (shown.get(stats) !== source) closeBreakdown();
-  shown.set(stats, source);
+  if (shown.get(stats) !== asked) closeBreakdown();
+  shown.set(stats, asked);
   stats.classList.add(cardsClass);
   setHtml(stats, html`${models.map(cardHtml)}`);
-  for (const model of models) {
-    const { key, label } = words[model.direction];
-    $(`#${key}`)?.addEventListener('click', () => openDetailDialog(`${label}详情`, directionChart(model)));
-  }
+  for (const { direction } of models)
+    $(`#${words[direction].key}`)?.addEventListener('click', () => openBreakdown(direction));
   return true;
 }

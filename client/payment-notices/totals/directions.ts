@@ -6,8 +6,9 @@ import {
   paymentDirections,
   summaryVersion,
 } from '../../../contract/payment-notices';
+import { channelLooks, channelOf } from '../console-state/channels';
 import { isAmount } from '../movement-money/amounts';
-import { channelLooks, channelOf, type Share, withShares } from './channels';
+import { type Share, withShares } from './shares';
 
 interface Sums {
   /** In hundredths. */
@@ -16,7 +17,7 @@ interface Sums {
   readonly successCount: number;
 }
 
-export interface DirectionRow extends Sums, Share {
+interface DirectionRow extends Sums, Share {
   readonly channel: PaymentChannel;
   readonly name: string;
   readonly spanish: string;

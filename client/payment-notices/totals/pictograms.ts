@@ -23,7 +23,7 @@ export type Pictogram = keyof typeof names;
 
 export const isPictogram = (code: string): code is Pictogram => Object.hasOwn(names, code);
 
-export const pictogram = (code: Pictogram): Markup => rawHtml(icon(names[code], 'mp-pictogram'));
+const pictogram = (code: Pictogram): Markup => rawHtml(icon(names[code], 'mp-pictogram'));
 
 /** The till's picture of a way to pay, which the staff know; the drawing where the till has none. */
 export function paymentPicture(code: string, otherwise: Pictogram): Markup {

@@ -1,12 +1,12 @@
 import type { PaymentChannel } from '../../../contract/payment-notices';
 import { html, type Markup } from '../../core/dom';
-import type { Share } from './channels';
 import { isPictogram, paymentPicture } from './pictograms';
 import { raisedMoney } from './raised-cents';
+import type { Share } from './shares';
 
 /** A ring that shows how the channels share a sum, and one line for each of them. */
 
-export interface SharingRow extends Share {
+interface SharingRow extends Share {
   readonly channel: PaymentChannel;
   readonly amount: number;
   readonly name: string;

@@ -78,7 +78,7 @@ test('what was collected is divided among the channels of its currency', () => {
   expect(model?.total).toBe(1000);
   expect(model?.rows.map(({ name, spanish, percent, offset }) => [name, spanish, percent, offset])).toEqual([
     ['待确认', '', 50, 0],
-    ['刷卡机', 'Terminal Point', 25, 50],
+    ['刷卡机', 'Point', 25, 50],
     ['二维码', 'Código QR', 25, 75],
     ['Pix', 'Pix', 0, 100],
   ]);

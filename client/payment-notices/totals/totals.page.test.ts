@@ -4,7 +4,7 @@ import { html } from '../../core/dom';
 import { element, nextFrame } from '../../ui/page-under-test';
 import dialog from '../console/dialog.html?raw';
 import { snapshot } from '../console-under-test';
-import { openDetailDialog } from '../views/dialog';
+import { openDetailDialog, redrawDetailDialog } from '../views/dialog';
 import { startTotals } from './start';
 
 const stats = (): HTMLElement => element('#mpStats');
@@ -41,12 +41,13 @@ test('what came in and went out stands side by side, and opens its channels', ()
   expect(text(element('[data-collection-channel="qr"]'))).toContain('二维码 100%2 笔，成功 1$ 1.234,50');
 });
 
-test('sums that other filters chose take their breakdown away', () => {
+test('a breakdown follows the payments that arrive, and goes with the filters that chose it', () => {
   mount(taken(1000));
   element('#mpPaymentBreakdown').click();
-  mount(taken(1000));
-  expect(detail().open).toBe(true);
   mount(taken(2000));
+  redrawDetailDialog();
+  expect([detail().open, text(element('.mp-payment-method-amount'))]).toEqual([true, '$ 20,00']);
+  mount(taken(2000, { selected_channels: ['qr'] }));
   expect(detail().open).toBe(false);
 });
 
@@ -71,7 +72,7 @@ test('what was collected is drawn by channel, or the plain list stays', () => {
   expect(render(0)).toBe('<p>plain</p>');
   element('#beside').innerHTML = render(5000) ?? '';
   expect(element('[role="img"]').ariaLabel?.replace(/\s/g, ' ')).toBe('收款合计 $ 50,00');
-  expect(text(element('.mp-payment-method'))).toBe('刷卡机 100%Terminal Point$ 50,00');
+  expect(text(element('.mp-payment-method'))).toBe('刷卡机 100%Point$ 50,00');
 });
 
 test('amounts drawn later get raised cents, also on a page that opens later, and nowhere else', async () => {

@@ -34,7 +34,9 @@ export function renderAccountHeader(): void {
     write('mpAccountAlias', accounts.length > 0 ? `共 ${accounts.length} 个账户` : none);
     write('mpAccountCVU', none);
   }
-  showAvatar(safeAvatarUrl(account?.profile.avatar_data) || safeAvatarUrl(account?.profile.avatar_url));
+  const { avatar_data, avatar_url } = account?.profile ?? {};
+  const domain = mpConsole.snapshot?.picture_domain;
+  showAvatar(safeAvatarUrl(avatar_data, domain) || safeAvatarUrl(avatar_url, domain));
 }
 
 /** The logo stands there until the picture has come. */

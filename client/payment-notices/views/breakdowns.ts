@@ -18,7 +18,7 @@ export function breakdownHtml<Key extends string>(rows: readonly Row<Key>[], key
   if (shown.length === 0) return noStatistics;
   return html`${shown.map((row) => {
     const share = sum === 0 ? 0 : Math.min(100, (row.amount_minor / sum) * 100);
-    const label = labels[row[key]] ?? '其他';
+    const label = labels[row[key]] ?? '待确认';
     const name = key === 'method' ? fundingHtml(label, fundingCode({ method: row[key] })) : label;
     return chartRow(name, row.amount_minor, share, row[key]);
   })}`;

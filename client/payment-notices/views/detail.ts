@@ -8,19 +8,15 @@ import { askPayments } from '../console-state/requests';
 import { mpConsole } from '../console-state/state';
 import { endAccess } from '../feed/change-feed';
 import { loadingView } from '../movement-page/loading';
-import { closeDetailDialog, dialogBody, openDetailDialog } from './dialog';
+import { closeDetailDialog, dialogBody, dialogContents, openDetailDialog } from './dialog';
 
 const title = '交易详情';
-
-/** Raised by every opening: the answer for a movement that was left again must not take another one's place. */
-let openings = 0;
 
 /** One movement: on the phone a page of its own, on the computer the dialog. */
 export async function openPaymentDetail(merchantId: string, id: string): Promise<void> {
   if (isPhone() && window.VarnoMPDetail) return openPhonePage(merchantId, id);
-  openings += 1;
   openDetailDialog(title, loadingView('正在查询官方交易详情…'));
-  const isCurrent = holdCurrent(currentScope, () => openings);
+  const isCurrent = holdCurrent(currentScope, dialogContents);
   const isSameScope = holdCurrent(currentScope);
   try {
     const path = `${paymentNoticePaths.detail}${encodeURIComponent(merchantId)}/${encodeURIComponent(id)}`;

@@ -7,7 +7,7 @@ import { chosenValue, isPhone } from '../console-state/place';
 
 const failed: ReadonlySet<PaymentStatus> = new Set(['rejected', 'charged_back', 'cancelled', 'refunded']);
 
-export function statusBadge({ status, status_label }: Pick<MPPaymentRecord, 'status' | 'status_label'>): Markup {
+function statusBadge({ status, status_label }: Pick<MPPaymentRecord, 'status' | 'status_label'>): Markup {
   const look = failed.has(status) ? ' is-failed' : status === 'approved' ? '' : ' is-pending';
   return html`<span class="mp-status${look}">${status_label}</span>`;
 }
@@ -15,8 +15,13 @@ export function statusBadge({ status, status_label }: Pick<MPPaymentRecord, 'sta
 const unsettled = '待确认';
 const directionText = (record: Pick<MPPaymentRecord, 'direction'>): string =>
   record.direction === 'expense' ? '支出' : '收入';
-const feeText = ({ fee_minor, currency }: MPPaymentRecord): string =>
-  fee_minor === null ? unsettled : minorMoney(fee_minor, currency);
+/** Money that was paid out, or never came, costs nothing. */
+const isFeeDue = ({ direction, status }: MPPaymentRecord): boolean =>
+  direction === 'income' && status !== 'rejected' && status !== 'cancelled';
+function feeText(record: MPPaymentRecord): string {
+  if (record.fee_minor !== null) return minorMoney(record.fee_minor, record.currency);
+  return isFeeDue(record) ? unsettled : none;
+}
 const netText = ({ net_minor, currency }: MPPaymentRecord): string =>
   net_minor === null ? none : minorMoney(net_minor, currency);
 

@@ -7,7 +7,7 @@ import { chosenValue, isSummaryMode } from '../console-state/place';
 import { type MPView, mpConsole } from '../console-state/state';
 import { renderAccountHeader } from './account-header';
 import { breakdownHtml, dailyChartHtml } from './breakdowns';
-import { openDetailDialog } from './dialog';
+import { openDetailDialog, redrawDetailDialog } from './dialog';
 import { keepFocus } from './focus';
 import { renderRecordRows } from './records';
 
@@ -64,18 +64,20 @@ function renderStats(snapshot: MPRecordsSnapshot): void {
   keepFocus(stats, () => {
     setHtml(
       stats,
-      html`<article class="mp-stat is-money"><span>到账金额</span><strong>${minorMoney(total.amount_minor)}</strong><button class="key dense" type="button" id="mpPaymentBreakdown">收款方式</button></article><article class="mp-stat"><span>交易笔数</span><strong>${count(total.count)}</strong></article>`,
+      html`<article class="mp-stat is-money"><span>收款金额</span><strong>${minorMoney(total.amount_minor)}</strong><button class="key dense" type="button" id="mpPaymentBreakdown">收款方式</button></article><article class="mp-stat"><span>交易笔数</span><strong>${count(total.count)}</strong></article>`,
     );
     // Before the cards take its place: their own key has the same name
-    $('#mpPaymentBreakdown')?.addEventListener('click', () => openBreakdown(snapshot));
+    $('#mpPaymentBreakdown')?.addEventListener('click', () => openDetailDialog('收款方式', collectedHtml));
     window.VarnoMPDirectionSummary?.mount(snapshot, currency, { mode: view });
   });
+  redrawDetailDialog();
 }
 
-function openBreakdown({ by_channel, channels }: MPRecordsSnapshot): void {
+function collectedHtml(): Markup {
+  const { by_channel = [], channels = {} } = mpConsole.snapshot ?? {};
   const plain = breakdownHtml(by_channel, 'channel', channels);
   const summary = window.VarnoMPPaymentSummary?.render(plain.text, by_channel, mpConsole.currency, channels);
-  openDetailDialog('收款方式', summary === undefined ? plain : rawHtml(summary));
+  return summary === undefined ? plain : rawHtml(summary);
 }
 
 function listHtml(snapshot: MPRecordsSnapshot, view: MPView): Markup {
@@ -83,7 +85,7 @@ function listHtml(snapshot: MPRecordsSnapshot, view: MPView): Markup {
   const isRates = view === 'rates';
   const part = (title: string, rows: Markup): Markup =>
     html`<section class="card mp-breakdown"><h3>${title}</h3>${rows}</section>`;
-  return html`<div class="mp-main-grid"><section class="card mp-records"><header><h3>${titles[view]}</h3><span class="mp-records-count">${count(snapshot.total)} 笔</span></header><div class="mp-records-body">${renderRecordRows(items, isRates, accounts)}</div>${pagesHtml(snapshot)}</section><div class="mp-right">${part('收款渠道', breakdownHtml(by_channel, 'channel', channels))}${part('资金来源', breakdownHtml(by_method, 'method', methods))}${isRates && part(`每日到账（${mpConsole.currency}）`, dailyChartHtml(daily))}</div></div>`;
+  return html`<div class="mp-main-grid"><section class="card mp-records"><header><h3>${titles[view]}</h3><span class="mp-records-count">${count(snapshot.total)} 笔</span>${isRates && html`<span class="note">净额已经减去手续费、税费和退款</span>`}</header><div class="mp-records-body">${renderRecordRows(items, isRates, accounts)}</div>${pagesHtml(snapshot)}</section><div class="mp-right">${part('收款渠道', breakdownHtml(by_channel, 'channel', channels))}${part('资金来源', breakdownHtml(by_method, 'method', methods))}${isRates && part(`每日收款（${mpConsole.currency}）`, dailyChartHtml(daily))}</div></div>`;
 }
 
 function pagesHtml({ total, page, page_size, has_more }: MPRecordsSnapshot): Markup {

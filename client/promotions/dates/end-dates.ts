@@ -9,7 +9,7 @@ export function promotionEndDateLimits(today = deviceTime().slice(0, 10)): { min
 }
 
 /** What is wrong with an end date; empty for a good one and for none. */
-export function promotionEndDateMessage(date: string | null, { min, max } = promotionEndDateLimits()): string {
+function promotionEndDateMessage(date: string | null, { min, max } = promotionEndDateLimits()): string {
   if (!date) return '';
   if (date < min) return `最早可选 ${min}`;
   return date > max ? `最晚可选 ${max}` : '';

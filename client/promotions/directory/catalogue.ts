@@ -1,5 +1,5 @@
 import { type InquiryRow, inquiryPaths } from '../../../contract/inquiry';
-import { $ } from '../../core/dom';
+import { chosenStoreId } from '../../core/navigation/chosen-store';
 import { services } from '../../core/services';
 import { isPresentPlace } from '../../core/sessions/product-place';
 import { currentPromotionScope } from '../access';
@@ -35,7 +35,7 @@ function productOf(row: InquiryRow): ListedProduct {
 }
 
 async function readPage(path: string, limit: number, offset: number, scope: string): Promise<ListedProduct[]> {
-  const store_id = $<HTMLSelectElement>('#priceStoreSelect')?.value ?? '';
+  const store_id = chosenStoreId();
   const query = new URLSearchParams({ store_id, limit: String(limit), offset: String(offset) });
   const request = (): Promise<InquiryRow[]> => services.api(`${path}?${query}`);
   const rows = await readInForeground(request, () => isPresentPlace(scope));

@@ -9,7 +9,7 @@ import { promotionLists } from '../lists';
  */
 
 /** Rules from before the group keys tell their group by their id: "quantity_price:12:779" is of "quantity_price:12". */
-export function promotionGroupKey({ group_key, id }: Partial<PromotionRule>): string | null {
+function promotionGroupKey({ group_key, id }: Partial<PromotionRule>): string | null {
   return group_key?.trim() || (/^(?:buy_get|quantity_discount|quantity_price):\d+(?=:)/.exec(id ?? '')?.[0] ?? null);
 }
 
@@ -20,7 +20,7 @@ export function promotionActivityKey(rule: Partial<PromotionRule>): string | nul
 }
 
 /** The shop's rules but for those of the activity that is being edited. */
-export function otherActivityRules(editedId?: Id): PromotionRule[] {
+function otherActivityRules(editedId?: Id): PromotionRule[] {
   const edited = promotionLists.rules.find(({ id }) => id === editedId);
   const key = edited && promotionActivityKey(edited);
   return key ? promotionLists.rules.filter((rule) => promotionActivityKey(rule) !== key) : promotionLists.rules;

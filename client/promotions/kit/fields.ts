@@ -19,9 +19,9 @@ export function createIconButton(text: string, className: string, iconName: Icon
 }
 
 /** An amount is typed as "1.234,50", never in a browser's own number field, which may leave its comma out. */
-export type FieldKind = 'text' | 'number' | 'amount' | 'date';
+type FieldKind = 'text' | 'number' | 'amount' | 'date';
 
-export type FieldSettings = Partial<
+type FieldSettings = Partial<
   Pick<HTMLInputElement, 'min' | 'max' | 'step' | 'maxLength' | 'required' | 'readOnly' | 'disabled' | 'placeholder'>
 >;
 

@@ -4,13 +4,13 @@ import { money } from '../../ui/numbers/amounts';
 import { phonePage } from './phone-page';
 
 /** Opens the product's own editor, where its price is changed. */
-export async function editPromotionProduct(product: { barcode: string }, asking: HTMLButtonElement): Promise<unknown> {
+async function editPromotionProduct(product: { barcode: string }, asking: HTMLButtonElement): Promise<unknown> {
   const { editor } = phonePage.current ?? {};
   if (editor?.editProduct && editor.hasAttribute('open')) return editor.editProduct(product, asking);
   return window.LumatraAppBridge?.reopenProductDraft?.('edit', product.barcode);
 }
 
-export interface ProductFactsOptions {
+interface ProductFactsOptions {
   caption?: string;
   /** Of the hidden input; without a name the barcode isn't part of the form. */
   fieldName?: string;

@@ -1,7 +1,7 @@
 import type { PromotionTier } from '../../../contract/promotions';
 import { calculate } from '../../core/cart-prices/quantity-tiers';
 
-export interface TrialPrice {
+interface TrialPrice {
   /** In pesos, as the till charges it. */
   total: number;
   /** "3件×2＋1件原价" */

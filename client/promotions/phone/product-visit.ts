@@ -7,7 +7,7 @@ import type { PhonePageElement } from '../kit/phone-page';
 
 type VisitingEditor = PhonePageElement & HTMLDialogElement;
 
-export interface ProductVisits {
+interface ProductVisits {
   editProduct: NonNullable<PhonePageElement['editProduct']>;
   isAway(): boolean;
   /** Once the activity is closed: shows the product again from which it was opened, if a visit took its place. */

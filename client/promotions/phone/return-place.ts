@@ -24,7 +24,7 @@ function scrollerOf(element: Element): Element | null {
   return document.scrollingElement;
 }
 
-export interface ReturnPlace {
+interface ReturnPlace {
   /** Scrolls everything back, and the edited activity to where it was seen. */
   restore(): void;
 }

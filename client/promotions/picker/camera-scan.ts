@@ -2,7 +2,7 @@ import { services } from '../../core/services';
 
 const isBarcode = (code: string): boolean => /^\d{1,32}$/.test(code.trim());
 
-export interface CameraScan {
+interface CameraScan {
   /** The editor that the scanner belongs to and closes with. */
   readonly editor: HTMLElement;
   readonly button: HTMLButtonElement;

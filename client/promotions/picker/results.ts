@@ -10,7 +10,7 @@ const columns: readonly [SortKey, string][] = [
   ['price', '原价'],
 ];
 
-export interface ResultsView {
+interface ResultsView {
   readonly products: readonly PromotionCatalogProduct[];
   readonly selected: ReadonlySet<string>;
   readonly sort: PickerSort;

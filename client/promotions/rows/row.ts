@@ -15,7 +15,7 @@ export interface ListedActivity {
   members: readonly PromotionRule[];
 }
 
-export interface RowContext {
+interface RowContext {
   today: string;
   /** Why nothing at all may be changed now. */
   blocked: string;

@@ -104,7 +104,7 @@ const PROMOTION_UNIT_NAMES: Readonly<Record<string, string>> = {
 
 const goneProduct = '商品库里已没有';
 
-export interface NamedProduct {
+interface NamedProduct {
   name: string | undefined;
   specification: string | undefined;
   unit: string | undefined;

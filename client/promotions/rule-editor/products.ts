@@ -7,7 +7,7 @@ import { specificationLabel } from '../kit/specification';
 import { type PromotionCatalogProduct, promotionLists } from '../lists';
 
 /** What the editor shows of a product. */
-export interface ShownProduct {
+interface ShownProduct {
   name: string;
   /** "1,5 L" */
   size: string;

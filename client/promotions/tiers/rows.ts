@@ -1,17 +1,10 @@
-import type { PromotionTier } from '../../../contract/promotions';
+import type { PromotionTier, TierType } from '../../../contract/promotions';
+import { mostTiers } from '../../../contract/promotions';
 import { createIconButton } from '../kit/fields';
 import { discountRow } from './discount-row';
 import { mixedPriceRow } from './mixed-price-row';
 import { quantityPriceRow } from './quantity-price-row';
 import type { TierRow } from './row';
-
-export type TierType = 'quantity_discount' | 'quantity_price' | 'mixed_quantity_price';
-
-const mostRows: Readonly<Record<TierType, number>> = {
-  quantity_discount: 8,
-  quantity_price: 8,
-  mixed_quantity_price: 6,
-};
 
 function tierRow(type: TierType, tier: PromotionTier | undefined, withDiscountAmounts: boolean): TierRow {
   if (type === 'quantity_discount') return discountRow(tier, withDiscountAmounts);
@@ -46,7 +39,7 @@ export function createTierRows(
   let rows: TierRow[] = [];
 
   const refresh = (event?: Event): void => {
-    add.disabled = rows.length >= mostRows[type];
+    add.disabled = rows.length >= mostTiers[type];
     for (const row of rows) {
       row.removeButton.disabled = rows.length === 1;
       row.refresh(

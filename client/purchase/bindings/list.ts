@@ -16,7 +16,7 @@ let loads = 0;
 const wholePercent = (fraction: number): string => `${Math.round(fraction * 100)}%`;
 
 /** Who bound it, and how much the two names are alike: a low figure shows a slip. */
-export function bindingAudit({ origin, score }: SkuBinding): string {
+function bindingAudit({ origin, score }: SkuBinding): string {
   if (origin !== 'manual') return '自动绑定，待复核';
   return score === null ? '人工绑定' : `人工绑定 · 相似 ${wholePercent(score)}`;
 }

@@ -48,7 +48,7 @@ function say(text: string): void {
   updateSelectedProductCount();
 }
 
-export function renderProductSearchResults(products: BindingProduct[]): void {
+function renderProductSearchResults(products: BindingProduct[]): void {
   state.productSearchRows = products;
   if (products.length === 0) say('没有找到相似的商品，请换一个名称或输入 EAN。');
   else setHtml($('#bindingProductResults'), html`${products.map(productRow)}`);

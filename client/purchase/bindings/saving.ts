@@ -2,6 +2,7 @@ import type { SkuBindingRequest, SkuBound } from '../../../contract/price-lists'
 import { purchasePaths } from '../../../contract/purchase';
 import { connectionErrorText } from '../../core/connection-errors';
 import { $ } from '../../core/dom';
+import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { setWorking } from '../../ui/working-button';
@@ -33,7 +34,7 @@ export async function saveSkuBinding(): Promise<void> {
     emptyPicker();
     await showBound(`已绑定 ${bound_count} 个 EAN`);
   } catch (error) {
-    services.notice(connectionErrorText(error), true);
+    showFailure(error);
   } finally {
     setWorking(button, false);
     if (button) button.textContent = label;

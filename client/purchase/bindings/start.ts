@@ -1,13 +1,12 @@
-import { connectionErrorText } from '../../core/connection-errors';
 import { $ } from '../../core/dom';
+import { showFailure } from '../../core/requests/show-failure';
 import { provide, services } from '../../core/services';
 import { loadSkuBindings, turnBindings } from './list';
 import { addToSku, searchBindingProducts, updateSelectedProductCount } from './picker';
 import { saveSkuBinding } from './saving';
 
-const tell = (error: unknown): void => services.notice(connectionErrorText(error), true);
-const searchProducts = (): void => void searchBindingProducts().catch(tell);
-const searchBindings = (): void => void services.loadSkuBindings().catch(tell);
+const searchProducts = (): void => void searchBindingProducts().catch(showFailure);
+const searchBindings = (): void => void services.loadSkuBindings().catch(showFailure);
 
 function onEnter(id: string, act: () => void): void {
   $(id)?.addEventListener('keydown', (event) => {
@@ -20,7 +19,7 @@ function onEnter(id: string, act: () => void): void {
 function onTurn(id: string, step: number): void {
   const turn = () => turnBindings(step);
   $(id)?.addEventListener('click', () => {
-    (window.VarnoPageFeedback?.run($('#skuBindingPage'), turn) ?? turn()).catch(tell);
+    (window.VarnoPageFeedback?.run($('#skuBindingPage'), turn) ?? turn()).catch(showFailure);
   });
 }
 

@@ -1,6 +1,6 @@
 import type { PdfCatalog, PdfPricing } from '../../../contract/price-lists';
-import { connectionErrorText } from '../../core/connection-errors';
 import { $ } from '../../core/dom';
+import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { setWorking } from '../../ui/working-button';
@@ -33,7 +33,7 @@ export async function savePricing(): Promise<void> {
     services.notice('价格口径已确认');
     await Promise.all([services.loadSelectedPdf(), services.loadDashboard(), services.loadResultRuns()]);
   } catch (error) {
-    services.notice(connectionErrorText(error), true);
+    showFailure(error);
   } finally {
     setWorking(button, false);
   }

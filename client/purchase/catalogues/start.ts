@@ -1,13 +1,11 @@
-import { connectionErrorText } from '../../core/connection-errors';
 import { $ } from '../../core/dom';
+import { showFailure } from '../../core/requests/show-failure';
 import { provide, services } from '../../core/services';
 import { bindArticle } from '../bindings/picker';
 import { loadPdfCatalogs } from './lists';
 import { savePricing } from './pricing';
 import { loadSelectedPdf, selectPdf, showTaxRate, turnItems } from './selected';
 import { showFileName, uploadPdf } from './upload';
-
-const tell = (error: unknown): void => services.notice(connectionErrorText(error), true);
 
 const bindButtons = (): HTMLButtonElement[] => [
   ...document.querySelectorAll<HTMLButtonElement>('#pdfItemsBody [data-bind-item]'),
@@ -31,7 +29,7 @@ async function bindItem(button: HTMLButtonElement): Promise<void> {
 function onTurn(id: string, step: number): void {
   const turn = () => turnItems(step);
   $(id)?.addEventListener('click', () => {
-    (window.VarnoPageFeedback?.run($('#pdfItemsPage'), turn) ?? turn()).catch(tell);
+    (window.VarnoPageFeedback?.run($('#pdfItemsPage'), turn) ?? turn()).catch(showFailure);
   });
 }
 
@@ -46,7 +44,7 @@ export function startCatalogues(): void {
   const select = $<HTMLSelectElement>('#pdfCatalogSelect');
   select?.addEventListener('change', () => {
     selectPdf(select.value || null);
-    services.loadSelectedPdf().catch(tell);
+    services.loadSelectedPdf().catch(showFailure);
   });
   $('#pdfTaxMode')?.addEventListener('change', showTaxRate);
   $('#pdfSavePricing')?.addEventListener('click', () => void savePricing());
@@ -54,6 +52,6 @@ export function startCatalogues(): void {
   onTurn('#pdfItemsNext', 1);
   $('#pdfItemsBody')?.addEventListener('click', ({ target }) => {
     const button = target instanceof Element ? target.closest<HTMLButtonElement>('[data-bind-item]') : null;
-    if (button) bindItem(button).catch(tell);
+    if (button) bindItem(button).catch(showFailure);
   });
 }

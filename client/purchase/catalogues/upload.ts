@@ -1,6 +1,6 @@
 import { largestPdf, type PdfUploaded, priceListPaths } from '../../../contract/price-lists';
-import { connectionErrorText } from '../../core/connection-errors';
 import { $ } from '../../core/dom';
+import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
 import { setWorking } from '../../ui/working-button';
 import { selectPdf } from './selected';
@@ -48,7 +48,7 @@ export async function uploadPdf(form: HTMLFormElement): Promise<void> {
     services.notice(already_imported ? '这份 PDF 已导入，已打开原有批次' : 'PDF 已上传，正在读取商品');
     await services.loadPdfCatalogs();
   } catch (error) {
-    services.notice(connectionErrorText(error), true);
+    showFailure(error);
   } finally {
     setWorking(button, false);
   }

@@ -1,4 +1,4 @@
-import type { CandidateGroup, CatalogCandidate } from '../../../contract/purchase';
+import type { CandidateGroup, CatalogCandidate } from '../../../contract/suppliers';
 import { html, type Markup, setHtml } from '../../core/dom';
 import type { CurrencyTest } from '../../core/services';
 import { editsOf, supplierKey } from '../supplier-groups/groups';

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { CandidateGroup, CatalogMatches, SupplierListReply } from '../../../contract/purchase';
+import type { CandidateGroup, CatalogMatches, SupplierListReply } from '../../../contract/suppliers';
 import { element } from '../../ui/page-under-test';
 import type { SupplierDirectory } from '../services';
 import { choose, link, listPage, openEditor, saved, type } from '../supplier-section/editor-under-test';

@@ -1,9 +1,5 @@
-import {
-  type CandidateGroup,
-  type CatalogMatches,
-  purchasePaths,
-  type SupplierRecord,
-} from '../../../contract/purchase';
+import { purchasePaths } from '../../../contract/purchase';
+import type { CandidateGroup, CatalogMatches, SupplierRecord } from '../../../contract/suppliers';
 import { isRecord } from '../../core/json-record';
 import { errorMessage } from '../../core/requests/error';
 import { editsOf } from '../supplier-groups/groups';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { CandidateGroup, SupplierLink } from '../../../contract/purchase';
+import type { CandidateGroup, SupplierLink } from '../../../contract/suppliers';
 import {
   addGroup,
   changesOf,

@@ -1,4 +1,4 @@
-import type { CandidateGroup, CatalogCandidate, SupplierLink, SupplierRecord } from '../../../contract/purchase';
+import type { CandidateGroup, CatalogCandidate, SupplierLink, SupplierRecord } from '../../../contract/suppliers';
 import {
   isLinkGroup,
   isUnavailable,

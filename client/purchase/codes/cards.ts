@@ -1,4 +1,4 @@
-import type { CatalogJob, CatalogProvider, SupplierRecord } from '../../../contract/purchase';
+import type { CatalogJob, CatalogProvider, SupplierRecord } from '../../../contract/suppliers';
 import { html, type Markup, rawHtml } from '../../core/dom';
 import { icon } from '../../ui/look/icons';
 import { count } from '../../ui/numbers/amounts';

@@ -1,5 +1,5 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import type { CatalogJob, CatalogProvider, SupplierRecord } from '../../../contract/purchase';
+import type { CatalogJob, CatalogProvider, SupplierRecord } from '../../../contract/suppliers';
 import { type ApiOptions, provide } from '../../core/services';
 import { element } from '../../ui/page-under-test';
 import type { SupplierCatalogContext, SupplierDirectory } from '../services';

@@ -1,4 +1,5 @@
-import { type CatalogWrite, purchasePaths } from '../../../contract/purchase';
+import { purchasePaths } from '../../../contract/purchase';
+import type { CatalogWrite } from '../../../contract/suppliers';
 import { type ApiOptions, services } from '../../core/services';
 import type { SupplierCatalogContext } from '../services';
 

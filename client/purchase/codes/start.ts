@@ -1,4 +1,4 @@
-import type { SupplierRecord } from '../../../contract/purchase';
+import type { SupplierRecord } from '../../../contract/suppliers';
 import { errorMessage } from '../../core/requests/error';
 import { startCatalogButtons } from './buttons';
 import { catalogDialog, tellCatalogs } from './dialog';

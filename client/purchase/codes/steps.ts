@@ -4,7 +4,7 @@ import type {
   CatalogProvider,
   CatalogRefresh,
   CatalogSources,
-} from '../../../contract/purchase';
+} from '../../../contract/suppliers';
 import { html, setHtml } from '../../core/dom';
 import { errorMessage } from '../../core/requests/error';
 import { count } from '../../ui/numbers/amounts';

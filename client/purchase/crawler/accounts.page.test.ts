@@ -2,9 +2,10 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { CrawlerCredential, LoginTest, ShopAccounts } from '../../../contract/crawlers';
 import type { Dashboard } from '../../../contract/database';
 import { supplierNames } from '../../../contract/purchase';
-import { type ApiOptions, provide } from '../../core/services';
+import { type ApiOptions, provide, type ScopedIdentity } from '../../core/services';
 import { state } from '../../core/state';
 import { element } from '../../ui/page-under-test';
+import { wholesalerCards } from '../wholesalers';
 import {
   fillSettings,
   loadSavedSupplierIdentities,
@@ -14,7 +15,6 @@ import {
 } from './accounts';
 import { wholesalerCard } from './card-markup';
 import { keepShopAccounts } from './shop-accounts';
-import { wholesalerCards } from './wholesalers';
 
 const notice = vi.fn();
 const sent: (readonly [path: string, body: unknown])[] = [];
@@ -55,6 +55,7 @@ beforeEach(() => {
   element('#settingsForm').addEventListener('input', rememberTyping);
   provide({ api: api as never, notice, supplierLabel: (key) => supplierNames[key] ?? key });
   provide({ renderOwnDatabaseStatus: () => {}, loadDashboard: async () => {} });
+  provide({ currentScopedIdentity: () => ({ resource_id: '7' }) as ScopedIdentity });
   notice.mockClear();
   sent.length = 0;
   login = { message: '登录成功', success: true, needs_attention: false };

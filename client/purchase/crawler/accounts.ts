@@ -10,12 +10,14 @@ import {
 } from '../../../contract/crawlers';
 import type { Dashboard } from '../../../contract/database';
 import { connectionErrorText } from '../../core/connection-errors';
+import { holdCurrent } from '../../core/current';
 import { $, setOptionalTextContent } from '../../core/dom';
+import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
+import { accountSuppliers, isAccountSupplier, supplierCredentialFields, wholesalerCards } from '../wholesalers';
 import { renderGists } from './latest-runs';
 import { clearSupplierRevealedPassword } from './password-reveal';
 import { keepShopAccounts, shopAccounts } from './shop-accounts';
-import { accountSuppliers, isAccountSupplier, supplierCredentialFields, wholesalerCards } from './wholesalers';
 
 /** The shop's accounts at the wholesalers: what is known of them, and saving them. */
 
@@ -80,11 +82,12 @@ const pathOf = (supplier: string, part: string): string =>
 export async function loadSavedSupplierIdentities(): Promise<void> {
   clearSupplierRevealedPassword();
   typed = new WeakSet();
+  const isSameShop = holdCurrent(() => services.currentScopedIdentity().resource_id);
   await Promise.all(
     accountSuppliers.map(async (supplier) => {
       try {
         const { identifier } = await services.api<CrawlerCredential>(pathOf(supplier, crawlerParts.credentials));
-        fillAccount(supplier, identifier || undefined);
+        if (isSameShop()) fillAccount(supplier, identifier || undefined);
       } catch {
         // The card keeps what the dashboard said; saving tells what is wrong.
       }
@@ -170,7 +173,7 @@ export async function saveSupplierFromCard(supplier: string, button: HTMLButtonE
       { method: 'POST' },
     );
     showTest(supplier, message, success ? 'passed' : needs_attention ? 'untried' : 'failed');
-    await services.loadDashboard().catch((error: unknown) => services.notice(connectionErrorText(error), true));
+    await services.loadDashboard().catch(showFailure);
   } catch (error) {
     showTest(supplier, connectionErrorText(error), 'failed');
   } finally {

@@ -1,6 +1,6 @@
 import { type CustomCrawler, crawlerPaths } from '../../../contract/crawlers';
-import { connectionErrorText } from '../../core/connection-errors';
 import { $, html, setHtml } from '../../core/dom';
+import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
 import { customCrawlerCard } from './card-markup';
 
@@ -47,7 +47,7 @@ export async function addCustomCrawlerSource(): Promise<void> {
     services.notice('网页已添加，可以立即采集');
     await services.loadSchedules();
   } catch (error) {
-    services.notice(connectionErrorText(error), true);
+    showFailure(error);
   } finally {
     button.disabled = false;
   }
@@ -76,10 +76,16 @@ export async function removeCustomCrawler(id: string, title: string): Promise<vo
   await services.loadSchedules();
 }
 
+let shopShown = '';
+
 /** Cards that are there already stay as the user has opened and filled them. */
 export function showCustomCrawlers(pages: readonly CustomCrawler[]): void {
   const list = $('#customCrawlerList');
   if (!list) return;
+  const { resource_id } = services.currentScopedIdentity();
+  // Each shop numbers its pages from 1.
+  if (resource_id !== shopShown) list.replaceChildren();
+  shopShown = resource_id;
   const known = new Map(
     [...list.querySelectorAll<HTMLElement>('[data-added-page]')].map((card) => [card.dataset.addedPage, card]),
   );

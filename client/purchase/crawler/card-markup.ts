@@ -1,8 +1,8 @@
 import { type CustomCrawler, crawlerPaths } from '../../../contract/crawlers';
 import { html, type Markup, rawHtml } from '../../core/dom';
 import { type IconName, icon } from '../../ui/look/icons';
-import { scheduleArea } from './schedule-editor';
-import { isAccountSupplier, supplierCredentialFields, type WholesalerCard } from './wholesalers';
+import { scheduleArea } from '../crawler-schedules/editor';
+import { isAccountSupplier, supplierCredentialFields, type WholesalerCard } from '../wholesalers';
 
 interface CardParts {
   key: string;

@@ -4,14 +4,14 @@ import { html, type Markup, setHtml } from '../../core/dom';
 import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
 import { count } from '../../ui/numbers/amounts';
 import { isUnderWay, stateTag } from '../run-states';
+import { isAccountSupplier } from '../wholesalers';
 import { shopAccounts } from './shop-accounts';
-import { isAccountSupplier } from './wholesalers';
 
 /** What has come of each wholesaler's last reading, in the card and in its heading. */
 
 let latestRuns: CrawlerOverview['latest_runs'] = {};
 
-export function crawlerResultHtml(run: ResultRun | undefined): Markup {
+function crawlerResultHtml(run: ResultRun | undefined): Markup {
   if (!run) return html`尚无采集结果`;
   const { status, started_at, finished_at, processed_count, total_count, matched_count, message, error } = run;
   return html`<p>${stateTag(status)} ${displayInquiryUpdateDate(finished_at || started_at)}

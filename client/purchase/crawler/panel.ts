@@ -6,15 +6,15 @@ import { $, html, setHtml } from '../../core/dom';
 import { errorStatus } from '../../core/requests/error';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
+import { initializeScheduleEditors } from '../crawler-schedules/editor';
+import { crawlerScheduleHtml } from '../crawler-schedules/schedules';
 import { isUnderWay } from '../run-states';
+import { wholesalerCards } from '../wholesalers';
 import { showAccounts } from './accounts';
 import { showCustomCrawlers } from './added-pages';
 import { wholesalerCard } from './card-markup';
 import { isInUse, showLatestRuns } from './latest-runs';
-import { initializeScheduleEditors } from './schedule-editor';
-import { crawlerScheduleHtml } from './schedules';
 import { keepShopAccounts } from './shop-accounts';
-import { wholesalerCards } from './wholesalers';
 
 /** The page with all wholesalers, their schedules and what was read last. */
 

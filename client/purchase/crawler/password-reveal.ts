@@ -1,9 +1,10 @@
+import type { PasswordRevealRequest } from '../../../contract/crawlers';
 import { crawlerParts, crawlerPaths, type RevealedPassword } from '../../../contract/crawlers';
-import { connectionErrorText } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
+import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
-import { isAccountSupplier, supplierCredentialFields } from './wholesalers';
+import { isAccountSupplier, supplierCredentialFields } from '../wholesalers';
 
 /** Shows a stored password for a while, to whoever proves that he is the one who is signed in. */
 
@@ -26,7 +27,7 @@ export function clearSupplierRevealedPassword(): void {
   supplierRevealInput = null;
 }
 
-export function closeSupplierPasswordDialog(): void {
+function closeSupplierPasswordDialog(): void {
   dialogTurn += 1;
   const element = dialog();
   element?.querySelector('form')?.reset();
@@ -65,14 +66,14 @@ async function revealSupplierPassword(event: Event): Promise<void> {
         body: JSON.stringify({
           login_identifier: typedIn('supplierRevealLoginNumber').trim(),
           login_password: typedIn('supplierRevealAccountPassword'),
-        }),
+        } satisfies PasswordRevealRequest),
         // A wrong password here says nothing about the connection to the shop.
         preserveDatabaseSessionOnForbidden: true,
       },
     );
     if (isWanted()) show(supplier, reply);
   } catch (error) {
-    if (isWanted()) services.notice(connectionErrorText(error), true);
+    if (isWanted()) showFailure(error);
   } finally {
     if (isWanted()) setConfirming(false);
   }

@@ -1,6 +1,6 @@
 import { type CrawlStarted, purchasePaths, type ResultRun } from '../../../contract/purchase';
 import type { Id } from '../../../contract/values';
-import { connectionErrorText } from '../../core/connection-errors';
+import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { count } from '../../ui/numbers/amounts';
@@ -46,10 +46,6 @@ async function poll(runId: Id): Promise<void> {
     return;
   }
   await reloadWhatItChanged().catch(showFailure);
-}
-
-function showFailure(error: unknown): void {
-  services.notice(connectionErrorText(error), true);
 }
 
 function reportEnd({ supplier, status, error, processed_count }: ResultRun): void {

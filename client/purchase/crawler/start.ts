@@ -1,7 +1,9 @@
-import { connectionErrorText } from '../../core/connection-errors';
 import { $ } from '../../core/dom';
 import { withMarkup } from '../../core/later-markup';
+import { showFailure } from '../../core/requests/show-failure';
 import { provide, services } from '../../core/services';
+import { switchScheduleMode } from '../crawler-schedules/editor';
+import { addSchedulesFromEditor } from '../crawler-schedules/schedules';
 import {
   fillSettings,
   loadSavedSupplierIdentities,
@@ -14,8 +16,6 @@ import { exportCrawlLogic } from './logic-file';
 import { drawCards, loadSchedules, supplierLabel } from './panel';
 import { guardPassword, openSupplierPasswordDialog, startPasswordReveal } from './password-reveal';
 import { runSupplierNow, watchRun } from './run-watch';
-import { switchScheduleMode } from './schedule-editor';
-import { addSchedulesFromEditor } from './schedules';
 
 type Act = (key: string, button: HTMLButtonElement) => unknown;
 
@@ -52,7 +52,7 @@ async function handleCrawlerCardClick(event: MouseEvent): Promise<void> {
       if (key !== null) await act(key, button);
     }
   } catch (error) {
-    services.notice(connectionErrorText(error), true);
+    showFailure(error);
   }
 }
 
@@ -60,7 +60,7 @@ const cardOf = (element: Element): Element | null => element.closest('[data-craw
 const titleOf = (element: Element): string =>
   cardOf(element)?.querySelector('[data-crawler-card-title]')?.textContent.trim() || '供应商';
 
-export function setCrawlerCredentialCardExpanded(toggle: Element, isExpanded: boolean): void {
+function setCrawlerCredentialCardExpanded(toggle: Element, isExpanded: boolean): void {
   const card = cardOf(toggle);
   if (!card) return;
   card.classList.toggle('is-collapsed', !isExpanded);

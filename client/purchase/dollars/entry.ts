@@ -15,7 +15,7 @@ interface ShownAmount {
   shown: string;
 }
 
-export interface DollarEntry {
+interface DollarEntry {
   /** Where and for which product it was begun. A new product has no barcode yet. */
   activeScope: string;
   activeBarcode: string;

@@ -1,4 +1,4 @@
-import type { SupplierRecord } from '../../../contract/purchase';
+import type { SupplierRecord } from '../../../contract/suppliers';
 import type { Id } from '../../../contract/values';
 import { $ } from '../../core/dom';
 import type { CurrencyTest } from '../../core/services';

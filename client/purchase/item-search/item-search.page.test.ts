@@ -1,6 +1,6 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import type { SupplierItems, SupplierListReply, SupplierRecord } from '../../../contract/purchase';
+import type { SupplierItems, SupplierListReply, SupplierRecord } from '../../../contract/suppliers';
 import { provide, services } from '../../core/services';
 import { element, pretendHost } from '../../ui/page-under-test';
 import markup from './dialog.html?raw';

@@ -1,4 +1,5 @@
-import { purchasePaths, type SupplierItems, type SupplierRecord } from '../../../contract/purchase';
+import { purchasePaths } from '../../../contract/purchase';
+import type { SupplierItems, SupplierRecord } from '../../../contract/suppliers';
 import { isAndroidFullCatalogMode } from '../../core/host/mode';
 import type { CurrencyTest } from '../../core/services';
 import { services } from '../../core/services';
@@ -31,7 +32,7 @@ export function answers(page: SupplierItems, { code }: SupplierRecord, itemCode:
 
 const pageSize = 100;
 
-export interface FoundItems {
+interface FoundItems {
   items: SupplierItems['items'];
   total: number;
   supplier: SupplierRecord;

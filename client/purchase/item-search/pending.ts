@@ -1,5 +1,5 @@
-import { connectionErrorText } from '../../core/connection-errors';
 import { provideLater } from '../../core/later-areas';
+import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
 
 /** The inquiry's keys for it are there before it is. */
@@ -7,6 +7,6 @@ export function provideItemSearchPending(): void {
   provideLater('supplier-items', 'openSupplierItemSearch');
   document.addEventListener('click', ({ target }) => {
     if (!(target instanceof Element) || !target.closest('[data-open-supplier-item-search]')) return;
-    services.openSupplierItemSearch().catch((error: unknown) => services.notice(connectionErrorText(error), true));
+    services.openSupplierItemSearch().catch(showFailure);
   });
 }

@@ -1,4 +1,4 @@
-import type { SupplierRecord } from '../../../contract/purchase';
+import type { SupplierRecord } from '../../../contract/suppliers';
 import { $ } from '../../core/dom';
 import { isAndroidFullCatalogMode } from '../../core/host/mode';
 import { provide } from '../../core/services';

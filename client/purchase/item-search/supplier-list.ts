@@ -1,4 +1,5 @@
-import { purchasePaths, type SupplierListReply, type SupplierRecord } from '../../../contract/purchase';
+import { purchasePaths } from '../../../contract/purchase';
+import type { SupplierListReply, SupplierRecord } from '../../../contract/suppliers';
 import { $ } from '../../core/dom';
 import { isAndroidFullCatalogMode } from '../../core/host/mode';
 import { errorMessage } from '../../core/requests/error';

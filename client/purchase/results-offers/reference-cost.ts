@@ -4,7 +4,7 @@ import { usableNumber } from './usable-number';
 /** What a product may cost so that its retail price still earns what it should, and how far offers lie from that. */
 
 /** Percent above the reference cost up to which offers show, on a device that was never told otherwise. */
-const usualLimit = 15;
+export const usualLimit = 15;
 
 const invalidLimit = '进价差异请填数字';
 

@@ -26,7 +26,7 @@ type Range = readonly [least: number, greatest: number];
 export const greatestWidth = 1400;
 export const longestLabel = 30;
 export const fontSizes: Range = [9, 32];
-export const headerFonts: Range = [9, 24];
+const headerFonts: Range = [9, 24];
 const usual = { phone: { version: 16, headerFont: 10 }, desktop: { version: 15, headerFont: 16 } } as const;
 
 export const defaults = (host: TableHost = 'desktop'): PurchaseTableSettings => ({

@@ -5,6 +5,7 @@ import { readJson } from '../../core/storage';
 import '../../ui/columns/settings.css';
 import '../../ui/look/components.css';
 import '../../ui/look/tokens.css';
+import '../results/table.css';
 import '../results/panel.css';
 import { element, nextFrame, pretendHost } from '../../ui/page-under-test';
 import panel from '../results/panel.html?raw';

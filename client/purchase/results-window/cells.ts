@@ -11,7 +11,7 @@ import { linkState, sourceVisitKey } from './visits';
 const none = '—';
 
 export type CellOptions = Required<Pick<PurchaseRowOptions, 'money' | 'visitedLinks'>> & PurchaseRowOptions;
-export type CellContent = Markup | string;
+type CellContent = Markup | string;
 
 const amount = (value: unknown): string => {
   const number = usableNumber(value);

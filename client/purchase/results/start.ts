@@ -1,6 +1,7 @@
 import { connectionErrorText } from '../../core/connection-errors';
 import { $ } from '../../core/dom';
 import { withMarkup } from '../../core/later-markup';
+import { showFailure } from '../../core/requests/show-failure';
 import { provide, services } from '../../core/services';
 import { state } from '../../core/state';
 import { initialThreshold, metrics, parseThreshold, qualifies } from '../results-offers/reference-cost';
@@ -56,6 +57,6 @@ function startControls(): void {
 
 function startHistory(): void {
   $('#refreshRunHistory')?.addEventListener('click', () => {
-    services.loadRuns().catch((error: unknown) => services.notice(connectionErrorText(error), true));
+    services.loadRuns().catch(showFailure);
   });
 }

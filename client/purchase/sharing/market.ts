@@ -1,6 +1,6 @@
 import { type MarketSharing, priceSharingPaths } from '../../../contract/price-sharing';
-import { connectionErrorText } from '../../core/connection-errors';
 import { $, setOptionalTextContent } from '../../core/dom';
+import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
 import { preciseTime } from '../../ui/dates/time-format';
 import { put, readAnew } from './sending';
@@ -40,7 +40,7 @@ export async function switchMarketSharing(toggle: HTMLInputElement): Promise<voi
     await put(priceSharingPaths.market, { enabled });
   } catch (error) {
     Object.assign(toggle, { checked: !enabled, disabled: false });
-    services.notice(connectionErrorText(error), true);
+    showFailure(error);
     return;
   }
   services.notice(enabled ? '已加入市场参考价共享' : '已退出市场参考价共享');

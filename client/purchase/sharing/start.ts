@@ -3,6 +3,7 @@ import { connectionErrorText } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
 import { $, html, type Markup, setHtml, setOptionalTextContent } from '../../core/dom';
 import { errorStatus } from '../../core/requests/error';
+import { showFailure } from '../../core/requests/show-failure';
 import { currentUser } from '../../core/rights/scoped-identity';
 import { provide, services } from '../../core/services';
 import { state } from '../../core/state';
@@ -82,7 +83,7 @@ async function save(button: HTMLButtonElement | null): Promise<void> {
     services.notice('价格共享设置已保存');
     await readAnew(() => Promise.all([services.loadReferenceSources(), services.loadDashboard()]));
   } catch (error) {
-    services.notice(connectionErrorText(error), true);
+    showFailure(error);
   } finally {
     setChoosable(true);
     setWorking(button, false);

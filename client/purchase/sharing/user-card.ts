@@ -73,7 +73,7 @@ function permission(
     <i>${rawHtml(icon('check'))}</i><span>${label}</span></label>`;
 }
 
-export function referenceUserAvatar({ id, name, has_avatar }: ReferenceUser): Markup {
+function referenceUserAvatar({ id, name, has_avatar }: ReferenceUser): Markup {
   const initial = ([...name.trim()][0] ?? '柏').toUpperCase();
   const image = has_avatar && html`<img src="${teamPaths.avatars}${encodeURIComponent(id)}" alt="">`;
   return html`<span class="avatar" aria-hidden="true">${initial}${image}</span>`;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { SupplierLink, SupplierRecord } from '../../../contract/purchase';
+import type { SupplierLink, SupplierRecord } from '../../../contract/suppliers';
 import {
   addGroup,
   changesOf,

@@ -5,7 +5,7 @@ import type {
   SupplierRecord,
   SupplierRemoval,
   SupplierUpsert,
-} from '../../../contract/purchase';
+} from '../../../contract/suppliers';
 import type { Id } from '../../../contract/values';
 
 /** The suppliers of a product while the user arranges them: a group for each, and what a save says of the changes. */
@@ -19,7 +19,7 @@ export interface LinkGroup extends SupplierRecord {
 }
 
 /** No supplier has been chosen for it yet. */
-export interface BlankGroup {
+interface BlankGroup {
   /** Its own number, as long as the page lives. */
   readonly blank: number;
   item_code: string;

@@ -1,5 +1,6 @@
 import type { PosProductEditorContext } from '../../../contract/editor';
-import { purchasePaths, type SupplierListReply, type SupplierRecord } from '../../../contract/purchase';
+import { purchasePaths } from '../../../contract/purchase';
+import type { SupplierListReply, SupplierRecord } from '../../../contract/suppliers';
 import { isAndroidApp } from '../../core/host/mode';
 import { barcodeOf, editorForm, modeOf } from '../../core/navigation/product-editor';
 import { errorMessage } from '../../core/requests/error';

@@ -1,4 +1,4 @@
-import type { SupplierChanges, SupplierListReply, SupplierRemoval, SupplierUpsert } from '../../../contract/purchase';
+import type { SupplierChanges, SupplierListReply, SupplierRemoval, SupplierUpsert } from '../../../contract/suppliers';
 import { knownSuppliers, type LinkGroup, linkGroupOf, placeLink, removeGroup, supplierKey } from './groups';
 import { isReady, type SupplierGroupState, shown } from './shown';
 

@@ -1,5 +1,5 @@
-import type { SupplierChanges } from '../../../contract/purchase';
 import type { PosProductFields } from '../../../contract/saving';
+import type { SupplierChanges } from '../../../contract/suppliers';
 import { changesOf, editsOf, hasDistinctKeys, isLinkGroup } from './groups';
 import { isReady, productBarcode, type SupplierGroupState, shown } from './shown';
 

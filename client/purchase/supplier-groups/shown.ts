@@ -1,5 +1,5 @@
 import type { PosProductEditorContext } from '../../../contract/editor';
-import type { CandidateGroup, SupplierChanges, SupplierListReply } from '../../../contract/purchase';
+import type { CandidateGroup, SupplierChanges, SupplierListReply } from '../../../contract/suppliers';
 import { holdCurrent } from '../../core/current';
 import { barcodeOf, editorField, editorForm, isEditorOpen, modeOf } from '../../core/navigation/product-editor';
 import { type CurrencyTest, services } from '../../core/services';

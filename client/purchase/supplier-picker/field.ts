@@ -1,13 +1,13 @@
-import type { SupplierRecord } from '../../../contract/purchase';
+import type { SupplierRecord } from '../../../contract/suppliers';
 import { $, html, rawHtml, setHtml } from '../../core/dom';
 import { services } from '../../core/services';
 import { icon } from '../../ui/look/icons';
+import { isLineBreak } from '../../ui/text-fields/enter-key';
 import { isPickerValid, type OfflinePicker } from './intent';
 
 /** The field for the supplier of a product that the phone creates by itself, with its list below it. */
 
 const notListed = '名单里没有。同步时电脑里要有同名的供应商；否则请清除，在下面手动填写。';
-const lineBreaks = new Set(['insertLineBreak', 'insertParagraph']);
 const input = (): HTMLInputElement | null => $('#posSupplierSelection');
 const panel = (): HTMLElement | null => $('#posSupplierInlinePanel');
 const nameOf = ({ code, name }: SupplierRecord): string => `${code} ${name}`.trim();
@@ -126,7 +126,7 @@ function bind(container: HTMLElement, picker: OfflinePicker): void {
     }
   });
   field?.addEventListener('beforeinput', (event) => {
-    if (lineBreaks.has(event.inputType) && !event.isComposing) goOn(event, picker);
+    if (isLineBreak(event) && !event.isComposing) goOn(event, picker);
   });
   field?.addEventListener('focusout', ({ relatedTarget }) => {
     if (!(relatedTarget instanceof Node && container.contains(relatedTarget))) showList(false);

@@ -1,4 +1,4 @@
-import type { SupplierListReply, SupplierRecord } from '../../../contract/purchase';
+import type { SupplierListReply, SupplierRecord } from '../../../contract/suppliers';
 import { isRecord } from '../../core/json-record';
 import { editorForm } from '../../core/navigation/product-editor';
 import type { CurrencyTest } from '../../core/services';

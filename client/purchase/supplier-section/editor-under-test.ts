@@ -1,6 +1,6 @@
 import type { PosProductEditorContext } from '../../../contract/editor';
-import type { SupplierLink, SupplierListReply } from '../../../contract/purchase';
 import type { PosProductFields } from '../../../contract/saving';
+import type { SupplierLink, SupplierListReply } from '../../../contract/suppliers';
 import { type ApiOptions, provide } from '../../core/services';
 import { element } from '../../ui/page-under-test';
 import type { SupplierDirectory } from '../services';

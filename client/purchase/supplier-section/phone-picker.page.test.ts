@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { PosProductEditorContext } from '../../../contract/editor';
-import type { SupplierChoicesReply } from '../../../contract/purchase';
+import type { SupplierChoicesReply } from '../../../contract/suppliers';
 import { provide } from '../../core/services';
 import { element, pretendHost } from '../../ui/page-under-test';
 import type { SupplierDirectory } from '../services';

@@ -1,4 +1,5 @@
 import { $ } from '../../core/dom';
+import { isLineBreak } from '../../ui/text-fields/enter-key';
 import { isLinkGroup, type SupplierGroup, supplierKey } from '../supplier-groups/groups';
 import { isReady, type SupplierGroupState, shown } from '../supplier-groups/shown';
 import { groupContainer } from './container';
@@ -10,8 +11,6 @@ import { chooseForGroup, groupAt } from './section';
 /** On the phone a supplier is typed: by its name, its Latin initials or its code. */
 
 const noMatch = '没有匹配的供应商，请换个名称或编号';
-const lineBreaks = new Set(['insertLineBreak', 'insertParagraph']);
-
 /** What the user has typed into the field that has the cursor; null after he came to it. */
 let typed: string | null = null;
 let isComposing = false;
@@ -161,7 +160,7 @@ export function startPhonePicker(form: HTMLFormElement): void {
   });
   hear('keydown', answerKey);
   hear('beforeinput', (event) => {
-    if (lineBreaks.has(event.inputType)) enter(event);
+    if (isLineBreak(event)) enter(event);
   });
   hear('focusin', ({ target }) => {
     const input = pickerInput(target);

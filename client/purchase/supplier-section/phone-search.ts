@@ -1,4 +1,4 @@
-import type { SupplierChoicesReply } from '../../../contract/purchase';
+import type { SupplierChoicesReply } from '../../../contract/suppliers';
 import { errorMessage } from '../../core/requests/error';
 import { hasDistinctKeys } from '../supplier-groups/groups';
 import { holdState, type SupplierGroupState } from '../supplier-groups/shown';

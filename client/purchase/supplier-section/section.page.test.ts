@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { SupplierListReply } from '../../../contract/purchase';
+import type { SupplierListReply } from '../../../contract/suppliers';
 import { element } from '../../ui/page-under-test';
 import type { SupplierDirectory } from '../services';
 import { choose, link, listPage, openEditor, place, saved, type } from './editor-under-test';

@@ -79,7 +79,7 @@ const addButton = (state: SupplierGroupState, label: string): Markup =>
 const statusOf = ({ loading, catalogMessage, error }: SupplierGroupState): string =>
   loading ? '正在读取供应商…' : catalogMessage || error;
 
-export function tellStatus(text: string): void {
+function tellStatus(text: string): void {
   $('#supplierGroupStatus')?.replaceChildren(text);
 }
 

@@ -1,4 +1,4 @@
-import type { SupplierListReply, SupplierRecord } from '../../../contract/purchase';
+import type { SupplierListReply, SupplierRecord } from '../../../contract/suppliers';
 import { holdCurrent } from '../../core/current';
 import { canChangeSuppliers, directory, presentDirectoryPlace } from './directory';
 import { openSupplierForm } from './edit-form';

@@ -1,10 +1,10 @@
-import {
-  purchasePaths,
-  type SupplierDeletePreview,
-  type SupplierDeletion,
-  type SupplierIdentity,
-  type SupplierRecord,
-} from '../../../contract/purchase';
+import { purchasePaths } from '../../../contract/purchase';
+import type {
+  SupplierDeletePreview,
+  SupplierDeletion,
+  SupplierIdentity,
+  SupplierRecord,
+} from '../../../contract/suppliers';
 import { holdCurrent } from '../../core/current';
 import { errorMessage } from '../../core/requests/error';
 import type { CurrencyTest } from '../../core/services';

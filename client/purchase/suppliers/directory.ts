@@ -1,4 +1,4 @@
-import type { SupplierListReply, SupplierRecord } from '../../../contract/purchase';
+import type { SupplierListReply, SupplierRecord } from '../../../contract/suppliers';
 import { services } from '../../core/services';
 import { productPlace } from '../../core/sessions/product-place';
 import type { SupplierCatalogContext, SupplierDirectory } from '../services';
@@ -38,7 +38,7 @@ export const directory: DirectoryState = {
 
 const configuration = { canManage: (): boolean => false, contextKey: (): string => '' };
 
-export function configureDirectory(options: Partial<typeof configuration>): void {
+function configureDirectory(options: Partial<typeof configuration>): void {
   Object.assign(configuration, options);
 }
 

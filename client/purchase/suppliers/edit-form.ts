@@ -1,4 +1,4 @@
-import type { SupplierRecord } from '../../../contract/purchase';
+import type { SupplierRecord } from '../../../contract/suppliers';
 import { $ } from '../../core/dom';
 import { setWorking } from '../../ui/working-button';
 import { supplierKey } from '../supplier-groups/groups';
@@ -120,7 +120,7 @@ export function refreshForm(isDeleting = false): void {
 }
 
 /** A supplier keeps the number it has always had, whatever that is. */
-export function supplierCodeFault({ source, id, code: stored }: SupplierRecord, typed: string): string {
+function supplierCodeFault({ source, id, code: stored }: SupplierRecord, typed: string): string {
   if (!typed) return '请填写供应商编号';
   const mayBeAny = source !== 'LUMATRA' || (id !== '' && typed === stored);
   return mayBeAny || /^[0-9]{1,7}$/.test(typed) ? '' : '供应商编号请填写1～7位数字';

@@ -1,4 +1,4 @@
-import type { SupplierListReply, SupplierRecord } from '../../../contract/purchase';
+import type { SupplierListReply, SupplierRecord } from '../../../contract/suppliers';
 import type { CatalogReferenceCache } from '../../backup/services';
 import { holdCurrent } from '../../core/current';
 import { isAndroidFullCatalogMode } from '../../core/host/mode';

@@ -1,6 +1,5 @@
 import { areaReady } from '../../core/later-areas';
-import { errorMessage } from '../../core/requests/error';
-import { services } from '../../core/services';
+import { showFailure } from '../../core/requests/show-failure';
 import type { SupplierDirectory, SupplierIntent } from '../services';
 
 /** Whoever opens a product or the settings before the suppliers are there waits for them. */
@@ -9,7 +8,7 @@ export function publishSuppliersPending(): void {
     try {
       await areaReady('suppliers');
     } catch (error) {
-      services.notice(errorMessage(error), true);
+      showFailure(error);
       return;
     }
     const directory = window.VarnoSupplierDirectory;

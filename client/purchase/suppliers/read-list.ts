@@ -1,4 +1,5 @@
-import { purchasePaths, type SupplierListReply } from '../../../contract/purchase';
+import { purchasePaths } from '../../../contract/purchase';
+import type { SupplierListReply } from '../../../contract/suppliers';
 import { type CurrencyTest, services } from '../../core/services';
 import { hasDistinctKeys } from '../supplier-groups/groups';
 

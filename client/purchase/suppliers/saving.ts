@@ -1,4 +1,5 @@
-import { purchasePaths, type SupplierRecord, type SupplierWrite } from '../../../contract/purchase';
+import { purchasePaths } from '../../../contract/purchase';
+import type { SupplierRecord, SupplierWrite } from '../../../contract/suppliers';
 import { holdCurrent } from '../../core/current';
 import { errorMessage } from '../../core/requests/error';
 import { newRequestId } from '../../core/requests/sending';

@@ -1,5 +1,6 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { purchasePaths, type SupplierListReply, type SupplierRecord } from '../../../contract/purchase';
+import { purchasePaths } from '../../../contract/purchase';
+import type { SupplierListReply, SupplierRecord } from '../../../contract/suppliers';
 import { ApiError } from '../../core/requests/error';
 import { type ApiOptions, provide } from '../../core/services';
 import { element, pretendHost } from '../../ui/page-under-test';

@@ -1,4 +1,4 @@
-import type { SupplierRecord } from '../../../contract/purchase';
+import type { SupplierRecord } from '../../../contract/suppliers';
 import { holdCurrent } from '../../core/current';
 import { $, html, type Markup, setHtml } from '../../core/dom';
 import { type CurrencyTest, services } from '../../core/services';

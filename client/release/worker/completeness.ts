@@ -39,13 +39,13 @@ function namesProgramFile(url: string): boolean {
   }
 }
 
-export function validProgramManifest(release: unknown, version: string): release is ReleaseManifest {
+function validProgramManifest(release: unknown, version: string): release is ReleaseManifest {
   if (typeof release !== 'object' || release === null) return false;
   const { version: named, assets }: Partial<Record<keyof ReleaseManifest, unknown>> = release;
   return named === version && Array.isArray(assets) && assets.length > 0 && assets.every(validProgramAsset);
 }
 
-export async function completeProgramAssets(cache: Cache, assets: readonly ProgramAsset[]): Promise<boolean> {
+async function completeProgramAssets(cache: Cache, assets: readonly ProgramAsset[]): Promise<boolean> {
   return everyInGroups(assets, async (asset) => {
     if (!validProgramAsset(asset)) return false;
     const kept = await cache.match(resolveProgramUrl(asset.url).href);

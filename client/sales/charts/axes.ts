@@ -71,7 +71,7 @@ const tickDivisor = (zoom: number): number => (zoom >= 7.5 ? 10 : zoom >= 3.5 ? 
 export const salesComparisonZoomTickStep = (step: number, zoom: number, minimumStep = 100_000): number =>
   Math.max(minimumStep, Math.ceil(step / tickDivisor(zoom)));
 
-export const salesTrendZoomTickStep = (step: number, zoom: number): number => Math.max(0.001, step / tickDivisor(zoom));
+const salesTrendZoomTickStep = (step: number, zoom: number): number => Math.max(0.001, step / tickDivisor(zoom));
 
 function viewport(
   axis: SalesChartAxis,

@@ -3,13 +3,13 @@ import type { ChartPlot, SalesChartLayout } from './layout';
 import { beginPinch, type Pan, type Pinch, type PlotBox, panned, pinched, plotOnScreen, type Spot } from './zooming';
 
 /** Beside an axis, where a finger or the mouse reads the curves by moving along it. */
-export interface AxisStrip {
+interface AxisStrip {
   readonly selector: string;
   start(spot: Spot): void;
   move(spot: Spot): void;
 }
 
-export interface ZoomableChart {
+interface ZoomableChart {
   readonly container: HTMLElement;
   readonly layout: SalesChartLayout;
   readonly strips: readonly AxisStrip[];

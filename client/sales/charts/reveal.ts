@@ -6,7 +6,7 @@ const observers = new WeakMap<Element, IntersectionObserver>();
 const awaiting = 'sales-trend-awaiting-view';
 const revealed = 'sales-trend-line-reveal';
 
-export function stopSalesTrendReveal(chart: Element): void {
+function stopSalesTrendReveal(chart: Element): void {
   observers.get(chart)?.disconnect();
   observers.delete(chart);
 }

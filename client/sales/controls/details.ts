@@ -1,4 +1,5 @@
 import { $ } from '../../core/dom';
+import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import {
@@ -9,7 +10,7 @@ import { renderSalesDetailsSearchHistory, setSalesDetailsSearchHistoryOpen } fro
 import { pageFeedback } from '../session/page-feedback';
 import { salesScope } from '../session/scope';
 import { clearSelectedSalesDocument, documentsReturn } from '../session/selected-document';
-import { onClick, onSubmit, showFailure, startSettingsDialog } from './pressing';
+import { onClick, onSubmit, startSettingsDialog } from './pressing';
 
 const searchField = (): HTMLInputElement | null => $<HTMLInputElement>('#salesDetailsProductSearch');
 

@@ -1,4 +1,5 @@
 import { $ } from '../../core/dom';
+import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import {
@@ -7,7 +8,7 @@ import {
   saveSalesDocumentsTablePreferencesFromForm,
 } from '../documents/table-settings';
 import { pageFeedback } from '../session/page-feedback';
-import { chooseOption, followFold, onClick, onSubmit, showFailure, startSettingsDialog } from './pressing';
+import { chooseOption, followFold, onClick, onSubmit, startSettingsDialog } from './pressing';
 
 const pageForm = (): HTMLElement | null => $('#salesDocumentsPage');
 

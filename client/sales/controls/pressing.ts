@@ -1,5 +1,5 @@
-import { connectionErrorText } from '../../core/connection-errors';
 import { $ } from '../../core/dom';
+import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
 
 export const onClick = (selector: string, press: (event: MouseEvent) => void): void =>
@@ -10,10 +10,6 @@ export const onSubmit = (selector: string, submit: (event: SubmitEvent) => void)
     event.preventDefault();
     submit(event);
   });
-
-export function showFailure(error: unknown): void {
-  services.notice(connectionErrorText(error), true);
-}
 
 /** The word beside a fold says what pressing it does. */
 export function followFold(fold: string, word: string, opened: () => void = () => {}): void {

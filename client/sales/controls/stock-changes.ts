@@ -1,6 +1,6 @@
 import { editorPaths, type InventoryChanges, productParts } from '../../../contract/editor';
 import { type InquiryRow, inquiryPaths } from '../../../contract/inquiry';
-import { $ } from '../../core/dom';
+import { chosenStoreId } from '../../core/navigation/chosen-store';
 import type { ApiOptions } from '../../core/services';
 import { services } from '../../core/services';
 
@@ -10,7 +10,7 @@ async function barcodeOf(text: string, options: ApiOptions): Promise<string> {
   const query = new URLSearchParams({
     q: text,
     mode: 'keyword',
-    store_id: $<HTMLSelectElement>('#priceStoreSelect')?.value ?? '',
+    store_id: chosenStoreId(),
     limit: '2',
     offset: '0',
   });

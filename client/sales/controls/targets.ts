@@ -1,5 +1,6 @@
 import { $ } from '../../core/dom';
 import { databaseChangeEvent } from '../../core/host/change-stream';
+import { showFailure } from '../../core/requests/show-failure';
 import { provide, services } from '../../core/services';
 import { resourceOf } from '../../core/sessions/product-place';
 import { state } from '../../core/state';
@@ -10,7 +11,6 @@ import type { SalesTarget } from '../services';
 import { waitForSalesReportAuthorization } from '../session/authorization';
 import { salesScope } from '../session/scope';
 import { clearSelectedSalesDocument } from '../session/selected-document';
-import { showFailure } from './pressing';
 
 const isOpen = (id: string): boolean => $<HTMLDetailsElement>(id)?.open === true;
 

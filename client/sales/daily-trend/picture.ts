@@ -19,7 +19,7 @@ import {
 } from './series';
 
 /** From positions and values to places in the picture. */
-export interface TrendScale {
+interface TrendScale {
   x(position: number): number;
   amountY(amount: number): number;
   countY(receipts: number): number;
@@ -79,7 +79,7 @@ function pointGroup(point: SalesPoint, time: string, label: string, dot: string,
   return html`<g class="sales-trend-point" tabindex="0" role="button" aria-label="${label}" data-time="${time}" data-amount="${money(point.sale_amount)}" data-count="${count(Number(point.receipt_count))}">${title && html`<title>${title}</title>`}<circle class="sales-trend-hit" r="14"/><circle class="${dot}" r="4.5"/></g>`;
 }
 
-export interface PlacedTrend {
+interface PlacedTrend {
   readonly granularity: Granularity;
   readonly series: TrendSeries;
   readonly view: SalesChartViewport;

@@ -62,7 +62,7 @@ function axisText({ hour_label, date = '' }: SalesPoint, granularity: Granularit
   return date.slice(5).replace('-', '/');
 }
 
-export interface TimeLabel {
+interface TimeLabel {
   readonly text: string;
   readonly x: number;
 }

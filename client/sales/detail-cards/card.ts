@@ -8,7 +8,7 @@ import { salesDetailsMoney } from '../session/amounts';
 import { salesDetailsMinuteTime } from '../session/dates';
 import { nameOf, specificationOf, unitPriceOf } from './line-texts';
 
-export interface CardPlace {
+interface CardPlace {
   readonly isReceipt: boolean;
   /** Of the line in the reply. */
   readonly index: number;

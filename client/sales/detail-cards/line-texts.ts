@@ -1,4 +1,5 @@
 import type { SalesDetailLine } from '../../../contract/sales';
+import { isMissing } from '../../core/values/missing-value';
 import { isManual } from '../receipt-cards/card';
 import { specificationWithUnit } from '../receipt-cards/specification';
 
@@ -23,11 +24,9 @@ export function nameOf(line: Line): { name: string; note: string } {
   return { name: today, note: `销售时品名：${line.product_name || '—'}` };
 }
 
-const isGiven = (value: unknown): boolean => value !== null && value !== undefined && value !== '';
-
 export function unitPriceOf({ unit_price, amount, quantity }: Line): number | null {
-  if (isGiven(unit_price)) return Number(unit_price);
-  return isGiven(amount) && Number(quantity) ? Number(amount) / Number(quantity) : null;
+  if (!isMissing(unit_price)) return Number(unit_price);
+  return !isMissing(amount) && Number(quantity) ? Number(amount) / Number(quantity) : null;
 }
 
 /** Whether the product has to be asked for what the line itself doesn't say. */

@@ -18,6 +18,7 @@ export function renderSearchSettings(methods: readonly DetailSearchMethod[]): vo
   window.VarnoReorder?.bind(rows(), {
     row: '.detail-search-option',
     handle: '.detail-search-name',
+    ticks: true,
     key: ({ dataset }) => dataset.searchKey ?? '',
     canStart: (row) => row.closest('dialog[open]') !== null,
   });

@@ -7,7 +7,7 @@ import { stockChangeCard } from './stock-card';
 
 /** Who changed a product's stock by hand, in place of its sales. The list never refreshes by itself. */
 
-export type DetailKind = 'sales' | 'inventory';
+type DetailKind = 'sales' | 'inventory';
 
 const hints = {
   noProduct: '请输入或扫描具体商品后，查询库存增减明细',

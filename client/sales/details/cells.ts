@@ -9,7 +9,7 @@ import { salesDetailsCatalogProduct } from './catalog-product';
 
 const none = '—';
 
-export function salesDetailsProductSpecification(line: SalesDetailLine): string {
+function salesDetailsProductSpecification(line: SalesDetailLine): string {
   const product = salesDetailsCatalogProduct(line);
   return specificationWithUnit(product?.specification ?? line.specification, product?.unit ?? line.unit) || none;
 }

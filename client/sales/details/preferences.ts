@@ -19,7 +19,7 @@ const column = (key: string, label: string, width: number, visible = true): Sale
   visible,
 });
 
-export const salesDetailsColumnDefaults: readonly SalesTableColumn[] = [
+const salesDetailsColumnDefaults: readonly SalesTableColumn[] = [
   column('barcode', '商品条码', 190),
   column('sold_at', '销售时间', 170),
   column('name', '商品名称', 390),

@@ -15,7 +15,7 @@ export function salesDetailsTablePreferences(): SalesDetailsTablePreferences {
   return state.salesDetailsTablePreferences;
 }
 
-export const salesDetailsVisibleColumns = (): SalesTableColumn[] =>
+const salesDetailsVisibleColumns = (): SalesTableColumn[] =>
   salesDetailsTablePreferences().columns.filter(({ visible }) => visible);
 
 const columnSpan = (): number => Math.max(1, salesDetailsVisibleColumns().length);

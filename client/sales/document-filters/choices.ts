@@ -6,7 +6,7 @@ export const filterKinds = ['register', 'operator', 'payment_method'] as const;
 export type FilterKind = (typeof filterKinds)[number];
 
 /** Codes, in the order in which they were chosen. */
-export type FilterChoices = Readonly<Record<FilterKind, readonly string[]>>;
+type FilterChoices = Readonly<Record<FilterKind, readonly string[]>>;
 
 export const noChoices: FilterChoices = { register: [], operator: [], payment_method: [] };
 

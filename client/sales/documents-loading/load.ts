@@ -1,6 +1,7 @@
 import { type SalesDocuments, type SalesTrend, salesPaths } from '../../../contract/sales';
 import { connectionErrorText, isAbortError } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
+import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { renderSalesDailyTrend, renderSalesDailyTrendPlaceholder } from '../daily-trend/chart';
@@ -18,7 +19,7 @@ import { reportOptions } from './requests';
 import { chartArea, retainedTexts, retainResults, showRetainedStatus, statsArea } from './retained';
 import { showDocumentStats } from './stats';
 
-export interface WantedDocuments {
+interface WantedDocuments {
   readonly page: number;
   /** The same receipts in another order. */
   readonly sortOnly: boolean;
@@ -95,7 +96,7 @@ export class DocumentsLoad {
         renderSalesDocumentsTableMessage(text, 'error');
         if (!this.#retained.chart) renderSalesDailyTrendPlaceholder(text, true);
       }
-      services.notice(connectionErrorText(error), true);
+      showFailure(error);
       this.#sayIfRetained(retainedTexts.interrupted);
       return false;
     }
@@ -161,7 +162,7 @@ export class DocumentsLoad {
       renderSalesDocumentsTableMessage(failureText(error), 'error');
       if (!this.#retained.stats) statsArea()?.replaceChildren();
     }
-    services.notice(connectionErrorText(error), true);
+    showFailure(error);
   }
 
   /** The curve is about all pages: turning them leaves it as it is. Answers whether it is up to date. */

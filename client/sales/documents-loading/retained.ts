@@ -3,7 +3,7 @@ import { renderSalesDailyTrendPlaceholder } from '../daily-trend/chart';
 
 /** The figures and the curve stay on the page until there are new ones, as long as they belong to the same shop. */
 
-export interface RetainedResults {
+interface RetainedResults {
   readonly stats: boolean;
   readonly chart: boolean;
 }

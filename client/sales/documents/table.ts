@@ -16,7 +16,7 @@ export function salesDocumentsTablePreferences(): SalesDocumentsTablePreferences
   return state.salesDocumentsTablePreferences;
 }
 
-export const salesDocumentsVisibleColumns = (): SalesTableColumn[] =>
+const salesDocumentsVisibleColumns = (): SalesTableColumn[] =>
   salesDocumentsTablePreferences().columns.filter(({ visible }) => visible);
 
 /** A reply that is drawn is the one on the page from then on; without one only the frame is drawn. */

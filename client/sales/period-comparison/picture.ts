@@ -9,7 +9,7 @@ import { comparedColor, currentColor } from '../charts/palette';
 import { isCounted, type Metric, pointTexts, pointValue, positionOf } from './series';
 
 /** "123万" */
-export const salesComparisonWan = (amount?: number | null): string => `${Math.round((amount ?? 0) / 10_000)}万`;
+const salesComparisonWan = (amount?: number | null): string => `${Math.round((amount ?? 0) / 10_000)}万`;
 
 const axisLabel = (value: number, metric: Metric): string =>
   metric === 'count' ? count(Math.round(value)) : salesComparisonWan(value);
@@ -59,7 +59,7 @@ function seriesGroup({ granularity }: PeriodComparison, period: SalesPeriod, ind
   return html`<g class="sales-comparison-series ${current}" data-period="${index}" style="--series-color: ${periodColor(period, index)}"><path class="sales-comparison-line" data-series-metric="${metric}"/>${points}</g>`;
 }
 
-export interface PlacedComparison {
+interface PlacedComparison {
   readonly comparison: PeriodComparison;
   readonly metric: Metric;
   /** Whose times stand under the chart. */

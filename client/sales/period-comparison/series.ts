@@ -20,7 +20,7 @@ export function periodValue({ points, sale_amount }: SalesPeriod, metric: Metric
   return points.filter(isCounted).reduce((sum, point) => sum + pointValue(point, metric), 0);
 }
 
-export const valueWord = (metric: Metric): string => (metric === 'count' ? '客单数' : '金额');
+const valueWord = (metric: Metric): string => (metric === 'count' ? '客单数' : '金额');
 export const valueText = (value: number, metric: Metric): string =>
   metric === 'count' ? `${count(value)} 张` : salesReportMoney(value);
 

@@ -8,7 +8,7 @@ export const salesPrefixes: readonly SalesPrefix[] = ['salesDocuments', 'salesDe
 export const isSalesPrefix = (name: string | undefined): name is SalesPrefix =>
   salesPrefixes.some((prefix) => prefix === name);
 
-export type SalesField = HTMLInputElement | HTMLSelectElement;
+type SalesField = HTMLInputElement | HTMLSelectElement;
 
 /** "Start" of the receipts is #salesDocumentsStart. */
 export const salesField = <Field extends SalesField = HTMLInputElement>(

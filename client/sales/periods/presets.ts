@@ -10,7 +10,7 @@ export const salesRangeNames = {
 } as const;
 export type SalesRangeKey = keyof typeof salesRangeNames;
 
-export interface SalesDates {
+interface SalesDates {
   readonly start: string;
   readonly end: string;
 }

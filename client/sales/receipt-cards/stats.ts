@@ -1,9 +1,8 @@
 import type { SalesDetailTotals } from '../../../contract/sales';
 import { html, type Markup, rawHtml } from '../../core/dom';
+import { isMissing } from '../../core/values/missing-value';
 import { quantity } from '../../ui/numbers/amounts';
 import { salesDetailsMoney } from '../session/amounts';
-
-const isMissing = (value: unknown): boolean => value === null || value === undefined || value === '';
 
 /** "1.234,5", or a dash. */
 export function salesDetailsNumber(value: unknown): string {

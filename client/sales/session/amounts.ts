@@ -1,10 +1,11 @@
 import { isNativeApp } from '../../core/host/mode';
+import { isMissing } from '../../core/values/missing-value';
 import { money, quantity, wholeMoney } from '../../ui/numbers/amounts';
 
 const none = '—';
 
 function finite(value: unknown): number | null {
-  if (value === null || value === undefined || value === '') return null;
+  if (isMissing(value)) return null;
   const number = Number(value);
   return Number.isFinite(number) ? number : null;
 }

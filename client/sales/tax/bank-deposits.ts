@@ -15,10 +15,10 @@ export const taxBankFields = {
 type Platform = keyof typeof taxBankFields;
 const platforms = Object.keys(taxBankFields) as Platform[];
 
-export const taxBankInput = (platform: Platform): HTMLInputElement | null =>
+const taxBankInput = (platform: Platform): HTMLInputElement | null =>
   $<HTMLInputElement>(`#${taxBankFields[platform]}`);
 
-export interface TaxBankAmounts {
+interface TaxBankAmounts {
   /** Null where the input holds no amount. */
   readonly parts: Readonly<Record<Platform, number | null>>;
   readonly total: number | null;

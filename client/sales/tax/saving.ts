@@ -1,6 +1,6 @@
 import { salesPaths, type TaxInboundRequest } from '../../../contract/sales';
-import { connectionErrorText } from '../../core/connection-errors';
 import { $ } from '../../core/dom';
+import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
 import { setWorking } from '../../ui/working-button';
 import { taxInputAmount } from './amount-inputs';
@@ -42,7 +42,7 @@ export async function saveTaxInvoiceInbound(): Promise<void> {
     services.notice(`${inbound.month} 的数据已保存`);
     await services.loadTaxInvoices();
   } catch (error) {
-    services.notice(connectionErrorText(error), true);
+    showFailure(error);
   } finally {
     setWorking(button, false);
     if (button) button.textContent = word;

@@ -1,7 +1,7 @@
 import { editorDialog, editorForm } from '../../core/navigation/product-editor';
 import type { FailedSave } from './texts';
 
-export interface SavesOfProducts {
+interface SavesOfProducts {
   isEditorOpen: boolean;
   /** Editors that wait to be shown again. */
   unsaved: number;

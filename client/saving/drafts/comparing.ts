@@ -1,4 +1,5 @@
-import { productFieldKinds } from '../../core/product-field-kinds';
+import { isMissing } from '../../core/values/missing-value';
+import { productFieldKinds } from '../../core/values/product-field-kinds';
 import { type CategoryList, categoryBinding, comparedText } from '../field-values';
 import type { ChangedValues, DraftComparison, DraftConflict, ProductValues } from './services';
 
@@ -30,12 +31,10 @@ const keptWhenEmpty = new Set([
   'package_weight_kg',
 ]);
 
-const isEmpty = (value: unknown): boolean => value === null || value === undefined || value === '';
-
 function comparedValue(field: string, value: unknown): string | number | null {
   if (kinds[field] === 'exact text') return String(value ?? '');
   if (kinds[field] !== 'number') return comparedText(value);
-  if (isEmpty(value)) return null;
+  if (isMissing(value)) return null;
   const number = Number(value);
   if (!Number.isFinite(number)) throw new Error(`“${String(value)}”不是数字，请打开商品改正`);
   return number;
@@ -49,7 +48,7 @@ export function changedFields(base: ProductValues, values: ProductValues, ...lis
   const changes: ChangedValues = {};
   for (const field of editable) {
     if (!Object.hasOwn(values, field)) continue;
-    if (keptWhenEmpty.has(field) && isEmpty(values[field])) continue;
+    if (keptWhenEmpty.has(field) && isMissing(values[field])) continue;
     if (!same(field, values[field], base[field])) changes[field] = comparedValue(field, values[field]);
   }
   return list.length > 0 ? bindCategoryChanges(changes, list[0] ?? {}) : changes;

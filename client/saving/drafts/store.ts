@@ -1,10 +1,9 @@
-import type { PosProductMetadata } from '../../../contract/editor';
 import type { Id } from '../../../contract/values';
 import { type OfflineProductDraft, readBridgeRecord } from '../../core/host/bridges';
-import { isRecord } from '../../core/json-record';
 import { currentUser } from '../../core/rights/scoped-identity';
 import { provide, services } from '../../core/services';
 import { readJson } from '../../core/storage';
+import { isProductMetadata } from '../../core/values/product-metadata';
 import type { OfflineProductDraftContext, OfflineProductDraftScope } from '../services';
 
 /** What the phone app keeps of changes to products, for one database, user and device. */
@@ -27,16 +26,12 @@ export function offlineProductDraftReadScope(): OfflineProductDraftScope | null 
   return window.VarnoAndroid?.listProductDrafts ? grantedScope('view_products') : null;
 }
 
-function isMetadata(value: unknown): value is PosProductMetadata {
-  return isRecord(value) && [value.categories, value.units, value.subcategories].every(Array.isArray);
-}
-
 function offlineProductDraftContext({ preview = false } = {}): OfflineProductDraftContext | null {
   const scope = offlineProductDraftScope();
   if (!scope) return null;
   const read = preview ? services.cachedPosProductMetadata() : null;
   const metadata = read ?? readJson(services.offlineProductMetadataKey(scope.resource.id));
-  return isMetadata(metadata) ? { ...scope, metadata } : null;
+  return isProductMetadata(metadata) ? { ...scope, metadata } : null;
 }
 
 type Owner = [resourceId: Id, userId: Id, deviceId: Id];

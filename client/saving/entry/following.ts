@@ -4,7 +4,7 @@ import type { SaveQueueContext } from '../services';
 /** Saves that another page may end, or whose end on this phone still fails, are looked at again this often. */
 const betweenMovingMs = 5000;
 
-export interface FollowOptions {
+interface FollowOptions {
   context(): SaveQueueContext | null;
   rows(): Pick<ProductSaveJob, 'state'>[];
   /** Reads the jobs from the phone anew. */

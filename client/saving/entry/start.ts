@@ -1,4 +1,5 @@
 import { databaseChangeEvent } from '../../core/host/change-stream';
+import { errorMessage } from '../../core/requests/error';
 import { provide, services } from '../../core/services';
 import { createExecutor } from '../executor/executor';
 import { publishSaveQueue } from '../executor/start';
@@ -22,8 +23,6 @@ import { openSaveJobStore } from './store';
 
 const followMs = 2000;
 
-const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
-
 type Tellers = Pick<ProductSaveQueueOptions, 'onChange' | 'onReplaced'>;
 
 function openQueue(store: SaveJobStore, tellers: Tellers): ProductSaveQueue {
@@ -45,7 +44,7 @@ function openQueue(store: SaveJobStore, tellers: Tellers): ProductSaveQueue {
       return saved && services.completeQueuedProductSave(reviewed ? withoutFollowUps(job) : job, saved);
     },
     onLost: (job) => void takeBackLabel(job),
-    onError: (error) => console.warn('手机待保存：', messageOf(error)),
+    onError: (error) => console.warn('手机待保存：', errorMessage(error)),
   });
 }
 
@@ -70,7 +69,7 @@ function startQueue(store: SaveJobStore): void {
     rows: () => jobs,
     refresh: engine.refresh,
     now: () => performance.now(),
-    onError: (error) => console.warn('手机待保存资料没有更新：', messageOf(error)),
+    onError: (error) => console.warn('手机待保存资料没有更新：', errorMessage(error)),
   });
   window.VarnoProductSaveQueueUI = {
     available: () => productSaveQueueContext() !== null,
@@ -84,7 +83,7 @@ function startQueue(store: SaveJobStore): void {
   startPendingSaves({ engine, read: store.read, drafts: entry.drafts, refresh: following.refresh });
   window.VarnoAndroidProductActions?.sync();
   entry.jobsRead().catch((error: unknown) => {
-    services.notice(`手机待保存资料读取失败：${messageOf(error)}`, true);
+    services.notice(`手机待保存资料读取失败：${errorMessage(error)}`, true);
   });
   setInterval(() => void following.check(), followMs);
   window.addEventListener('online', () => void following.checkAnew());

@@ -1,7 +1,8 @@
 import { type PosProduct, productParts } from '../../../contract/editor';
 import { type BarcodeResolution, inquiryPaths } from '../../../contract/inquiry';
-import { purchasePaths, type SupplierListReply, type SupplierUpsert } from '../../../contract/purchase';
+import { purchasePaths } from '../../../contract/purchase';
 import { barcodeTakenText, type PosProductSaveReply, savingCodes } from '../../../contract/saving';
+import type { SupplierListReply, SupplierUpsert } from '../../../contract/suppliers';
 import { isRecord } from '../../core/json-record';
 import { withinAnswerLimit } from '../../core/requests/answer-limit';
 import { errorStatus } from '../../core/requests/error';

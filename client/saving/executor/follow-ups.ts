@@ -1,6 +1,7 @@
 import { type PosProductNetDetails, type ProductPhoto, productParts } from '../../../contract/editor';
 import type { PosProductSaveReply } from '../../../contract/saving';
 import { errorStatus } from '../../core/requests/error';
+import { isMissing } from '../../core/values/missing-value';
 import type { NetContentInput } from '../../editor/services';
 import type { SavedPhoto, SaveFields } from '../queue/job';
 import { type Send, write } from './send';
@@ -36,11 +37,9 @@ function checkIdentity(
   if (!reply.resource || (resource && reply.resource !== resource)) throw new Error(texts.otherDatabase);
 }
 
-const isEmpty = (value: unknown): boolean => value === undefined || value === null || value === '';
-
 function isSame(field: string, one: object, other: object): boolean {
   const [a, b] = [Reflect.get(one, field), Reflect.get(other, field)];
-  if (field !== 'net_quantity' || isEmpty(a) || isEmpty(b)) return String(a ?? '') === String(b ?? '');
+  if (field !== 'net_quantity' || isMissing(a) || isMissing(b)) return String(a ?? '') === String(b ?? '');
   return Number(a) === Number(b);
 }
 
@@ -74,7 +73,7 @@ async function prepareNetContent(
   wanted: NetContentInput,
 ): Promise<void> {
   const created = base.editor_details ?? base.product;
-  const isTaken = (field: string): boolean => !isEmpty(Reflect.get(stored, field)) && !isSame(field, stored, created);
+  const isTaken = (field: string): boolean => !isMissing(Reflect.get(stored, field)) && !isSame(field, stored, created);
   if (missingIn(stored, wanted).some(isTaken)) throw new Error(texts.netChanged);
   const { gid, resource, version } = stored;
   await send.record({ followup_resource: resource, net_request: { gid, resource, version, ...wanted } });

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import type { SupplierListReply } from '../../../contract/purchase';
+import type { SupplierListReply } from '../../../contract/suppliers';
 import type { ApiOptions } from '../../core/services';
 import type { DetailsProgress, OfflineCreateDetails, SaveDetailsRequest } from '../new-products/services';
 import { normalizeDetails } from './details';

@@ -1,5 +1,5 @@
 import { type NetUnit, netUnits } from '../../../contract/editor';
-import type { SupplierSource } from '../../../contract/purchase';
+import type { SupplierSource } from '../../../contract/suppliers';
 import { isRecord } from '../../core/json-record';
 import type { SupplierIntent } from '../../purchase/services';
 import type { OfflineCreateDetails } from '../new-products/services';

@@ -1,3 +1,4 @@
+import { isSaleReason } from '../../core/values/sale-reason';
 import type { OfflineProductImage } from '../../editor-layout/services';
 import { type CategoryBinding, isCategorySnapshot } from '../field-values';
 import type { NewProductFields } from '../new-products/services';
@@ -68,7 +69,7 @@ export function checkFirstStock(product: NewProductFields): void {
   const stock = inventory_delta === undefined ? 0 : firstStock(inventory_delta);
   if (stock < 0 && confirm_negative_stock !== true) throw new Error(messages.negativeStock);
   if (inventory_reason !== undefined && !isText(inventory_reason, 200)) throw new Error(messages.stockReason);
-  if (stock !== 0 && isSale(inventory_reason ?? '')) throw new Error(messages.saleReason);
+  if (stock !== 0 && isSaleReason(inventory_reason ?? '')) throw new Error(messages.saleReason);
   if (confirm_negative_stock !== undefined && typeof confirm_negative_stock !== 'boolean') {
     throw new Error(messages.confirmation);
   }
@@ -79,12 +80,6 @@ function firstStock(value: unknown): number {
   const stock = Number(value);
   if (!isWritten || Math.abs(stock) > largestStock) throw new Error(messages.stock);
   return stock;
-}
-
-/** The checkout counts what is sold. */
-function isSale(reason: string): boolean {
-  const plain = reason.normalize('NFKC').replace(/[\s\p{Cf}]/gu, '');
-  return plain === '销售' || plain === '銷售';
 }
 
 /** The list that the product's category was chosen from; null when that isn't known. */

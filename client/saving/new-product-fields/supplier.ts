@@ -1,4 +1,4 @@
-import type { SupplierListReply, SupplierRecord } from '../../../contract/purchase';
+import type { SupplierListReply, SupplierRecord } from '../../../contract/suppliers';
 import type { SupplierIntent } from '../../purchase/services';
 import type { OfflineCreateFields } from '../new-products/services';
 import { supplierIntentOf, supplierSelectionOf } from './details';

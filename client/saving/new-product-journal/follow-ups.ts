@@ -15,7 +15,7 @@ const messages = {
   scopeChanged: '账号或商品数据库已切换，已建立的商品记录仍保留',
 };
 
-export interface FollowUps {
+interface FollowUps {
   kept: KeptProducts;
   /** Its creation is confirmed. */
   draft: OfflineNewProductDraft;

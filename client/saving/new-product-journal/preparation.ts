@@ -1,4 +1,4 @@
-import type { SupplierSelection } from '../../../contract/purchase';
+import type { SupplierSelection } from '../../../contract/suppliers';
 import { isRecord } from '../../core/json-record';
 import type { CategoryBinding } from '../field-values';
 import { isOfSupplierTable } from '../new-product-fields/details';

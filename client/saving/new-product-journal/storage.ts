@@ -1,4 +1,4 @@
-import { result } from '../../core/offline/local-database';
+import { answerOf } from '../../core/database-request';
 import type { OfflineCreate, OfflineDraftStore } from '../new-products/services';
 
 const records = 'drafts';
@@ -28,7 +28,7 @@ export const indexedStorage: OfflineCreate['indexedStorage'] = <Stored>(
     scope,
     async list() {
       const transaction = (await open()).transaction(records);
-      const [stored] = await Promise.all([result(transaction.objectStore(records).getAll()), ended(transaction)]);
+      const [stored] = await Promise.all([answerOf(transaction.objectStore(records).getAll()), ended(transaction)]);
       return stored;
     },
     async transaction(key, update) {

@@ -25,7 +25,7 @@ const lineStatuses: ReadonlySet<number> = new Set([401, 403, 408, 425, 429, 500,
 const lineTexts =
   /网络|连接|超时|授权|权限|offline|network|timed?\s*out|reply lost|failed to fetch|http\s*(?:401|403|408|429|502|503|504)/i;
 
-export function isLineLost(error: unknown): boolean {
+function isLineLost(error: unknown): boolean {
   const cause = isRecord(error) ? error.cause : null;
   if (lineStatuses.has(errorStatus(error)) || lineStatuses.has(errorStatus(cause))) return true;
   const reason = isRecord(error) ? String(error.message || error.reason || '') : String(error ?? '');

@@ -1,4 +1,5 @@
 import type { PosProductMetadata } from '../../../contract/editor';
+import { isMissing } from '../../core/values/missing-value';
 import type { IconName } from '../../ui/look/icons';
 import { quantity } from '../../ui/numbers/amounts';
 import { offlineProductFieldLabel } from '../field-labels';
@@ -117,7 +118,7 @@ export interface CardLine {
 export function furtherFieldsOf({ product }: Draft, lists: PosProductMetadata | null): CardLine[] {
   const isLegacy = 'legacy_note' in product;
   return Object.entries(product)
-    .filter(([field, value]) => !notListed.has(field) && value !== null && value !== undefined && value !== '')
+    .filter(([field, value]) => !notListed.has(field) && !isMissing(value))
     .map(([field, value]) => ({
       label: labelOf(field, isLegacy),
       value:

@@ -8,7 +8,7 @@ import { shownValue } from '../shown-values';
 
 /** The barcode was given to another product meanwhile: both are shown, and the user decides. */
 
-export type ConflictAnswer = 'same' | 'discard' | 'later';
+type ConflictAnswer = 'same' | 'discard' | 'later';
 
 const compared = [
   ...['name', 'retail_price', 'cost_price', 'specification', 'unit_code', 'category_code', 'short_name'],

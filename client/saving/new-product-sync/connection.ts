@@ -3,7 +3,7 @@ import { state } from '../../core/state';
 
 /** Whether new products can be sent now, and the way there when they can't. */
 
-export interface LocalNewProductConnection {
+interface LocalNewProductConnection {
   ready: boolean;
   /** The connection itself is missing: another try may bring it back. */
   reconnect: boolean;

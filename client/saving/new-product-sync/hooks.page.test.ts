@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { PosProductMetadata } from '../../../contract/editor';
-import type { SupplierListReply } from '../../../contract/purchase';
+import type { SupplierListReply } from '../../../contract/suppliers';
 import type { CatalogReferenceCache } from '../../backup/services';
 import { type ApiOptions, provide, type Services } from '../../core/services';
 import type { StagedPrint, StagedPrintOutbox } from '../../label-print/services';

@@ -31,7 +31,7 @@ const messages = {
 };
 
 /** Who sends: somebody with the list of new products before him. */
-export interface SyncPlace {
+interface SyncPlace {
   /** The list is still his, of the same database. */
   isCurrent(): boolean;
   /** He may create products there now. */

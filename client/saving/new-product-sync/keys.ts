@@ -1,4 +1,4 @@
-import { connectionErrorText } from '../../core/connection-errors';
+import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
 import { localNewProductJournal } from '../new-product-journal/page-journal';
 import type { OfflineNewProductDraft } from '../new-products/services';
@@ -128,5 +128,5 @@ export const openLocalNewProducts = (): Promise<void> => openList(press);
 
 /** For the key in the inquiry. */
 export function showLocalNewProducts(): void {
-  openLocalNewProducts().catch((error: unknown) => services.notice(connectionErrorText(error), true));
+  openLocalNewProducts().catch(showFailure);
 }

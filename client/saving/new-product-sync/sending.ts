@@ -60,7 +60,7 @@ async function clearUp(result: Draft): Promise<Draft> {
 }
 
 /** Takes one outcome into the list, and answers how it stands now. */
-export async function applyLocalNewProductResult(result: Draft): Promise<Draft> {
+async function applyLocalNewProductResult(result: Draft): Promise<Draft> {
   if (!isListCurrent()) return result;
   const now = await clearUp(result);
   replaceDraft(now);

@@ -1,8 +1,8 @@
 import type { PosProductMetadata } from '../../../contract/editor';
-import { connectionErrorText } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
 import { areaReady } from '../../core/later-areas';
 import { editorDialog, editorField, editorForm, setEditorStatus } from '../../core/navigation/product-editor';
+import { showFailure } from '../../core/requests/show-failure';
 import { type CurrencyTest, services } from '../../core/services';
 import { state } from '../../core/state';
 import type { NewProductInput } from '../../editor/services';
@@ -46,7 +46,7 @@ export async function openOfflineNewProduct(code: string, given?: OfflineNewProd
     setEditorStatus(noteOn(draft));
     return true;
   } catch (error) {
-    services.notice(connectionErrorText(error), true);
+    showFailure(error);
     return false;
   }
 }

@@ -1,6 +1,6 @@
 import type { NetUnit, PosProduct } from '../../../contract/editor';
-import type { SupplierListReply, SupplierSelection } from '../../../contract/purchase';
 import type { EditorDetailFields, PosProductSaveReply, PosProductSaveRequest } from '../../../contract/saving';
+import type { SupplierListReply, SupplierSelection } from '../../../contract/suppliers';
 import type { Decimal, Id, Instant } from '../../../contract/values';
 import type { ApiOptions, CurrencyTest } from '../../core/services';
 import type { OfflineProductImage } from '../../editor-layout/services';

@@ -120,7 +120,7 @@ async function press(key: HTMLButtonElement | null, busyText: string, run: () =>
   services.renderOfflineProductDraftCard();
 }
 
-export function reconnectAndroidOfflineDatabase(): Promise<void> {
+function reconnectAndroidOfflineDatabase(): Promise<void> {
   const resourceId = String(services.androidProductBackupResource()?.id ?? '');
   return press(reconnectKey(), '正在连接…', async () => {
     const isBack = await services.retryCurrentDatabaseBackup().catch(() => false);

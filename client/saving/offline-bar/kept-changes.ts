@@ -1,5 +1,5 @@
-import { connectionErrorText } from '../../core/connection-errors';
 import { $ } from '../../core/dom';
+import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
 import { isWaitingDraft } from '../drafts/store';
 
@@ -29,7 +29,7 @@ export function drawKeptChanges(): void {
 }
 
 function showKeptChanges(): void {
-  services.openOfflineProductSyncDialog().catch((error: unknown) => services.notice(connectionErrorText(error), true));
+  services.openOfflineProductSyncDialog().catch(showFailure);
 }
 
 export function startKeptChanges(): void {

@@ -12,7 +12,7 @@ export interface OfflineFacts {
   failure: string;
 }
 
-export interface OfflineBarTexts {
+interface OfflineBarTexts {
   line: string;
   time: string;
   isFailed: boolean;

@@ -23,7 +23,7 @@ export const reviewFields = {
   carton_price: '整箱价',
 } as const;
 
-export type ReviewField = keyof typeof reviewFields;
+type ReviewField = keyof typeof reviewFields;
 
 const otherFields = {
   after_tax_price: '税后价',

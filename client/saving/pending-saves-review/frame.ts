@@ -3,7 +3,7 @@ import { messageOf } from '../queue/failures';
 
 /** The dialogs in which a waiting save is looked at. They leave the page when they close. */
 
-export interface ReviewPage {
+interface ReviewPage {
   title: string;
   subtitle: string;
   content: Markup;

@@ -87,7 +87,7 @@ export async function openReview(job: ProductSaveJob, options: ReviewOptions): P
   });
 }
 
-export interface ExistingProductReview {
+interface ExistingProductReview {
   /** The fields that can be taken over, with their labels. */
   readonly fields: typeof reviewFields;
   readonly prepare: typeof prepareReview;

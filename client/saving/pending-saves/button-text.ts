@@ -9,7 +9,7 @@ import { isSentAtOnce } from './job-stages';
 /** Most saves are done before anybody could read of them. */
 const quietMs = 5000;
 
-export interface SaveCounts {
+interface SaveCounts {
   processing: number;
   waiting: number;
   retrying: number;

@@ -1,4 +1,4 @@
-import { $ } from '../../core/dom';
+import { $, type FormControl, isFormControl } from '../../core/dom';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { writeShownText } from '../../ui/numbers/shown-text';
@@ -9,8 +9,6 @@ import { changedFieldsText } from '../staged/texts';
 
 /** Puts what the phone wrote down of an editor into the editor's form. */
 
-type Control = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
-
 const nothingToChoose = { categories: [], subcategories: [], units: [] };
 type Values = Readonly<Record<string, unknown>>;
 type Lists = Parameters<typeof services.fillPosProductSelects>[0];
@@ -19,24 +17,21 @@ type Lists = Parameters<typeof services.fillPosProductSelects>[0];
 export const knownLists = (): Lists | null =>
   services.cachedPosProductMetadata() ?? services.offlineProductDraftContext()?.metadata ?? null;
 
-const isControl = (element: unknown): element is Control =>
-  element instanceof HTMLInputElement || element instanceof HTMLSelectElement || element instanceof HTMLTextAreaElement;
-
 /** A choice that the lists no longer know is still shown. */
 function offer(select: HTMLSelectElement, value: string): void {
   if (value && ![...select.options].some((option) => option.value === value)) select.add(new Option(value, value));
 }
 
 function write(control: unknown, value: unknown): void {
-  if (!isControl(control) || value === undefined || control.type === 'file') return;
+  if (!isFormControl(control) || value === undefined || control.type === 'file') return;
   const text = value === null ? '' : String(value);
   if (control instanceof HTMLSelectElement) offer(control, text);
   control.value = text;
 }
 
-function controlOf(form: HTMLFormElement, { id, name }: FieldSnapshot): Control | null {
+function controlOf(form: HTMLFormElement, { id, name }: FieldSnapshot): FormControl | null {
   const control = id ? document.getElementById(id) : form.elements.namedItem(name);
-  return isControl(control) && control.form === form && control.name === name ? control : null;
+  return isFormControl(control) && control.form === form && control.name === name ? control : null;
 }
 
 function writeSnapshot(form: HTMLFormElement, snapshot: readonly FieldSnapshot[]): void {

@@ -14,7 +14,11 @@ interface KeyTexts {
 const texts: Record<Target, KeyTexts> = {
   none: { main: '不打印', title: '不打印并保存', stagedTitle: '不打印，保存到手机并等待同步' },
   bluetooth: { main: '蓝牙打印', title: '保存并用蓝牙打印', stagedTitle: '保存到手机，等待同步后蓝牙打印' },
-  computer: { main: '电脑打印', title: '保存并在电脑上打印', stagedTitle: '保存到手机，等待同步后在电脑上打印' },
+  computer: {
+    main: '电脑打印',
+    title: '保存并加入电脑的待打印列表',
+    stagedTitle: '保存到手机，同步后加入电脑的待打印列表',
+  },
 };
 const targets = Object.keys(texts) as Target[];
 

@@ -62,7 +62,7 @@ export interface SavedPhoto {
   request_id: Id;
 }
 
-export interface SaveFollowUps {
+interface SaveFollowUps {
   netContent?: NetContentInput | null;
   image?: SavedPhoto | null;
   editorAction?: Pick<EditorAction, 'target'> & { continueScanning?: boolean; immediate?: boolean; staged?: boolean };

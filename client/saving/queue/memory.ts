@@ -11,7 +11,7 @@ type Named = Pick<ProductSaveJob, 'identity' | 'id'>;
 export const keyOf = ({ identity, id }: Named): JobKey => JSON.stringify([identity, id]);
 
 /** The save stays where it is: on the phone. */
-export const notSentText = '现在没能发送，修改仍保存在手机上';
+const notSentText = '现在没能发送，修改仍保存在手机上';
 
 interface Timer {
   at: number;

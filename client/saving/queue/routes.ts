@@ -32,7 +32,7 @@ function partsOf(text: string): unknown[] {
 }
 
 /** A way to a database that knows the account by itself, so that any other such way reaches the same products. */
-export function registeredRoute(scope: string, identity: string): boolean {
+function registeredRoute(scope: string, identity: string): boolean {
   const [account, resource] = partsOf(identity);
   const [scopeResource, mode, address, scopeAccount] = partsOf(scope);
   return (

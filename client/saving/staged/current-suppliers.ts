@@ -1,11 +1,11 @@
-import {
-  purchasePaths,
-  type SupplierChanges,
-  type SupplierLink,
-  type SupplierListReply,
-  type SupplierRemoval,
-  type SupplierUpsert,
-} from '../../../contract/purchase';
+import { purchasePaths } from '../../../contract/purchase';
+import type {
+  SupplierChanges,
+  SupplierLink,
+  SupplierListReply,
+  SupplierRemoval,
+  SupplierUpsert,
+} from '../../../contract/suppliers';
 import type { ReadForPreparation } from '../queue/services';
 import { refusal } from './refusal';
 

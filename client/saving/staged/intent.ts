@@ -1,6 +1,7 @@
 import type { PosProduct } from '../../../contract/editor';
 import type { EditorDetailFields, PosProductFields } from '../../../contract/saving';
 import type { Id } from '../../../contract/values';
+import { isMissing } from '../../core/values/missing-value';
 import type { ProductInput } from '../../editor/services';
 import { categoryBinding } from '../field-values';
 import type { DeferredEditIntent, StagedProductEdit } from '../queue/job';
@@ -19,7 +20,6 @@ export type StagedBase = Partial<PosProduct> & {
 const alwaysChanges = ['purchase', 'supplier_selection', 'supplier_changes'];
 const choices = { category_code: 'expected_category_id', subcategory_code: 'expected_subcategory_id' } as const;
 
-const isGiven = (value: unknown): boolean => value !== null && value !== undefined && value !== '';
 const valueIn = (record: object, field: string): unknown => Reflect.get(record, field);
 
 function changesOf(fields: Partial<PosProductFields>, base: StagedBase) {
@@ -29,7 +29,7 @@ function changesOf(fields: Partial<PosProductFields>, base: StagedBase) {
   for (const [field, value] of Object.entries(compared)) {
     const before = valueIn(base, field);
     if (alwaysChanges.includes(field)) Reflect.set(changes, field, value);
-    else if (before === undefined) unverified.push(...(isGiven(value) ? [field] : []));
+    else if (before === undefined) unverified.push(...(!isMissing(value) ? [field] : []));
     else if (!equal(field, before, value)) Reflect.set(changes, field, value);
   }
   addChosenCategory(fields, changes);
@@ -73,7 +73,7 @@ function inventoryOf(
 ): DeferredEditIntent['inventory'] {
   if (change === null) throw new Error('请检查库存增减数量');
   if (change === 0) return null;
-  const isKnown = isGiven(stock);
+  const isKnown = !isMissing(stock);
   return {
     delta: String(change),
     expected_stock: isKnown ? String(stock) : null,

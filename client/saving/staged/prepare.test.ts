@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import type { PosProduct, PosProductEditorDetails } from '../../../contract/editor';
-import type { Purchase, SupplierLink, SupplierListReply, SupplierUpsert } from '../../../contract/purchase';
+import type { Purchase } from '../../../contract/purchase';
 import type { PosProductFields } from '../../../contract/saving';
+import type { SupplierLink, SupplierListReply, SupplierUpsert } from '../../../contract/suppliers';
 import type { DeferredEditIntent, ProductSaveJob } from '../queue/job';
 import type { ReadForPreparation } from '../queue/services';
 import { prepareStagedEdit } from './prepare';

@@ -1,6 +1,7 @@
 import type { PosProductFields } from '../../../contract/saving';
 import type { Id } from '../../../contract/values';
 import { barcodeOf, editorField, editorForm } from '../../core/navigation/product-editor';
+import { errorMessage } from '../../core/requests/error';
 import { services } from '../../core/services';
 import type { DeferredEditIntent, FieldSnapshot, StagedProductEdit } from '../queue/job';
 import type { AndroidDeferredSave, EditorAction, ProductSaveQueueUI } from '../services';
@@ -13,8 +14,6 @@ import { keptText, refusedText, stockQuestion, takenBackText } from './texts';
 const arrivalMs = 1500;
 
 type Control = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
-
-const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
 
 function snapshotOf(form: HTMLFormElement): FieldSnapshot[] {
   const controls = form.querySelectorAll<Control>('input:not([type="file"]), select, textarea');
@@ -117,14 +116,14 @@ export const save: AndroidDeferredSave['save'] = async (button) => {
   try {
     edit = stagedEdit(form, context, button);
   } catch (error) {
-    services.notice(`还没有保存：${messageOf(error)}`, true);
+    services.notice(`还没有保存：${errorMessage(error)}`, true);
     return false;
   }
   if (mustLookAtPrice()) return false;
   try {
     return await whileKeeping(edit, () => keep(edit));
   } catch (error) {
-    services.notice(`手机未能暂存：${messageOf(error)}；原输入仍保留。`, true);
+    services.notice(`手机未能暂存：${errorMessage(error)}；原输入仍保留。`, true);
     return false;
   }
 };

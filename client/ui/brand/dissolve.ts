@@ -1,4 +1,5 @@
 import { $ } from '../../core/dom';
+import { takeEvent } from '../../core/taken-event';
 import { followMotion, fullMotionAllowed } from '../motion/preference';
 import type { ParticleRenderer } from '../services';
 import { clampedStep } from './plan';
@@ -69,17 +70,12 @@ function roundedRectangle(picture: CanvasRenderingContext2D, width: number, heig
   picture.closePath();
 }
 
-function swallow(event: Event): void {
-  event.preventDefault();
-  event.stopImmediatePropagation();
-}
-
 /** The buttons close the card; where it may dissolve first, they wait for that. */
 function closeByDissolving(card: Card, event: MouseEvent): void {
   const { target } = event;
   if (!(target instanceof Element) || !card.buttons.some((button) => button.contains(target))) return;
   if (running) {
-    swallow(event);
+    takeEvent(event);
     return;
   }
   const { artwork, box } = card;
@@ -97,7 +93,7 @@ function closeByDissolving(card: Card, event: MouseEvent): void {
       undo(card);
       return;
     }
-    swallow(event);
+    takeEvent(event);
     isCommitted = true;
     begin(card, dissolve, renderer, backdrop);
   } catch {

@@ -1,4 +1,5 @@
 import { isRecord } from '../../core/json-record';
+import { isMissing } from '../../core/values/missing-value';
 
 /** How a table of products is put in order by one of its columns. */
 
@@ -43,7 +44,7 @@ export function inquiryRowValue<Row extends object>(
   read: RowReader<Row> = ownField,
 ): SortValue {
   const value = read(row, key);
-  if (value === undefined || value === null || value === '') return null;
+  if (isMissing(value)) return null;
   if (type === 'number') return finite(Number(value));
   if (type === 'date') return finite(Date.parse(String(value)));
   return type === 'spec' ? quantityOf(value, unitOf(row)) : String(value);
@@ -57,12 +58,12 @@ export function decisiveValue(row: object, { key, type }: RowOrder, read: RowRea
 
 const numberOf = (row: object): number => Number(ownField(row, 'source_row') ?? 0);
 
-export function compareMarketBarcode(one: unknown, other: unknown): number {
+function compareMarketBarcode(one: unknown, other: unknown): number {
   return inquiryBarcodeCollator.compare(String(one ?? ''), String(other ?? ''));
 }
 
 /** The order of rows that are equal otherwise; the same in both directions. */
-export function stableInquiryTie(one: object, other: object): number {
+function stableInquiryTie(one: object, other: object): number {
   const codes = compareMarketBarcode(ownField(one, 'barcode'), ownField(other, 'barcode'));
   return codes || numberOf(one) - numberOf(other);
 }

@@ -15,7 +15,7 @@ export interface ColumnSetting {
   readonly width?: number;
 }
 
-export interface SettingLimits {
+interface SettingLimits {
   readonly longestLabel: number;
   readonly fontSize: readonly [least: number, greatest: number];
   readonly width?: readonly [least: number, greatest: number];

@@ -1,7 +1,7 @@
 import { addDays, addMonths, type DateBounds, daysInMonth, isOffered, leadingDays, twoDigits } from './values';
 
 /** The grid of a month's days, or of a year's months. */
-export interface DaysView {
+interface DaysView {
   readonly ofMonths: boolean;
   /** "2026-03" */
   readonly month: string;

@@ -2,7 +2,7 @@ import { motionIsOff } from '../motion/preference';
 
 export type WheelEnd = 'start' | 'end';
 
-export interface WheelOptions {
+interface WheelOptions {
   readonly id: string;
   readonly label: string;
   readonly rows: readonly string[];

@@ -77,7 +77,7 @@ export class OptionDialog {
     const focused = document.activeElement?.getAttribute(this.#attribute);
     const rows = options.map(({ code, name, note, isChosen, isBarred }) => {
       const state = html`${code !== null && attribute(this.#attribute, code)}${(code === null || isBarred) && ' disabled'}`;
-      return html`<button class="option-dialog-row" type="button" role="option" aria-selected="${isChosen}" ${state}>${picture(code)}<span class="option-dialog-label"><b>${name}</b>${note && html`<small>${note}</small>`}</span>${isChosen && html`<i aria-hidden="true">✓</i>`}</button>`;
+      return html`<button class="option-dialog-row" type="button" role="option" aria-selected="${String(isChosen)}" ${state}>${picture(code)}<span class="option-dialog-label"><b>${name}</b>${note && html`<small>${note}</small>`}</span>${isChosen && html`<i aria-hidden="true">✓</i>`}</button>`;
     });
     setHtml(this.element?.querySelector('[role="listbox"]'), html`${rows}`);
     if (typeof focused !== 'string') return;

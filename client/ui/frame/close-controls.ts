@@ -12,7 +12,7 @@ const leastGlyph = 28;
 
 type CloseKind = 'glyph' | 'text';
 
-export function closeKind(text: string, label: string): CloseKind | null {
+function closeKind(text: string, label: string): CloseKind | null {
   if (!label) return glyphs.test(text) ? 'glyph' : text === '关闭' ? 'text' : null;
   if (/删除|移除|清空|delete|remove/i.test(label)) return null;
   if (glyphs.test(text) || (!text && /关闭|close/i.test(label))) return 'glyph';

@@ -15,10 +15,10 @@ const knownIds = [
   'returnToLogin',
 ];
 
-export const saysReturn = (text: string): boolean => /^(返回|退出[\s\S]*返回|←\s*\S)/.test(text);
+const saysReturn = (text: string): boolean => /^(返回|退出[\s\S]*返回|←\s*\S)/.test(text);
 
 /** The words beside the arrow, without the arrow that was typed. */
-export function returnLabel(text: string): string {
+function returnLabel(text: string): string {
   const label = text.replace(/^[←‹]\s*/, '');
   return /^[×✕]$/.test(label) ? '' : label;
 }

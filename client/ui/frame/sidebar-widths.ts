@@ -10,12 +10,12 @@ const marks = ['class', 'hidden'];
 const shownWidth = (element: Element): number => element.getBoundingClientRect().width;
 
 /** Whole pixels for a tab whose shown parts have these widths. */
-export function tabWidth(parts: readonly number[], gap: number, available: number): number {
+function tabWidth(parts: readonly number[], gap: number, available: number): number {
   const content = parts.reduce((sum, width) => sum + width, 0) + gap * Math.max(0, parts.length - 1);
   return Math.round(Math.min(available, air * content));
 }
 
-export function applyWindowsSidebarCardWidths(): void {
+function applyWindowsSidebarCardWidths(): void {
   const sidebar = $('.sidebar');
   if (!sidebar || !isWindowsProductClient() || isPhoneLayout()) return;
   const { paddingLeft, paddingRight } = getComputedStyle(sidebar);

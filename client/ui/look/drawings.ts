@@ -278,5 +278,3 @@ export const drawings = {
     ),
   ]),
 } as const;
-
-export type DrawingName = keyof typeof drawings;

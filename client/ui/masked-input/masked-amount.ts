@@ -7,7 +7,7 @@ import { type Typing, typeOn } from '../numbers/typed-keys';
 
 /** Fields in which an amount takes its form while it is typed: "1.234,50". */
 
-export interface AmountMask {
+interface AmountMask {
   decimals?: number;
   max?: number;
 }

@@ -12,7 +12,7 @@ export interface Particle {
   delay: number;
 }
 
-export interface DrawnParticle {
+interface DrawnParticle {
   x: number;
   y: number;
   edge: number;

@@ -1,4 +1,5 @@
 import { provide } from '../../core/services';
+import { takeEvent } from '../../core/taken-event';
 import { strikesAnotherDialog } from '../dialogs/double-click';
 import { followPage } from '../page-observer';
 import { placeOf, presentPress, press, resume, serve } from '../pressed-control';
@@ -10,6 +11,8 @@ const submitControls = 'button:not([type]), button[type="submit"], input[type="s
 const folds = '[aria-expanded]';
 /** Keys that serve the next customer while the last one's work still runs: no request makes them wait. */
 const neverWaits = '[data-never-waits] *';
+/** Their own screens say how their work stands. */
+const saysItself = '[data-ui-no-request-state]';
 const busyMark = 'data-ui-request-busy';
 const nothingToEnd: RequestBusyHandle = { end: () => undefined };
 
@@ -36,11 +39,6 @@ function drawMarks(element: Element | null): void {
   }
 }
 
-function refuse(event: Event): void {
-  event.preventDefault();
-  event.stopImmediatePropagation();
-}
-
 function beginRequest(): RequestBusyHandle {
   const cause = presentPress();
   if (!cause) return nothingToEnd;
@@ -57,7 +55,8 @@ function beginRequest(): RequestBusyHandle {
 
 function beginWork(control: Element): Work | null {
   // A key that has gone with its dialog would be found dead by the next question.
-  if (!isUsable(control) || control.matches(`${folds}, ${neverWaits}`) || !control.checkVisibility()) return null;
+  if (!isUsable(control) || control.matches(`${folds}, ${neverWaits}, ${saysItself}`) || !control.checkVisibility())
+    return null;
   const work = works.get(control) ?? { form: control.closest('form'), requests: 0 };
   work.requests += 1;
   works.set(control, work);
@@ -91,7 +90,7 @@ export function startRequestBusy(): void {
     'click',
     (event) => {
       const control = event.target instanceof Element ? event.target.closest(buttons) : null;
-      if (strikesAnotherDialog(event) || isBusy(control)) refuse(event);
+      if (strikesAnotherDialog(event) || isBusy(control)) takeEvent(event);
       else if (isUsable(control)) press(control);
     },
     true,
@@ -101,7 +100,7 @@ export function startRequestBusy(): void {
     (event) => {
       const form = event.target instanceof HTMLFormElement ? event.target : null;
       const submitter = event.submitter ?? form?.querySelector(submitControls) ?? null;
-      if (isBusy(form) || isBusy(submitter)) refuse(event);
+      if (isBusy(form) || isBusy(submitter)) takeEvent(event);
       else if (isUsable(submitter)) press(submitter);
     },
     true,

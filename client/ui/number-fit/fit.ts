@@ -18,7 +18,7 @@ const fontSizeOf = (element: Element): number =>
   (Number.parseFloat(getComputedStyle(element).fontSize) || 16) / letterScale();
 
 /** The largest size in half-pixel steps at which the text fits, else the smallest. */
-export function largestFitting(smallest: number, largest: number, fits: (size: number) => boolean): number {
+function largestFitting(smallest: number, largest: number, fits: (size: number) => boolean): number {
   let low = 0;
   let high = Math.floor((largest - smallest) / step);
   while (low < high) {

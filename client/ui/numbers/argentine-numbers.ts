@@ -1,7 +1,8 @@
 import { quantity } from './amounts';
 
 const groupedByPoints = /^-?[1-9]\d{0,2}(?:\.\d{3})+$/;
-const groupedByPointsWithComma = /^-?\d{1,3}(?:\.\d{3})+,\d*$/;
+/** "1.234.567,5" */
+export const groupedByPointsWithComma = /^-?\d{1,3}(?:\.\d{3})+,\d*$/;
 const groupedByCommasWithPoint = /^-?\d{1,3}(?:,\d{3})+\.\d*$/;
 const oneComma = /^-?\d*,\d*$/;
 const plainNumber = /^-?(?:\d+\.?\d*|\.\d+)$/;

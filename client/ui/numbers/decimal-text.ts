@@ -47,7 +47,7 @@ export function readTyped(keys: string, decimals: number): string | null {
   return plain && isAcceptable(plain, decimals) ? plain : null;
 }
 
-export interface Edit {
+interface Edit {
   /** What the field shows after the edit. */
   value: string;
   caret: number;

@@ -1,3 +1,4 @@
+import { takeEvent } from '../../core/taken-event';
 import { motionIsOff } from '../motion/preference';
 import type { ReorderOptions } from '../services';
 import { ReorderGhost } from './ghost';
@@ -116,7 +117,7 @@ export class ReorderDrag {
       'keydown',
       (event) => {
         if (event.key !== 'Escape') return;
-        suppress(event);
+        takeEvent(event);
         cancel();
       },
       early,
@@ -138,7 +139,7 @@ export class ReorderDrag {
       this.#start();
     }
     if (active !== this) return;
-    suppress(event);
+    takeEvent(event);
     this.#follow();
   }
 
@@ -237,7 +238,7 @@ export class ReorderDrag {
 
   #release(event: PointerEvent, cancelled: boolean): void {
     if (this.#ghost) {
-      suppress(event);
+      takeEvent(event);
       swallowNextClick(this.area.root);
     }
     this.end(cancelled);
@@ -323,15 +324,10 @@ export class ReorderDrag {
   }
 }
 
-export function suppress(event: Event): void {
-  event.preventDefault();
-  event.stopImmediatePropagation();
-}
-
 /** The browser takes a drag that ends on the row for a click on it. */
 function swallowNextClick(root: HTMLElement): void {
   const swallowing = new AbortController();
-  root.addEventListener('click', suppress, { capture: true, once: true, signal: swallowing.signal });
+  root.addEventListener('click', takeEvent, { capture: true, once: true, signal: swallowing.signal });
   setTimeout(() => swallowing.abort());
 }
 

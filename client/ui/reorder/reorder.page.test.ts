@@ -96,6 +96,17 @@ test('the picture under the pointer looks like the row, ticks and all', async ()
   await mouse('mouseReleased', behind('a'));
 });
 
+test('a name that is its row’s grip ticks the row when it is pressed, not when it is dragged', async () => {
+  row('a').insertAdjacentHTML('afterbegin', '<input type="checkbox">');
+  const isTicked = (): boolean => element<HTMLInputElement>('input', row('a')).checked;
+  bind({ ticks: true });
+  await userEvent.click(grip('a'));
+  expect(isTicked()).toBe(true);
+  await drag('a', 'c');
+  await mouse('mouseReleased', behind('a'));
+  expect([order(), isTicked()]).toEqual(['bcad', true]);
+});
+
 test('a drop that the screen refuses puts the row back', async () => {
   const refusal = new Error('not now');
   const onError = vi.fn();

@@ -1,5 +1,6 @@
+import { takeEvent } from '../../core/taken-event';
 import type { ReorderBinding, ReorderOptions } from '../services';
-import { activeDrag, type Grip, type ReorderArea, ReorderDrag, suppress } from './drag';
+import { activeDrag, type Grip, type ReorderArea, ReorderDrag } from './drag';
 import { arrange, keyOf, rowsOf } from './lists';
 import { animate, flip, observeButtons, reflow } from './motion';
 import { movedTo } from './rules';
@@ -19,7 +20,8 @@ function bind(root: HTMLElement | null | undefined, options: ReorderOptions): Re
   root.addEventListener('pointerdown', (event) => press(area, event), early);
   root.addEventListener('keydown', (event) => pressKey(area, event), early);
   // A long press opens no menu, and the list under a dragged row doesn't scroll away.
-  root.addEventListener('contextmenu', (event) => handleOf(area, event) && suppress(event), early);
+  root.addEventListener('contextmenu', (event) => handleOf(area, event) && takeEvent(event), early);
+  root.addEventListener('click', (event) => tick(area, event), { signal: listeners.signal });
   root.addEventListener('touchmove', (event) => isDragged(area) && event.preventDefault(), early);
   const cancel = (): void => {
     const drag = activeDrag();
@@ -69,6 +71,11 @@ function press(area: ReorderArea, event: PointerEvent): void {
   new ReorderDrag(area, grip, event);
 }
 
+function tick(area: ReorderArea, event: MouseEvent): void {
+  const row = area.options.ticks && handleOf(area, event)?.closest(area.options.row);
+  if (row) row.querySelector<HTMLInputElement>('input[type="checkbox"]')?.click();
+}
+
 const steps: Partial<Record<string, -1 | 1>> = { ArrowUp: -1, ArrowLeft: -1, ArrowDown: 1, ArrowRight: 1 };
 
 function pressKey(area: ReorderArea, event: KeyboardEvent): void {
@@ -82,7 +89,7 @@ function pressKey(area: ReorderArea, event: KeyboardEvent): void {
   const fromIndex = before.indexOf(row);
   const toIndex = fromIndex + (options.keyboardStep?.(event.key) ?? usualStep);
   if (fromIndex < 0 || toIndex < 0 || toIndex >= before.length) return;
-  suppress(event);
+  takeEvent(event);
   const key = keyOf(row, options);
   const originalKeys = before.map((each) => keyOf(each, options));
   const order = movedTo(before, row, toIndex);

@@ -26,7 +26,7 @@ const member = (record: unknown, name: string): unknown =>
   typeof record === 'object' && record !== null ? Reflect.get(record, name) : undefined;
 const textOf = (...values: unknown[]): string => String(values.find(Boolean) ?? '');
 
-export function resultIsPending(result: unknown): boolean {
+function resultIsPending(result: unknown): boolean {
   const status = textOf(member(result, 'status'), member(result, 'state'));
   if (stillRunning.test(status.toLowerCase())) return true;
   if (member(result, 'confirmed') === false || member(result, 'pending') === true) return true;

@@ -7,7 +7,7 @@ import { moveToFreePlace } from './free-place';
 import { type News, ResultToast } from './result-toast';
 import { oneLine, type Weight, weightOf, withoutFinalMarks } from './words';
 
-export type ResultSource = Element | string | null;
+type ResultSource = Element | string | null;
 
 export const durations: Readonly<Record<ResultKind, number>> = Object.freeze({
   success: 6000,

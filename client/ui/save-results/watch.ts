@@ -63,7 +63,7 @@ function readStatusLine(line: Element, promotionPending: boolean): void {
   showResult(shown, kind, line);
 }
 
-export interface PageWatch {
+interface PageWatch {
   /** A promotion rule that was written still waits for its result. */
   promotionPending(): boolean;
   saveActionBegan(): void;

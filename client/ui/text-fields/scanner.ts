@@ -1,4 +1,5 @@
 import { services } from '../../core/services';
+import { takeEvent } from '../../core/taken-event';
 import { isTextEditable } from './text-edit-menu';
 
 /**
@@ -67,11 +68,6 @@ function holdForm(field: Field): () => void {
   };
 }
 
-function stop(event: Event): void {
-  event.preventDefault();
-  event.stopImmediatePropagation();
-}
-
 /** In a text field stands the whole code, also where its first digits came so slowly that they were taken for typed ones. */
 function codeIn(field: EventTarget, digits: string): string {
   const text = isField(field) ? field.value.trim() : '';
@@ -82,7 +78,7 @@ function handOn(enter: KeyboardEvent, code: string): void {
   const target = enter.target ?? document;
   const isText = isTextEditable(target) && !(target instanceof Element && target.matches(takesNoCode));
   if (!isText) {
-    stop(enter);
+    takeEvent(enter);
     for (const putBack of typed.into.values()) putBack();
   }
   const isTaken = !target.dispatchEvent(
@@ -92,7 +88,7 @@ function handOn(enter: KeyboardEvent, code: string): void {
       detail: isText ? codeIn(target, code) : code,
     }),
   );
-  if (isTaken) stop(enter);
+  if (isTaken) takeEvent(enter);
   else if (!isText && typed.into.size > 0) services.notice(`扫到的条码 ${code} 没有填进去，原来的内容还在`, true);
 }
 

@@ -43,7 +43,7 @@ function chunk(name: string, content: Uint8Array): Buffer {
   return framed;
 }
 
-export interface PictureParts {
+interface PictureParts {
   width: number;
   height: number;
   /** Its rows, compressed. */

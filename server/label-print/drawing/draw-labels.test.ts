@@ -9,6 +9,7 @@ import { readDetailedProducts } from '../../store/product-records';
 import { codesOn } from './codes-under-test';
 import type { DotPicture } from './dot-picture';
 import { type DrawingOrder, drawLabels } from './draw-labels';
+import { DrawingThreads } from './drawing-threads';
 
 const textsOn = async (png: DotPicture | null): Promise<string[]> => (await codesOn(png)).map(({ text }) => text);
 
@@ -102,6 +103,20 @@ test('posters for all offers of a week don’t fill the memory of the shop’s c
   expect(gigabytes() - before).toBeLessThan(1);
 });
 
+test('labels that would be drawn for hours hold up the others for a moment only', async () => {
+  const threads = new DrawingThreads(5000);
+  const box = { id: 'a', x_mm: 0, y_mm: 0, width_mm: 70, height_mm: 37 };
+  const endless: LabelObject = {
+    ...{ type: 'text', ...box, text: 'oferta de la semana '.repeat(100) },
+    ...{ font_size_pt: 1000, auto_fit: true, word_wrap: true },
+  };
+  const endlessOrder = orderOf(a4, products, { ...sheet, objects: [endless] });
+  const refused = [1, 2].map(() => expect(threads.draw(endlessOrder)).rejects.toMatchObject({ status: 400 }));
+  const { labels } = await threads.draw(orderOf(paperOf(58, 35), products.slice(0, 1)));
+  expect(labels[0]?.error).toBe('');
+  await Promise.all(refused);
+});
+
 test('who looks at a label reads what doesn’t fit by its name', async () => {
   const price: LabelObject = {
     type: 'field',
@@ -125,4 +140,7 @@ test('what can’t be printed at all is refused', async () => {
   const order = orderOf(a4, products, sheet);
   const tooMany = { ...order, labels: order.labels.map((label) => ({ ...label, copies: 100 })) };
   expect(() => drawLabels(tooMany)).toThrow('一次最多打印 100 张纸');
+  const { profile, labels } = orderOf(paperOf(210, 210, { dpi: 600 }));
+  const forPhone = { profile: { ...profile, target_kind: 'ANDROID_BLUETOOTH' as const }, labels };
+  expect(() => drawLabels(forPhone)).toThrow('一次最多打印 20 件商品');
 });

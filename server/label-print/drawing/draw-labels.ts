@@ -37,6 +37,8 @@ export interface DrawnLabels {
 
 /** Their pictures have to reach a page, and its user to look at them. */
 const mostSheets = 100;
+/** Of all that is drawn at once: a hundred sheets in the finest print, and what a phone can take in one answer. */
+const mostDots = { WINDOWS_QUEUE: 3.6e9, ANDROID_BLUETOOTH: 5e8 };
 /** What was previewed is drawn again for the job, mostly within the minute. */
 const mostKept = 3;
 
@@ -61,9 +63,12 @@ export function drawLabels(order: DrawingOrder): Promise<DrawnLabels> {
 /** For a label that is soon wanted at once: it would else wait half a second for a thread and its fonts. */
 export const prepareDrawing = (order: DrawingOrder): void => threads.keepReady(order);
 
-function refuseTooMuchPaper({ profile: { design_layout: layout }, labels }: DrawingOrder): void {
+function refuseTooMuchPaper({ profile, labels }: DrawingOrder): void {
+  const { design_layout: layout, paper, target_kind = 'WINDOWS_QUEUE' } = profile;
   const onSheet = layout ? layout.grid.rows * layout.grid.columns : 1;
   const copies = labels.reduce((sum, label) => sum + label.copies, 0);
-  if (onSheet > 1 && copies > mostSheets * onSheet)
-    throw invalidInput(`一次最多打印 ${mostSheets} 张纸，请减少份数或分批打印。`);
+  const [drawn, called] = onSheet > 1 ? [Math.ceil(copies / onSheet), '张纸'] : [labels.length, '件商品'];
+  const dots = (paper.width_mm * paper.height_mm * paper.dpi ** 2) / 25.4 ** 2;
+  const most = Math.min(onSheet > 1 ? mostSheets : labels.length, Math.floor(mostDots[target_kind] / dots));
+  if (drawn > most) throw invalidInput(`一次最多打印 ${most} ${called}，请减少份数或分批打印。`);
 }

@@ -12,14 +12,18 @@ interface Waiting {
 
 /** Two, so that one label needn't wait for somebody else's five hundred. */
 const mostThreads = 2;
+/** One long text in a large font can take hours, and all others would wait behind it. */
+const longestMs = 2 * 60_000;
 /** Each holds its fonts in memory, and few shops print all day. */
 const idleMs = 5 * 60_000;
 
 /** They begin with the first label, and keep neither the server nor a test from ending. */
 export class DrawingThreads {
   private readonly waiting: Waiting[] = [];
-  private readonly working = new Map<Worker, Waiting>();
+  private readonly working = new Map<Worker, Waiting & { limit: NodeJS.Timeout }>();
   private readonly idle = new Map<Worker, NodeJS.Timeout>();
+
+  constructor(private readonly longest = longestMs) {}
 
   draw(order: DrawingOrder): Promise<DrawnLabels> {
     return new Promise((resolve, reject) => {
@@ -42,7 +46,7 @@ export class DrawingThreads {
       if (!thread || !next) return;
       clearTimeout(this.idle.get(thread));
       this.idle.delete(thread);
-      this.working.set(thread, next);
+      this.working.set(thread, { ...next, limit: setTimeout(() => this.giveUp(thread), this.longest) });
       thread.ref();
       thread.postMessage(next.order);
     }
@@ -58,18 +62,25 @@ export class DrawingThreads {
       else asked?.reject(invalidInput(answer.failure));
       this.handOut();
     });
-    // Out of memory, for instance: its labels fail, and the next ones get another thread.
-    thread.on('error', (error) => {
-      this.working.get(thread)?.reject(error);
-      this.forget(thread);
-      this.handOut();
-    });
+    // Out of memory, for instance.
+    thread.on('error', (error) => this.fail(thread, error));
     return thread;
   }
 
+  private giveUp(thread: Worker): void {
+    this.fail(thread, invalidInput('价签太多或太复杂，没有画完。请减少商品，或简化价签模板。'));
+    void thread.terminate();
+  }
+
+  /** Its labels fail, and the next ones get another thread. */
+  private fail(thread: Worker, error: unknown): void {
+    this.working.get(thread)?.reject(error);
+    this.forget(thread);
+    this.handOut();
+  }
+
   private rest(thread: Worker): void {
-    clearTimeout(this.idle.get(thread));
-    this.working.delete(thread);
+    this.forget(thread);
     thread.unref();
     const end = setTimeout(() => {
       this.forget(thread);
@@ -80,6 +91,7 @@ export class DrawingThreads {
 
   private forget(thread: Worker): void {
     clearTimeout(this.idle.get(thread));
+    clearTimeout(this.working.get(thread)?.limit);
     this.idle.delete(thread);
     this.working.delete(thread);
   }

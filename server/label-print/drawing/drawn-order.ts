@@ -78,7 +78,7 @@ export async function drawnOrder({ profile, labels, store }: DrawingOrder): Prom
   }
 }
 
-export const labelsOnSheet = ({ grid }: LabelLayout): number => grid.rows * grid.columns;
+const labelsOnSheet = ({ grid }: LabelLayout): number => grid.rows * grid.columns;
 
 /** Which label comes where: all copies of the first one, then those of the next. */
 function placesOfSheets(labels: readonly { copies: number }[], onSheet: number): number[][] {

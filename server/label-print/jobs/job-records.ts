@@ -16,7 +16,7 @@ export interface JobPlace {
 }
 
 /** What comes out of the printer, as it was previewed. */
-export interface JobPaper {
+interface JobPaper {
   sha256: Hash;
   labels: OrderedLabel[];
 }

@@ -1,7 +1,7 @@
 import type { Database } from 'better-sqlite3';
 import type { LabelPrintJob } from '../../../contract/label-print';
 import type { Id } from '../../../contract/values';
-import { untilStored } from '../../database/disk';
+import { untilStored } from '../../database/files/disk';
 import { conflict } from '../../requests/errors';
 import type { Shop } from '../../shop';
 import { printsHere } from '../printers/targets';

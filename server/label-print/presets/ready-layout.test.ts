@@ -115,3 +115,15 @@ test('the handheld’s own printer reaches all of its label: nothing is outside 
       expect(pen.getImageData(left, 0, 40, picture.height).data.every((value) => value === 255)).toBe(true);
   }
 });
+
+test('a file of a few bytes that calls itself a picture of gigabytes is no photo', async () => {
+  const picture = Buffer.from(createCanvas(60, 80).toBuffer('image/jpeg'));
+  const sides = picture.indexOf(Buffer.from('ffc0', 'hex')) + 5;
+  for (const side of [sides, sides + 2]) picture.writeUInt16BE(7000, side);
+  const store = new Database(file);
+  const { gid } = store.prepare<[], { gid: number }>('SELECT gid FROM products ORDER BY gid DESC').get() ?? { gid: 0 };
+  store.prepare('INSERT INTO product_photos VALUES (?, ?, ?)').run(gid, 'giant', picture);
+  store.close();
+  products = products.map((product) => ({ ...product, gid }));
+  expect(await labelsOf('promo', 50, 30, 'giant')).toEqual(await labelsOf('promo', 50, 30));
+});

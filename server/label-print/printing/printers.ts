@@ -10,7 +10,7 @@ export interface PrintQueue {
   available: boolean;
 }
 
-export interface PaperToPrint {
+interface PaperToPrint {
   queue: string;
   /** What the computer's list of print jobs shows. */
   title: string;

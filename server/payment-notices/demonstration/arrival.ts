@@ -7,8 +7,8 @@ import type { Movement } from '../records/movements';
 import { mainAccount, tillOf } from './accounts';
 import { expenseOf, incomeOf } from './payments';
 
-/** Of those that tests have ordered without an id. */
-let lastId = 123_000_000_000;
+/** Of those that tests have ordered without an id. It follows the clock: a server that begins anew has others in its books. */
+let lastId = 0;
 
 /** Somebody pays now. With the id of a movement that is there, the same payment has changed. */
 export function arrive(shop: Shop, resourceId: Id, fields: Fields): Pick<Movement, 'merchant_id' | 'id'> {
@@ -18,7 +18,7 @@ export function arrive(shop: Shop, resourceId: Id, fields: Fields): Pick<Movemen
   const amount = fields.whole('amount_minor', { min: 1 });
   const refunded = fields.optionalWhole('refunded_minor', { min: 0, max: amount }) ?? 0;
   const name = fields.optionalText('counterparty_name');
-  lastId += 1;
+  lastId = Math.max(lastId + 1, now);
   const payment = {
     ...tillOf(fields.optionalText('merchant_id') ?? mainAccount, '1'),
     id: fields.optionalText('id') ?? String(lastId),

@@ -67,7 +67,7 @@ export function chargesOf(amount: number, channel: PaymentChannel, source: Fundi
 
 const sum = (amounts: readonly number[]): number => amounts.reduce((total, amount) => total + amount, 0);
 
-export const feeOf = (charges: readonly MPFinancialCharge[]): number =>
+const feeOf = (charges: readonly MPFinancialCharge[]): number =>
   sum(charges.flatMap(({ kind, original_minor }) => (kind === 'fee' ? original_minor : [])));
 
 /** The figures of a payment that went through, of which so much was given back. */

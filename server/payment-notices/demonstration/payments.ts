@@ -1,7 +1,7 @@
 import type { FundingSource, PaymentChannel, PaymentStatus } from '../../../contract/payment-notices';
 import type { Id } from '../../../contract/values';
 import { Lottery, Random } from '../../store/demo/random';
-import { storeInstant, storeTime } from '../../store/store-time';
+import { dayMs, storeInstant, storeTime } from '../../store/store-time';
 import type { Movement, PaymentFacts } from '../records/movements';
 import { chargesOf, settle } from './charges';
 import { drawPayer, payee } from './payers';
@@ -31,7 +31,6 @@ export interface DemoPayment extends Till {
   facts?: Partial<PaymentFacts>;
 }
 
-const dayMs = 86_400_000;
 const cardSources: readonly FundingSource[] = ['credit_card', 'debit_card', 'prepaid_card', 'mercado_cards'];
 const cards = [
   { payment_method_id: 'debvisa', card_brand_name: 'Visa Débito', card_issuer_name: 'Banco Río Manso' },

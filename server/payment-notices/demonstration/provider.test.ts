@@ -1,7 +1,7 @@
 import BetterSqlite3 from 'better-sqlite3';
 import { expect, test } from 'vitest';
 import { prepareStore } from '../../store/content';
-import { bookSale } from '../../store/sales-book';
+import { bookSale } from '../../store/sales/book';
 import { readingState } from '../records/book';
 import { announcedAfter } from '../records/movements';
 import { DemonstrationProvider } from './provider';

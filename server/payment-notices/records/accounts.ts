@@ -64,7 +64,7 @@ export function saveAccount(db: Database, { id, name, profile, sealedToken = nul
 }
 
 /** What the provider says of an access token. */
-export type TokenCheck = (token: string) => boolean;
+type TokenCheck = (token: string) => boolean;
 
 /** The token is sealed before it is written, and nothing gives it out again. */
 export function connectAccount(

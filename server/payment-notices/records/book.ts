@@ -4,7 +4,7 @@ import { numberOfKind } from './kinds';
 import { instantText, type Movement, movementOf } from './movements';
 
 /** How far the provider has been read. */
-export interface ReadingState {
+interface ReadingState {
   /** Grows with every change that a page may show. */
   position: number;
   /** The days that are known to the end; null before the first reading. */

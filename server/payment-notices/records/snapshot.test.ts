@@ -22,6 +22,7 @@ const ask = (query: Record<string, string>): MPRecordsSnapshot =>
     noticesUrl: '',
     syncing: false,
     demonstration: true,
+    pictureDomain: '',
     today,
   });
 

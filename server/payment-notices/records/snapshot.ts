@@ -18,12 +18,13 @@ import { type PaymentsQuery, readPaymentsQuery } from './query';
 import { summaryOf } from './summary';
 
 /** What the question is told besides what the page sent. */
-export interface RecordsAsked {
+interface RecordsAsked {
   query: unknown;
   /** Where the provider sends its notices; an account's id follows. */
   noticesUrl: string;
   syncing: boolean;
   demonstration: boolean;
+  pictureDomain: string;
   today: Day;
 }
 
@@ -67,6 +68,7 @@ export function paymentRecords(db: Database, asked: RecordsAsked): MPRecordsSnap
     last_synced: state.last_synced,
     last_error: state.error === null ? null : { message: state.error },
     delivery: { mode: state.is_notified ? 'webhook' : 'polling' },
+    picture_domain: asked.pictureDomain,
     demonstration: asked.demonstration,
     filter_multi_select: true,
     filter_multi_select_supported: true,

@@ -8,7 +8,7 @@ export interface Address {
   family: number;
 }
 
-export type Resolve = (name: string) => Promise<Address[]>;
+type Resolve = (name: string) => Promise<Address[]>;
 
 /** Blocks of addresses that lead nowhere, to this computer or into its network, or stand for another address. */
 const neverOutside = [

@@ -1,6 +1,6 @@
 import { type CheerioAPI, loadBuffer } from 'cheerio';
+import { checkDigit } from '../../../client/core/values/ean13';
 import { parseNumber } from '../../../client/ui/numbers/argentine-numbers';
-import { checkDigit } from '../../store/ean';
 import type { SupplierOffer } from '../runs/runs';
 import { isWebAddress, type Page } from './fetch-page';
 import type { PageRule, Place } from './page-rule';

@@ -2,7 +2,7 @@ import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { crawlerPaths } from '../../../contract/crawlers';
 import type { Id } from '../../../contract/values';
 import { invalidInput } from '../../requests/errors';
-import { Fields, fieldsOf } from '../../requests/input';
+import { Fields, idOf } from '../../requests/input';
 import type { Shop } from '../../shop';
 import { requirePurchasing } from '../owner';
 import { removeSchedulesOf } from '../schedules/schedules';
@@ -53,8 +53,6 @@ export function addedPageRoutes(app: FastifyInstance, shop: Shop): void {
     }
   }
 }
-
-const idOf = ({ params }: FastifyRequest): number => fieldsOf(params).whole('id', { min: 1 });
 
 async function sentPage(request: FastifyRequest): Promise<NewPage> {
   const texts: Record<string, unknown> = {};

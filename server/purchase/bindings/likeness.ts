@@ -1,6 +1,6 @@
 import type { Database } from 'better-sqlite3';
-import { searchedProducts } from '../../store/search-texts';
-import { searchable } from '../../store/search-words';
+import { searchedProducts } from '../../store/search/texts';
+import { searchable } from '../../store/search/words';
 
 /** How much a product of the shop looks like an article that a wholesaler writes in his own way. */
 

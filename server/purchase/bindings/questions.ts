@@ -1,6 +1,6 @@
 import type { Database } from 'better-sqlite3';
 import type { BindingProduct, SkuBinding, SkuGroup } from '../../../contract/price-lists';
-import { searchable, searchWords, startingWith } from '../../store/search-words';
+import { searchable, searchWords, startingWith } from '../../store/search/words';
 import { mostAlike } from './likeness';
 
 const mostProducts = 30;

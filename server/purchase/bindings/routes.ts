@@ -1,8 +1,8 @@
-import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
+import type { FastifyInstance, FastifyReply } from 'fastify';
 import { type BindingProduct, priceListPaths, type SkuBound, type SkuGroup } from '../../../contract/price-lists';
 import { purchasePaths, type SkuUnbound } from '../../../contract/purchase';
 import { invalidInput, notFound } from '../../requests/errors';
-import { fieldsOf } from '../../requests/input';
+import { fieldsOf, idOf } from '../../requests/input';
 import type { StoreAccess } from '../../rights/store-access';
 import type { Shop } from '../../shop';
 import { requirePurchasing } from '../owner';
@@ -70,5 +70,3 @@ export function bindingRoutes(app: FastifyInstance, shop: Shop): void {
     return unbound;
   });
 }
-
-const idOf = ({ params }: FastifyRequest): number => fieldsOf(params).whole('id', { min: 1 });

@@ -6,15 +6,15 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { PosProductEditorContext } from '../../../contract/editor';
-import {
-  type CatalogJob,
-  type CatalogMatches,
-  type CatalogSources,
-  type PublishedCatalogs,
-  purchasePaths,
-  type SupplierListReply,
-  type SupplierRecord,
-} from '../../../contract/purchase';
+import { purchasePaths } from '../../../contract/purchase';
+import type {
+  CatalogJob,
+  CatalogMatches,
+  CatalogSources,
+  PublishedCatalogs,
+  SupplierListReply,
+  SupplierRecord,
+} from '../../../contract/suppliers';
 import { demoResource } from '../../demo';
 import { startTestShop, type TestShop, Visitor } from '../../test-shop';
 

@@ -1,4 +1,4 @@
-import type { CatalogCandidate } from '../../../contract/purchase';
+import type { CatalogCandidate } from '../../../contract/suppliers';
 import { Barcodes } from '../../store/demo/articles-as-products';
 import { type Article, articles, readShelves, type Shelf } from '../../store/demo/assortment';
 import { Random } from '../../store/demo/random';

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import type { Database } from 'better-sqlite3';
-import type { CatalogJob } from '../../../contract/purchase';
+import type { CatalogJob } from '../../../contract/suppliers';
 import type { Id } from '../../../contract/values';
 import { conflict } from '../../requests/errors';
-import { type LinkRow, type SupplierRow, supplierRecord, writeLink } from '../../store/supplier-links';
+import { type LinkRow, type SupplierRow, supplierRecord, writeLink } from '../../store/suppliers/links';
 import { supplierOfTable } from './table-suppliers';
 import { packagesOf, requireTable } from './tables';
 

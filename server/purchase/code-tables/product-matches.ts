@@ -1,7 +1,7 @@
 import type { Database } from 'better-sqlite3';
-import type { CandidateGroup, CatalogMatches, SupplierLink } from '../../../contract/purchase';
+import type { CandidateGroup, CatalogMatches, SupplierLink } from '../../../contract/suppliers';
 import type { Id } from '../../../contract/values';
-import { supplierRecord } from '../../store/supplier-links';
+import { supplierRecord } from '../../store/suppliers/links';
 import { supplierOfTable } from './table-suppliers';
 import { packagesOf, storedTables } from './tables';
 

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
-import type { PublishedCatalogs } from '../../../contract/purchase';
+import type { PublishedCatalogs } from '../../../contract/suppliers';
 import type { Id } from '../../../contract/values';
 import { notReady } from '../../requests/errors';
 import type { Shop } from '../../shop';

@@ -1,19 +1,19 @@
 import type { FastifyInstance } from 'fastify';
-import {
-  type CatalogJobReply,
-  type CatalogMatches,
-  type CatalogProvider,
-  type CatalogRefresh,
-  type CatalogSources,
-  type PublishedCatalogs,
-  purchasePaths,
-} from '../../../contract/purchase';
+import { purchasePaths } from '../../../contract/purchase';
+import type {
+  CatalogJobReply,
+  CatalogMatches,
+  CatalogProvider,
+  CatalogRefresh,
+  CatalogSources,
+  PublishedCatalogs,
+} from '../../../contract/suppliers';
 import type { Id } from '../../../contract/values';
 import { conflict, notFound } from '../../requests/errors';
 import { type Fields, fieldsOf } from '../../requests/input';
 import { requireStoreAccess, type StoreAccess } from '../../rights/store-access';
 import type { Shop } from '../../shop';
-import { supplierRecord } from '../../store/supplier-links';
+import { supplierRecord } from '../../store/suppliers/links';
 import { continueMatching, lastJob, startMatching } from './matching';
 import { matchesOfProduct } from './product-matches';
 import { type PublishedTable, publishedTables, readPublishedTable } from './published';

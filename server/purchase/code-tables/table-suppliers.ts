@@ -1,9 +1,9 @@
 import type { Database } from 'better-sqlite3';
 import type { Id } from '../../../contract/values';
 import { Fields } from '../../requests/input';
-import { searchable } from '../../store/search-words';
-import { requireSupplier, type SupplierRow, supplierRecord } from '../../store/supplier-links';
-import { supplierSource } from '../../store/supplier-source';
+import { searchable } from '../../store/search/words';
+import { requireSupplier, type SupplierRow, supplierRecord } from '../../store/suppliers/links';
+import { supplierSource } from '../../store/suppliers/source';
 import { nextSupplierCode } from '../suppliers/search';
 import { saveSupplier } from '../suppliers/writes';
 import type { StoredTable } from './tables';

@@ -1,6 +1,6 @@
 import { setImmediate } from 'node:timers/promises';
 import type { Database } from 'better-sqlite3';
-import type { CatalogCandidate } from '../../../contract/purchase';
+import type { CatalogCandidate } from '../../../contract/suppliers';
 import type { Hash, Id } from '../../../contract/values';
 import { notFound, notReady } from '../../requests/errors';
 import type { Shop } from '../../shop';

@@ -8,7 +8,7 @@ export interface Amount {
   centre: number;
 }
 
-export type RowNumbers = Partial<Record<'units' | 'price' | 'original', number>>;
+type RowNumbers = Partial<Record<'units' | 'price' | 'original', number>>;
 
 const numbersOnly = /^(?:(?:AR)?\$?\s*\d[\d.,]*\s*)+$/;
 

@@ -1,6 +1,6 @@
 import type { PageText } from './page-texts';
 
-export type ColumnKind = 'code' | 'name' | 'units' | 'price' | 'original' | 'other';
+type ColumnKind = 'code' | 'name' | 'units' | 'price' | 'original' | 'other';
 
 export interface Column {
   kind: ColumnKind;

@@ -66,10 +66,12 @@ function offer(db: Database, resourceId: Id, list: OfferedList, now: number): vo
 
 function storeRun(db: Database, list: OfferedList, offers: readonly SupplierOffer[], now: number): void {
   const { supplier, region, valid_from, valid_to } = list;
-  const name = `${supplierNames[supplier] ?? supplier} · ${region}`;
+  // Apart from the website's prices for a region of the same name, which would take the place of these, and these of those.
+  const branch = `PDF ${region}`;
+  const name = `${supplierNames[supplier] ?? supplier} · ${branch}`;
   const days = valid_from || valid_to ? `有效期 ${valid_from ?? ''} 至 ${valid_to ?? '未填写'}，` : '';
   const message = `PDF 价格表，${days}没有实时库存。`;
-  const run = beginRun(db, { supplier, branch: region, name, message }, now);
+  const run = beginRun(db, { supplier, branch, name, message }, now);
   storeOffers(db, run, offers);
   storeCombos(db, run, combosOf(db, list));
   endRun(db, run, { status: 'completed' }, now);

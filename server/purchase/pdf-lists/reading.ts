@@ -6,11 +6,16 @@ import { keepContent, keepFailure, keepProgress } from './records';
 
 const longestMs = 120_000;
 const memory = { maxOldGenerationSizeMb: 700 };
+/** What a file unpacks to counts as no thread's own: a few kilobytes can take all that the computer has. */
+const mostBytes = 1024 ** 3;
+const lookEveryMs = 100;
 
 /** Reads price lists in the background, each in a thread that ends with it: one that takes all memory or all day harms nobody. */
 export class ListReading {
   private readonly closing = new AbortController();
   private last: Promise<void> = Promise.resolve();
+
+  constructor(private readonly most = mostBytes) {}
 
   /** One after the other. */
   begin(db: Database, id: number, content: Buffer): void {
@@ -28,7 +33,12 @@ export class ListReading {
   private async read(db: Database, id: number, content: Buffer): Promise<void> {
     if (this.closing.signal.aborted) return;
     const thread = startThread(new URL('./pdf-thread.ts', import.meta.url), new Uint8Array(content), memory);
-    const signal = AbortSignal.any([this.closing.signal, AbortSignal.timeout(longestMs)]);
+    const excess = new AbortController();
+    const before = process.memoryUsage.rss();
+    const watch = setInterval(() => {
+      if (process.memoryUsage.rss() - before > this.most) excess.abort();
+    }, lookEveryMs);
+    const signal = AbortSignal.any([this.closing.signal, excess.signal, AbortSignal.timeout(longestMs)]);
     try {
       for await (const [message] of on(thread, 'message', { signal }) as AsyncIterable<[PdfMessage]>) {
         if ('pageCount' in message) keepProgress(db, id, message.pagesRead, message.pageCount);
@@ -42,6 +52,7 @@ export class ListReading {
       if (!this.closing.signal.aborted)
         keepFailure(db, id, '这份 PDF 太大或太复杂，没有读完。请只留下价格表的页面再导入。');
     } finally {
+      clearInterval(watch);
       await thread.terminate();
     }
   }

@@ -1,9 +1,15 @@
+import { join } from 'node:path';
+import { deflateSync } from 'node:zlib';
+import BetterSqlite3 from 'better-sqlite3';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { type CrawlerOverview, crawlerPaths } from '../../../contract/crawlers';
 import { type PdfCatalog, type PdfItem, type PdfUploaded, priceListPaths } from '../../../contract/price-lists';
 import { type PurchaseResultRow, purchasePaths, type ResultRun } from '../../../contract/purchase';
+import { demoResource } from '../../demo';
 import { startTestShop, type TestShop, type Visitor } from '../../test-shop';
 import { openPrinter, type PrintedItem } from './print-list-under-test';
+import { ListReading } from './reading';
+import { addList } from './records';
 
 const lists = priceListPaths.pdfCatalogs;
 let printer: Awaited<ReturnType<typeof openPrinter>>;
@@ -48,7 +54,7 @@ const bind = (sku: string, barcode = '') =>
 
 async function offers(region: string): Promise<[string, number, number, string][]> {
   const runs = (await owner.get<ResultRun[]>(purchasePaths.resultRuns)).body;
-  const run = runs.find(({ supplier, branch }) => supplier === 'luvik' && branch === region);
+  const run = runs.find(({ supplier, branch }) => supplier === 'luvik' && branch === `PDF ${region}`);
   if (!run) return [];
   const query = 'include_store_metrics=false&store_metric_fields=&limit=1000&offset=0&sort=ean&direction=asc';
   const { body } = await owner.get<PurchaseResultRow[]>(`${purchasePaths.results}?${query}&run_id=${run.id}`);
@@ -115,6 +121,37 @@ test('a file that can’t be read says why, and is read again when it is sent ag
   expect((await confirm(body.id, { tax_mode: 'included', tax_rate: 0 })).status).toBe(409);
   expect((await upload(letter)).body).toMatchObject({ already_imported: false });
 });
+
+test('a small file that unpacks to more than the computer has is given up', async () => {
+  const blanks = deflateSync(Buffer.alloc(600_000_000, ' '));
+  const db = new BetterSqlite3(join(shop.dataDir, 'stores', `${demoResource}.db`));
+  const sent = {
+    supplier: 'luvik',
+    template: 'luvik-v1',
+    region: 'Salta',
+    name: 'Lista',
+    valid_from: null,
+    valid_to: null,
+  };
+  const { id } = addList(db, { ...sent, sha256: '', content: blanks });
+  const reading = new ListReading(300_000_000);
+  reading.begin(db, id, pdfOf(blanks));
+  await vi.waitFor(async () => expect((await list(String(id))).error).toContain('太大'), 20_000);
+  await reading.close();
+  db.close();
+});
+
+/** One page, drawn by what is packed here. */
+const pdfOf = (packed: Buffer): Buffer =>
+  Buffer.concat([
+    Buffer.from(`%PDF-1.5
+      1 0 obj << /Type /Catalog /Pages 2 0 R >> endobj
+      2 0 obj << /Type /Pages /Count 1 /Kids [3 0 R] >> endobj
+      3 0 obj << /Type /Page /Parent 2 0 R /MediaBox [0 0 600 800] /Resources << >> /Contents 4 0 R >> endobj
+      4 0 obj << /Length ${packed.length} /Filter /FlateDecode >> stream\n`),
+    packed,
+    Buffer.from('\nendstream endobj\ntrailer << /Root 1 0 R >>\n%%EOF'),
+  ]);
 
 test('staff see no list', async () => {
   const by = await shop.signedIn('LINMEI');

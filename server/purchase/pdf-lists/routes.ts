@@ -1,7 +1,7 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { type PdfCatalog, type PdfUploaded, priceListPaths } from '../../../contract/price-lists';
 import { conflict, notFound } from '../../requests/errors';
-import { fieldsOf } from '../../requests/input';
+import { fieldsOf, idOf } from '../../requests/input';
 import type { StoreAccess } from '../../rights/store-access';
 import type { Shop } from '../../shop';
 import { requirePurchasing } from '../owner';
@@ -79,7 +79,5 @@ function storeWithLists(request: FastifyRequest): StoreAccess {
   endInterruptedLists(store.db);
   return store;
 }
-
-const idOf = ({ params }: FastifyRequest): number => fieldsOf(params).whole('id', { min: 1 });
 
 const noSuchList = () => notFound('没有找到这份价格表，可能已经被新的价格表取代。');

@@ -7,13 +7,7 @@ import type { SentList } from './records';
 
 /** Reads the form, and refuses what can't be a whole PDF. */
 export async function sentList(request: FastifyRequest): Promise<SentList> {
-  const texts: Record<string, unknown> = {};
-  let file: { content: Buffer; name: string } | undefined;
-  for await (const part of request.parts({ limits: { fileSize: largestPdf, files: 1, fields: 10 } })) {
-    if (part.type === 'file') file = { content: await contentOf(part), name: part.filename };
-    else texts[part.fieldname] = part.value;
-  }
-  const fields = new Fields(texts);
+  const { fields, file } = await readForm(request);
   const [valid_from, valid_to] = ['valid_from', 'valid_to'].map((name) => dayOf(fields, name));
   if (valid_from && valid_to && valid_from > valid_to)
     throw invalidInput('有效期的结束日期不能早于开始日期。', 'valid_to');
@@ -35,11 +29,23 @@ export async function sentList(request: FastifyRequest): Promise<SentList> {
   };
 }
 
-async function contentOf(part: { toBuffer(): Promise<Buffer> }): Promise<Buffer> {
+interface Form {
+  fields: Fields;
+  file?: { content: Buffer; name: string };
+}
+
+async function readForm(request: FastifyRequest): Promise<Form> {
+  const texts: Record<string, unknown> = {};
+  const form: Form = { fields: new Fields(texts) };
   try {
-    return await part.toBuffer();
+    for await (const part of request.parts({ limits: { fileSize: largestPdf, files: 1, fields: 10 } })) {
+      if (part.type === 'file') form.file = { content: await part.toBuffer(), name: part.filename };
+      else texts[part.fieldname] = part.value;
+    }
+    return form;
   } catch (error) {
-    if (error instanceof Error && 'statusCode' in error && error.statusCode === 413)
+    // Where the limit falls between two pieces of the file, only the step to the next part says so.
+    if (error instanceof Error && 'code' in error && error.code === 'FST_REQ_FILE_TOO_LARGE')
       throw invalidInput(`PDF 不能超过 ${largestPdf / 1024 / 1024} MB，请只留下价格表的页面。`, 'file');
     throw error;
   }

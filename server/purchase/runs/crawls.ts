@@ -14,7 +14,7 @@ import {
   storeOffers,
 } from './runs';
 
-export interface OfferPortion {
+interface OfferPortion {
   offers: readonly SupplierOffer[];
   combos?: readonly SupplierCombo[];
 }

@@ -62,7 +62,7 @@ export function matchedOffersAt(db: Database, runId: string, positions: readonly
   return positions.flatMap((position) => byPosition.get(position) ?? []);
 }
 
-export interface MatchCounts {
+interface MatchCounts {
   matched_count: number;
   /** Of these, codes that were bound by a program and that nobody has looked at yet. */
   review_count: number;

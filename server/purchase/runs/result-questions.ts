@@ -3,7 +3,7 @@ import type { PurchaseResultRow, PurchaseResultStatus } from '../../../contract/
 import type { Day, Id } from '../../../contract/values';
 import { notFound } from '../../requests/errors';
 import { jsonBytes } from '../../requests/json-reply';
-import { searchable, searchWords } from '../../store/search-words';
+import { searchable, searchWords } from '../../store/search/words';
 import { matchedOffers, matchedOffersAt } from './matched-offers';
 import { isWithin } from './result-row';
 import { rowsWithMetrics, type StoreMetric, storeMetrics } from './store-metrics';
@@ -26,7 +26,7 @@ export const resultColumns = [
   'source',
   ...storeMetrics,
 ] as const;
-export type ResultColumn = (typeof resultColumns)[number];
+type ResultColumn = (typeof resultColumns)[number];
 
 interface Page {
   runId: Id;

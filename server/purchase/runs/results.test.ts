@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import type { PurchaseResultRow } from '../../../contract/purchase';
 import type { Id } from '../../../contract/values';
 import { prepareStoreTables } from '../../store/schema';
+import { dayMs } from '../../store/store-time';
 import { promotionCombos } from './combos';
 import { type ResultsSearch, resultRows, resultsFound } from './result-questions';
 import { resultRuns, runHistory } from './run-records';
@@ -12,7 +13,6 @@ import type { StoreMetric } from './store-metrics';
 const now = Date.parse('2026-03-12T18:00:00Z');
 const today = '2026-03-12';
 const yerba = '7790387113120';
-const dayMs = 86_400_000;
 
 interface Product {
   barcode?: string;

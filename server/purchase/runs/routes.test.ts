@@ -51,7 +51,11 @@ test('a crawl is followed to its end and says that its prices are a demonstratio
   expect(run).toMatchObject({ status: 'completed', supplier: 'luvik', message: expect.stringContaining('演示数据') });
   expect(run.matched_count).toBeGreaterThan(5);
   expect(await rows(`run_id=${id}`)).toHaveLength(run.processed_count);
-  expect((await owner.get<Dashboard>(databasePaths.dashboard)).body.latest_run).toMatchObject({ id });
+  const { latest_run, counts } = (await owner.get<Dashboard>(databasePaths.dashboard)).body;
+  expect(latest_run).toMatchObject({ id });
+  // The overview names as many as the analysis shows when it's opened.
+  const shown = await rows(`run_id=${id}&cost_change_limit=15`);
+  expect([shown.length > 0, counts]).toEqual([true, { opportunities: shown.length }]);
 });
 
 test('some rows are asked for by their ids, as they are now', async () => {

@@ -52,7 +52,7 @@ export class CrawlScheduler {
     for (const schedule of due) {
       this.planNext(schedule, now);
       if (now - schedule.scheduled_for <= graceMs) this.run(schedule).catch(report);
-      else this.note(schedule.id, 'missed', `${shownTime(schedule.scheduled_for)} 服务器没有运行，错过了这次采集。`);
+      else this.note(schedule.id, 'missed', `${shownTime(schedule.scheduled_for)} 系统当时没有运行，错过了这次采集。`);
     }
   }
 

@@ -81,7 +81,7 @@ test('what was missed says so; a daily one goes on', async () => {
   await plan();
   await plan({ repeat_mode: 'once' });
   reach('2026-01-05T11:00:00-03:00');
-  const missed = { status: 'missed', error: '05/01 09:30 服务器没有运行，错过了这次采集。' };
+  const missed = { status: 'missed', error: '05/01 09:30 系统当时没有运行，错过了这次采集。' };
   expect(await planned()).toMatchObject([
     { ...missed, repeat_mode: 'daily', scheduled_for: '2026-01-06T09:30:00-03:00' },
     { ...missed, repeat_mode: 'once', scheduled_for: '2026-01-05T09:30:00-03:00' },

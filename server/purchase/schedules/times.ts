@@ -1,9 +1,7 @@
 import type { CrawlerScheduleRequest } from '../../../contract/purchase';
-import { storeDay } from '../../store/store-time';
+import { dayMs, storeDay } from '../../store/store-time';
 
 type Repeats = Pick<CrawlerScheduleRequest, 'repeat_mode' | 'weekdays'>;
-
-const dayMs = 86_400_000;
 
 /** 0 is Monday, in Buenos Aires. */
 const weekday = (at: number): number => (new Date(`${storeDay(at)}T00:00:00Z`).getUTCDay() + 6) % 7;

@@ -1,10 +1,9 @@
 import type { ReferenceUser } from '../../../contract/price-sharing';
 import type { Id } from '../../../contract/values';
 import type { Shop } from '../../shop';
+import { dayMs } from '../../store/store-time';
 import type { Relation } from './contacts';
 import { type OtherShop, type ShelfPrices, sharedShops } from './shelf-prices';
-
-const dayMs = 86_400_000;
 
 type Prices = Pick<ReferenceUser, 'prices_updated_at' | 'price_count' | 'freshness'>;
 

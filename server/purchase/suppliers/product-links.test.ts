@@ -3,12 +3,8 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { backupPaths, type ProductFeedPage } from '../../../contract/backup';
 import type { PosProduct, PosProductEditorContext } from '../../../contract/editor';
 import { type InquiryRow, inquiryPaths, type ProductCodeReply } from '../../../contract/inquiry';
-import {
-  purchasePaths,
-  type SupplierItems,
-  type SupplierListReply,
-  type SupplierRecord,
-} from '../../../contract/purchase';
+import { purchasePaths } from '../../../contract/purchase';
+import type { SupplierItems, SupplierListReply, SupplierRecord } from '../../../contract/suppliers';
 import { demoResource } from '../../demo';
 import { startTestShop, type TestShop, type Visitor } from '../../test-shop';
 

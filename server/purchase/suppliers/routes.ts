@@ -1,22 +1,22 @@
 import { randomUUID } from 'node:crypto';
 import type { FastifyInstance } from 'fastify';
-import {
-  purchasePaths,
-  type SupplierChoicesReply,
-  type SupplierDeletePreview,
-  type SupplierItems,
-  type SupplierListReply,
-  type SupplierRecord,
-} from '../../../contract/purchase';
+import { purchasePaths } from '../../../contract/purchase';
+import type {
+  SupplierChoicesReply,
+  SupplierDeletePreview,
+  SupplierItems,
+  SupplierListReply,
+  SupplierRecord,
+} from '../../../contract/suppliers';
 import { conflict, notFound } from '../../requests/errors';
 import { writeOnce } from '../../requests/idempotency';
 import { type Fields, fieldsOf } from '../../requests/input';
 import { sendJson } from '../../requests/json-reply';
 import { requireStoreAccess } from '../../rights/store-access';
 import { rowsJson } from '../../store/catalogue';
-import { productsOfItemCode } from '../../store/item-codes';
-import { bindingGeneration, supplierRecord, suppliersOf } from '../../store/supplier-links';
-import { supplierSource } from '../../store/supplier-source';
+import { productsOfItemCode } from '../../store/suppliers/item-codes';
+import { bindingGeneration, supplierRecord, suppliersOf } from '../../store/suppliers/links';
+import { supplierSource } from '../../store/suppliers/source';
 import { findSuppliers, nextSupplierCode } from './search';
 import { deleteSupplier, previewDeletion, saveSupplier } from './writes';
 

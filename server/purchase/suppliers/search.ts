@@ -1,6 +1,6 @@
 import type { Database } from 'better-sqlite3';
-import { searchable, searchWords } from '../../store/search-words';
-import type { SupplierRow } from '../../store/supplier-links';
+import { searchable, searchWords } from '../../store/search/words';
+import type { SupplierRow } from '../../store/suppliers/links';
 
 /** 021 and 21 are the same number on a delivery note, and so are a-7 and A-7. */
 export const sameCode = (one: string, other: string): boolean => comparable(one) === comparable(other);

@@ -1,14 +1,14 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { backupPaths, type ProductFeedPage } from '../../../contract/backup';
 import { headers } from '../../../contract/core';
-import {
-  purchasePaths,
-  type SupplierChoicesReply,
-  type SupplierDeletePreview,
-  type SupplierListReply,
-  type SupplierRecord,
-} from '../../../contract/purchase';
+import { purchasePaths } from '../../../contract/purchase';
 import { type SetupCandidate, type SetupStatus, setupTokenHeader, storeHostPaths } from '../../../contract/store-host';
+import type {
+  SupplierChoicesReply,
+  SupplierDeletePreview,
+  SupplierListReply,
+  SupplierRecord,
+} from '../../../contract/suppliers';
 import { startTestShop, type TestShop, type Visitor } from '../../test-shop';
 
 let shop: TestShop;

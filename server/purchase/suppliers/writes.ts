@@ -1,11 +1,11 @@
 import { createHash } from 'node:crypto';
 import type { Database } from 'better-sqlite3';
-import type { SupplierDeletePreview, SupplierRecord } from '../../../contract/purchase';
+import type { SupplierDeletePreview, SupplierRecord } from '../../../contract/suppliers';
 import type { Id } from '../../../contract/values';
 import { conflict, invalidInput, notFound } from '../../requests/errors';
 import type { Fields } from '../../requests/input';
-import { type SupplierRow, supplierRecord } from '../../store/supplier-links';
-import { supplierSource } from '../../store/supplier-source';
+import { type SupplierRow, supplierRecord } from '../../store/suppliers/links';
+import { supplierSource } from '../../store/suppliers/source';
 import { sameCode } from './search';
 
 /** How long each text may be. */

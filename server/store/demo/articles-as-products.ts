@@ -1,4 +1,4 @@
-import { searchable } from '../search-words';
+import { searchable } from '../search/words';
 import type { Article, Shelf } from './assortment';
 import { BarcodeIssuer } from './barcodes';
 import type { Random } from './random';

@@ -1,4 +1,4 @@
-import { checkDigit } from '../ean';
+import { checkDigit } from '../../../client/core/values/ean13';
 
 /** Gives each maker's products a number range of its own, as the issuing offices do: 779 Argentina, 690 to 699 China. */
 export class BarcodeIssuer {

@@ -1,5 +1,5 @@
 import type { Database, Statement } from 'better-sqlite3';
-import { addDays, instantOf, storeDay } from '../store-time';
+import { addDays, dayMs, instantOf, storeDay } from '../store-time';
 import { Barcodes, demandFor, describe, tens } from './articles-as-products';
 import { type Article, articles, type Shelf } from './assortment';
 import { fillSuppliers, type SectionPlaces } from './fill-basics';
@@ -20,8 +20,6 @@ export interface StockedProduct {
   priceSince: string;
   earlierPrice: number;
 }
-
-const dayMs = 86_400_000;
 
 export function fillProducts(
   db: Database,

@@ -1,6 +1,6 @@
 import type { Database } from 'better-sqlite3';
 import type { Cents } from '../../../contract/values';
-import { countSalesAnew } from '../sales-sums';
+import { countSalesAnew } from '../sales/sums';
 import { addDays, instantOf, storeDay, storeTime } from '../store-time';
 import { Baskets, paymentsOf, type TicketLine, type TicketPayment } from './baskets';
 import type { StockedProduct } from './fill-products';

@@ -1,10 +1,10 @@
 import BetterSqlite3, { type Database } from 'better-sqlite3';
 import { expect, test } from 'vitest';
 import { cartPricing } from '../../../client/core/cart-prices/cart';
+import { checkDigit } from '../../../client/core/values/ean13';
 import type { PosProduct } from '../../../contract/editor';
 import { promotionTypes } from '../../../contract/promotions';
 import { prepareStore } from '../content';
-import { checkDigit } from '../ean';
 import { promotionRules, tillPromotions } from '../promotions';
 
 const now = Date.parse('2026-03-12T18:42:00Z');

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { deleteDraft, listDrafts, markDraft, saveDraft } from '../../../../hosts/product-drafts';
+import { deleteDraft, listDrafts, markDraft, saveDraft } from '../../../../hosts/products/drafts';
 import { answering } from '../../../../hosts/records';
 import { json, openScriptedPage, type ScriptedServer } from '../../../core/requests-under-test';
 import { provide, services } from '../../../core/services';

@@ -63,9 +63,12 @@ test('each key says what becomes of the label, and a save goes on to the next co
 });
 
 test('a label printer has its key while it is connected, and keeps nobody from saving', async () => {
+  const mainKey = () => document.querySelector('.mobile-product-actions .main');
   expect([bluetooth().hidden, none().disabled, computer().disabled]).toEqual([true, false, false]);
+  expect(mainKey()).toBe(computer());
   printerState = { connected: true, phase: 'connected' };
   await vi.advanceTimersByTimeAsync(2000);
+  expect(mainKey()).toBe(bluetooth());
   expect([bluetooth().hidden, actions().resolve(bluetooth())?.blocked]).toEqual([false, false]);
   bluetooth().click();
   expect(savePosProduct).toHaveBeenCalledWith(bluetooth());

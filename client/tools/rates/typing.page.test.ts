@@ -1,0 +1,45 @@
+import { beforeAll, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { element } from '../../ui/page-under-test';
+import { formatDolarAmountInput, onTyped } from './typing';
+
+const field = (): HTMLInputElement => element<HTMLInputElement>('#amount');
+
+beforeAll(() => {
+  document.body.innerHTML = '<input id="amount">';
+  onTyped(field(), formatDolarAmountInput);
+});
+
+test.each([
+  ['12,5', '12.5'],
+  ['1234,50', '1,234.50'],
+  [',5', '0.5'],
+  ['0,125', '0.125'],
+  ['12,5,0', '12.50'],
+  ['12，5', '12.5'],
+  // The third digit shows that the comma stands between thousands.
+  ['500,000', '500,000'],
+  ['1,250,000,5', '1,250,000.5'],
+  ['1.234,5', '1,234.5'],
+  ['12.500', '12.500'],
+  ['12,50{Backspace}{Backspace}{Backspace}500', '12,500'],
+])('the keys %s write %s', async (keys, shown) => {
+  field().value = '';
+  field().focus();
+  await userEvent.keyboard(keys);
+  expect(field().value).toBe(shown);
+});
+
+test('pasted commas part the thousands', async () => {
+  field().value = '';
+  field().focus();
+  document.execCommand('insertText', false, '12,5');
+  expect(field().value).toBe('125');
+});
+
+test('a comma that an input method brings is one too', () => {
+  field().value = '12，';
+  field().focus();
+  field().dispatchEvent(new CompositionEvent('compositionend', { data: '，' }));
+  expect(field().value).toBe('12.');
+});

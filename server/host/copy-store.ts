@@ -149,6 +149,19 @@ function copyTables(source: Database, target: Database, tell: (at: CopyProgress)
 /** So some programs keep their names. */
 const isTextInBytes = (value: unknown, column?: Column): boolean => Buffer.isBuffer(value) && column?.type !== 'BLOB';
 
+/** Where the tables don't demand it themselves. */
+const jsonColumns = [
+  ['products', 'purchase'],
+  ['promotion_rules', 'terms'],
+  ['till_receipts', 'items'],
+  ['price_offers', 'tiers'],
+  ['price_combos', 'items'],
+  ['pdf_lists', 'unread_lines'],
+  ['pdf_combos', 'items'],
+  ['added_pages', 'rule'],
+  ['code_table_rows', 'details'],
+] as const;
+
 /** SQLite keeps any value in any column; a word or an endless number for a price would fail every list that shows it. */
 function refuseMisfits(store: Database): void {
   const misfits = tableNames(store).flatMap((table) =>
@@ -159,8 +172,8 @@ function refuseMisfits(store: Database): void {
   );
   const unreadable = [
     // "now" is a time for SQLite and for nobody else.
-    `SELECT 1 FROM products WHERE julianday(updated_at) IS NULL OR updated_at NOT GLOB '[0-9]*-*-*' OR NOT json_valid(purchase)`,
-    'SELECT 1 FROM promotion_rules WHERE NOT json_valid(terms)',
+    `SELECT 1 FROM products WHERE julianday(updated_at) IS NULL OR updated_at NOT GLOB '[0-9]*-*-*'`,
+    ...jsonColumns.map(([table, column]) => `SELECT 1 FROM ${table} WHERE NOT json_valid(${column})`),
   ];
   for (const misfit of [...misfits, ...unreadable]) if (store.prepare(misfit).get()) throw new DamagedStore();
 }

@@ -95,7 +95,7 @@ test('nobody gets in with a grant that isn’t the shop’s own, for this very t
     ['of another account', await shop.grant({ user_id: 'eva' }), useless],
     ['over', await shop.grant({ issued_at: now - 1000, expires_at: now }), useless],
     ['of tomorrow', await shop.grant({ issued_at: now + 60, expires_at: now + 600 }), useless],
-    ['too long', await shop.grant({ expires_at: genuine.issued_at + 86_401 }), useless],
+    ['too long', await shop.grant({ issued_at: now, expires_at: now + 86_401 }), useless],
     ['same number twice', await shop.grant({ cashiers: [ana, { ...luis, number: '7' }] }), badList],
     ['easier to guess', await shop.grant({ cashiers: [{ ...ana, iterations: 1000 as 210_000 }] }), badList],
     [

@@ -15,6 +15,8 @@ type Found = ReturnType<CheerioAPI>;
 /** Struck prices are those of yesterday, and scripts are no texts. */
 const unread = 'script, style, del, s, strike';
 const longestText = 300;
+/** It is kept with every product, and a site may write megabytes into each link. */
+const longestLink = 2000;
 
 export function readProductCards({ url, content, contentType }: Page, rule: PageRule): ReadPage {
   const page = loadBuffer(content, { encoding: { transportLayerEncodingLabel: charsetOf(contentType) } });
@@ -45,7 +47,7 @@ function offerOf(card: Found, rule: PageRule, base: URL): SupplierOffer {
 const linkOf = (card: Found): string | undefined => card.attr('href') ?? card.find('a[href]').first().attr('href');
 
 function addressFrom(link: string | undefined, base: URL): URL | undefined {
-  if (link === undefined || !URL.canParse(link, base.href)) return undefined;
+  if (link === undefined || link.length > longestLink || !URL.canParse(link, base.href)) return undefined;
   const url = new URL(link, base);
   url.hash = '';
   return isWebAddress(url) ? url : undefined;

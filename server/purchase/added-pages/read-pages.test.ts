@@ -60,6 +60,12 @@ test('all pages are read, whatever their links are relative to', async () => {
   expect(reading.outcome).toEqual({ status: 'completed' });
 });
 
+test('links of megabytes aren’t kept with the products', async () => {
+  const endless = `<a href="/${'a'.repeat(1e6)}">Ver</a>`;
+  const [offer] = (await read(site({ '/': card('Yerba', endless) }))).offers;
+  expect([offer?.name, offer?.url]).toEqual(['Yerba', undefined]);
+});
+
 test.each<[string, Readonly<Record<string, string>>]>([
   ['links to itself', { '/': card('A') + next('/#arriba') }],
   ['leads back to the first', { '/': card('A') + next('/2'), '/2': card('B') + next('/') }],

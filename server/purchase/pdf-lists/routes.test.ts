@@ -123,7 +123,7 @@ test('a file that can’t be read says why, and is read again when it is sent ag
 });
 
 test('a small file that unpacks to more than the computer has is given up', async () => {
-  const blanks = deflateSync(Buffer.alloc(600_000_000, ' '));
+  const blanks = deflateSync(Buffer.alloc(300_000_000, ' '), { level: 1 });
   const db = new BetterSqlite3(join(shop.dataDir, 'stores', `${demoResource}.db`));
   const sent = {
     supplier: 'luvik',
@@ -134,7 +134,7 @@ test('a small file that unpacks to more than the computer has is given up', asyn
     valid_to: null,
   };
   const { id } = addList(db, { ...sent, sha256: '', content: blanks });
-  const reading = new ListReading(300_000_000);
+  const reading = new ListReading(150_000_000);
   reading.begin(db, id, pdfOf(blanks));
   await vi.waitFor(async () => expect((await list(String(id))).error).toContain('太大'), 20_000);
   await reading.close();

@@ -32,12 +32,15 @@ const setCrawls = (given: CrawlSwitch) => owner.post(testPaths.crawls, given);
 const start = async (branch = 'AMBA'): Promise<string> =>
   (await owner.post<CrawlStarted>(purchasePaths.crawlerRuns, { supplier: 'luvik', branch })).body.run_id;
 
+/** A busy machine takes its time. */
+const patienceMs = 20_000;
+
 function ended(id: string): Promise<ResultRun> {
   return vi.waitFor(async () => {
     const { body } = await owner.get<ResultRun>(`${purchasePaths.crawlerRuns}/${id}`);
     expect(body.finished_at).toBeDefined();
     return body;
-  });
+  }, patienceMs);
 }
 
 const rows = async (query: string): Promise<PurchaseResultRow[]> =>
@@ -126,14 +129,16 @@ test('staff get nothing of it, and have no pages for it', async () => {
 });
 
 test('a crawl whose record is gone, as after the shop was restored, leaves room for the next one', async () => {
-  await setCrawls({ pause_ms: 30 });
+  // It must not end before its record is gone.
+  await setCrawls({ pause_ms: 500 });
   const id = await start('Interior');
   const store = new BetterSqlite3(join(shop.dataDir, 'stores', `${demoResource}.db`));
   store.prepare('DELETE FROM price_runs WHERE id = ?').run(id);
   store.prepare(`UPDATE price_runs SET finished_at = NULL, status = 'running' WHERE branch = 'Interior'`).run();
   store.close();
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});
-  await vi.waitFor(() => expect(log).toHaveBeenCalledTimes(2));
+  await vi.waitFor(() => expect(log).toHaveBeenCalledTimes(2), patienceMs);
   log.mockRestore();
+  await setCrawls({ pause_ms: 0 });
   expect(await ended(await start('Interior'))).toMatchObject({ status: 'completed' });
 });

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { services } from '../../../core/services';
 import { startRecentSales } from '../../../editor/sales/recent';
 import { pretendHost } from '../../../ui/page-under-test';
@@ -24,7 +24,8 @@ test('what was typed before a look at a sale’s document can still be saved', a
   await services.openPosProductEditor(barcode);
   type('retail_price', '3250');
 
-  need('[data-recent-position]').click();
+  // The sales are read beside the product.
+  (await vi.waitFor(() => need('[data-recent-position]'))).click();
   need('[data-open-recent-sale]').click();
   await new Promise((done) => setTimeout(done));
   expect(dialog().open).toBe(false);

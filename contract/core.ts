@@ -31,6 +31,8 @@ export interface User {
   user_number: string;
   role: 'owner' | 'member';
   display_name: string;
+  /** Address of the picture; another picture has another address. */
+  avatar_url?: string | null;
   developer_access: boolean;
   store_id: Id | null;
   staff_role: StaffRole | null;

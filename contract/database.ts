@@ -113,6 +113,7 @@ export interface DeviceGrantRecord {
   username: string;
   display_name: string;
   user_number: string;
+  /** Names the picture below `teamPaths.avatars`; empty without one. */
   avatar_url: string;
   device_name: string;
   device_model: string;

@@ -5,7 +5,7 @@
 import { openAndroidBridge, showTextZoom } from './android-bridge';
 import { androidUserAgent, isSunmi, pretendUserAgent } from './device';
 import { gallery } from './gallery';
-import { openIdentityPort } from './identity';
+import { openIdentityPort } from './identity/open';
 import { keepPages } from './kept-pages';
 import { openLabelPort } from './label-port/open';
 import { labelCounts, labels } from './label-printers/printed-labels';

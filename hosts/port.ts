@@ -27,7 +27,8 @@ async function settle(run: () => unknown, result: string): Promise<object> {
   try {
     return { ok: true, [result]: (await run()) ?? null };
   } catch (error) {
-    const code = error instanceof ApiError ? error.code : undefined;
-    return { ok: false, error: error instanceof Error ? error.message : String(error), ...(code && { code }) };
+    const { status, code } = error instanceof ApiError ? error : {};
+    const message = error instanceof Error ? error.message : String(error);
+    return { ok: false, error: message, ...(status && { status }), ...(code && { code }) };
   }
 }

@@ -3,7 +3,7 @@
  * known by its token in the user agent; the address stays free of "client=windows", which the client never forgets.
  */
 import { pretendUserAgent } from './device';
-import { openIdentityPort } from './identity';
+import { openIdentityPort } from './identity/open';
 import { keepPages } from './kept-pages';
 import { openOutsideAddresses } from './outside-addresses';
 

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { AxeBuilder } from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
 import type {} from '../client/ui/services';
-import { desktop, expect, openNewestProduct, openSetup, openSignedIn, phone, test } from './shop';
+import { desktop, expect, openNewestProduct, openSetup, openSignedIn, password, phone, test } from './shop';
 import { freePort, launchShop, type ShopProcess } from './shop-process';
 
 /** Everything on screen, or only what stands in one part of it, must be usable without eyes and without a mouse. */
@@ -74,6 +74,20 @@ for (const [size, viewport] of Object.entries({ phone, desktop })) {
     });
   });
 }
+
+test('the staff’s own page', async ({ page, phoneShop }) => {
+  await page.setViewportSize(phone);
+  await page.goto(`${phoneShop.url}/login`);
+  await page.locator('#personnelButton').click();
+  await expect(page.getByRole('heading', { name: '店内人员激活' })).toBeVisible();
+  await expectNoBarrier(page);
+  await page.getByRole('button', { name: '返回登录' }).click();
+  await page.locator('#username').fill('8001000001');
+  await page.locator('#password').fill(password);
+  await page.locator('#submitButton').click();
+  await expect(page.locator('#staffIdentity')).toContainText('林雅婷');
+  await visit(page, '#staffModules > .tab', 'data-staff-module', () => expectNoBarrier(page));
+});
 
 for (const host of ['browser', 'desktop shell', 'phone app']) {
   test(`a product and the calendar for its sales, in the ${host}`, async ({ page, shop, desktopShop, phoneShop }) => {

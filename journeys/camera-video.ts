@@ -4,23 +4,54 @@ import { barsOf } from '../client/inquiry/barcode-decoder/drawn-codes-under-test
 
 const width = 1280;
 const height = 720;
-const stripWidth = 3;
-const label = { height: 200, margin: 40 };
 
-/** One frame without colours: a white label with an EAN-13 in the middle, or nothing but the shelf. */
-function frameOf(barcode: string | null): Buffer {
+interface Label {
+  barcode: string;
+  /** Of its middle, in pixels. */
+  x: number;
+  y: number;
+  height: number;
+  /** Of its thinnest bar. */
+  stripWidth: number;
+}
+
+/** One frame without colours: white labels with an EAN-13 each, on a shelf. */
+function frameOf(labels: readonly Label[]): Buffer {
   const brightness = Buffer.alloc(width * height, 120);
-  const bars = barcode ? barsOf.ean_13(barcode) : '';
-  const labelWidth = bars.length * stripWidth + 2 * label.margin;
-  const left = Math.floor((width - labelWidth) / 2);
-  for (let y = (height - label.height) / 2; barcode && y < (height + label.height) / 2; y += 1) {
-    brightness.fill(235, y * width + left, y * width + left + labelWidth);
-    for (const { index } of bars.matchAll(/1/g)) {
-      const bar = y * width + left + label.margin + index * stripWidth;
-      brightness.fill(16, bar, bar + stripWidth);
+  for (const { barcode, x, y, height: labelHeight, stripWidth } of labels) {
+    const bars = barsOf.ean_13(barcode);
+    const margin = 13 * stripWidth;
+    const labelWidth = bars.length * stripWidth + 2 * margin;
+    const left = Math.floor(x - labelWidth / 2);
+    for (let row = y - labelHeight / 2; row < y + labelHeight / 2; row += 1) {
+      brightness.fill(235, row * width + left, row * width + left + labelWidth);
+      for (const { index } of bars.matchAll(/1/g)) {
+        const bar = row * width + left + margin + index * stripWidth;
+        brightness.fill(16, bar, bar + stripWidth);
+      }
     }
   }
   return Buffer.concat([Buffer.from('FRAME\n'), brightness, Buffer.alloc((width * height) / 2, 128)]);
+}
+
+const oneLabel = (barcode: string): Label => ({ barcode, x: width / 2, y: height / 2, height: 200, stripWidth: 3 });
+
+/** Four beside each other, in up to four rows. */
+const labelsOnTray = (barcodes: readonly string[]): Label[] =>
+  barcodes.map((barcode, place) => ({
+    barcode,
+    x: 160 + 320 * (place % 4),
+    y: 90 + 180 * Math.floor(place / 4),
+    height: 70,
+    stripWidth: 2,
+  }));
+
+function writeVideo(file: string, scenes: readonly (readonly Label[])[]): void {
+  const framesASecond = 5;
+  const head = Buffer.from(`YUV4MPEG2 W${width} H${height} F${framesASecond}:1 Ip A1:1 C420\n`);
+  const frames = scenes.flatMap((labels) => Array<Buffer>(framesASecond).fill(frameOf(labels)));
+  mkdirSync(dirname(file), { recursive: true });
+  writeFileSync(file, Buffer.concat([head, ...frames]));
 }
 
 /**
@@ -28,11 +59,15 @@ function frameOf(barcode: string | null): Buffer {
  * `cameraArguments(file)`.
  */
 export function writeCameraVideo(file: string, barcodes: readonly (string | null)[]): void {
-  const framesASecond = 5;
-  const head = Buffer.from(`YUV4MPEG2 W${width} H${height} F${framesASecond}:1 Ip A1:1 C420\n`);
-  const frames = barcodes.flatMap((barcode) => Array<Buffer>(framesASecond).fill(frameOf(barcode)));
-  mkdirSync(dirname(file), { recursive: true });
-  writeFileSync(file, Buffer.concat([head, ...frames]));
+  writeVideo(
+    file,
+    barcodes.map((barcode) => (barcode ? [oneLabel(barcode)] : [])),
+  );
+}
+
+/** The same for whole trays of labels; one without labels is the table between them. */
+export function writeTrayVideo(file: string, trays: readonly (readonly string[])[]): void {
+  writeVideo(file, trays.map(labelsOnTray));
 }
 
 export const cameraArguments = (file: string): string[] => [

@@ -9,7 +9,7 @@ test('a new cashier works at one till, until the owner has counted the drawer th
 }) => {
   await openDevice(page, ownShop, 'Caja 1');
   await page.getByRole('button', { name: '团队' }).first().click();
-  await page.getByRole('button', { name: /^收银员.*姓名和密码/ }).click();
+  await page.getByRole('button', { name: '收银员', exact: true }).click();
   await page.getByRole('button', { name: '添加收银员' }).click();
   const form = page.getByRole('dialog', { name: '添加收银员' });
   await form.getByRole('textbox', { name: '姓名' }).fill('王芳');

@@ -243,6 +243,8 @@ test('names that look like markup are shown as they were written', async ({ page
   const name = '<img src=x onerror="document.title=1"><b>Caja</b>';
   const guest = await openPhone(browser);
   await signIn(guest, ownShop, 'HONGYUN', name);
+  // The page tells the server again what its device is called.
+  await guest.addInitScript((text) => localStorage.setItem('lumatraLoginDeviceName', text), name);
   await guest.goto(`${ownShop.url}/app`);
   await enterCode(guest, await makeCode(page, 'HONGYUN'));
   await expect(toast(guest)).toContainText('授权成功');

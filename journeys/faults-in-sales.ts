@@ -77,7 +77,7 @@ const arrived = (books: Books, sales: readonly TillSale[], tills: readonly TillC
     .toPass({ timeout: 300_000, intervals: [1000] })
     .catch(() => {});
 
-async function openDevice(browser: Browser, host: TillHost): Promise<BrowserContext> {
+export async function openDevice(browser: Browser, host: TillHost): Promise<BrowserContext> {
   const isPhone = host === 'android';
   const device = await browser.newContext({
     viewport: isPhone ? phone : desktop,

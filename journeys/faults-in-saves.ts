@@ -2,7 +2,6 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { type Browser, expect, type Page } from '@playwright/test';
 import { Chance } from '../client/core/chance-under-test';
-import { type DatabaseAccessData, databasePaths } from '../contract/database';
 import { editorPaths, type PosProduct } from '../contract/editor';
 import { type Answer, Visitor } from '../server/test-shop';
 import { type FaultName, isForPhones } from './faults';
@@ -13,6 +12,7 @@ import { ComputerClerk } from './faults-computer';
 import { HandheldClerk, makeHandheld } from './faults-handheld';
 import { Ledger, type Save } from './faults-ledger';
 import { PhoneClerk, type PhonePlace } from './faults-phone';
+import { joinSecondShop } from './other-shop';
 import { desktop, phone, signIn } from './shop';
 import { clientDir, freePort, launchShop, password, type ShopProcess } from './shop-process';
 
@@ -98,19 +98,6 @@ async function openDevice(browser: Browser, name: DeviceName): Promise<Page> {
   // Whoever reloads a page with unsaved products is asked first; the question may go with the page.
   page.on('dialog', (dialog) => dialog.accept().catch(() => {}));
   return page;
-}
-
-/** Its owner lets them work there too. */
-async function joinSecondShop({ url }: ShopProcess): Promise<void> {
-  const [owner, guest] = [new Visitor(url), new Visitor(url)];
-  await owner.signIn('HONGYUN', 'owner', password);
-  await guest.signIn('demo', 'journey-device', password);
-  const { body } = await owner.get<DatabaseAccessData>(databasePaths.access);
-  const rights = { lan_read: true, lan_write: true, remote_read: true, remote_write: true };
-  const request = { expected_user_number: 'demo', expires_minutes: 10, ...rights };
-  const path = `${databasePaths.pairingCodes}?resource_id=${body.resources[0]?.id}`;
-  const { pairing_code } = (await owner.post(path, request)).body;
-  expect((await guest.post(databasePaths.claimPairingCode, { pairing_code })).status).toBe(200);
 }
 
 /** Works without a page, and sends everything again until it is answered. */

@@ -1,20 +1,17 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Locator, Page } from '@playwright/test';
 import type {} from '../client/core/bridge/app-bridge';
-import { demoResource } from '../server/demo';
 import { drawFault, type FaultName } from './faults';
 import { pressUnder } from './faults-at-work';
-import { Clerk, expect, longestBreakMs, onePressMs, patienceMs, type Workplace } from './faults-clerk';
+import { Clerk, expect, longestBreakMs, patienceMs, type Workplace } from './faults-clerk';
 import type { Save } from './faults-ledger';
+import { chooseShop } from './other-shop';
 import { editor, field, price, showInquiry } from './product-editor';
 
 export interface PhonePlace extends Workplace {
   /** Signs in on this phone, in place of whoever was. */
   signIn(username?: string): Promise<void>;
 }
-
-/** Its key in the list of shops. */
-const ownShop = `[data-database-leave="${demoResource}"]`;
 
 /** These need no network. */
 const farFaults: readonly FaultName[] = ['nothing', 'second press', 'page reloaded', 'phone full'];
@@ -157,22 +154,14 @@ export class PhoneClerk extends Clerk<PhonePlace> {
 
   async #pressAndLookElsewhere(save: Save): Promise<void> {
     await this.#press(save);
-    await this.#chooseShop(`:not(${ownShop})`);
+    await this.#chooseShop('another');
     await this.#seeNothingWaiting('another shop');
-    await this.#chooseShop();
+    await this.#chooseShop('own');
   }
 
-  async #chooseShop(which = ownShop): Promise<void> {
-    const { page } = this.place;
-    const row = page.locator('.database-access-item', { has: page.locator(`[data-database-leave]${which}`) });
-    const choose = row.getByRole('button', { name: '使用此数据库' });
-    await page.getByRole('button', { name: '设置', exact: true }).click();
-    await page.getByRole('button', { name: '数据库', exact: true }).click();
-    await expect(async () => {
-      if (await choose.isVisible()) await choose.click({ timeout: 1000 });
-      await expect(row).toContainText('当前使用', { timeout: onePressMs });
-    }).toPass({ timeout: longestBreakMs });
-    await showInquiry(page);
+  async #chooseShop(which: 'own' | 'another'): Promise<void> {
+    await chooseShop(this.place.page, which, longestBreakMs);
+    await showInquiry(this.place.page);
   }
 
   async #seeNothingWaiting(where: string): Promise<void> {

@@ -102,6 +102,12 @@ export const tillFaultNames: readonly FaultName[] = [
   ...(['error after the work', 'power cut', 'page reloaded', 'no line', 'second press'] as const),
   ...(Object.keys(draws) as FaultName[]).filter(isForTills),
 ];
+/** Of labels that are filmed, and kept on the device until the shop has them. */
+export const trayFaultNames: readonly FaultName[] = [
+  ...(['nothing', 'request lost', 'answer lost', 'answer late', 'no answer', 'server error'] as const),
+  ...(['error after the work', 'power cut', 'page reloaded', 'no line', 'another shop'] as const),
+  ...(['window closed', 'device full', 'two windows'] as const),
+];
 export const isForPhones = (name: FaultName): boolean => 'onPhone' in draws[name];
 
 export interface DrawnFault {

@@ -116,7 +116,7 @@ test('a page left open follows who signs out or in beside it', async ({ page, co
   const other = await context.newPage();
   await other.goto(`${shop.url}/app`);
   await other.locator('#headerAccountButton').click();
-  await expect(other.locator('.sign-out-card')).toContainText(owner ?? '');
+  await expect(other.locator('#accountIdentity')).toContainText(owner ?? '');
   await other.getByRole('button', { name: '退出登录' }).click();
   await other.locator('#confirmAccountLogout').click();
   await expect(other, 'without a reason: he knows it').toHaveURL(`${shop.url}/login`);

@@ -58,11 +58,10 @@ export async function buildClient({ outDir, reloading = false, minify = true }: 
   const addresses = Object.fromEntries(
     [...onDemand].map(([name, bytes]) => [basename(name, '.js'), tagged(name, bytes)]),
   );
-  const programs = await buildPagePrograms({
-    ...shared,
-    plugins: [siteAddresses, lend(root, 'client/pages/app/main.ts', laterNames.flatMap(foldersOf), lentModules)],
-    define: { ...shared.define, __ON_DEMAND__: JSON.stringify(addresses) },
-  });
+  const programs = await buildPagePrograms(
+    { ...shared, define: { ...shared.define, __ON_DEMAND__: JSON.stringify(addresses) } },
+    lend(root, 'client/pages/app/main.ts', laterNames.flatMap(foldersOf), lentModules),
+  );
   const program: ProgramFiles = new Map([[barcodeEngine.name, engine], ...onDemand, ...programs]);
   for (const [name, bytes] of assets) if (isProgramAsset(name)) program.set(name, bytes);
 
@@ -73,7 +72,7 @@ export async function buildClient({ outDir, reloading = false, minify = true }: 
   const markup = new Map(
     pages.map((page) => {
       const text = pageMarkup(page, program);
-      return [`${page.name}.html`, Buffer.from(reloading ? text.replace('</head>', `${reloadScript}</head>`) : text)];
+      return [`${page.name}.html`, Buffer.from(reloading ? text.replace('<head>', `<head>${reloadScript}`) : text)];
     }),
   );
   for (const [name, bytes] of markup) write(outDir, name, bytes);
@@ -83,7 +82,7 @@ export async function buildClient({ outDir, reloading = false, minify = true }: 
   await buildHosts(outDir, shared);
 }
 
-/** The server tells a developer's open pages of each new build. */
+/** The server tells a developer's open pages of each new build. It stands before what a page forbids its scripts. */
 const reloadScript = `<script>new EventSource('/__rebuilt').addEventListener('rebuilt', () => location.reload())</script>`;
 
 function write(outDir: string, name: string, bytes: Buffer): void {
@@ -149,19 +148,23 @@ async function buildLaterAreas(shared: BuildOptions, lentModules: Set<string>): 
   return new Map(await Promise.all(laterNames.map(buildArea)));
 }
 
-async function buildPagePrograms(options: BuildOptions): Promise<ProgramFiles> {
+/** The main page lends to what loads later; another page has in its own program whatever it needs. */
+async function buildPagePrograms(options: BuildOptions, lending: Plugin): Promise<ProgramFiles> {
   const files: ProgramFiles = new Map();
   const entries = new Map<string, string>([['shell-bootstrap', 'client/core/host/shell-bootstrap.ts']]);
   for (const page of pages) {
     if (page.script) entries.set(page.name, page.script);
   }
   const styles = new Map(pages.flatMap((page) => (page.style ? [[page.name, page.style] as const] : [])));
-  const build = async (sources: Map<string, string>): Promise<void> => {
+  const build = async (sources: Map<string, string>, ...further: Plugin[]): Promise<void> => {
     const entryPoints = [...sources].map(([out, source]) => ({ in: source, out }));
-    const result = await bundle({ ...options, entryPoints, outdir: '.' });
+    const plugins = [...(options.plugins ?? []), ...further];
+    const result = await bundle({ ...options, plugins, entryPoints, outdir: '.' });
     for (const file of result.outputFiles ?? []) files.set(basename(file.path), Buffer.from(file.contents));
   };
-  await Promise.all([build(entries), build(styles)]);
+  const mainPage = new Map([...entries].filter(([name]) => name === 'app'));
+  entries.delete('app');
+  await Promise.all([build(mainPage, lending), build(entries), build(styles)]);
   return files;
 }
 

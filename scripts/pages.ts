@@ -20,6 +20,7 @@ const page = (name: string): PageDefinition => ({
 export const pages: PageDefinition[] = [
   page('app'),
   page('login'),
+  page('employee'),
   page('admin'),
   page('database-setup'),
   page('device-setup'),

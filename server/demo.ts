@@ -1,13 +1,18 @@
 import type { Id } from '../contract/values';
+import { addDemoCalendar } from './calendar/demonstration';
 import { newVerifier } from './cashier/verifiers';
 import { type Account, addAccount, findAccountByName, type NewAccount } from './core/accounts';
 import { fingerprint, hashPassword } from './core/passwords';
 import { addResource } from './database/new-resource';
 import { type GrantRights, grantRights } from './database/rights';
+import { addDemoPayroll } from './payroll/demonstration';
+import { addDemoReports } from './product-risk/demonstration';
 import { saveContacts } from './purchase/sharing/contacts';
+import { addDemoLabels } from './scale-labels/demonstration';
 import type { Shop } from './shop';
 import { demoCashiers } from './store/demo/fill-sales';
 import { legacyResource } from './store/suppliers/source';
+import { addDemoTeam, setDemoPasswords } from './team/demonstration';
 
 /** The demonstration shop's database, and another owner's. */
 export const demoResource: Id = 'yongxing-rivadavia-4820';
@@ -62,11 +67,17 @@ export async function prepareDemoShop(shop: Shop, password: string): Promise<voi
     addStaffGrant(shop, account('CARLOS'), 'employee', (right) => right === 'lan_read' || right === 'remote_read');
     // He waits for an answer.
     saveContacts(db, account('HONGYUN').id, new Map([[account('demo').id, { views: true, shares: true }]]));
+    addDemoTeam(db, demoResource, shop.now());
+    addDemoCalendar(db, account('demo').id, shop.now());
+    addDemoPayroll(db, account('demo').id, shop.now());
+    addDemoReports(db, [account('HONGYUN').id, account('NUEVA').id], shop.now());
     shop.host.serve(demoResource);
   })();
+  setDemoPasswords(db, password_hash);
   // Filled before the first visitor comes. Whom the owner has added since keeps her own password.
-  shop.stores
-    .of(demoResource)
+  const store = shop.stores.of(demoResource);
+  addDemoLabels(store, shop.now());
+  store
     .prepare('UPDATE cashiers SET password_hash = ?, offline_verifier = ? WHERE id <= ?')
     .run(password_hash, await newVerifier(password), demoCashiers.length);
 }

@@ -35,7 +35,7 @@ test.each(['/', '/app', '/app?client=windows'])(
     expect(reply.status).toBe(200);
     expect(reply.headers.get('cache-control')).toBe('no-cache');
     expect(reply.body).toMatch(
-      /<head lang="zh"><script data-port="\d+">openBridge\("\$&"\)<\/script><script src="\/app.js">/,
+      /<head lang="zh"><script data-port="\d+" data-store-computer="http:[^"]+">openBridge\("\$&"\)<\/script><script src="\/app.js">/,
     );
   },
 );

@@ -116,9 +116,7 @@ const compress = promisify<string, object, Buffer>(brotliCompress);
  */
 function withHost(markup: string, host: 'android' | 'windows', clientDir: string, hostUrl: string): string {
   const script = readFileSync(join(clientDir, 'hosts', `${host}.js`), 'utf8');
-  // The desktop shell tells its pages where its own service listens.
-  return markup.replace(
-    /<head(\s[^>]*)?>/i,
-    (head) => `${head}<script data-port="${new URL(hostUrl).port}">${script}</script>`,
-  );
+  // The desktop shell tells its pages where its own service listens; phones find it on the store's network.
+  const place = `data-port="${new URL(hostUrl).port}" data-store-computer="${hostUrl}"`;
+  return markup.replace(/<head(\s[^>]*)?>/i, (head) => `${head}<script ${place}>${script}</script>`);
 }

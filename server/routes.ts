@@ -1,11 +1,12 @@
 import type { FastifyInstance } from 'fastify';
+import { accountRoutes } from './account/routes';
 import { backupRoutes } from './backup/routes';
 import { batchPriceRoutes } from './batch-prices/routes';
+import { calendarRoutes } from './calendar/routes';
 import { cashierRoutes } from './cashier/routes';
 import { catalogRoutes } from './catalog/routes';
 import { settingsRoutes } from './catalog/settings-routes';
 import { checkoutRoutes } from './checkout/routes';
-import { accountRoutes } from './core/account-routes';
 import { demoCaptchaRoutes } from './core/demo-captcha';
 import { desktopRoutes } from './core/desktop-routes';
 import { registrationRoutes } from './core/registration-routes';
@@ -24,14 +25,19 @@ import { setupRoutes } from './host/setup-routes';
 import { inquiryRoutes } from './inquiry/routes';
 import { labelPrintRoutes } from './label-print/routes';
 import { paymentNoticeRoutes } from './payment-notices/routes';
+import { payrollRoutes } from './payroll/routes';
 import { priceTableRoutes } from './price-tables/routes';
+import { productRiskRoutes } from './product-risk/routes';
 import { promotionRoutes } from './promotions/routes';
 import { purchaseRoutes } from './purchase/routes';
 import { releaseRoutes } from './release/routes';
 import { salesRoutes } from './sales/routes';
 import { taxRoutes } from './sales/tax/routes';
 import { savingRoutes } from './saving/routes';
+import { scaleLabelRoutes } from './scale-labels/routes';
 import type { Shop } from './shop';
+import { staffRoutes } from './staff/routes';
+import { teamRoutes } from './team/routes';
 import { toolRoutes } from './tools/routes';
 
 /** Every area's routes; the store's computer answers them as the server does. */
@@ -68,5 +74,11 @@ export const routes: ((app: FastifyInstance, shop: Shop) => void)[] = [
   paymentNoticeRoutes,
   checkoutRoutes,
   cashierRoutes,
+  teamRoutes,
   toolRoutes,
+  scaleLabelRoutes,
+  productRiskRoutes,
+  calendarRoutes,
+  payrollRoutes,
+  staffRoutes,
 ];

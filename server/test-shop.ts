@@ -21,7 +21,7 @@ export interface Answer<Body> {
   body: Body;
 }
 
-const password = 'prueba-4820';
+export const demoPassword = 'prueba-4820';
 
 /**
  * A real server on free ports with a folder of its own; `close` removes the folder. Pages find the store's computer only
@@ -35,7 +35,7 @@ export async function startTestShop(options: Partial<ServerOptions> = {}): Promi
     hostPort: 'any',
     dataDir: folder,
     clientDir,
-    demoPassword: password,
+    demoPassword,
     demoProducts: 60,
     ...options,
   });
@@ -76,7 +76,7 @@ export class Visitor {
     return visitor;
   }
 
-  signIn(username: string, deviceKey: string, secret = password): Promise<Answer<unknown>> {
+  signIn(username: string, deviceKey: string, secret = demoPassword): Promise<Answer<unknown>> {
     return this.post(corePaths.login, {
       username,
       password: secret,

@@ -8,6 +8,7 @@ import type { ProductBackupStatus } from '../core/host/bridges';
 import type { CatalogBackupContext, CurrencyTest } from '../core/services';
 import type { ProjectedDatabaseResource } from '../database/services';
 import type { InquirySearchMode } from '../inquiry/services';
+import type { RosterBackupResult } from '../team/services';
 
 export type { BackupFirstOptions } from './copy-first/services';
 
@@ -34,6 +35,8 @@ export type ProductBackupResult = Partial<ProductBackupStatus> & {
   complete: boolean;
   /** A handheld terminal copies only when its user asks for it. */
   paused?: true;
+  /** How the lists of people and cashiers went, which are copied after the products. */
+  team_backup?: RosterBackupResult;
 };
 
 /** Whose backup may be read here, and under what rights. A text is empty when unknown. */

@@ -1,6 +1,7 @@
 import { provide } from '../core/services';
 import { bindCashierPage, loadCashiers } from './accounts/page';
 import { receiveScan } from './accounts/scanned-password';
+import { cashierCardSummary } from './days/copies';
 import { attendance } from './queues/attendance';
 import { deletions } from './queues/deletions';
 import { followTypedAmounts, openingCash } from './queues/opening-cash';
@@ -12,6 +13,7 @@ export function start(): void {
   window.VarnoCashierDeletions = deletions;
   window.VarnoCashFloat = openingCash;
   window.VarnoAdminAuthorizationPassword = { receiveScan };
+  window.VarnoCashierCardSummary = cashierCardSummary;
   bindCashierPage();
   provide({ loadCashiers });
 }

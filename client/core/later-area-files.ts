@@ -4,6 +4,8 @@
  * but for `pending.ts` and `state.ts`; so do folders whose names go on from its name: `camera/` and `camera-start/`.
  */
 export const laterAreas = {
+  // Before whoever shows what it keeps
+  'roster-copy': 'client/team/roster-copy/start.ts',
   cashiers: 'client/cashier/start.ts',
   checkout: 'client/checkout/start.ts',
   'till-keys': 'client/catalog/till-keys/start.ts',
@@ -19,6 +21,7 @@ export const laterAreas = {
   sales: 'client/sales/start.ts',
   'payment-notices': 'client/payment-notices/start.ts',
   team: 'client/team/start.ts',
+  account: 'client/team/account/start.ts',
   'barcode-reading': 'client/inquiry/barcode-reading/start.ts',
   camera: 'client/inquiry/camera/start.ts',
   'phone-inquiry-settings': 'client/inquiry/phone-settings/start.ts',
@@ -45,6 +48,10 @@ export const laterAreas = {
   'supplier-items': 'client/purchase/item-search/start.ts',
   'supplier-codes': 'client/purchase/codes/start.ts',
   calculators: 'client/tools/start.ts',
+  calendar: 'client/calendar/start.ts',
+  payroll: 'client/payroll/start.ts',
+  'scale-labels': 'client/tools/scale-labels/start.ts',
+  warnings: 'client/tools/warnings/start.ts',
 } as const;
 
 export type LaterArea = keyof typeof laterAreas;

@@ -32,6 +32,12 @@ export function areaReady(area: LaterArea): Promise<void> {
   return ready;
 }
 
+/** For a page that has the area in its own program: nothing is loaded for it. */
+export function startWithPage(area: LaterArea, start: () => void): void {
+  start();
+  areas.set(area, Promise.resolve());
+}
+
 async function loadProgram(area: LaterArea): Promise<AreaProgram> {
   const program = await loadOnDemand<AreaProgram>(area).catch((cause: unknown) => {
     throw new Error(notLoaded, { cause });

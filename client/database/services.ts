@@ -316,6 +316,8 @@ declare module '../core/services' {
     /** Binds the computer that opened this page for it; false when the page was opened for something else. */
     openComputerBindingFromClient(): Promise<boolean>;
     renderClientSurface(account?: Partial<User>): void;
+    /** Fails, and leaves the page, when the record is of somebody else than who signed in. */
+    assertCanonicalIdentity(user: User): Promise<void>;
     loadDashboard(options?: LoadDashboardOptions): Promise<void>;
     renderDesktopOverview(dashboard: Dashboard): void;
     /** The page didn't start: there is nothing to show but why. */

@@ -1,9 +1,21 @@
+import type { DayStatus, PayBasis, PayCycle, PayrollInput, PayrollResult, StatusFlags } from './records';
+
 export type SalaryScheme = 'icl' | 'ipc' | 'mixed' | 'salary_index';
 export type SalaryTarget = 'adjustment' | 'payroll';
 
+export interface Payroll {
+  /** Fails with what the user should know. */
+  calculate(input: PayrollInput): PayrollResult;
+  readonly cycleLabels: Readonly<Record<PayCycle, string>>;
+  readonly basisLabels: Readonly<Record<PayBasis, string>>;
+  readonly statuses: Readonly<Record<DayStatus, StatusFlags>>;
+  activate(): Promise<void> | void;
+}
+
 declare global {
   interface Window {
-    VarnoPayroll?: { activate(): Promise<void> | void };
+    /** Until its area has loaded there is only `activate`. */
+    VarnoPayroll?: Payroll | Pick<Payroll, 'activate'>;
   }
 }
 

@@ -1,14 +1,11 @@
 import { provideLater } from '../core/later-areas';
 import { provide } from '../core/services';
 
-/** There are no account and staff pages yet. */
+/** These areas load once the page stands. */
 export function provideTeamPending(): void {
-  provide({
-    invalidateTeamPanelViews: () => {},
-    loadAccount: async () => {},
-    loadAccountTerminals: async () => {},
-    teamPeopleApi: async () => null,
-    refreshAndroidCashierBackups: async () => {},
-  });
-  provideLater('team', 'loadStaffWorkspace');
+  // What was never shown needn't be taken away.
+  provide({ invalidateTeamPanelViews: () => {} });
+  provideLater('team', 'loadStaffWorkspace', 'teamPeopleApi');
+  provideLater('account', 'loadAccount', 'loadAccountTerminals');
+  provideLater('roster-copy', 'refreshAndroidCashierBackups');
 }

@@ -1,11 +1,22 @@
+import type { CashierList, CashierRecord } from '../../contract/cashier';
+import type { CategoryShortcutConfig } from '../../contract/catalog';
+import type { PaymentPolicy } from '../../contract/checkout';
 import type { User } from '../../contract/core';
 import type {
+  DatabaseAccessData,
   DatabaseAccessSession,
   DatabaseResource,
   DeviceGrantPermissions,
   DeviceGrantRecord,
   PermissionCode,
 } from '../../contract/database';
+import type {
+  DeviceMetadata,
+  PersonProfileRecord,
+  StaffWorkspaceReply,
+  TeamPeopleList,
+  TeamPersonRecord,
+} from '../../contract/people';
 import type { Id } from '../../contract/values';
 import type { ProductBackupResult } from '../backup/services';
 import type { Markup } from '../core/dom';
@@ -101,9 +112,213 @@ export interface EmployeeLabels {
   api(operation: string, payload: Readonly<Record<string, unknown>>, resourceId: Id): Promise<unknown>;
 }
 
+/** Asks the team's routes: a read when there is no body. Failures carry `status` and, where the server named it, `field`. */
+export type TeamRequest = <Reply>(path: string, body?: object) => Promise<Reply>;
+
+export interface PeopleListOptions {
+  storeId: Id;
+  scopeKey: string;
+  api: TeamRequest;
+  /** Adds the caller's own controls to the card of a person who may be edited. */
+  renderActions?: (body: HTMLElement, person: TeamPersonRecord, request: TeamRequest) => void;
+  isCurrent?: () => boolean;
+  /** Without a store: people can be prepared, not saved. */
+  draftOnly?: boolean;
+  initialData?: TeamPeopleList | null;
+  getConnectionMode?: () => string;
+}
+
+/** People and devices of a store, in any element that is given to it, and the forms that add new ones. */
+export interface TeamPeople {
+  /** Done when the first list is shown; fails as its request does. */
+  mount(container: HTMLElement, options: PeopleListOptions): Promise<void>;
+  mountDraft(container: HTMLElement, options: Pick<PeopleListOptions, 'scopeKey' | 'isCurrent'>): Promise<void>;
+  /** A creation of unknown outcome is kept for the next list of the same store. */
+  dispose(container: HTMLElement): void;
+  /** While somebody asks whether it still holds, the list is there to read only. */
+  setChecking(container: HTMLElement, isChecking: boolean): void;
+  openCreator(container: HTMLElement): void;
+}
+
+export interface EmployeeCard {
+  /** Fills the summary of one person's card. */
+  render(
+    container: HTMLElement,
+    person: TeamPersonRecord,
+    list?: Partial<TeamPeopleList>,
+    connectionMode?: string,
+    options?: { readOnly?: boolean },
+  ): void;
+  /** Taken over from the shop's older program. */
+  isOriginalDevice(person: TeamPersonRecord): boolean;
+}
+
+/** Call it to take the editor away. */
+export interface ProfileEditor {
+  (): void;
+  ensureLoaded(): Promise<void>;
+  reload(): Promise<void>;
+}
+
+export interface PersonProfiles {
+  mount(
+    container: HTMLElement,
+    person: TeamPersonRecord & { sharedEnable?: boolean },
+    request: TeamRequest,
+    afterChange?: () => unknown,
+    onProfile?: (profile: PersonProfileRecord) => void,
+  ): ProfileEditor;
+}
+
+export interface TerminalLinkOptions {
+  storeId: Id;
+  api: TeamRequest;
+  isCurrent?: () => boolean;
+  canInteract?: () => boolean;
+  canManage?: boolean;
+  /** The list of devices has been held against that of the shop's older program. */
+  sourceVerified?: boolean;
+  afterSave?: () => unknown;
+}
+
+/** Which card reader stands beside a till. */
+export interface PaymentTerminalLinks {
+  /** Answers how to take it away. */
+  mount(host: HTMLElement, person: TeamPersonRecord, options: TerminalLinkOptions): () => void;
+}
+
+export type RosterKind = 'people' | 'cashiers' | 'shortcuts' | 'payment' | 'summaries';
+
+/** A person as the device remembers her: enough to find her and see what is open to her. */
+export type SavedPerson = Pick<
+  TeamPersonRecord,
+  | 'id'
+  | 'publicid'
+  | 'display_name'
+  | 'device_name'
+  | 'job_key'
+  | 'status'
+  | 'login_account'
+  | 'read_only_device'
+  | 'username'
+  | 'staff_number'
+  | 'user_number'
+> &
+  Partial<Pick<TeamPersonRecord, 'object_type' | 'source_device_id' | 'feature_permissions'>> & {
+    device_metadata?: Pick<
+      DeviceMetadata,
+      'binding_state' | 'device_label' | 'device_type' | 'device_model' | 'client_name'
+    >;
+  };
+
+/** What the device keeps of each kind: never a right to change anything. */
+export interface RosterCopies {
+  people: Pick<
+    TeamPeopleList,
+    | 'enabled'
+    | 'legacy_pending'
+    | 'job_options'
+    | 'job_details'
+    | 'feature_permission_catalog'
+    | 'cashier_registers'
+    | 'cashier_devices'
+  > & { store_id: Id; items: SavedPerson[] };
+  cashiers: Pick<CashierList, 'supported' | 'resource_id' | 'version' | 'total'> & {
+    items: Pick<CashierRecord, 'id' | 'number' | 'name' | 'note' | 'disabled'>[];
+    capabilities: Record<string, never>;
+  };
+  shortcuts: CategoryShortcutConfig;
+  payment: Omit<PaymentPolicy, 'store_id' | 'scope'>;
+  summaries: { period: string; items: Record<string, string> };
+}
+
+/** What the server answers about each of the tills' settings. */
+export interface SettingReplies {
+  shortcuts: CategoryShortcutConfig;
+  payment: PaymentPolicy;
+}
+
+export type Fetch<Reply> = (signal?: AbortSignal) => Promise<Reply> | Reply;
+export interface CopyOptions {
+  /** Fails when the reply couldn't be kept. */
+  requireBackup?: boolean;
+}
+
+export interface RosterBackupResult {
+  complete: boolean;
+  people: boolean;
+  cashiers: boolean;
+  settings?: boolean;
+  error?: string;
+  people_count?: number;
+  cashier_count?: number;
+  /** What isn't up to date, in words. */
+  pending?: string[];
+}
+
+/** Keeps the team's and the tills' lists on the device, for when the store can't be reached. */
+export interface TeamBackup {
+  cached<Kind extends RosterKind>(kind: Kind): RosterCopies[Kind] | null;
+  /** The line above a copy: of when it is, and that it can only be read. */
+  copyNote(kind: RosterKind): string;
+  rememberPeople(list: TeamPeopleList, storeId: Id): RosterCopies['people'];
+  rememberCashiers(list: CashierList): RosterCopies['cashiers'];
+  rememberSetting<Kind extends keyof SettingReplies>(kind: Kind, reply: SettingReplies[Kind]): RosterCopies[Kind];
+  settingRequest<Kind extends keyof SettingReplies>(
+    kind: Kind,
+    fetch: Fetch<SettingReplies[Kind]>,
+    options?: CopyOptions,
+  ): Promise<SettingReplies[Kind]>;
+  summaryRequest(
+    cashierId: number | string,
+    period: string,
+    kind: string,
+    fetch: Fetch<string>,
+    options?: CopyOptions,
+  ): Promise<string>;
+  cachedSummary(cashierId: number | string, period: string, kind: string): string | null;
+  contextRequest(fetch?: Fetch<StaffWorkspaceReply>): Promise<StaffWorkspaceReply>;
+  cashiersRequest(fetch?: Fetch<CashierList>, options?: CopyOptions): Promise<CashierList>;
+  peopleApi(api: TeamRequest, resourceId: Id, storeId: Id): TeamRequest;
+  /** Of the present account and store, after a refusal. */
+  forget(): void;
+  /** Answers that are still on their way aren't kept. */
+  invalidate(): void;
+  backup(): Promise<RosterBackupResult>;
+  /** Shows the people that the device remembers; false when it remembers none. */
+  showPeople(container: HTMLElement): boolean;
+  matchesPerson(
+    person: Partial<TeamPersonRecord>,
+    search: string,
+    job: string,
+    status: string,
+    isStrict?: boolean,
+  ): boolean;
+}
+
+/** The store whose people are shown. Counts only while `scopeKey` is the present team panel scope. */
+export interface StaffWorkspaceStore {
+  scopeKey: string;
+  resourceId: Id;
+  storeId: Id;
+  /** Milliseconds. */
+  checkedAt: number;
+}
+
+/** What each cashier's card says of the day, for the device to keep. */
+export interface CashierCardSummary {
+  backup(list: RosterCopies['cashiers'], isCurrent: () => boolean): Promise<boolean>;
+}
+
 declare global {
   interface Window {
     VarnoDevicePermissionMatrix?: DevicePermissionMatrix;
+    VarnoTeamPeople?: TeamPeople;
+    VarnoEmployeeCard?: EmployeeCard;
+    VarnoPersonProfiles?: PersonProfiles;
+    VarnoPaymentTerminalLinks?: PaymentTerminalLinks;
+    VarnoTeamBackup?: TeamBackup;
+    VarnoCashierCardSummary?: CashierCardSummary;
     /** Only on the staff's own page. */
     VarnoEmployeeLabels?: EmployeeLabels;
   }
@@ -115,7 +330,8 @@ declare module '../core/services' {
     invalidateTeamPanelViews(): void;
     loadAccount(): Promise<void>;
     loadAccountTerminals(): Promise<void>;
-    loadStaffWorkspace(options?: { force?: boolean }): Promise<void>;
+    /** Shows who works in the shop. Answers nothing when there is no store to show, or a newer call took its place. */
+    loadStaffWorkspace(options?: { force?: boolean; useStoreHint?: boolean }): Promise<StaffWorkspaceStore | undefined>;
     /**
      * Copies the team's and the till's records to the phone after the products, and notes on the result how that went.
      * Fails with `requireCurrent` when they are of another account or database by now.
@@ -124,7 +340,7 @@ declare module '../core/services' {
     /** A JSON list: resource at 2, database fingerprint at 3, grant version at 5, permission version at 6. */
     teamPanelScope(): string;
     /** A read when there is no body. */
-    teamPeopleApi(path: string, body?: unknown, signal?: AbortSignal): Promise<unknown>;
+    teamPeopleApi<Reply = unknown>(path: string, body?: unknown, signal?: AbortSignal): Promise<Reply>;
   }
 }
 
@@ -146,10 +362,8 @@ declare module '../core/state' {
     userUsageEnd: string;
     userUsage: Map<Id, unknown>;
 
-    deviceGrantActivityRead?: Promise<unknown> | null;
-    staffWorkspaceRead?: Promise<unknown> | null;
-    staffWorkspaceResource?: Id;
-    /** Counts only while `scopeKey` is the present team panel scope. */
-    staffWorkspaceVerifiedStore?: { scopeKey: string } | null;
+    deviceGrantActivityRead?: { data: DatabaseAccessData; scope: string; promise: Promise<void> } | null;
+    staffWorkspaceRead?: { scope: string; promise: Promise<StaffWorkspaceStore | undefined> } | null;
+    staffWorkspaceVerifiedStore?: StaffWorkspaceStore | null;
   }
 }

@@ -1,8 +1,10 @@
+import { withMarkup } from '../core/later-markup';
 import { applyDeviceVisibility } from '../core/rights/capability-visibility';
 import { choices, project, requestPermission, summary } from '../core/rights/device-permissions';
 import { provide, services } from '../core/services';
 import { state } from '../core/state';
-import { grantCard } from './device-grant-card';
+import { publishPaymentTerminalLinks } from './card-reader/publish';
+import { grantCard } from './devices/grant-card';
 import {
   beginGrantEdit,
   clearGrantDeleteIntent,
@@ -15,8 +17,16 @@ import {
   prepareGrantState,
   recordCard,
   setGrantScope,
-} from './device-grant-edits';
-import { collect, editor, grid, init, linkRights, markup } from './grant-matrix';
+} from './devices/grant-edits';
+import { collect, editor, grid, init, linkRights, markup } from './devices/grant-matrix';
+import { followLastUsed } from './devices/last-used';
+import { publishTeamPeople } from './people/publish';
+import { publishEmployeeCard } from './people-card/publish';
+import { publishPersonProfiles } from './profile/publish';
+import { bindWorkspace } from './workspace/listeners';
+import { loadStaffWorkspace } from './workspace/load';
+import { teamPeopleApi } from './workspace/request';
+import { invalidateTeamPanelViews } from './workspace/view';
 
 function cardOf(target: EventTarget | null): HTMLElement | null {
   return target instanceof Element ? target.closest<HTMLElement>('[data-device-grant-edit]') : null;
@@ -29,7 +39,7 @@ function choiceChanged({ target }: Event): void {
   if (card) recordCard(card, true);
 }
 
-/** The devices that use a store's database, and what its owner lets each of them do. */
+/** Who works in the shop, at which device; and which devices of other accounts use its database. */
 export function start(): void {
   window.VarnoDevicePermissionMatrix = Object.freeze({
     choices,
@@ -72,9 +82,15 @@ export function start(): void {
     },
     true,
   );
-  // The cards of the devices are all that the page of devices and accounts has so far, and they are drawn from what
-  // the page already knows.
-  provide({ loadStaffWorkspace: async () => {} });
+  publishEmployeeCard();
+  publishPersonProfiles();
+  publishPaymentTerminalLinks();
+  publishTeamPeople();
+  provide({ loadStaffWorkspace, teamPeopleApi, invalidateTeamPanelViews });
+  withMarkup('settings', () => {
+    bindWorkspace();
+    followLastUsed();
+  });
   init();
   if (state.databaseAccess) services.renderDatabaseAccess(state.databaseAccess);
 }

@@ -1,22 +1,33 @@
 import { $ } from '../core/dom';
+import type { LaterArea } from '../core/later-area-files';
 import { areaReady, provideLater } from '../core/later-areas';
-import type { BoxCalculator } from './services';
 
-/** Whoever opens the calculator gets its area first. */
-const boxCalculator: BoxCalculator = {
-  async activate(options) {
-    const page = $('#boxCalculator');
-    page?.setAttribute('aria-busy', 'true');
-    try {
-      await areaReady('calculators');
-    } finally {
-      page?.removeAttribute('aria-busy');
-    }
-    if (window.LumatraBoxCalculator !== boxCalculator) await window.LumatraBoxCalculator?.activate(options);
-  },
-};
+interface ToolPage {
+  activate(options?: never): Promise<void> | void;
+}
+type ToolPages = Pick<Window, 'LumatraBoxCalculator' | 'VarnoScaleTracking' | 'LumatraProductRisk'>;
+
+/** Whoever opens the page gets its area first. */
+function publishLater<Name extends keyof ToolPages>(name: Name, panel: string, area: LaterArea): void {
+  const waiting: ToolPage = {
+    async activate(options) {
+      const page = $(panel);
+      page?.setAttribute('aria-busy', 'true');
+      try {
+        await areaReady(area);
+      } finally {
+        page?.removeAttribute('aria-busy');
+      }
+      const present: ToolPage | undefined = window[name];
+      if (present !== waiting) await present?.activate(options);
+    },
+  };
+  Object.assign(window, { [name]: waiting });
+}
 
 export function provideToolsPending(): void {
-  window.LumatraBoxCalculator = boxCalculator;
+  publishLater('LumatraBoxCalculator', '#boxCalculator', 'calculators');
+  publishLater('VarnoScaleTracking', '#scaleTracking', 'scale-labels');
+  publishLater('LumatraProductRisk', '#productRisk', 'warnings');
   provideLater('calculators', 'refreshExchangeRate', 'refreshYuanRate', 'refreshCrossRate');
 }

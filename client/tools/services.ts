@@ -1,4 +1,5 @@
 import type { BankYuanQuote, PesoQuote, YuanQuote } from '../../contract/tools';
+import type { ScanGate } from './scale-labels-core/scan-gate';
 
 export type PesoCurrency = 'usd' | 'ars';
 export type YuanCurrency = 'usd' | 'cny';
@@ -210,11 +211,12 @@ declare global {
       hasValidEan13CheckDigit?(code: unknown): boolean;
       parse255NoDecimal(code: unknown): ScaleLabelCode | null;
     };
-    VarnoScaleTracking?: { activate(): Promise<void> | void };
+    VarnoScaleTracking?: { activate(): Promise<void> | void; readonly ScanGate?: typeof ScanGate };
     LumatraBoxCalculator?: BoxCalculator;
     VarnoCustomCalculator?: CustomCalculator;
     VarnoCalculatorEntryLayout?: Readonly<CalculatorEntryLayout>;
-    LumatraProductRisk?: { activate(): Promise<void> };
+    /** `refreshBadge` reads what the form offers anew; it comes with the page's area. */
+    LumatraProductRisk?: { activate(): Promise<void>; refreshBadge?(): Promise<void> };
   }
 }
 

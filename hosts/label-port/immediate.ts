@@ -1,11 +1,10 @@
-import {
-  type ImmediateLabelContext,
-  type ImmediateLabelReport,
-  type LabelDots,
-  type LabelPaper,
-  type LabelPrintScope,
-  type PrinterProfile,
-  phonePrintPaths,
+import type {
+  ImmediateLabelContext,
+  ImmediateLabelReport,
+  LabelDots,
+  LabelPaper,
+  LabelPrintScope,
+  PrinterProfile,
 } from '../../contract/label-print';
 import type { Id } from '../../contract/values';
 import type { PrinterConnection } from './connection';
@@ -46,8 +45,8 @@ export class ImmediateLabels {
   }
 
   async prepare(resource_id: Id, barcode: string): Promise<ImmediateLabelContext> {
-    const path = phonePrintPaths.immediateContext;
-    const context = await askServer<ImmediateLabelContext>({ resource_id, path, id: barcode });
+    const question = { resource_id, operation: 'immediate_context', parameters: { barcode } } as const;
+    const context = await askServer<ImmediateLabelContext>(question);
     this.#prepared.set(resource_id, { scope: context.scope, profiles: context.profiles });
     return context;
   }
@@ -106,7 +105,7 @@ export class ImmediateLabels {
     const kept = this.#records.find(id);
     if (!kept || kept.is_told) return;
     const { resource_id, report } = kept;
-    await tellServer({ resource_id, path: phonePrintPaths.immediateReport, body: report });
+    await tellServer({ resource_id, operation: 'immediate_report', parameters: report });
     const isLatest = JSON.stringify(this.#records.find(id)?.report) === JSON.stringify(report);
     if (isLatest) this.#records.note(id, { is_told: true });
   }

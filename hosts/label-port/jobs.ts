@@ -1,12 +1,6 @@
 import { randomHex } from '../../client/core/bytes';
 import { errorMessage } from '../../client/core/requests/error';
-import {
-  type ItemConfirmation,
-  type LabelPrintJob,
-  labelPrintPaths,
-  type PhonePaper,
-  phonePrintPaths,
-} from '../../contract/label-print';
+import type { ItemConfirmation, LabelPrintJob, PhonePaper } from '../../contract/label-print';
 import type { Id } from '../../contract/values';
 import type { PrinterConnection } from './connection';
 import { isAllOut, type KeptJob, shownJob, withConfirmation } from './kept-job';
@@ -24,7 +18,7 @@ export interface OfJob {
 const confirmationLimitMs = 4000;
 
 const readJob = ({ resource_id, job_id }: OfJob): Promise<LabelPrintJob> =>
-  askServer({ resource_id, path: labelPrintPaths.get, id: job_id });
+  askServer({ resource_id, operation: 'get', parameters: { job_id } });
 
 /** The jobs that the phone fetches from the server and takes to its printers. */
 export class PhoneJobs {
@@ -68,7 +62,7 @@ export class PhoneJobs {
 
   async confirm({ resource_id, job_id, ...confirmation }: OfJob & ItemConfirmation) {
     await this.#tellWhatWaits(job_id);
-    const question = { resource_id, path: labelPrintPaths.confirm, id: job_id, body: confirmation };
+    const question = { resource_id, operation: 'confirm', parameters: { job_id, ...confirmation } } as const;
     try {
       // The server confirms nothing that it doesn't know to be printed.
       if (!this.#isUnheard(job_id)) {
@@ -127,7 +121,7 @@ export class PhoneJobs {
     });
     try {
       return await askAgainIfLost<PhonePaper>({
-        ...{ resource_id, path: phonePrintPaths.take, id: job_id, body: { take_id } },
+        ...{ resource_id, operation: 'phone_take', parameters: { job_id, take_id } },
       });
     } catch (error) {
       if (!isLineFailure(error)) this.#records.remove(job_id);
@@ -165,11 +159,12 @@ export class PhoneJobs {
     if (!kept) return;
     const { resource_id, take_id, outcome } = kept;
     if (!kept.is_outcome_told) {
-      await tellServer({ resource_id, path: phonePrintPaths.result, id, body: { take_id, ...outcome } });
+      const parameters = { job_id: id, take_id, ...outcome };
+      await tellServer({ resource_id, operation: 'phone_result', parameters });
       this.#records.note(id, { is_outcome_told: true });
     }
     for (const confirmation of kept.confirmations) {
-      await tellServer({ resource_id, path: labelPrintPaths.confirm, id, body: confirmation });
+      await tellServer({ resource_id, operation: 'confirm', parameters: { job_id: id, ...confirmation } });
       const waiting = this.#records.find(id)?.confirmations ?? [];
       const confirmations = waiting.filter(({ confirmation_id }) => confirmation_id !== confirmation.confirmation_id);
       this.#records.note(id, { confirmations });

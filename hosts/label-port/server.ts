@@ -1,45 +1,46 @@
-import { localizeConnectionError } from '../../client/core/connection-errors';
-import { ApiError, errorStatus, readRefusal } from '../../client/core/requests/error';
-import { refusedReplyText } from '../../client/core/requests/refusals';
+import { ApiError, errorStatus } from '../../client/core/requests/error';
 import { cookieValue } from '../../client/core/sessions/cookie-value';
+import { type LabelOperation, labelRequest } from '../../client/label-print/workbench-state/routes';
 import { csrfCookie, headers } from '../../contract/core';
-import { labelPrintPath } from '../../contract/label-print';
+import { staffPaths } from '../../contract/staff-page';
 import type { Id } from '../../contract/values';
+import { ask as askAsStaff, isStaffSignedIn } from '../identity/staff';
+import { send } from '../send';
 import { wait } from './waiting';
 
 export interface Question {
   resource_id: Id;
-  /** Below the path of label printing. */
-  path: string;
-  /** What the path names with a colon. */
-  id?: string;
-  /** A question with a body is a write. */
-  body?: object;
+  operation: LabelOperation;
+  parameters: object;
   limitMs?: number;
 }
 
 const longestAnswerMs = 15_000;
 
+/** There the staff's own session counts, whoever else has signed in at this phone. */
+const isStaffPage = (): boolean => location.pathname === '/employee';
+
+export const isSignedIn = (): boolean => (isStaffPage() ? isStaffSignedIn() : Boolean(cookieValue(csrfCookie)));
+
 /** The app asks with the page's own sign-in, without the page. */
-export async function askServer<Answer>(question: Question): Promise<Answer> {
-  const { resource_id, path, id = '', body, limitMs = longestAnswerMs } = question;
-  const address = labelPrintPath + path.replace(/:\w+/, encodeURIComponent(id));
-  const response = await fetch(address, {
-    method: body ? 'POST' : 'GET',
+export async function askServer<Answer>({
+  resource_id,
+  operation,
+  parameters,
+  limitMs = longestAnswerMs,
+}: Question): Promise<Answer> {
+  if (isStaffPage()) return askAsStaff(staffPaths.labels, { operation, payload: parameters, resource_id }, limitMs);
+  const { method, path, body } = labelRequest(operation, { ...parameters });
+  return send(path, {
+    method,
     headers: {
       ...window.LumatraPlatform?.requestHeaders(),
-      'Content-Type': 'application/json',
       [headers.csrf]: cookieValue(csrfCookie),
       [headers.databaseResource]: resource_id,
     },
-    ...(body && { body: JSON.stringify(body) }),
-    signal: AbortSignal.timeout(limitMs),
-  }).catch((error) => {
-    throw localizeConnectionError(error);
+    body,
+    limitMs,
   });
-  const reply: unknown = await response.json().catch(() => null);
-  if (!response.ok) throw new ApiError(response.status, readRefusal(reply, refusedReplyText(response.status)));
-  return reply as Answer;
 }
 
 /** Nobody is signed in, or somebody else: whose this is may be back tomorrow. */

@@ -1,7 +1,5 @@
-import { cookieValue } from '../../client/core/sessions/cookie-value';
-import { csrfCookie } from '../../contract/core';
 import type { Id } from '../../contract/values';
-import { isOtherPeople } from './server';
+import { isOtherPeople, isSignedIn } from './server';
 import { wait } from './waiting';
 
 const pauseMs = 15_000;
@@ -40,7 +38,7 @@ export class Telling {
   }
 
   #tellAll(): void {
-    if (!cookieValue(csrfCookie)) return;
+    if (!isSignedIn()) return;
     for (const id of this.#unheard.ids()) if (!this.#running.has(id) && !this.#notNow.has(id)) void this.about(id);
   }
 

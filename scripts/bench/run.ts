@@ -7,15 +7,18 @@ import { measureDecorators } from './decorators.ts';
 import { measureDollars } from './dollars.ts';
 import type { Bench, Figure } from './figures.ts';
 import { measureInquiry } from './inquiry.ts';
+import { measureLabels } from './labels.ts';
 import { measureLoad } from './load.ts';
 import { measureMainPage } from './main-page.ts';
 import { measurePayments } from './payments.ts';
+import { measurePayroll } from './payroll.ts';
 import { measurePhoneSearch } from './phone-search.ts';
 import { measurePrices } from './prices.ts';
 import { measureProductEditor } from './product-editor.ts';
 import { measureProgram } from './program.ts';
 import { measureSales } from './sales.ts';
 import { measureSaves } from './saves.ts';
+import { measureScaleLabels } from './scale-labels.ts';
 import { measureStartUp } from './start-up.ts';
 import { measureTill } from './till.ts';
 import { measureTillFaults } from './till-faults.ts';
@@ -33,15 +36,18 @@ const benches: Record<string, Bench> = {
   prices: measurePrices,
   dollars: measureDollars,
   calculators: measureCalculators,
+  payroll: measurePayroll,
   till: measureTill,
   sales: measureSales,
   payments: measurePayments,
+  'scale-labels': measureScaleLabels,
   curves: measureCurves,
   saves: measureSaves,
   'till-faults': measureTillFaults,
+  labels: measureLabels,
 };
 /** Each takes a quarter of an hour. */
-const onlyWhenAsked = ['saves', 'till-faults'];
+const onlyWhenAsked = ['saves', 'till-faults', 'labels'];
 
 const asked = process.argv.slice(2);
 const unknown = asked.filter((name) => !(name in benches));

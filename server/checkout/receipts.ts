@@ -158,13 +158,14 @@ export function postReceipt(till: Till, clientReceiptId: Id, contract: string | 
       cashierId,
       // A till whose clock is wrong sells neither tomorrow nor before it was opened, where no report would look.
       soldAt: Math.min(Math.max(Date.parse(row.created_at), since), now),
+      bookedAt: now,
       lines: receipt.items.map((item) => ({
         barcode: item.barcode,
         name: item.name,
         quantity: item.quantity,
         priceCents: item.unit_price_cents,
         amountCents: item.line_total_cents,
-        isScaleLabel: item.scale_barcode !== '',
+        scaleBarcode: item.scale_barcode,
         promotion: item.promotion_rule_id
           ? { id: item.promotion_rule_id, description: item.promotion_info }
           : undefined,

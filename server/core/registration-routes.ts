@@ -1,4 +1,5 @@
 import type { FastifyInstance } from 'fastify';
+import { normalizeMemberUsername, usernameProblem } from '../../client/core/sign-in/username-rules';
 import { corePaths, type Departments, type RegisterReply, type UsernameAvailability } from '../../contract/core';
 import { conflict, invalidInput } from '../requests/errors';
 import { fieldsOf } from '../requests/input';
@@ -8,13 +9,13 @@ import { checkCaptcha } from './captcha';
 import { hashPassword } from './passwords';
 import { districtsOf } from './provinces';
 import { useRecoveryCode } from './recovery';
-import { memberUsername, readNewPassword, readRegistration, usernameProblem } from './registration';
+import { readNewPassword, readRegistration } from './registration';
 
 export function registrationRoutes(app: FastifyInstance, shop: Shop): void {
   const { db } = shop;
 
   app.get<{ Params: { username: string } }>(`${corePaths.usernames}:username`, (request): UsernameAvailability => {
-    const username = memberUsername(request.params.username);
+    const username = normalizeMemberUsername(request.params.username.trim());
     const problem = usernameProblem(username);
     if (problem) return { available: false, occupied: false, message: problem };
     const occupied = findAccountByUsername(db, username) !== undefined;

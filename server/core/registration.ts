@@ -1,10 +1,10 @@
+import { normalizeMemberUsername, usernameProblem } from '../../client/core/sign-in/username-rules';
 import { validCuit } from '../../client/pages/login/contact-rules';
 import type { RegisterRequest } from '../../contract/core';
 import { invalidInput } from '../requests/errors';
 import { type Fields, fieldsOf } from '../requests/input';
 import { provinces } from './provinces';
 
-const han = /[\u3400-\u4dbf\u4e00-\u9fff]/u;
 const commonPasswords = new Set([
   '12345678',
   '123456789',
@@ -21,19 +21,6 @@ const commonPasswords = new Set([
   'argentina',
 ]);
 
-/** A Chinese character is as wide as two letters. */
-const units = (name: string): number => [...name].reduce((sum, character) => sum + (han.test(character) ? 2 : 1), 0);
-
-/** Why a name can't be taken; nothing when its form is right. */
-export function usernameProblem(name: string): string | undefined {
-  if (/^\d+$/.test(name)) return '用户名不能只用数字。';
-  if (!/^[A-Z0-9\u3400-\u4dbf\u4e00-\u9fff]+$/u.test(name)) return '用户名只能使用字母、数字和中文。';
-  if (units(name) < 4 || units(name) > 16) return '用户名须为 4–16 个字符，一个汉字算两个。';
-  return undefined;
-}
-
-export const memberUsername = (name: string): string => name.trim().replace(/[a-z]/g, (letter) => letter.toUpperCase());
-
 export function readNewPassword(fields: Fields, name: string, username: string): string {
   const password = fields.secret(name);
   if (password.length < 8 || password.length > 64) throw invalidInput('新密码须为 8–64 个字符。', name);
@@ -45,7 +32,7 @@ export function readNewPassword(fields: Fields, name: string, username: string):
 /** The texts name the field in the words that lead the registration page back to it. */
 export function readRegistration(body: unknown): Omit<RegisterRequest, 'turnstile_token'> {
   const fields = fieldsOf(body);
-  const username = memberUsername(fields.text('username', { max: 64, message: '请填写用户名。' }));
+  const username = normalizeMemberUsername(fields.text('username', { max: 64, message: '请填写用户名。' }));
   const problem = usernameProblem(username);
   if (problem) throw invalidInput(problem, 'username');
   const cuit = fields.text('cuit', { pattern: /^\d{11}$/, message: 'CUIT（税号）必须为 11 位数字。' });

@@ -1,12 +1,12 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { type AuthStatus, corePaths, type SignInReply } from '../../contract/core';
+import { isKnownDevice } from '../account/known-devices';
 import { invalidInput, notAllowed, Refusal } from '../requests/errors';
 import { fieldsOf } from '../requests/input';
 import type { Shop } from '../shop';
 import { type Account, addAccount, findAccountByName, hasAccounts } from './accounts';
 import { checkCaptcha } from './captcha';
 import { demoCaptchaPath } from './demo-captcha';
-import { isKnownDevice, rememberDevice } from './known-devices';
 import { hashPassword, isPassword } from './passwords';
 import { readNewPassword } from './registration';
 import { beginSignIn, endSignIn, endSignIns, type SignInDevice } from './sign-ins';
@@ -45,7 +45,8 @@ export function signInRoutes(app: FastifyInstance, shop: Shop): void {
     await checkCaptcha(shop.settings, fields.values.turnstile_token, request.ip);
 
     const account = findAccountByName(shop.db, identifier);
-    const knownDevice = account && isKnownDevice(shop.db, account.id, device) ? device.device_key : undefined;
+    const knownDevice =
+      account && isKnownDevice(shop.db, account.id, device.device_key) ? device.device_key : undefined;
     const right = shop.strangers.password(request.ip, account?.id ?? identifier, knownDevice);
     const correct = await isPassword(password, account?.password_hash ?? (await nobody));
     if (!account || !correct)
@@ -89,7 +90,6 @@ export function signInRoutes(app: FastifyInstance, shop: Shop): void {
     if (request.signIn) endSignIns(shop.db, [request.signIn.id]);
     request.signIn = beginSignIn(reply, account, device);
     request.account = account;
-    rememberDevice(shop.db, account.id, device);
     return { user: userOf(request), next: home() };
   }
 

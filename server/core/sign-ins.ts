@@ -4,7 +4,8 @@ import type { Database } from 'better-sqlite3';
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import { csrfCookie, type LoginDeviceIdentity } from '../../contract/core';
 import type { Id } from '../../contract/values';
-import { notSignedIn } from '../requests/errors';
+import { endUnusedDevices, refuseDisabledDevice, rememberSignIn } from '../account/known-devices';
+import { notAllowed, notSignedIn, type Refusal } from '../requests/errors';
 import type { Account } from './accounts';
 import { fingerprint, newToken } from './passwords';
 
@@ -46,14 +47,18 @@ const keptMs = 180 * 86_400_000;
 const noteUseEveryMs = 60_000;
 
 export function accountOf(request: FastifyRequest): Account {
-  if (!request.account) throw notSignedIn();
+  if (!request.account) throw noAccount(request);
   return request.account;
 }
 
 export function signInOf(request: FastifyRequest): SignIn {
-  if (!request.signIn) throw notSignedIn();
+  if (!request.signIn) throw noAccount(request);
   return request.signIn;
 }
+
+/** Staff have none, and need no other sign-in: what wants an account isn't for them. */
+const noAccount = ({ staff }: FastifyRequest): Refusal =>
+  staff ? notAllowed('店内人员不能使用这项功能，请联系店主。') : notSignedIn();
 
 /** The account and the device it works at; devices are known by the digest of their key. */
 export function callerOf(request: FastifyRequest): { accountId: Id; deviceId: string } {
@@ -65,6 +70,7 @@ export function callerOf(request: FastifyRequest): { accountId: Id; deviceId: st
 export function beginSignIn(reply: FastifyReply, account: Account, device: SignInDevice): SignIn {
   const { shop } = reply.server;
   const now = shop.now();
+  refuseDisabledDevice(shop.db, account.id, device.device_key);
   shop.db.prepare('DELETE FROM sign_ins WHERE expires_at <= ?').run(now);
   const token = newToken();
   const signIn: SignIn = {
@@ -84,6 +90,8 @@ export function beginSignIn(reply: FastifyReply, account: Account, device: SignI
          @client_platform, @client_version, @address, @created_at, @last_used_at, @expires_at)`,
     )
     .run({ ...signIn, token_hash: fingerprint(token) });
+  rememberSignIn(shop.db, account.id, device, now);
+  endUnusedDevices(shop.db, account, device.device_key);
   const { protocol, headers } = reply.request;
   const cookie = {
     path: '/',

@@ -17,6 +17,7 @@ export class StrangerLimits {
   private readonly networks = new Attempts({ allowed: 40, withinMs: 10 * minute });
   private readonly passwords = new Attempts({ allowed: 12, withinMs: 10 * minute });
   private readonly recoveryCodes = new Attempts({ allowed: 8, withinMs: 60 * minute });
+  private readonly staffCodes = new Attempts({ allowed: 8, withinMs: 60 * minute });
 
   constructor(private readonly now: () => number) {}
 
@@ -27,11 +28,16 @@ export class StrangerLimits {
   password(address: string, account: Id, knownDevice?: string): Right {
     const own = `${account} ${knownDevice}`;
     if (knownDevice !== undefined && this.passwords.begin(own, this.now())) return () => this.passwords.forget(own);
-    return this.begin(this.passwords, address, account, '登录失败次数过多，请十分钟后再试。');
+    return this.begin(this.passwords, address, account, '密码错误次数过多，请十分钟后再试。');
   }
 
   recoveryCode(address: string, account: Id): Right {
     return this.begin(this.recoveryCodes, address, account, '恢复码错误次数过多，请一小时后再试。');
+  }
+
+  /** Of those that the owner gives to his staff. */
+  staffCode(address: string, person: Id): Right {
+    return this.begin(this.staffCodes, address, person, '授权码或重置码错误次数过多，请一小时后再试。');
   }
 
   registration(address: string): Right {
@@ -46,7 +52,7 @@ export class StrangerLimits {
     if (!attempts.begin(key, this.now()) || !this.networks.begin(network, this.now())) throw tooOften(refusal);
     return () => {
       // Also for whoever was locked out by wrong passwords and has set a new one.
-      for (const known of [this.passwords, this.recoveryCodes]) known.forget(key);
+      for (const known of [this.passwords, this.recoveryCodes, this.staffCodes]) known.forget(key);
       this.networks.takeBackOne(network);
     };
   }

@@ -1,6 +1,7 @@
 import type { FastifyRequest } from 'fastify';
 import type { ClientSurface, ScopedCapabilities, StaffRole, User } from '../../contract/core';
 import type { Id } from '../../contract/values';
+import { avatarAddress } from '../account/pictures/avatars';
 import { type AccountRights, accountRights, type Caller, findResource, firstResource } from '../database/grants';
 import type { Shop } from '../shop';
 import { accountOf, callerOf } from './sign-ins';
@@ -20,6 +21,7 @@ export function userOf(request: FastifyRequest): User {
     user_number: account.user_number,
     role: account.role,
     display_name: account.display_name,
+    avatar_url: avatarAddress(shop.db, account.id),
     developer_access: account.developer_access === 1,
     store_id: (resourceId && findResource(shop.db, resourceId)?.store_id) || null,
     staff_role,

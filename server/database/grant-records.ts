@@ -1,6 +1,7 @@
 import type { Database } from 'better-sqlite3';
 import type { DeviceGrantRecord } from '../../contract/database';
 import type { Id } from '../../contract/values';
+import { hasAvatar } from '../account/pictures/avatars';
 import { findAccount } from '../core/accounts';
 import { notFound } from '../requests/errors';
 import { type Grant, type GrantRow, grantOf } from './grants';
@@ -48,7 +49,7 @@ export function grantRecord(db: Database, grant: Grant): DeviceGrantRecord {
     username: account?.username ?? '',
     display_name: account?.display_name ?? '',
     user_number: account?.user_number ?? '',
-    avatar_url: '',
+    avatar_url: hasAvatar(db, grant.account_id) ? grant.account_id : '',
     device_name: grant.device_name,
     device_model: grant.device_model,
     device_id: grant.device_id,

@@ -9,8 +9,6 @@ interface SecretOwner {
 
 const method = 'aes-256-gcm';
 const [nonceLength, tagLength] = [12, 16];
-/** It was made for the wholesalers' passwords, and opens what was sealed since. */
-const keyName = 'wholesaler_password_key';
 
 /**
  * `accounts` is the server's own database, which has the key. What is sealed stands in the store's: a backup of the shop, or
@@ -39,12 +37,16 @@ export function openSecret(accounts: Database, owner: SecretOwner, sealed: strin
 
 const nameOf = ({ resourceId, account }: SecretOwner): Buffer => Buffer.from(JSON.stringify([resourceId, account]));
 
-function keyOf(accounts: Database): Buffer {
+/** It was made for the wholesalers' passwords, and opens what was sealed since. */
+const keyOf = (accounts: Database): Buffer => keptKey(accounts, 'wholesaler_password_key');
+
+/** Made when it is first needed, and kept for good. */
+export function keptKey(accounts: Database, name: string): Buffer {
   const find = accounts.prepare<[string], string>('SELECT value FROM settings WHERE name = ?').pluck();
-  let key = find.get(keyName);
+  let key = find.get(name);
   if (key === undefined) {
     key = randomBytes(32).toString('base64');
-    accounts.prepare('INSERT INTO settings (name, value) VALUES (?, ?)').run(keyName, key);
+    accounts.prepare('INSERT INTO settings (name, value) VALUES (?, ?)').run(name, key);
   }
   return Buffer.from(key, 'base64');
 }

@@ -1,6 +1,7 @@
 import type { Id } from '../../contract/values';
 import { findResource, type Resource } from '../database/grants';
 import type { Shop } from '../shop';
+import { shutEverybodyOut } from '../team/changes';
 
 export function hostedResource({ db, host }: Shop): Resource | undefined {
   return host.resourceId === null ? undefined : findResource(db, host.resourceId);
@@ -17,6 +18,7 @@ export function giveHostedDatabase(shop: Shop, resource: Resource, ownerId: Id |
       .run(ownerId, shop.now(), resource.id);
     shop.db.prepare('DELETE FROM grants WHERE resource_id = ?').run(resource.id);
     shop.db.prepare('DELETE FROM pairing_codes WHERE resource_id = ?').run(resource.id);
+    shutEverybodyOut(shop.db, resource.id);
   })();
   shop.changes.wake(resource.id);
 }

@@ -3,18 +3,21 @@ import { MessageChannel, type Worker } from 'node:worker_threads';
 import type { FrameDecodeReply } from '../../contract/inquiry';
 import { startThread } from '../reading/start-thread';
 import { invalidInput } from '../requests/errors';
+import { jpegPixels } from '../requests/jpeg-pixels';
 import type { FrameQuestion } from './frame-thread';
 
 /** The scanner's pictures are 1280 pixels wide at most. */
-const mostPixels = 1280 * 1280;
+const ofScanner = 1280 * 1280;
 
 /** Reads the barcodes in pictures, in a thread that begins with the first one: few devices need it. */
 export class FrameReader {
   private thread: Worker | undefined;
 
+  constructor(private readonly mostPixels = ofScanner) {}
+
   async codesIn(jpeg: Buffer): Promise<FrameDecodeReply['detections']> {
-    const pixels = pixelsOf(jpeg);
-    if (pixels === 0 || pixels > mostPixels) throw invalidInput('请提交不超过1280像素宽的JPEG图片。', 'image');
+    const pixels = jpegPixels(jpeg);
+    if (pixels === 0 || pixels > this.mostPixels) throw invalidInput('请提交不超过1280像素宽的JPEG图片。', 'image');
     const { port1: answers, port2: port } = new MessageChannel();
     this.running().postMessage({ jpeg, port } satisfies FrameQuestion, [port]);
     try {
@@ -41,15 +44,4 @@ export class FrameReader {
     this.thread = thread;
     return thread;
   }
-}
-
-/** Width times height as a JPEG tells them; 0 for anything else. A small file may hold a picture that fills the memory. */
-function pixelsOf(jpeg: Buffer): number {
-  if (jpeg.length < 2 || jpeg.readUInt16BE(0) !== 0xffd8) return 0;
-  for (let at = 2; at + 9 <= jpeg.length && jpeg[at] === 0xff; at += 2 + jpeg.readUInt16BE(at + 2)) {
-    const mark = jpeg.readUInt8(at + 1);
-    const isFrame = mark >= 0xc0 && mark <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(mark);
-    if (isFrame) return jpeg.readUInt16BE(at + 5) * jpeg.readUInt16BE(at + 7);
-  }
-  return 0;
 }

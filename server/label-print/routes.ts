@@ -1,4 +1,5 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
+import { headers } from '../../contract/core';
 import type { LabelLayout } from '../../contract/label-layout';
 import {
   type ImmediateLabelContext,
@@ -20,7 +21,7 @@ import {
 import type { Id } from '../../contract/values';
 import { fieldsOf } from '../requests/input';
 import { jsonBytes, sendJson } from '../requests/json-reply';
-import { requireStoreAccess, rightsOfRequest, type StoreAccess, storeOf } from '../rights/store-access';
+import { header, requireStoreAccess, rightsOfRequest, type StoreAccess, storeOf } from '../rights/store-access';
 import { storeSummary } from '../store/content';
 import { readBatch } from './batches/batch-records';
 import { previewBatch, submitBatch } from './batches/batches';
@@ -227,7 +228,9 @@ function scopeOf(request: FastifyRequest, { accountId, isOwner, resourceId, may 
   };
 }
 
-function platformOf({ signIn }: FastifyRequest): LabelPrintScope['source_platform'] {
-  const platform = signIn?.client_platform.toUpperCase();
+/** Staff have no sign-in that would remember it. */
+function platformOf(request: FastifyRequest): LabelPrintScope['source_platform'] {
+  const { signIn, staff } = request;
+  const platform = (staff ? header(request, headers.clientPlatform) : signIn?.client_platform)?.toUpperCase();
   return platform === 'ANDROID' || platform === 'WINDOWS' ? platform : 'WEB';
 }

@@ -4,11 +4,11 @@ import { invalidInput } from '../requests/errors';
 import { Fields } from '../requests/input';
 import { sendJson } from '../requests/json-reply';
 import { requireStoreAccess } from '../rights/store-access';
-import { TableReader } from './table-reader';
+import { tableReader } from './table-reader';
 import type { TableFile } from './table-thread';
 
 export function priceTableRoutes(app: FastifyInstance): void {
-  const tables = new TableReader();
+  const tables = tableReader();
   app.addHook('onClose', () => tables.close());
 
   app.post(catalogPaths.readPriceTable, async (request, reply): Promise<FastifyReply> => {

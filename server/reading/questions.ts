@@ -8,6 +8,7 @@ import { labelQuestions } from '../label-print/questions';
 import { paymentQuestions } from '../payment-notices/questions';
 import { purchaseQuestions } from '../purchase/questions';
 import { salesQuestions } from '../sales/questions';
+import { scaleLabelQuestions } from '../scale-labels/questions';
 
 /**
  * What reader threads can be asked. A question gets a store's database, which it may only read and in which nothing changes
@@ -24,6 +25,7 @@ export const questions = {
   ...checkoutQuestions,
   ...batchPriceQuestions,
   ...labelQuestions,
+  ...scaleLabelQuestions,
 };
 
 type Questions = typeof questions;

@@ -28,7 +28,13 @@ interface Question extends AskedQuestion {
 }
 
 /** Answered in a few milliseconds, to people who stand and wait. The others always leave a thread free for these. */
-const quick: ReadonlySet<QuestionName> = new Set(['productSearch', 'productRows', 'similarProducts']);
+const quick: ReadonlySet<QuestionName> = new Set([
+  'productSearch',
+  'productRows',
+  'similarProducts',
+  'scaleLabelSummary',
+  'scaleLabelPage',
+]);
 
 const mostThreads = Math.min(4, Math.max(2, availableParallelism() - 1));
 

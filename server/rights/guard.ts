@@ -4,11 +4,14 @@ import { headers } from '../../contract/core';
 import { recogniseSignIn } from '../core/sign-ins';
 import { findAccessSession } from '../database/access-sessions';
 import { notAllowed, notSignedIn } from '../requests/errors';
+import { staffOfTicket } from '../requests/inner-request';
 import { isOwnPage } from './own-addresses';
 import { header } from './store-access';
 
-/** Answered without a sign-in; `/api/employee/…` has the staff's own sessions. */
-const openRoutes = /^\/api\/(auth|platform|public|mobile-app|employee)\/|^\/api\/client-releases$/;
+/** Answered without a sign-in. */
+const openRoutes = /^\/api\/(auth|platform|public|mobile-app)\/|^\/api\/client-releases$/;
+/** The staff's sessions go by a token that no browser sends by itself: whose cookies come along doesn't count. */
+const staffRoutes = /^\/api\/employee\//;
 /** Of the store's computer, whose page opens before anyone has signed in. */
 const openHostRoutes = /^\/api\/local-pos-node\/(probe|status|configure|pairing-code)$/;
 
@@ -19,9 +22,12 @@ const entrances = /^\/api\/auth\/(login|setup|register|recover-password)$/;
 export function guardRequests(app: FastifyInstance): void {
   app.decorateRequest('account', null);
   app.decorateRequest('signIn', null);
+  app.decorateRequest('staff', null);
   app.addHook('onRequest', async (request) => {
     const route = routeOf(request);
     if (!route.startsWith('/api/')) return;
+    request.staff = staffOfTicket(request);
+    if (request.staff || staffRoutes.test(route)) return;
     recogniseSignIn(request);
     if (request.signIn && !writesUnseen(request, request.signIn.csrf_token)) return;
     if (request.signIn && !entrances.test(route)) throw notAllowed('页面已过期，请刷新后重试。', 'CSRF_REQUIRED');

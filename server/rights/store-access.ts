@@ -10,12 +10,14 @@ import {
   type AccountRights,
   accountRights,
   type Caller,
+  findResource,
   findStore,
   firstResource,
   type Resource,
 } from '../database/grants';
 import type { Answer, Input, QuestionName } from '../reading/questions';
 import { invalidInput, notAllowed, notFound, notReady } from '../requests/errors';
+import type { StaffCaller } from '../requests/inner-request';
 
 /** A store's database as one account may use it in this request. */
 export interface StoreAccess {
@@ -96,8 +98,19 @@ interface CallerRights extends Caller {
  * the plain catalogue of the account) the account's present rights decide.
  */
 export function rightsOfRequest(request: FastifyRequest): CallerRights {
+  if (request.staff) return rightsOfStaff(request, request.staff);
   const token = header(request, headers.databaseAccess);
   return token ? rightsOfSession(request, token) : rightsOfAccount(request, callerOf(request));
+}
+
+/** What the person may do was read for this very request. */
+function rightsOfStaff(request: FastifyRequest, staff: StaffCaller): CallerRights {
+  const { personId, resourceId, deviceId, deviceName, permissions } = staff;
+  const named = header(request, headers.databaseResource) ?? namedResource(request) ?? resourceId;
+  const resource = findResource(request.server.shop.db, resourceId);
+  if (!resource || named !== resourceId) throw notAllowed('您只能使用本店的商品数据库。');
+  const rights = { resource, isOwner: false, permissions, permissionVersion: '' };
+  return { rights, accountId: personId, deviceId, deviceName };
 }
 
 function rightsOfSession(request: FastifyRequest, token: string): CallerRights {

@@ -1,8 +1,8 @@
 import type { Database } from 'better-sqlite3';
 import type { Holiday, PeriodComparison, SalesPeriod, SalesPoint } from '../../contract/sales';
 import type { Day } from '../../contract/values';
+import { yearHolidays } from '../calendar/holidays';
 import { Fields } from '../requests/input';
-import { holidaysOf } from '../store/sales/holidays';
 import { addDays, daysFrom, isDay, storeDay } from '../store/store-time';
 import { ChosenSales } from './chosen-sales';
 import {
@@ -109,8 +109,7 @@ const withHolidays = (point: SalesPoint): SalesPoint => {
 function holidaysWithin({ first, last }: DayRange): Holiday[] {
   const years = new Set([first, last].map((day) => Number(day.slice(0, 4))));
   return [...years]
-    .flatMap((year) => [...holidaysOf(year)])
-    .filter(([date]) => date >= first && date <= last)
-    .map(([date, name]) => ({ date, name }))
-    .sort((one, other) => one.date.localeCompare(other.date));
+    .flatMap((year) => yearHolidays(year).items)
+    .filter(({ date, is_national_holiday }) => is_national_holiday && date >= first && date <= last)
+    .map(({ date, chinese_name }) => ({ date, name: chinese_name }));
 }

@@ -25,7 +25,7 @@ const book = (day: string, minute: number, price: number, barcode = '') =>
     register: '98',
     cashierId,
     soldAt: instantOf(day, minute),
-    lines: [{ barcode, name: 'PAN', quantity: 2, priceCents: price, amountCents: 2 * price, isScaleLabel: false }],
+    lines: [{ barcode, name: 'PAN', quantity: 2, priceCents: price, amountCents: 2 * price, scaleBarcode: '' }],
     payments: [
       { method: 'dollars', amountCents: 100, pesosCents: price },
       { method: 'f9', amountCents: price, pesosCents: price },
@@ -225,7 +225,7 @@ test('goods that left the catalogue are found by their name on the receipt, as a
   db.prepare(`INSERT INTO products (barcode, name, updated_at) VALUES ('779000', ?, '2026-01-01T00:00:00Z')`).run(name);
   bookSale(db, {
     ...{ register: '1', cashierId, soldAt: now, payments: [] },
-    lines: [{ barcode: '779000', name, quantity: 1, priceCents: 100, amountCents: 100, isScaleLabel: false }],
+    lines: [{ barcode: '779000', name, quantity: 1, priceCents: 100, amountCents: 100, scaleBarcode: '' }],
   });
   expect(find('otra epoca')).toBe(1);
   db.prepare(`DELETE FROM products WHERE barcode = '779000'`).run();

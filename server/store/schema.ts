@@ -9,6 +9,7 @@ import { priceRunTables } from './tables/price-runs';
 import { emptiable, followSupplierLinks, productFeed } from './tables/product-feed';
 import { productTables } from './tables/products';
 import { salesByDayTables, salesTables } from './tables/sales';
+import { scaleLabelTables } from './tables/scale-labels';
 import { tillTables } from './tables/tills';
 
 /** Each entry brings a store's database one version further; entries are only ever added. */
@@ -91,6 +92,7 @@ const migrations = [
   crawlerTables,
   pdfListTables,
   paymentTables,
+  scaleLabelTables,
 ];
 
 export const prepareStoreTables = (db: Database): void => migrate(db, migrations);

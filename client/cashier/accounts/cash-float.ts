@@ -5,8 +5,8 @@ import { errorMessage } from '../../core/requests/error';
 import { money } from '../../ui/numbers/amounts';
 import { editingNumber, parseNumber } from '../../ui/numbers/argentine-numbers';
 import { setWorking } from '../../ui/working-button';
+import { ChangeName, read, write } from '../requests';
 import { presentList } from './list';
-import { ChangeName, read, write } from './requests';
 
 /** What lies in every drawer when a shift begins. */
 

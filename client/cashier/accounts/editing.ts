@@ -1,9 +1,9 @@
 import { type CashierList, type CashierRecord, cashierPaths } from '../../../contract/cashier';
 import { offlineVerifier } from '../../../contract/offline-cashiers';
 import { $ } from '../../core/dom';
+import { ChangeName, isOutdated, keepCopy, write } from '../requests';
 import { bindFormDialog, type FormDialog } from './forms';
 import { findCashier, loadList, presentList, showList } from './list';
-import { ChangeName, isOutdated, write } from './requests';
 
 const changes = new ChangeName();
 let edited: CashierRecord | null = null;
@@ -68,7 +68,9 @@ async function save({ form, value }: FormDialog): Promise<string> {
     : (['POST', cashierPaths.cashiers] as const);
   const operation_id = changes.for({ path, ...content });
   try {
-    showList(await write<CashierList>(method, path, { ...content, operation_id }));
+    const list = await write<CashierList>(method, path, { ...content, operation_id });
+    keepCopy((copies) => copies.rememberCashiers(list));
+    showList(list);
     changes.settle();
     const done = edited ? `${content.name} 已保存。` : `${content.name} 已添加，现在就能在收银台用这个密码登录。`;
     const isOnlineOnly = password !== '' && !offlineVerifier.password.test(password);

@@ -3,9 +3,9 @@ import { checkoutPaths, type ShiftClosing, type ShiftClosingReply } from '../../
 import { $ } from '../../core/dom';
 import { money } from '../../ui/numbers/amounts';
 import { parseNumber } from '../../ui/numbers/argentine-numbers';
+import { write } from '../requests';
 import { bindFormDialog, type FormDialog } from './forms';
 import { loadList, placeOf } from './list';
-import { write } from './requests';
 
 /** For a cashier who went home without counting: else nobody could work at that till. */
 

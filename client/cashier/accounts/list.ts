@@ -1,13 +1,17 @@
 import { type CashierList, type CashierRecord, cashierPaths } from '../../../contract/cashier';
-import { $, html, type Markup, rawHtml, setHtml } from '../../core/dom';
+import { holdCurrent } from '../../core/current';
+import { $, html, type Markup, rawHtml, setHtml, setOptionalTextContent } from '../../core/dom';
 import { errorMessage, errorStatus } from '../../core/requests/error';
 import { services } from '../../core/services';
+import type { RosterCopies, RosterKind } from '../../team/services';
 import { blank } from '../../ui/look/blank';
 import { icon } from '../../ui/look/icons';
-import { dayAndTimeOf, loadDayRecords, showDayRecords } from './day-records';
-import { read } from './requests';
+import { dayAndTimeOf, loadDayRecords, showDayRecords } from '../days/records';
+import { copiesReady, read } from '../requests';
 
 /** Who may work at the tills, for owner and managers. */
+
+type SavedCashier = RosterCopies['cashiers']['items'][number];
 
 let shown: { list: CashierList; scope: string } | null = null;
 let reading = 0;
@@ -20,69 +24,113 @@ export const findCashier = (id: unknown): CashierRecord | undefined =>
 
 export async function loadList(): Promise<void> {
   reading += 1;
-  const [own, scope] = [reading, services.teamPanelScope()];
-  if (!presentList()) {
-    shown = null;
-    showParts(false);
+  const isNewest = holdCurrent(() => reading);
+  const isSameScope = holdCurrent(services.teamPanelScope);
+  const copies = await copiesReady();
+  if (!isNewest()) return;
+  if (!presentList() && !showCopy()) {
+    showParts('none');
     setHtml($('#cashierList'), html`<p class="note">正在读取收银员…</p>`);
   }
-  try {
-    const list = await read<CashierList>(cashierPaths.cashiers);
-    if (own !== reading || scope !== services.teamPanelScope()) return;
-    showList(list);
-    void loadDayRecords();
-  } catch (error) {
-    if (own === reading) showFailure(error);
-  }
+  const readList = (signal?: AbortSignal) => read<CashierList>(cashierPaths.cashiers, signal);
+  const reply = await (copies?.cashiersRequest(readList) ?? readList()).then(
+    (list) => ({ list }),
+    (error: unknown) => ({ error }),
+  );
+  if (!isNewest()) return;
+  // Another shop, or another way there: what came belongs to the one before.
+  if (!isSameScope()) return loadList();
+  if ('error' in reply) return showFailure(reply.error);
+  showList(reply.list);
+  void readDayRecords();
 }
 
-/** A refusal takes away what was read under earlier rights. */
+export const readDayRecords = (): Promise<void> => loadDayRecords(presentList()?.items ?? []);
+
+/** A refusal takes away what was read under earlier rights; when the store can't be reached, the phone has its copy. */
 function showFailure(error: unknown): void {
   shown = null;
-  showParts(false);
+  const retry = html`<button class="key" type="button" data-read-cashiers>重新读取</button>`;
+  if (showCopy({ isAlone: true })) return;
+  showParts('none');
   const isForbidden = errorStatus(error) === 403;
   const title = isForbidden ? '收银员由店主和店长管理' : '收银员没有读取成功';
-  const retry = html`<button class="key" type="button" data-read-cashiers>重新读取</button>`;
   const key = isForbidden ? undefined : retry;
   setHtml($('#cashierList'), blank(isForbidden ? 'blank' : 'failed', title, errorMessage(error), key));
 }
 
-const managerParts = ['#addCashier', '#cashierDay', '#cashFloatSettings', '#legacyPaymentSettings', '#cashierTillKeys'];
+/** The shop couldn't be asked. */
+export const showsCopyAlone = (): boolean => $('#reconnectCashiers')?.hidden === false;
 
-function showParts(isManager: boolean): void {
+/** Who works at the tills, as the phone remembers it; false when it doesn't. */
+function showCopy({ isAlone = false } = {}): boolean {
+  const copies = window.VarnoTeamBackup;
+  const saved = copies?.cached('cashiers');
+  if (!copies || !saved) return false;
+  shown = null;
+  showParts(isAlone ? 'copied' : 'all');
+  const note = copies.copyNote('cashiers');
+  setOptionalTextContent('cashierCopyNote', isAlone ? `连不上门店。${note}` : `${note}正在读取最新的名单…`);
+  setHtml($('#cashierList'), html`<ul class="cashier-cards">${saved.items.map(savedCard)}</ul>`);
+  showDayRecords(isAlone ? html`` : undefined);
+  return true;
+}
+
+const managerParts = ['#addCashier', '#cashierDay', '#cashFloatSettings', '#legacyPaymentSettings', '#cashierTillKeys'];
+const copiedParts: Partial<Record<string, RosterKind>> = {
+  '#legacyPaymentSettings': 'payment',
+  '#cashierTillKeys': 'shortcuts',
+};
+
+function showParts(which: 'all' | 'copied' | 'none'): void {
+  setOptionalTextContent('cashierCopyNote', '');
+  const [reconnect, add] = [$('#reconnectCashiers'), $<HTMLButtonElement>('#addCashier')];
+  if (reconnect) reconnect.hidden = which !== 'copied';
+  if (add) add.disabled = !presentList();
   for (const id of managerParts) {
     const part = $(id);
-    if (part) part.hidden = !isManager;
+    const kind = copiedParts[id];
+    const isCopied = which === 'copied' && kind !== undefined && Boolean(window.VarnoTeamBackup?.cached(kind));
+    if (part) part.hidden = which !== 'all' && !isCopied;
     // What it shows is another shop's by now; opened again, it is read again.
-    if (part instanceof HTMLDetailsElement && !isManager) part.open = false;
+    if (part instanceof HTMLDetailsElement && part.hidden) part.open = false;
   }
 }
 
 export function showList(list: CashierList): void {
   shown = { list, scope: services.teamPanelScope() };
-  showParts(true);
+  showParts('all');
   const cards = html`<ul class="cashier-cards">${list.items.map(card)}</ul>`;
   const none = blank('blank', '还没有收银员', '添加第一位，就可以开始收银。');
   setHtml($('#cashierList'), list.items.length ? cards : none);
   showDayRecords();
 }
 
-function card({ id, number, name, note, disabled, has_password, at_work }: CashierRecord): Markup {
+function card(cashier: CashierRecord): Markup {
+  const { id, name, at_work } = cashier;
+  const keys = html`${at_work && html`<button class="key" type="button" data-hand-over="${id}">代为交班</button>`}
+      <button class="key" type="button" data-edit-cashier="${id}" aria-label="修改 ${name}">${rawHtml(icon('pen', 'small'))}修改</button>`;
+  return cardOf(cashier, at_work && placeOf(at_work), html`${stateOf(cashier)}${keys}`);
+}
+
+const savedCard = (cashier: SavedCashier): Markup => cardOf(cashier, null, cashier.disabled && disabledMark);
+
+function cardOf({ id, number, name, note, disabled }: SavedCashier, place: string | null, end: Markup | false): Markup {
   return html`<li class="card ${disabled && 'is-disabled'}">
     <div class="cashier-card-head">
       <span class="cashier-number">${number}</span>
-      <div><b>${name}</b>${note && html`<small>${note}</small>`}${at_work && html`<small>${placeOf(at_work)}</small>`}</div>
-      ${stateOf({ disabled, has_password, at_work })}
-      ${at_work && html`<button class="key" type="button" data-hand-over="${id}">代为交班</button>`}
-      <button class="key" type="button" data-edit-cashier="${id}" aria-label="修改 ${name}">${rawHtml(icon('pen', 'small'))}修改</button>
+      <div><b>${name}</b>${note && html`<small>${note}</small>`}${place && html`<small>${place}</small>`}</div>
+      ${end}
     </div>
     <div data-cashier-day="${id}"></div>
   </li>`;
 }
 
+const disabledMark = html`<span class="state plain">${rawHtml(icon('close', 'small'))}已停用</span>`;
+
 function stateOf({ disabled, has_password, at_work }: Pick<CashierRecord, 'disabled' | 'has_password' | 'at_work'>) {
   if (at_work) return html`<span class="state ok">${rawHtml(icon('check', 'small'))}已开班</span>`;
-  if (disabled) return html`<span class="state plain">${rawHtml(icon('close', 'small'))}已停用</span>`;
+  if (disabled) return disabledMark;
   return !has_password && html`<span class="state wait">${rawHtml(icon('warn', 'small'))}没有密码</span>`;
 }
 

@@ -1,16 +1,40 @@
 import { $ } from '../../core/dom';
+import { services } from '../../core/services';
+import { setWorking } from '../../ui/working-button';
+import { bindDayRecords } from '../days/records';
 import { bindCashFloat } from './cash-float';
-import { bindDayRecords } from './day-records';
 import { bindCashierForm, openCashierForm } from './editing';
 import { bindHandOver, openHandOver } from './handing-over';
-import { findCashier, loadList, presentList } from './list';
+import { findCashier, loadList, presentList, readDayRecords, showsCopyAlone } from './list';
 import { bindPaymentChoice } from './payment-choice';
 
 /** Opens with the form when there is nobody yet: without a cashier nothing can be sold. */
 export async function loadCashiers(): Promise<void> {
+  const hadCopyAlone = showsCopyAlone();
   await loadList();
+  if (hadCopyAlone && presentList()) readOpenSettings();
   const isShown = $('#legacyCashiers')?.checkVisibility() === true;
   if (isShown && presentList()?.items.length === 0) openCashierForm(null);
+}
+
+/** Their cards read whenever they are opened. */
+function readOpenSettings(): void {
+  for (const card of document.querySelectorAll('#legacyCashiers .account-action-details[open]')) {
+    card.dispatchEvent(new Event('toggle'));
+  }
+}
+
+/** Says itself when there is no way to the shop. */
+async function reconnect({ currentTarget }: Event): Promise<void> {
+  const key = currentTarget instanceof HTMLButtonElement ? currentTarget : null;
+  setWorking(key, true);
+  await services.retryCurrentDatabaseBackup();
+  await loadCashiers();
+  setWorking(key, false);
+}
+
+function followConnection(): void {
+  if (showsCopyAlone() && $('#legacyCashiers')?.checkVisibility()) void loadCashiers();
 }
 
 export function bindCashierPage(): void {
@@ -18,13 +42,15 @@ export function bindCashierPage(): void {
   bindHandOver();
   bindCashFloat();
   bindPaymentChoice();
-  bindDayRecords();
+  bindDayRecords(() => void readDayRecords());
+  window.addEventListener('varno:catalog-connected', followConnection);
+  $('#reconnectCashiers')?.addEventListener('click', (event) => void reconnect(event));
   $('#addCashier')?.addEventListener('click', () => openCashierForm(null));
   $('#cashierList')?.addEventListener('click', ({ target }) => {
     const key = target instanceof Element ? target.closest('button') : null;
     const { editCashier, handOver, readCashiers } = key?.dataset ?? {};
     const cashier = findCashier(editCashier ?? handOver);
-    if (readCashiers !== undefined) void loadList();
+    if (readCashiers !== undefined) void loadCashiers();
     else if (cashier && editCashier) openCashierForm(cashier);
     else if (cashier) openHandOver(cashier);
   });

@@ -1,17 +1,21 @@
 import { cashierPaths, type PaymentPolicyChange } from '../../../contract/cashier';
 import type { PaymentPolicy, RegisterPlatform } from '../../../contract/checkout';
 import type { PaymentMethodSetting, PaymentOrderEditor } from '../../checkout/services';
+import { holdCurrent } from '../../core/current';
 import { $, setOptionalTextContent } from '../../core/dom';
 import { areaReady } from '../../core/later-areas';
 import { errorMessage } from '../../core/requests/error';
+import { services } from '../../core/services';
+import type { RosterCopies } from '../../team/services';
 import { setWorking } from '../../ui/working-button';
+import { ChangeName, copiesReady, isOutdated, keepCopy, read, write } from '../requests';
 import { presentList } from './list';
-import { ChangeName, isOutdated, read, write } from './requests';
 
 /** Which ways to pay the tills offer, and in which order: phones and computers each have their own. */
 
 const changes = new ChangeName();
-let policy: PaymentPolicy | null = null;
+let policy: RosterCopies['payment'] | null = null;
+let loads = 0;
 let platform: RegisterPlatform = 'windows';
 let editor: PaymentOrderEditor | null = null;
 let chosen: PaymentMethodSetting[] = [];
@@ -21,18 +25,37 @@ const saveKey = (): HTMLButtonElement | null => $<HTMLButtonElement>('#savePayme
 const tell = (text: string): void => setOptionalTextContent('paymentChoiceStatus', text);
 
 async function load(): Promise<void> {
+  loads += 1;
+  const isNewest = holdCurrent(() => loads);
+  const isSameScope = holdCurrent(services.teamPanelScope);
   policy = null;
-  tell('正在读取付款方式…');
-  try {
-    // The editor is the till's.
-    await areaReady('checkout');
-    platform = window.VarnoPaymentOrder?.platform() ?? platform;
-    policy = await read<PaymentPolicy>(cashierPaths.paymentPolicy);
-    tell('');
-  } catch (error) {
-    tell(errorMessage(error));
-  }
   show();
+  tell('正在读取付款方式…');
+  // The editor is the till's.
+  const [copies, missing] = await Promise.all([copiesReady(), areaReady('checkout').then(() => '', errorMessage)]);
+  if (!isNewest()) return;
+  platform = window.VarnoPaymentOrder?.platform() ?? platform;
+  if (showCopy('')) show();
+  const readPolicy = (signal?: AbortSignal) => read<PaymentPolicy>(cashierPaths.paymentPolicy, signal);
+  const reply = await (copies?.settingRequest('payment', readPolicy) ?? readPolicy()).then(
+    (latest) => ({ latest }),
+    (error: unknown) => ({ error }),
+  );
+  if (!isNewest()) return;
+  if (!isSameScope()) return load();
+  if ('latest' in reply) {
+    policy = reply.latest;
+    tell(missing);
+  } else if (!showCopy('连不上门店。')) tell(errorMessage(reply.error));
+  show();
+}
+
+/** False when the phone remembers nothing, as after a refusal. */
+function showCopy(reason: string): boolean {
+  const copies = window.VarnoTeamBackup;
+  policy = copies?.cached('payment') ?? null;
+  if (copies && policy) tell(reason + copies.copyNote('payment'));
+  return policy !== null;
 }
 
 function show(): void {
@@ -46,13 +69,14 @@ function show(): void {
   if (policy) {
     const enabled = policy.platform_enabled[platform];
     chosen = policy.platform_orders[platform].map((code) => ({ code, enabled: enabled.includes(code) }));
+    const scope = services.teamPanelScope();
     editor =
       window.VarnoPaymentOrder?.editor({
         methods: chosen,
         canEdit: policy.can_edit,
         canSort: true,
         platform,
-        isCurrent: () => presentList() !== null,
+        isCurrent: () => scope === services.teamPanelScope(),
         onChange: (methods) => {
           chosen = methods;
           if (save) save.disabled = false;
@@ -74,7 +98,9 @@ async function save(): Promise<void> {
   const change: PaymentPolicyChange = { ...content, operation_id: changes.for(content) };
   setWorking(saveKey(), true);
   try {
-    policy = await write<PaymentPolicy>('PUT', cashierPaths.paymentPolicy, change);
+    const saved = await write<PaymentPolicy>('PUT', cashierPaths.paymentPolicy, change);
+    policy = saved;
+    keepCopy((copies) => copies.rememberSetting('payment', saved));
     changes.settle();
     setWorking(saveKey(), false);
     show();

@@ -5,6 +5,7 @@ import {
   catalogPaths,
 } from '../../../contract/catalog';
 import { $, html, rawHtml, setHtml } from '../../core/dom';
+import { areaReady } from '../../core/later-areas';
 import { withMarkup } from '../../core/later-markup';
 import { errorMessage, errorStatus } from '../../core/requests/error';
 import { services } from '../../core/services';
@@ -67,13 +68,35 @@ async function load(): Promise<void> {
   tell('正在读取快捷键…');
   refreshControls();
   const isCurrent = holdScreen();
+  const readSettings = () => services.api<CategoryShortcutConfig>(catalogPaths.shortcuts, preserving);
   try {
-    const reply = await services.api<CategoryShortcutConfig>(catalogPaths.shortcuts, preserving);
+    await areaReady('roster-copy').catch(() => {
+      // Without copies the shop alone is asked.
+    });
+    if (!isCurrent()) return;
+    const copies = window.VarnoTeamBackup;
+    showCopy('正在读取最新的快捷键。');
+    const reply = await (copies?.settingRequest('shortcuts', readSettings) ?? readSettings());
     if (isCurrent()) show(reply);
   } catch (error) {
-    if (isCurrent()) tell(errorMessage(error) || '快捷键没有读取成功，请刷新。');
+    if (isCurrent()) showFailure(error);
   }
   if (isCurrent()) refreshControls();
+}
+
+/** What the phone remembers, only to be read; false when that is nothing. */
+function showCopy(reason: string): boolean {
+  const copies = window.VarnoTeamBackup;
+  settings = copies?.cached('shortcuts') ?? null;
+  showRows(settings?.items ?? []);
+  if (copies && settings) tell(reason + copies.copyNote('shortcuts'));
+  refreshControls();
+  return settings !== null;
+}
+
+/** After a refusal there is no copy any more. */
+function showFailure(error: unknown): void {
+  if (!showCopy('连不上门店。')) tell(errorMessage(error) || '快捷键没有读取成功，请刷新。');
 }
 
 function show(reply: CategoryShortcutConfig): void {
@@ -139,9 +162,19 @@ function finish(reply: CategoryShortcutReply, { scope, payload }: PendingShortcu
   dropPendingSave(scope);
   pending = null;
   settings = reply;
+  keepCopy(reply);
   showRows(reply.items);
   tell('已保存。收银台重新打开后使用新的快捷键。');
   forgetTillKeys();
+}
+
+function keepCopy(reply: CategoryShortcutReply): void {
+  try {
+    window.VarnoTeamBackup?.invalidate();
+    window.VarnoTeamBackup?.rememberSetting('shortcuts', reply);
+  } catch {
+    // The copy is older until the keys are read again.
+  }
 }
 
 /** What the shop has refused for good would be refused again: then the rows are free to be changed. */

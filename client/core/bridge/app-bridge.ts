@@ -168,7 +168,8 @@ function createAppBridge(notice: Services['notice']) {
 
     teamPanelScope: () => services.teamPanelScope(),
     teamBackupScope,
-    teamRosterRead: (path: string, signal?: AbortSignal) => services.teamPeopleApi(path, undefined, signal),
+    teamRosterRead: <T = unknown>(path: string, signal?: AbortSignal): Promise<T> =>
+      services.teamPeopleApi<T>(path, undefined, signal),
     cashierStoreName,
     cashierSettingsBackupContext,
   };

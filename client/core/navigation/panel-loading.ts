@@ -54,7 +54,7 @@ async function loadSettingsPane(target: string | null): Promise<void> {
   if (target) activateSettingsPanel(target);
   switch (target) {
     case 'profile':
-      await Promise.all([services.loadAccount(), services.loadAccountTerminals(), services.loadClientVersionInfo()]);
+      await loadProfilePane();
       if (state.managementTarget === 'profile') activateSettingsPanel('profile');
       break;
     case 'system':
@@ -75,6 +75,15 @@ async function loadSettingsPane(target: string | null): Promise<void> {
     case 'history':
       await services.loadRuns();
       break;
+  }
+}
+
+/** Without a connection the bar above says what is wrong; the page's own settings are there all the same. */
+async function loadProfilePane(): Promise<void> {
+  try {
+    await Promise.all([services.loadAccount(), services.loadAccountTerminals(), services.loadClientVersionInfo()]);
+  } catch (error) {
+    if (!window.LumatraOffline?.isOffline) throw error;
   }
 }
 

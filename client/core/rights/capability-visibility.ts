@@ -2,6 +2,7 @@ import { corePaths, type ScopedCapabilities } from '../../../contract/core';
 import type { DatabaseResource, PermissionCode } from '../../../contract/database';
 import { $ } from '../dom';
 import { provide, services } from '../services';
+import { activeOfflineAuthorizationLease } from '../sessions/lease-bookkeeping';
 import { state } from '../state';
 import {
   type CapabilityVisibility,
@@ -46,6 +47,13 @@ export function applyDeviceVisibility(
   hide('batch', !may('batch_price'));
 }
 
+/** Without a network nobody answers what a manager may do: the lease says what he was. */
+function mayManageTeam(user: Partial<PresentedUser> | null, { staff }: CapabilityVisibility): boolean {
+  if (staff || user?.scoped_capabilities_resolved) return staff;
+  const lease = activeOfflineAuthorizationLease(user, services.selectedDatabaseResource(state.databaseAccess));
+  return lease?.staff_role === 'owner' || lease?.staff_role === 'manager';
+}
+
 /**
  * `data-capability="owner"` shows an element to those who have the capability only, `data-without-capability` to the
  * others. A class of its own, because areas hide and show the same elements for reasons of theirs.
@@ -70,7 +78,9 @@ export function applyCapabilityVisibility(
   // Who neither owns a database nor could is spared the cards on which others are let in.
   const mayLetIn = isOwner || Boolean(state.databaseAccess?.authorization_available);
   root.querySelector('#databaseAccessOwnerPanel')?.classList.toggle('hidden', !mayLetIn);
-  root.querySelector('#databaseAccessNotOwner')?.classList.toggle('hidden', mayLetIn);
+  const managesTeam = mayLetIn || mayManageTeam(user, visibility);
+  root.querySelector('#teamWorkspace')?.classList.toggle('hidden', !managesTeam);
+  root.querySelector('#databaseAccessNotOwner')?.classList.toggle('hidden', managesTeam);
   applyDeviceVisibility(services.selectedDatabaseResource(state.databaseAccess), root);
   return visibility;
 }
@@ -91,16 +101,12 @@ export function startCapabilities(): void {
   window.scopedCapabilityRuntime = scopedCapabilityRuntime;
 }
 
-/** The loaders draw elements anew; what the user may not see is hidden again afterwards. */
+/** The dashboard draws elements anew; what the user may not see is hidden again afterwards. */
 export function keepCapabilityVisibilityAfterLoads(): void {
-  const { loadDashboard, loadAccount } = services;
+  const { loadDashboard } = services;
   provide({
     loadDashboard: async (options) => {
       await loadDashboard(options);
-      services.scopedCapabilityRuntime.apply();
-    },
-    loadAccount: async () => {
-      await loadAccount();
       services.scopedCapabilityRuntime.apply();
     },
   });

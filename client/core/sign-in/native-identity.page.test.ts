@@ -62,8 +62,8 @@ test('an answer from before the person changed counts for nothing', async () => 
 test('a refusal has the words of the shell, silence those of doubt', async () => {
   reply(sent[0], {});
   const refused = await call();
-  reply(refused.request, { ok: false, error: '账号已停用' });
-  await expect(refused.answer).rejects.toThrow('账号已停用');
+  reply(refused.request, { ok: false, error: '账号已停用', status: 403 });
+  await expect(refused.answer).rejects.toMatchObject({ message: '账号已停用', status: 403 });
   const silent = await call();
   await vi.advanceTimersByTimeAsync(35_000);
   await expect(silent.answer).rejects.toThrow('原生回复未确定；原已提交记录仍保留，请核对后继续');

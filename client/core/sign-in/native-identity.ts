@@ -1,4 +1,5 @@
 import type { HostPort } from '../host/bridges';
+import { ApiError } from '../requests/error';
 
 /**
  * Asks the native shell who works at this device. Every request belongs to an epoch that the shell hands out and to a
@@ -24,6 +25,9 @@ export interface NativeIdentityReply {
   epoch?: string | number | null;
   result?: unknown;
   error?: string;
+  /** Of the server, where it was the one that refused. */
+  status?: number;
+  code?: string;
 }
 
 interface PendingRequest {
@@ -88,7 +92,7 @@ export function openIdentityChannel(port: HostPort): NativeIdentityChannel {
     if (isCurrent && handshakes.has(request.operation)) epoch = reply.epoch ?? null;
     if (!isCurrent || (reply.epoch ?? null) !== epoch) request.reject(changed());
     else if (reply.ok) request.resolve(reply.result);
-    else request.reject(new Error(reply.error || '原生操作未完成'));
+    else request.reject(refusal(reply));
   }
 
   function shakeHands(): Promise<unknown> {
@@ -119,6 +123,9 @@ export function openIdentityChannel(port: HostPort): NativeIdentityChannel {
     },
   });
 }
+
+const refusal = ({ error, status = 0, code = '' }: NativeIdentityReply): ApiError =>
+  new ApiError(status, { message: error || '原生操作未完成', code });
 
 function parseReply(data: unknown): NativeIdentityReply | null {
   try {

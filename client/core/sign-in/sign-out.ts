@@ -79,7 +79,9 @@ export function startSignOut(): void {
 }
 
 function bindConfirmation(): void {
-  $('#accountLogoutButton')?.addEventListener('click', openAccountLogoutConfirmation);
+  for (const button of document.querySelectorAll('#accountLogoutButton, [data-sign-out]')) {
+    button.addEventListener('click', openAccountLogoutConfirmation);
+  }
   $('#closeAccountLogoutConfirm')?.addEventListener('click', closeAccountLogoutConfirmation);
   $('#cancelAccountLogout')?.addEventListener('click', closeAccountLogoutConfirmation);
   $('#confirmAccountLogout')?.addEventListener('click', () => void confirmAccountLogout());

@@ -64,11 +64,14 @@ test('opportunities are the sum of what can be counted', () => {
   expect(opportunityCount({ counts: JSON.parse('{"cheaper":100,"same":"30","unknown":"?","new":null}') })).toBe(130);
 });
 
-test('a person with another role is another identity', () => {
+test('a person with another role is another identity, with another username the same', () => {
   const one = { id: '7', user_number: '100268', username: 'mei', role: 'owner' } as const;
   expect(sameCurrentIdentity(one, JSON.parse('{"id":7,"user_number":100268,"username":"mei","role":"owner"}'))).toBe(
     true,
   );
   expect(sameCurrentIdentity(one, { ...one, role: 'member' })).toBe(false);
+  expect(
+    sameCurrentIdentity(one, JSON.parse('{"id":"7","user_number":"100268","username":"meimei","role":"owner"}')),
+  ).toBe(true);
   expect(sameCurrentIdentity(null, null)).toBe(false);
 });

@@ -16,12 +16,12 @@ export type Health = boolean | null;
 
 export type OverviewData = Partial<Omit<Dashboard, 'current_user'>> & { current_user?: Partial<User> | null };
 
-type Identity = Partial<Pick<User, 'id' | 'user_number' | 'username' | 'role'>> | null | undefined;
+type Identity = Partial<Pick<User, 'id' | 'user_number' | 'role'>> | null | undefined;
 
-/** Two records name the same person with the same role. */
+/** Two records name the same person with the same role. A new username makes nobody another person. */
 export function sameCurrentIdentity(one: Identity, other: Identity): boolean {
   if (!one || !other) return false;
-  const fields = ['id', 'user_number', 'username', 'role'] as const;
+  const fields = ['id', 'user_number', 'role'] as const;
   return fields.every((field) => String(one[field] ?? '') === String(other[field] ?? ''));
 }
 

@@ -1,10 +1,10 @@
 import { type Dashboard, databasePaths } from '../../../contract/database';
-import { $, setOptionalTextContent } from '../../core/dom';
 import { withMarkup } from '../../core/later-markup';
 import { hasDeveloperAccess } from '../../core/rights/capabilities';
 import { applyCapabilityVisibility } from '../../core/rights/capability-visibility';
 import { provide, services } from '../../core/services';
 import { takePageRequest } from '../../core/sign-in/page-request';
+import { showSignedInUser } from '../../core/sign-in/shown-user';
 import { state } from '../../core/state';
 import { isPhoneLayout } from '../../ui/phone-layout';
 import { holdSignIn } from '../checks/page-renewal';
@@ -29,21 +29,12 @@ async function loadDashboard({
 
   services.renderClientSurface(dashboard.current_user);
   services.renderDesktopOverview(dashboard);
-  showAccount(dashboard);
+  showSignedInUser(dashboard.current_user);
   showAllowedFeatures(dashboard);
   services.renderStoreCatalogs(dashboard.stores);
   services.fillSettings(dashboard);
   followRunningCrawl(dashboard);
   await openStartTab(dashboard, !deferInitialInquiry);
-}
-
-function showAccount({ current_user }: Dashboard): void {
-  const name = current_user.display_name || '柏砚用户';
-  setOptionalTextContent('headerAccountName', name);
-  $('#headerAccountButton')?.setAttribute('title', `当前账号：${name}`);
-  const avatar = $('#headerAccountAvatar');
-  if (avatar && !avatar.querySelector('img')) avatar.textContent = [...name].at(0)?.toUpperCase() ?? '';
-  for (const element of document.querySelectorAll('[data-signed-in-name]')) element.textContent = name;
 }
 
 /** Only an explicit false hides a feature. */
@@ -82,7 +73,7 @@ async function openStartTab({ features }: Dashboard, load: boolean): Promise<voi
 }
 
 export function startOverview(): void {
-  provide({ loadDashboard, renderDesktopOverview, showOverviewFailure });
+  provide({ assertCanonicalIdentity, loadDashboard, renderDesktopOverview, showOverviewFailure });
   // The settings name the account too, and come later.
-  withMarkup('settings', () => state.dashboard && showAccount(state.dashboard));
+  withMarkup('settings', () => state.dashboard && showSignedInUser(state.dashboard.current_user));
 }

@@ -6,7 +6,7 @@ const formats = ['ean_13', 'ean_8', 'upc_a', 'upc_e', 'code_128'];
 const yerba: DrawnCode = { format: 'ean_13', code: '7793017017545' };
 const polenta: DrawnCode = { format: 'ean_13', code: '7793029041132' };
 
-/** Each publishes itself under the same name, as only one of them is ever on a page. */
+/** Each publishes itself under the same name: a page reads with the one that came last. */
 async function published(decoder: Promise<unknown>): Promise<LocalBarcodeDecoder> {
   await decoder;
   if (!window.VarnoLocalBarcodeDecoder) throw new Error('Nothing was published.');

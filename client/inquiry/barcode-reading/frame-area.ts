@@ -5,8 +5,6 @@ export interface Area extends Size {
   readonly top: number;
 }
 
-const widestPicture = 1280;
-
 /** A flat strip, so that one product of a full shelf fits and its neighbours don't. */
 export function guideSize({ width, height }: Size): Size {
   return { width: width * 0.82, height: Math.min(height * 0.3, width * 0.24, 96) };
@@ -38,7 +36,7 @@ export function frameAreaUnder(area: Area, preview: Area, frame: Size): Area {
 }
 
 /** More pixels would cost time and tell no more. */
-export function pictureSize({ width, height }: Size): Size {
-  const shrinking = Math.min(1, widestPicture / width);
+export function pictureSize({ width, height }: Size, widest = 1280): Size {
+  const shrinking = Math.min(1, widest / width);
   return { width: Math.max(1, Math.round(width * shrinking)), height: Math.max(1, Math.round(height * shrinking)) };
 }

@@ -103,6 +103,20 @@ test('who asks for codes gets all of them that he can use, and the scanner close
   expect(stopBarcodeScanner).toHaveBeenCalledOnce();
 });
 
+test('who films many labels gets each copy with its place, also where one product at a time was read before', async () => {
+  await aimAt(yerba, yerba);
+  await prepareBarcodeReading(formats);
+  await scan();
+  const onCodes = vi.fn();
+  const options = { onCodes, wholePicture: true, continuous: true };
+  state.barcodeScanOptions = options;
+  await prepareBarcodeReading(formats);
+  await scan(options);
+  const [codes, { detections, frameWidth }] = onCodes.mock.calls[0] ?? [];
+  const corners = detections.map(({ cornerPoints }: { cornerPoints: unknown[] }) => cornerPoints.length);
+  expect([codes, corners, frameWidth]).toEqual([[yerba.code, yerba.code], [4, 4], 1200]);
+});
+
 test('a platform reader that has failed once is not asked again, and ours goes on with the same picture', async () => {
   const detect = vi.fn().mockRejectedValue(new Error('Barcode detection service unavailable.'));
   window.BarcodeDetector = class {

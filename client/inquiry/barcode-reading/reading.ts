@@ -3,7 +3,7 @@ import { isAndroidApp } from '../../core/host/mode';
 import { loadOnDemand } from '../../core/on-demand';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
-import { barcodeFrameCanvas } from './frame';
+import { barcodeFrameCanvas, readsWholePicture } from './frame';
 import { mount } from './lens-hint';
 import type { BarcodeDetection, LocalBarcodeDecoder, PlatformBarcodeDetector, ScanFrame } from './services';
 
@@ -27,21 +27,32 @@ function useFormats(formats: readonly string[]): void {
   state.barcodeDetector = platformDetector(joined);
 }
 
-let decoderLoading: Promise<unknown> | undefined;
+/** The script, which is small, reads one product at a time and can't tell where its code ends. */
+const needsCompiled = (): boolean => isAndroidApp() || readsWholePicture();
+
+function presentDecoder(): LocalBarcodeDecoder | undefined {
+  const decoder = window.VarnoLocalBarcodeDecoder;
+  return needsCompiled() && decoder?.engine !== 'compiled' ? undefined : decoder;
+}
+
+let loading: { readonly name: string; readonly done: Promise<unknown> } = { name: '', done: Promise.resolve() };
 
 /** Undefined when it can't be loaded; the next scanner tries again. */
 async function localBarcodeDecoder(): Promise<LocalBarcodeDecoder | undefined> {
-  const name = isAndroidApp() ? 'compiled-barcode-decoder' : 'script-barcode-decoder';
-  decoderLoading ??= loadOnDemand(name).catch(() => {});
-  await decoderLoading;
-  return window.VarnoLocalBarcodeDecoder;
+  const name = needsCompiled() ? 'compiled-barcode-decoder' : 'script-barcode-decoder';
+  if (!presentDecoder() && loading.name !== name) {
+    // The one that was asked for last has to come last.
+    loading = { name, done: loading.done.then(() => loadOnDemand(name)).catch(() => {}) };
+  }
+  await loading.done;
+  return presentDecoder();
 }
 
 /** Doesn't wait for the reader: the camera needs longer. */
 export async function prepareBarcodeReading(formats: readonly string[]): Promise<void> {
   window.VarnoBarcodeScanHint ??= mount();
   useFormats(formats);
-  if (!window.VarnoLocalBarcodeDecoder) decoderLoading = undefined;
+  if (!presentDecoder()) loading = { ...loading, name: '' };
   if (!state.barcodeDetector) void localBarcodeDecoder();
 }
 
@@ -75,6 +86,7 @@ async function detectionsIn(
     }
   }
   const decoder = await localBarcodeDecoder();
+  if (!decoder && readsWholePicture()) throw new Error('The reader could not be loaded.');
   if (!decoder) return detectionsOfServer(picture, generation);
   const formats = (state.barcodeScanFormats ?? '').split(',');
   return decoder.decode(picture, formats, { geometry: true, includeFormat: true });

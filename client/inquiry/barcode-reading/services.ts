@@ -55,7 +55,10 @@ export interface BarcodeDecoderDiagnostics {
   readonly error?: string;
 }
 
-/** Reads codes on the device itself: with a compiled engine in the phone app, with a script elsewhere. */
+/**
+ * Reads codes on the device itself: with a compiled engine in the phone app and wherever many are read at once, with a
+ * script elsewhere.
+ */
 export interface LocalBarcodeDecoder {
   readonly engine: string;
   /** Settles when the engine can read; the script always can. */
@@ -91,7 +94,7 @@ export interface GuideSize {
 
 /** The platform's own reader, where there is one. */
 export interface PlatformBarcodeDetector {
-  detect(picture: HTMLCanvasElement): Promise<BarcodeDetection[]>;
+  detect(picture: HTMLCanvasElement | HTMLVideoElement): Promise<BarcodeDetection[]>;
 }
 
 declare global {

@@ -11,6 +11,8 @@ import { markBarcodeScanTiming } from './timing';
 const requestLimitMs = 15_000;
 const previewLimitMs = 8000;
 const size = { width: { ideal: 1280 }, height: { ideal: 720 } };
+/** Each of many labels gets a small part of it. */
+const sizeForMany = { width: { ideal: 1920 }, height: { ideal: 1080 } };
 
 const preview = (): HTMLVideoElement | null => $<HTMLVideoElement>('#barcodeScannerVideo');
 
@@ -21,9 +23,13 @@ function stopTracks(stream: MediaStream | null | undefined): void {
 /** Nothing when the camera is no longer wanted by the time that the user allows it: then it goes off at once. */
 async function requestStream(cameraId: string, generation: number): Promise<MediaStream | undefined> {
   let isAbandoned = false;
+  const wantedSize = state.barcodeScanOptions?.wholePicture ? sizeForMany : size;
   const request = navigator.mediaDevices.getUserMedia({
     audio: false,
-    video: cameraId ? { ...size, deviceId: { exact: cameraId } } : { ...size, facingMode: { ideal: 'environment' } },
+    video: {
+      ...wantedSize,
+      ...(cameraId ? { deviceId: { exact: cameraId } } : { facingMode: { ideal: 'environment' } }),
+    },
   });
   const wanted = request.then((stream) => {
     if (!isAbandoned && barcodeCameraIsCurrent(generation)) return stream;

@@ -3,7 +3,7 @@ import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { takeEvent } from '../../core/taken-event';
 import { endStepBack, followHistory } from './history';
-import { scannerPanel, showTiming } from './panel';
+import { isCovered, scannerPanel, showTiming } from './panel';
 
 /** What the user and the page do to close the scanner. They are heard before anything that lies below it. */
 
@@ -14,6 +14,8 @@ const tapsMs = 900;
 const close = (): void => services.stopBarcodeScanner();
 const isOpen = (): boolean => Boolean(state.barcodeScannerPhase);
 const isRunning = (): boolean => state.barcodeScannerPhase === 'running';
+/** A question that is asked over the camera's picture closes first. */
+const isInFront = (): boolean => isOpen() && !(isRunning() && isCovered());
 
 /** Tab stays in the panel: what lies below can't be seen. */
 function keepFocus(event: KeyboardEvent): void {
@@ -30,14 +32,14 @@ function keepFocus(event: KeyboardEvent): void {
 }
 
 function followKeys(event: KeyboardEvent): void {
-  if (event.key === 'Escape' && isOpen()) {
+  if (event.key === 'Escape' && isInFront()) {
     takeEvent(event);
     close();
   } else if (event.key === 'Tab' && isRunning()) keepFocus(event);
 }
 
 function followCancel(event: Event): void {
-  if (!isOpen()) return;
+  if (!isInFront()) return;
   takeEvent(event);
   close();
 }

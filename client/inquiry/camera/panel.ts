@@ -16,6 +16,7 @@ export function showStartingPanel(opener: Element | null): void {
   if (!panel) return;
   if (panel.parentElement !== place) place.append(panel);
   panel.classList.remove('hidden');
+  panel.classList.toggle('whole-picture', state.barcodeScanOptions?.wholePicture === true);
   letPanelPrepare();
   showTiming(false);
   $('#barcodeScannerStatus')?.replaceChildren();

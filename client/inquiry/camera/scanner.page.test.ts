@@ -97,6 +97,18 @@ test('the scanner closes with the dialog that it was opened from, and alone when
   expect([isOpen(), isOn()]).toEqual([false, false]);
 });
 
+test('a question that is asked over the camera closes first', async () => {
+  const question = element<HTMLDialogElement>('#labels');
+  await open();
+  question.showModal();
+  const press = (): boolean => question.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }));
+  press();
+  expect(isOpen()).toBe(true);
+  question.close();
+  press();
+  expect(isOpen()).toBe(false);
+});
+
 test('who has opened something else while the camera was starting isn’t followed by it', async () => {
   const dialog = element<HTMLDialogElement>('#labels');
   const opening = open();

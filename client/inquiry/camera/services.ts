@@ -25,6 +25,11 @@ export interface ScanOptions {
   onClose?: () => void;
   /** Names as the platform's own reader has them: "ean_13". */
   formats?: readonly string[];
+  /**
+   * Reads all codes in the whole picture, each with its four corners, where otherwise only one product's place is read.
+   * That takes longer.
+   */
+  wholePicture?: boolean;
   /** Only codes that pass reach `onCodes`. */
   validate?: (code: string) => boolean;
   onCodes?: (codes: readonly string[], frame: OpenScanFrame) => unknown;

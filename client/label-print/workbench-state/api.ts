@@ -1,34 +1,33 @@
 import type { LabelLayout } from '../../../contract/label-layout';
-import {
-  type BatchPreview,
-  type BatchPreviewRequest,
-  type BatchSubmitRequest,
-  type DesignPreviewRequest,
-  type EditorJobRequest,
-  type ItemConfirmation,
-  type LabelPreview,
-  type LabelPrintBatch,
-  type LabelPrintJob,
-  type LabelPrintScope,
-  type LabelProductPage,
-  type LabelSelection,
-  labelPrintPath,
-  type PageConfirmation,
-  type PaperConfirmation,
-  type PresetRequest,
-  type PreviewRequest,
-  type PrinterProfile,
-  type PrintTarget,
-  type ProfileSave,
-  labelPrintPaths as paths,
-  type ReprintRequest,
-  type SelectionRequest,
-  type SubmitRequest,
-  type TemplateKind,
+import type {
+  BatchPreview,
+  BatchPreviewRequest,
+  BatchSubmitRequest,
+  DesignPreviewRequest,
+  EditorJobRequest,
+  ItemConfirmation,
+  LabelPreview,
+  LabelPrintBatch,
+  LabelPrintJob,
+  LabelPrintScope,
+  LabelProductPage,
+  LabelSelection,
+  PageConfirmation,
+  PaperConfirmation,
+  PresetRequest,
+  PreviewRequest,
+  PrinterProfile,
+  PrintTarget,
+  ProfileSave,
+  ReprintRequest,
+  SelectionRequest,
+  SubmitRequest,
+  TemplateKind,
 } from '../../../contract/label-print';
 import type { Id } from '../../../contract/values';
 import { withinAnswerLimit } from '../../core/requests/answer-limit';
 import { holdPage, labelDatabase } from './context';
+import { type LabelParameters, labelRequest } from './routes';
 
 interface OfJob {
   job_id: Id;
@@ -68,80 +67,25 @@ interface Actions {
 }
 
 type LabelAction = keyof Actions;
-type Sent = Readonly<Record<string, unknown>>;
-
-interface Route {
-  method: 'GET' | 'POST' | 'PUT';
-  path: string;
-  /** Parameters that the path carries. */
-  inPath?: string[];
-  /** Where the usual time for an answer isn't enough. */
-  limitMs?: number;
-}
-
-const read = (path: string): Route => ({ method: 'GET', path });
-const write = (path: string): Route => ({ method: 'POST', path });
-const ofJob = (route: Route): Route => ({ ...route, inPath: ['job_id'] });
-/** Five hundred pictures take their time over a slow line. */
-const withPictures = (route: Route): Route => ({ ...route, limitMs: 120_000 });
-const ofGroup = (route: Route): Route => ({ ...route, inPath: ['batch_id', 'template_kind'] });
-
-const routes: { readonly [action in LabelAction]: Route } = {
-  scope: read(paths.scope),
-  targets: read(paths.targets),
-  profiles: read(paths.profiles),
-  categories: read(paths.categories),
-  products: read(paths.products),
-  selection: write(paths.selection),
-  save_profile: { method: 'PUT', path: paths.profiles },
-  preview: withPictures(write(paths.preview)),
-  design_preview: withPictures(write(paths.design_preview)),
-  submit: write(paths.submit),
-  get: ofJob(read(paths.get)),
-  job_preview: withPictures(ofJob(read(paths.job_preview))),
-  dispatch: ofJob(write(paths.dispatch)),
-  confirm: ofJob(write(paths.confirm)),
-  confirm_page: { ...write(paths.confirm_page), inPath: ['job_id', 'page_id'] },
-  confirm_paper: ofJob(write(paths.confirm_paper)),
-  reprint: ofJob(write(paths.reprint)),
-  mobile_preset: write(paths.mobile_preset),
-  batch_preview: withPictures(write(paths.batch_preview)),
-  batch_submit: write(paths.batch_submit),
-  batch_get: { ...read(paths.batch_get), inPath: ['batch_id'] },
-  // Products that have changed since are drawn anew.
-  batch_prepare: withPictures(ofGroup(write(paths.batch_prepare))),
-  batch_abandon: ofGroup(write(paths.batch_abandon)),
-  editor_job: write(paths.editor_job),
-};
 
 export const noDatabase = '还没有选择商品数据库，请先连接数据库。';
 const scopeChanged = '用户或商品数据库已改变，刚才的操作没有采用，请重新操作。';
 
-function addressOf({ path, inPath = [] }: Route, parameters: Sent): string {
-  const filled = inPath.reduce(
-    (text, name) => text.replace(`:${name}`, encodeURIComponent(`${parameters[name]}`)),
-    path,
-  );
-  if (path !== paths.products) return `${labelPrintPath}${filled}`;
-  const given = Object.entries(parameters).flatMap(([name, value]) => (value === null ? [] : [[name, `${value}`]]));
-  return `${labelPrintPath}${filled}?${new URLSearchParams(given)}`;
-}
-
-function send(route: Route, parameters: Sent): Promise<unknown> {
+function send(action: LabelAction, parameters: LabelParameters): Promise<unknown> {
   const database = labelDatabase();
   const bridge = window.LumatraAppBridge;
   if (!database || !bridge) throw new Error(noDatabase);
-  const rest = Object.entries(parameters).filter(([name]) => !route.inPath?.includes(name));
+  const { method, path, body, limitMs } = labelRequest(action, parameters);
   // Nothing else can be pressed meanwhile.
   return withinAnswerLimit(
     (signal) =>
-      bridge.api(addressOf(route, parameters), {
-        method: route.method,
+      bridge.api(path, {
+        method,
         headers: { 'Content-Type': 'application/json', 'x-lumatra-database-resource': database },
-        ...(route.method === 'GET' ? {} : { body: JSON.stringify(Object.fromEntries(rest)) }),
+        ...(body && { body: JSON.stringify(body) }),
         signal,
       }),
-    route.limitMs,
+    limitMs,
   );
 }
 
@@ -154,7 +98,7 @@ export async function callLabelPrintApi<Action extends LabelAction>(
   const staffPage = window.VarnoEmployeeLabels;
   const reply = await (staffPage
     ? staffPage.api(action, { ...parameters }, labelDatabase())
-    : send(routes[action], { ...parameters }));
+    : send(action, { ...parameters }));
   if (!isCurrent()) throw new Error(scopeChanged);
   return reply as Actions[Action][1];
 }

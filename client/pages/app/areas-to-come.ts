@@ -1,4 +1,5 @@
 import { provideBackupPending } from '../../backup/pending';
+import { publishCalendarPending } from '../../calendar/pending';
 import { provideCashierPending } from '../../cashier/pending';
 import { provideCatalogPending } from '../../catalog/pending';
 import { publishCheckoutPending } from '../../checkout/pending';
@@ -25,6 +26,7 @@ function markClosedPages(): void {
 /** Answers for areas that load later or aren't built yet. Runs first, so that whatever exists takes its place. */
 export function provideAreasToCome(): void {
   provideBackupPending();
+  publishCalendarPending();
   provideCashierPending();
   provideCatalogPending();
   publishCheckoutPending();

@@ -1,9 +1,9 @@
+import { normalizeMemberUsername, usernameProblem } from '../../core/sign-in/username-rules';
 import { type FormField, isFormField, showFieldProblem, usernameCaption } from './field-problems';
 import { goToField } from './focus';
 import { page } from './page';
 import { showRegistrationError } from './registration-error';
 import { isNewPassword, passwordMismatch, passwordsDiffer } from './secret-fields';
-import { normalizeMemberUsername, usernameProblem } from './username-rules';
 
 const fieldNames: Readonly<Record<string, string>> = {
   provincia: '省',

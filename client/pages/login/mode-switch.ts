@@ -1,3 +1,4 @@
+import { usernamePattern } from '../../core/sign-in/username-rules';
 import { suspendOwnerVerification } from './captcha';
 import { clearFieldProblems } from './field-problems';
 import { focusNextField } from './focus';
@@ -10,7 +11,6 @@ import { newUsername, showSetup } from './setup-form';
 import { restoreOwnerFields, saveOwnerFields, showStaffForm, staffEntryLabel } from './staff-form';
 import { recoveryTitle, setAuthSubmitting } from './submit-button';
 import { usernameHint } from './username-check';
-import { usernamePattern } from './username-rules';
 
 const backLabel = '返回登录';
 const newPasswordRule = '新密码须为 8–64 个字符，不能包含用户名或使用常见密码。';

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import { cuitValidationMessage, phoneValidationMessage, sanitizeWechatId, validCuit } from './contact-rules';
 import { authFailureMessage } from './failure-text';
-import { limitMemberUsername, normalizeMemberUsername, usernameProblem } from './username-rules';
 
 test.each([
   ['20123456786', true],
@@ -18,21 +17,6 @@ test('incomplete numbers say what is missing', () => {
   expect(cuitValidationMessage('20123456')).toBe('CUIT（税号）还差3位');
   expect(phoneValidationMessage('114444555')).not.toBe('');
   expect(['', '1144445555', '11444455556'].map(phoneValidationMessage)).toEqual(['', '', '']);
-});
-
-test.each([
-  ['张三', ''],
-  ['ana1', ''],
-  ['ab', '用户名须为 4–16 位中文、字母或数字'],
-  ['ana-1', '用户名须为 4–16 位中文、字母或数字'],
-  ['1234', '用户名不能全是数字'],
-])('the username %s has the problem "%s"', (name, problem) => {
-  expect(usernameProblem(normalizeMemberUsername(name))).toBe(problem);
-});
-
-test('a username is cut between characters', () => {
-  expect(limitMemberUsername('一二三四五六七八九')).toBe('一二三四五六七八');
-  expect(limitMemberUsername('A一二三四五六七八')).toBe('A一二三四五六七');
 });
 
 test('a WeChat id keeps its letters, digits and signs', () => {

@@ -1,15 +1,9 @@
-import { readText, writeText } from '../../core/storage';
+import { isIdentifier, lastLoginIdentifier, rememberLoginIdentifier } from '../../core/sign-in/last-identifier';
 import { page } from './page';
-
-const LAST_LOGIN_IDENTIFIER = 'lumatraLastLoginIdentifier';
-
-function isIdentifier(text: string): boolean {
-  return text.length >= 1 && text.length <= 64 && !/[\r\n<>]/.test(text);
-}
 
 /** Who signed in here last; else the one user whose table settings this device keeps. */
 function rememberedLoginIdentifier(): string {
-  const stored = readText(LAST_LOGIN_IDENTIFIER).trim();
+  const stored = lastLoginIdentifier();
   if (isIdentifier(stored)) return stored;
   try {
     const keys = Object.keys(localStorage);
@@ -19,11 +13,6 @@ function rememberedLoginIdentifier(): string {
   } catch {
     return '';
   }
-}
-
-export function rememberLoginIdentifier(identifier: string): void {
-  const text = identifier.trim();
-  if (isIdentifier(text)) writeText(LAST_LOGIN_IDENTIFIER, text);
 }
 
 export function restoreLoginIdentifier(): void {

@@ -1,5 +1,5 @@
 import { showFieldProblem, usernameCaption } from './field-problems';
-import { page } from './page';
+import { employeeIdentifier, page } from './page';
 
 export const passwordMismatch = '两次输入的密码不一致';
 
@@ -28,7 +28,8 @@ export function syncEmployeeSecretGate(): void {
   openSecret(page.password, page.mode === 'login' ? isOpen : namesOwner);
   openSecret(page.confirmPassword, namesOwner);
   openSecret(page.recoveryCode, namesOwner);
-  for (const field of secretFields()) field.placeholder = field.disabled ? `请先填写${usernameCaption()}` : '';
+  const whyClosed = employeeIdentifier() ? '店内人员在下一步填写' : `请先填写${usernameCaption()}`;
+  for (const field of secretFields()) field.placeholder = field.disabled ? whyClosed : '';
   if (namesOwner) page.recoveryCode.placeholder = codeExample;
   syncPasswordMatch();
 }

@@ -1,8 +1,8 @@
 import { corePaths, type SignInReply, type SignInRequest, type User } from '../../../contract/core';
+import { rememberLoginIdentifier } from '../../core/sign-in/last-identifier';
 import { loginDeviceIdentity } from '../../core/sign-in/login-device-sign-in';
 import { completeDesktopAuthorization, isDesktopSignIn } from './desktop-authorization';
 import { leave, page } from './page';
-import { rememberLoginIdentifier } from './remembered-identifier';
 import { currentUserAfterLogin, isNetworkRequestError, request } from './requests';
 import { employeeEntry } from './staff-entry';
 

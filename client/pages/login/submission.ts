@@ -1,4 +1,5 @@
 import { corePaths, type RecoverPasswordRequest } from '../../../contract/core';
+import { normalizeMemberUsername } from '../../core/sign-in/username-rules';
 import { takeEvent } from '../../core/taken-event';
 import { clearFieldProblems } from './field-problems';
 import { focusNextField, regainFocus } from './focus';
@@ -12,7 +13,6 @@ import { signIn } from './sign-in';
 import { employeeEntry } from './staff-entry';
 import { setAuthSubmitting } from './submit-button';
 import { checkUsernameAvailability } from './username-check';
-import { normalizeMemberUsername } from './username-rules';
 
 /** Comes before every other listener: a staff account never reaches the owner's path. */
 export function captureSubmit(event: Event): void {

@@ -1,9 +1,9 @@
 import { corePaths, type UsernameAvailability } from '../../../contract/core';
+import { limitMemberUsername, normalizeMemberUsername, usernameProblem } from '../../core/sign-in/username-rules';
 import { page } from './page';
 import { request } from './requests';
 import { employeeEntry } from './staff-entry';
 import { rewriteField } from './typing';
-import { limitMemberUsername, normalizeMemberUsername, usernameProblem } from './username-rules';
 
 export const usernameHint = '4–16 位中文、字母或数字，一个汉字算两位';
 

@@ -14,3 +14,9 @@ export function buenosAiresTime(now = new Date()): string {
   const parts = Object.fromEntries(clock.formatToParts(now).map(({ type, value }) => [type, value]));
   return `${parts.year}-${parts.month}-${parts.day}T${parts.hour}:${parts.minute}:${parts.second}`;
 }
+
+/** "30/12 21:05", on the shop's clock. */
+export function shortDayAndTime(moment: Date): string {
+  const time = buenosAiresTime(moment);
+  return `${time.slice(8, 10)}/${time.slice(5, 7)} ${time.slice(11, 16)}`;
+}

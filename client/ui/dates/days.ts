@@ -11,8 +11,6 @@ interface DaysView {
   readonly today: string;
 }
 
-const cells = 42;
-
 export function drawDays(grid: HTMLElement, view: DaysView): void {
   const focused = grid.contains(document.activeElement) ? focusedValue() : undefined;
   grid.classList.toggle('varno-date-months', view.ofMonths);
@@ -59,7 +57,8 @@ function dayCells(view: DaysView): HTMLElement[] {
     valueButton(view, `${view.month}-${twoDigits(index + 1)}`, String(index + 1)),
   );
   for (const day of days) day.ariaLabel = day.dataset.dateValue ?? null;
-  const fillers = Array.from({ length: cells - blanks.length - days.length }, () => {
+  // The month's last week is whole, like the others.
+  const fillers = Array.from({ length: (7 - ((blanks.length + days.length) % 7)) % 7 }, () => {
     const filler = document.createElement('span');
     filler.ariaHidden = 'true';
     return filler;

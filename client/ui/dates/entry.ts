@@ -6,10 +6,15 @@ export interface DateEntry {
   readonly element: HTMLElement;
   /** Gets the focus where there are keys to type with. */
   readonly firstField: HTMLInputElement;
+  /** Where the calendar of an empty input begins, when that isn't today. */
+  readonly beginning?: string;
   /** Says the day that is chosen in the calendar. */
   show(day: string): void;
-  /** The day that it says, or why there is none; what is still being typed is no mistake until the user has finished. */
-  read(isFinished: boolean): { readonly day: string } | { readonly refusal: string };
+  /**
+   * The day that it says, or why there is none at the chosen time; what is still being typed is no mistake until the user
+   * has finished.
+   */
+  read(isFinished: boolean, time?: string): { readonly day: string } | { readonly refusal: string };
 }
 
 const makers = new WeakMap<HTMLInputElement, () => DateEntry>();
@@ -41,7 +46,7 @@ function readTypedDate(text: string): TypedDate {
 }
 
 /** A field for the day as text. `refusalOf` tells what speaks against a day that exists. */
-export function typedDayEntry(refusalOf: (day: string) => string = () => ''): DateEntry {
+export function typedDayEntry(refusalOf: (day: string, time: string) => string = () => ''): DateEntry {
   const element = document.createElement('div');
   element.className = 'preview-date-entry';
   setHtml(
@@ -57,10 +62,10 @@ export function typedDayEntry(refusalOf: (day: string) => string = () => ''): Da
       const told = readTypedDate(text.value);
       if (!('day' in told) || told.day !== day) text.value = day;
     },
-    read(isFinished) {
+    read(isFinished, time = '') {
       const told = readTypedDate(text.value);
       if ('refusal' in told) return isFinished || told.refusal !== incompleteDate ? told : { refusal: '' };
-      const refusal = refusalOf(told.day);
+      const refusal = refusalOf(told.day, time);
       return refusal ? { refusal } : told;
     },
   };

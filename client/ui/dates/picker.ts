@@ -1,4 +1,5 @@
 import { whenParsed } from '../../core/dom';
+import { isOutside } from '../dialogs/open-dialogs';
 import { followPage, type PageChanges } from '../page-observer';
 import { buildDateDialog, type DateDialog } from './dialog';
 import { DateSelection } from './selection';
@@ -62,11 +63,6 @@ function wiredDialog(): DateDialog {
     triggerOf(input)?.focus({ preventScroll: true });
   });
   return parts;
-}
-
-function isOutside(element: HTMLDialogElement, { target, clientX, clientY }: MouseEvent): boolean {
-  const { left, right, top, bottom } = element.getBoundingClientRect();
-  return target === element && (clientX < left || clientX > right || clientY < top || clientY > bottom);
 }
 
 function refresh(root: ParentNode): void {

@@ -66,10 +66,10 @@ export class DateSelection {
     this.#format = format;
     this.#peer = rangePeer(input);
     this.#bounds = this.#currentBounds();
-    this.#moment = momentOf(input.value, format, deviceTime());
+    this.#entry = this.#hasChoice ? makeDateEntry(input) : undefined;
+    this.#moment = momentOf(input.value || this.#entry?.beginning || '', format, deviceTime());
     if (this.#hasChoice) this.#moment = clamped(this.#moment, format, this.#bounds);
     this.#month = this.#moment.slice(0, 7);
-    this.#entry = this.#hasChoice ? makeDateEntry(input) : undefined;
   }
 
   get #hasDays(): boolean {
@@ -132,7 +132,7 @@ export class DateSelection {
   #offer(entry: DateEntry): void {
     this.#dialog.selection.after(entry.element);
     entry.element.addEventListener('input', () => {
-      const told = entry.read(false);
+      const told = entry.read(false, this.#moment.slice(11));
       const refusal = 'refusal' in told ? told.refusal : this.#refusal(this.#valueOn(told.day));
       if ('day' in told && !refusal) this.chooseValue(told.day);
       else this.#refuse(refusal);
@@ -149,9 +149,9 @@ export class DateSelection {
     for (const wheel of this.#clockWheels) wheel.settle();
     this.#yearWheel?.settle();
     this.#monthWheel?.settle();
-    const told = this.#entry?.read(true);
-    const value = dateValue(this.#moment, this.#format);
-    const refusal = told && 'refusal' in told ? told.refusal : this.#refusal(told ? this.#valueOn(told.day) : value);
+    const told = this.#entry?.read(true, this.#moment.slice(11));
+    const value = told && 'day' in told ? this.#valueOn(told.day) : dateValue(this.#moment, this.#format);
+    const refusal = told && 'refusal' in told ? told.refusal : this.#refusal(value);
     if (refusal) this.#refuse(refusal);
     return refusal ? null : value;
   }
@@ -216,8 +216,13 @@ export class DateSelection {
   }
 
   #drawSelection(): void {
-    this.#refuse('');
     this.#entry?.show(this.#moment.slice(0, 10));
+    this.#drawMoment();
+  }
+
+  /** Another time leaves the day that is being typed alone. */
+  #drawMoment(): void {
+    this.#refuse('');
     this.#dialog.selection.textContent = dateValue(this.#moment, this.#format).replace('T', '  ');
   }
 
@@ -328,7 +333,7 @@ export class DateSelection {
       choose: (row) => {
         const value = row % count;
         this.#moment = this.#moment.slice(0, position) + twoDigits(value) + this.#moment.slice(position + 2);
-        this.#drawSelection();
+        this.#drawMoment();
         if (row < count / 2 || row >= 2.5 * count) wheel.show(count + value);
       },
       rowForKey: (key, row) => {

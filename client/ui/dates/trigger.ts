@@ -8,6 +8,23 @@ export const dateInputs = 'input:is([type="date"], [type="month"], [type="time"]
 const controls = 'input, select, textarea, button, details';
 const captions = /^(开始|结束)(日期|时间)([（(]选填[）)])?$/;
 const triggers = new WeakMap<HTMLInputElement, HTMLButtonElement>();
+
+/** A screen's own picker, for an input that means something else than a day or a moment. */
+export interface OwnDatePicker {
+  open(input: HTMLInputElement): void;
+  /** What the trigger shows of a value, when it isn't the value itself. */
+  shown?(value: string): string;
+  /** The trigger's accessible name, where the input's caption doesn't do. */
+  named?(value: string): string;
+}
+const ownPickers = new WeakMap<HTMLInputElement, OwnDatePicker>();
+
+/** From now on the input's trigger leads to this picker. */
+export function useOwnDatePicker(input: HTMLInputElement, picker: OwnDatePicker): void {
+  ownPickers.set(input, picker);
+  renderTrigger(input);
+}
+
 let unnamedInputs = 0;
 
 export const triggerOf = (input: HTMLInputElement): HTMLButtonElement | undefined => triggers.get(input);
@@ -51,7 +68,9 @@ export function enhanceDateInput(input: HTMLInputElement, open: (input: HTMLInpu
 
   const answer = (event: Event): void => {
     event.preventDefault();
-    open(input);
+    const own = ownPickers.get(input);
+    if (own) own.open(input);
+    else open(input);
   };
   trigger.addEventListener('click', answer);
   input.addEventListener('click', answer);
@@ -104,11 +123,14 @@ function followValue(input: HTMLInputElement): void {
 export function renderTrigger(input: HTMLInputElement): void {
   const trigger = triggers.get(input);
   if (!trigger) return;
-  const { value, type } = input;
+  const { type } = input;
+  const own = ownPickers.get(input);
+  const value = (input.value && own?.shown?.(input.value)) || input.value;
   const [date = '', time] = value.split('T');
   trigger.disabled = input.disabled || input.readOnly;
   trigger.setAttribute('aria-required', String(input.required));
-  trigger.setAttribute('aria-label', `${trigger.dataset.label}：${value.replace('T', '  ') || '未选择'}`);
+  const name = own?.named?.(input.value) ?? `${trigger.dataset.label}：${value.replace('T', '  ') || '未选择'}`;
+  trigger.setAttribute('aria-label', name);
   trigger.classList.toggle('empty', !value);
   const shown = part('span', 'varno-date-value', date || datePrompt(type));
   const icon = part('span', 'varno-date-trigger-icon', '⌄');

@@ -66,9 +66,8 @@ export class OptionDialog {
   open(drawing: Drawing): void {
     this.draw(drawing);
     this.element?.showModal();
-    this.#rows()
-      .find(({ ariaSelected }) => ariaSelected === 'true')
-      ?.focus({ preventScroll: true });
+    const rows = this.#rows();
+    (rows.find(({ ariaSelected }) => ariaSelected === 'true') ?? rows[0])?.focus({ preventScroll: true });
     this.element?.querySelector('[aria-selected="true"]')?.scrollIntoView({ block: 'nearest' });
   }
 
@@ -94,12 +93,12 @@ export class OptionDialog {
   }
 
   #moveFocus(event: KeyboardEvent): void {
-    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
     const rows = this.#rows().filter((row) => !row.matches(':disabled'));
     const index = rows.findIndex((row) => row.matches(':focus'));
-    if (!step || index < 0) return;
+    const next = { ArrowDown: index + 1, ArrowUp: index - 1, Home: 0, End: -1 }[event.key];
+    if (next === undefined || index < 0) return;
     event.preventDefault();
-    rows[(index + step + rows.length) % rows.length]?.focus();
+    rows.at(next % rows.length)?.focus();
   }
 }
 

@@ -57,8 +57,10 @@ export function feedbackSettings(stored: unknown): FeedbackSettings {
 /** The page's one record, good for the page even where nothing can be stored. */
 export const settings: FeedbackSettings = { ...defaults };
 
+export const storedFeedbackSettings = (): FeedbackSettings => feedbackSettings(readJson(storageKey));
+
 export function readSettings(): void {
-  Object.assign(settings, feedbackSettings(readJson(storageKey)));
+  Object.assign(settings, storedFeedbackSettings());
 }
 
 export function changeSettings(changes: Partial<FeedbackSettings>): void {

@@ -1,8 +1,13 @@
 import { mkdirSync } from 'node:fs';
 import { dirname } from 'node:path';
 import BetterSqlite3, { type Database } from 'better-sqlite3';
+import { accountTables } from '../../account/tables';
+import { calendarTables } from '../../calendar/tables';
 import { migrate } from '../../migrations';
+import { payrollTables } from '../../payroll/tables';
+import { productRiskTables } from '../../product-risk/tables';
 import { prepareRepeatableWrites } from '../../requests/idempotency';
+import { teamTables } from '../../team/tables';
 import { keepStatements } from './kept-statements';
 
 /** Each entry brings a database one version further; entries are only ever added. */
@@ -166,6 +171,11 @@ const migrations = [
     counted_until INTEGER
   ) WITHOUT ROWID;
   `,
+  accountTables,
+  teamTables,
+  productRiskTables,
+  calendarTables,
+  payrollTables,
 ];
 
 /** Another program may be writing. */

@@ -2,6 +2,7 @@ import { createCanvas, type Image, loadImage } from '@napi-rs/canvas';
 import BetterSqlite3, { type Database } from 'better-sqlite3';
 import type { Dots } from '../../../client/label-print/drawing/dots';
 import type { Room } from '../../../client/label-print/drawing/text-block';
+import { jpegPixels } from '../../requests/jpeg-pixels';
 import { ditheredDots } from './dithering';
 import type { DrawingOrder } from './draw-labels';
 
@@ -9,6 +10,7 @@ export type OpenPhoto = Image;
 
 /** Pages save much smaller ones. Open, each pixel takes four bytes. */
 const mostPixels = 40_000_000;
+const mayBeOpened = (pixels: number): boolean => pixels > 0 && pixels <= mostPixels;
 
 /** Read where they are drawn: those of five hundred products are too much to hand from thread to thread. */
 export class ProductPhotos {
@@ -26,34 +28,13 @@ export class ProductPhotos {
       .pluck()
       .get(gid, photo);
     // A file that can't be read is no photo, and the price counts more.
-    return image && mayBeOpened(image) ? loadImage(image).catch(() => null) : null;
+    return image && mayBeOpened(jpegPixels(image)) ? loadImage(image).catch(() => null) : null;
   }
 
   close(): void {
     this.store?.close();
   }
 }
-
-/** A file of a few kilobytes may call itself a picture of gigabytes, and would fill the shop's computer. */
-function mayBeOpened(jpeg: Buffer): boolean {
-  const pixels = pixelsOf(jpeg);
-  return pixels > 0 && pixels <= mostPixels;
-}
-
-/** As the first frame of a JPEG tells; 0 for any other file. */
-function pixelsOf(jpeg: Buffer): number {
-  if (jpeg[0] !== 0xff || jpeg[1] !== 0xd8) return 0;
-  for (let at = 2; at + 9 <= jpeg.length; ) {
-    const mark = jpeg[at] === 0xff ? (jpeg[at + 1] ?? 0) : 0;
-    if (isFrame(mark)) return jpeg.readUInt16BE(at + 5) * jpeg.readUInt16BE(at + 7);
-    // Whatever else stands between two parts is passed over.
-    at += hasLength(mark) ? 2 + jpeg.readUInt16BE(at + 2) : 1;
-  }
-  return 0;
-}
-
-const isFrame = (mark: number): boolean => mark >= 0xc0 && mark <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(mark);
-const hasLength = (mark: number): boolean => mark >= 0xc4 && mark !== 0xff && !(mark >= 0xd0 && mark <= 0xd8);
 
 /** As large as it fits. */
 export function photoDots(photo: OpenPhoto, room: Room): Dots {

@@ -36,7 +36,8 @@ test('a search finds what was not changed lately; without a text the days count'
   const searches: Record<string, string>[] = [
     { query: oldest?.barcode ?? '', search_mode: 'barcode' },
     { query: oldest?.name ?? '' },
-    // So a narrow page asks for a category.
+    // So a narrow page asks for a barcode, and for a category.
+    { query: oldest?.barcode ?? '' },
     { query: oldest?.category_code ?? '' },
     { query: oldest?.category_code ?? '', search_mode: 'category' },
   ];

@@ -27,10 +27,11 @@ export function productsForLabels(db: Database, { text, mode, from, until, waiti
     .all(...filter.values);
 }
 
-/** Narrow pages send a category's code as any other text. */
+/** Narrow pages send a barcode and a category's code as any other text. */
 function found(db: Database, text: string, mode?: CatalogSearchMode): number[] {
   const ofCategory = (): number[] => findProducts(db, { category: text }, everything);
   if (mode === 'category') return ofCategory();
   if (mode) return findProducts(db, { text, mode }, everything);
-  return [...findProducts(db, { text }, everything), ...ofCategory()];
+  const ofBarcode = db.prepare<[string], number>('SELECT gid FROM products WHERE barcode = ?').pluck().all(text);
+  return [...ofBarcode, ...findProducts(db, { text }, everything), ...ofCategory()];
 }

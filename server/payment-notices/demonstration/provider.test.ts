@@ -27,9 +27,7 @@ test.each([
       register: '1',
       cashierId: 1,
       soldAt: now,
-      lines: [
-        { barcode: '', name: 'PAN', quantity: 1, priceCents: 250_000, amountCents: 250_000, isScaleLabel: false },
-      ],
+      lines: [{ barcode: '', name: 'PAN', quantity: 1, priceCents: 250_000, amountCents: 250_000, scaleBarcode: '' }],
       payments,
     });
   provider.readInto(db, now);

@@ -1,5 +1,6 @@
 import type { ReferenceUser } from '../../../contract/price-sharing';
 import type { Id } from '../../../contract/values';
+import { hasAvatar } from '../../account/pictures/avatars';
 import type { Shop } from '../../shop';
 import { dayMs } from '../../store/store-time';
 import type { Relation } from './contacts';
@@ -13,12 +14,12 @@ export function referenceUsers(shop: Shop, account: Id, relations: readonly Rela
   return Promise.all(
     relations.map(async (relation) => {
       const shops = shared.filter(({ owner_id }) => owner_id === relation.id);
-      return { ...described(relation), ...(await pricesOf(shop, account, shops)) };
+      return { ...described(shop, relation), ...(await pricesOf(shop, account, shops)) };
     }),
   );
 }
 
-function described(relation: Relation): Omit<ReferenceUser, keyof Prices> {
+function described({ db }: Shop, relation: Relation): Omit<ReferenceUser, keyof Prices> {
   const hasChosenAccount = relation.views_mine === 1 || relation.shares_his === 1;
   return {
     id: relation.id,
@@ -26,7 +27,7 @@ function described(relation: Relation): Omit<ReferenceUser, keyof Prices> {
     display_name: hasChosenAccount && relation.shop_name ? `${relation.name} · ${relation.shop_name}` : relation.name,
     name: relation.name,
     identifier: relation.user_number,
-    has_avatar: false,
+    has_avatar: hasAvatar(db, relation.id),
     is_contact: relation.is_contact === 1,
     is_reference: relation.views === 1,
     is_shared: relation.shares === 1,

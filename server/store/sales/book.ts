@@ -1,6 +1,7 @@
 import type { Database } from 'better-sqlite3';
 import type { Cents } from '../../../contract/values';
 import { promotionTypeOf } from '../promotions';
+import { settleLabels } from '../scale-labels/settling';
 import { storeTime } from '../store-time';
 import { addToSums, usualTaxRate } from './sums';
 import { bitsOf } from './ways-of-paying';
@@ -11,6 +12,8 @@ export interface BookedSale {
   register: string;
   cashierId: number;
   soldAt: number;
+  /** Now; a till may have kept the sale for days. */
+  bookedAt?: number;
   lines: readonly SoldLine[];
   payments: readonly BookedPayment[];
 }
@@ -31,8 +34,8 @@ interface SoldLine {
   /** Of one piece, as the till knew it. */
   priceCents: Cents;
   amountCents: Cents;
-  /** Priced by a scale's label, which tells what it costs and not what it weighs. */
-  isScaleLabel: boolean;
+  /** The scale's label that priced it, which tells what it costs and not what it weighs; empty for all else. */
+  scaleBarcode: string;
   /** The offer that it was priced by. */
   promotion?: { id: string; description: string } | undefined;
 }
@@ -53,7 +56,8 @@ interface BookedLine extends SoldLine {
 }
 
 /** Enters a sale and takes its products out of the stock; answers the number of its receipt. Within a transaction. */
-export function bookSale(db: Database, { register, cashierId, soldAt, lines, payments }: BookedSale): string {
+export function bookSale(db: Database, sale: BookedSale): string {
+  const { register, cashierId, soldAt, bookedAt = soldAt, lines, payments } = sale;
   const receiptNo = nextReceipt(db, register);
   const time = storeTime(soldAt);
   const booked = lines.map((line) => bookedLine(db, line, soldAt));
@@ -81,6 +85,7 @@ export function bookSale(db: Database, { register, cashierId, soldAt, lines, pay
     addPayment.run(saleId, method, amountCents, method === 'dollars' ? pesosCents : null);
   for (const line of booked) addLine(db, { saleId, time, register, cashierId }, line);
   addToSums(db, saleId);
+  settleLabels(db, { saleId: Number(saleId), receiptNo, soldAt, bookedAt, lines });
   return receiptNo;
 }
 
@@ -103,7 +108,7 @@ function nextReceipt(db: Database, register: string): string {
 function bookedLine(db: Database, line: SoldLine, soldAt: number): BookedLine {
   const product = soldProduct(db, line.barcode, soldAt);
   if (!product) return { ...line, product, originalCents: line.priceCents };
-  if (!line.isScaleLabel) return { ...line, product, originalCents: Math.round(product.retail_price * 100) };
+  if (line.scaleBarcode === '') return { ...line, product, originalCents: Math.round(product.retail_price * 100) };
   const quantity = weighed(line, product);
   return { ...line, product, quantity, originalCents: Math.round(line.amountCents / quantity) };
 }
@@ -124,8 +129,8 @@ const taxRateThen = (category: string): string => `coalesce(
    WHERE h.category_id = ${category} AND h.changed_at > @at ORDER BY h.changed_at LIMIT 1),
   (SELECT c.tax_rate_bp FROM categories c WHERE c.id = ${category}))`;
 
-const discountOf = ({ originalCents, quantity, amountCents, isScaleLabel }: BookedLine): Cents =>
-  isScaleLabel ? 0 : Math.max(0, Math.round(originalCents * quantity) - amountCents);
+const discountOf = ({ originalCents, quantity, amountCents, scaleBarcode }: BookedLine): Cents =>
+  scaleBarcode ? 0 : Math.max(0, Math.round(originalCents * quantity) - amountCents);
 
 interface Receipt {
   saleId: number | bigint;

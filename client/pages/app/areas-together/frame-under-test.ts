@@ -59,7 +59,7 @@ const quietAreas: Partial<Services> = {
   refreshYuanRate: done,
   loadAccount: done,
   loadAccountTerminals: done,
-  loadStaffWorkspace: done,
+  loadStaffWorkspace: async () => undefined,
   invalidateTeamPanelViews: nothing,
   loadClientVersionInfo: done,
 };

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { openIdentityPort } from '../../../../hosts/identity';
+import { openIdentityPort } from '../../../../hosts/identity/open';
 import { isAcceptedByHost, saveLocalTransaction } from '../../../checkout/ledger/sale';
 import { markReceiptSynced } from '../../../checkout/ledger/sending';
 import { openSellingTill, refusal, type SalesServer, soldReceipt } from '../../../checkout/ledger/server-under-test';

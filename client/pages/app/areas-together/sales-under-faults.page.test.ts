@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { openIdentityPort } from '../../../../hosts/identity';
+import { openIdentityPort } from '../../../../hosts/identity/open';
 import { openSellingTill, refusal, SalesServer } from '../../../checkout/ledger/server-under-test';
 import type { CheckoutReceipt } from '../../../checkout/services';
 import { readAllFromStore } from '../../../checkout/session/device-database';

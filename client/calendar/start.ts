@@ -1,0 +1,79 @@
+import { provide } from '../core/services';
+import { publishRecording } from './audio/recording';
+import { publishConfetti } from './celebration/confetti';
+import { today } from './days';
+import { renderHolidayDirectories } from './directories/holiday-lists';
+import { renderUpcomingDates } from './directories/upcoming';
+import { chinaEventsForYear } from './model/china-events';
+import { eventName, isVisibleCalendarHoliday, typeKey, typeLabel } from './model/kinds';
+import { calendarPhotoFile, detailDescription, detailNarrative, isArgentinaReligiousHoliday } from './model/texts';
+import { holidaysForMonth, loadYear } from './model/years';
+import { openDetail } from './month/day';
+import { renderCalendarMonth } from './month/grid';
+import { refreshCalendar } from './month/refresh';
+import { setupCalendarPage } from './navigation/setup';
+import { calendar } from './page-state';
+import { calendarCompletionKey, calendarTaskOccurrenceCompleted } from './personal/completion';
+import { credentialNoteHtml } from './personal/credentials';
+import { taskOccursOn } from './personal/occurrences';
+import { credentialReminderTitle, expiryFromDuration } from './personal/validity';
+
+/** Holidays, bills and permits. Payroll uses what is published here before the page was ever opened. */
+export function start(): void {
+  provide({ renderCalendarMonth, renderHolidayDirectories, renderUpcomingDates });
+  window.VarnoCalendar = {
+    loadYear,
+    holidaysForMonth,
+    chinaEventsForYear,
+    calendarPhotoFile,
+    detailDescription,
+    detailNarrative,
+    isArgentinaReligiousHoliday,
+    taskOccursOn,
+    calendarCompletionKey,
+    calendarTaskOccurrenceCompleted,
+    credentialReminderTitle,
+    credentialNoteHtml,
+    expiryFromDuration,
+    isVisibleCalendarHoliday,
+    openDetail,
+    typeLabel,
+    typeKey,
+    eventName,
+    activate,
+  };
+  document.addEventListener('click', ({ target }) => {
+    if (target instanceof Element && target.closest('[data-tools-tab="calendar"]')) void activate();
+  });
+  publishConfetti();
+  publishRecording();
+  setupCalendarPage();
+}
+
+let entering: Promise<void> | null = null;
+
+/** One press on the calendar's tab comes here twice: from the tools, and from the page's own click. */
+function activate(): Promise<void> {
+  entering ??= enter().finally(() => {
+    entering = null;
+  });
+  return entering;
+}
+
+async function enter(): Promise<void> {
+  setupCalendarPage();
+  followToday();
+  await refreshCalendar({ showReminder: true });
+}
+
+let lastDay = today();
+
+/** Tills leave their page open for weeks. */
+function followToday(): void {
+  const day = today();
+  if (day === lastDay) return;
+  if (calendar.viewedMonth === lastDay.slice(0, 7)) calendar.viewedMonth = day.slice(0, 7);
+  // How long permits still hold is reckoned by the server, for the day on which it is asked.
+  calendar.personalLoaded = false;
+  lastDay = day;
+}

@@ -1,0 +1,61 @@
+import { areaReady } from '../core/later-areas';
+import { ApiError, errorStatus } from '../core/requests/error';
+import type { ApiOptions } from '../core/services';
+import { services } from '../core/services';
+import type { TeamBackup } from '../team/services';
+
+const preserving = { preserveDatabaseSessionOnForbidden: true };
+
+export const read = <Reply>(path: string, signal?: AbortSignal): Promise<Reply> =>
+  services.api(path, { ...preserving, cache: 'no-store', signal });
+
+/** What the phone has kept is older than what was written, and nobody's any more once the right to it is gone. */
+export async function write<Reply>(method: 'POST' | 'PUT', path: string, body: object): Promise<Reply> {
+  const headers = { 'Content-Type': 'application/json' };
+  const options = { ...preserving, method, headers, body: JSON.stringify(body) } satisfies ApiOptions;
+  try {
+    const reply = await services.api<Reply>(path, options);
+    window.VarnoTeamBackup?.invalidate();
+    return reply;
+  } catch (error) {
+    if ([401, 403].includes(errorStatus(error))) window.VarnoTeamBackup?.forget();
+    throw error;
+  }
+}
+
+/** Whoever keeps copies loads after the page; it must be there before anything is read. */
+export async function copiesReady(): Promise<TeamBackup | undefined> {
+  await areaReady('roster-copy').catch(() => {
+    // Without copies the pages read from the store alone.
+  });
+  return window.VarnoTeamBackup;
+}
+
+/** What was just saved is what the shop has; when it can't be kept, the copy is older. */
+export function keepCopy(keep: (copies: TeamBackup) => unknown): void {
+  try {
+    if (window.VarnoTeamBackup) keep(window.VarnoTeamBackup);
+  } catch {
+    // The next read tries again.
+  }
+}
+
+/** Somebody else has changed it since it was read. */
+export const isOutdated = (error: unknown): boolean => error instanceof ApiError && error.code === 'VERSION_CONFLICT';
+
+/** Names a change, so that one whose answer was lost isn't made twice. Another content is another change. */
+export class ChangeName {
+  #content = '';
+  #id = '';
+
+  for(body: object): string {
+    const content = JSON.stringify(body);
+    if (content !== this.#content) [this.#content, this.#id] = [content, crypto.randomUUID()];
+    return this.#id;
+  }
+
+  /** The shop has decided: the same again would be a new change. */
+  settle(error?: unknown): void {
+    if (!error || errorStatus(error) >= 400) this.#content = '';
+  }
+}

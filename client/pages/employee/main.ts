@@ -1,0 +1,41 @@
+import { whenParsed } from '../../core/dom';
+import { coreState } from '../../core/initial-state';
+import { startNativeIdentity } from '../../core/sign-in/native-identity';
+import { beginState } from '../../core/state';
+import { startDatePicker } from '../../ui/dates/picker';
+import { startDialog, startPageQuestions } from '../../ui/dialogs/dialog';
+import { startExpandChevrons } from '../../ui/expansion/chevrons';
+import { startCloseControls } from '../../ui/frame/close-controls';
+import { startToast } from '../../ui/notices/toast';
+import { startDecimalFields } from '../../ui/numbers/decimal-handlers';
+import { publishStoredDecimal } from '../../ui/numbers/stored-decimal';
+import { startColumnReorder } from '../../ui/reorder/columns';
+import { startReorder } from '../../ui/reorder/reorder';
+import { uiState } from '../../ui/state';
+import { startPasswordVisibility } from '../../ui/text-fields/password-visibility';
+import { startScanner } from '../../ui/text-fields/scanner';
+import { startTextEditMenu } from '../../ui/text-fields/text-edit-menu';
+import { publishEmployeeScanner } from './products/scanner';
+import { startStaffPage } from './start-up';
+
+// For the toast alone: nothing else here has a state of the main page's.
+beginState(coreState, uiState);
+startNativeIdentity();
+startToast();
+startDialog();
+startPageQuestions();
+startScanner();
+startPasswordVisibility();
+startTextEditMenu();
+startCloseControls();
+publishStoredDecimal();
+publishEmployeeScanner();
+
+// What the page that prints is made of
+startDecimalFields();
+startDatePicker();
+startReorder();
+startColumnReorder();
+startExpandChevrons();
+
+whenParsed(() => startStaffPage());

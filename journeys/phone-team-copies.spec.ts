@@ -1,0 +1,37 @@
+import { expect, openSignedIn, phone, test } from './shop';
+
+test.use({ host: 'android', viewport: phone });
+
+test('without the shop’s computer the owner reads who works there and at the tills', async ({ page, ownShop }) => {
+  const turnComputer = async (isOn: boolean): Promise<void> => {
+    const data = { lan: isOn ? 'ready' : 'absent', online: isOn, database: isOn };
+    expect((await page.request.post(`${ownShop.url}/__test/host`, { data })).ok()).toBe(true);
+  };
+  const cashiers = page.locator('#cashierList li.card');
+  const note = page.locator('#cashierCopyNote');
+  await openSignedIn(page, ownShop);
+  await page.getByRole('button', { name: '设置', exact: true }).click();
+  await page.getByRole('button', { name: '数据库', exact: true }).click();
+  await expect(page.locator('#androidProductBackupCard')).toContainText(/\d 种商品\s*核对一致/);
+  await page.getByRole('button', { name: '立即备份' }).click();
+  await expect
+    .poll(() => page.evaluate(() => window.VarnoTeamBackup?.cached('summaries')?.items))
+    .toMatchObject(expect.anything());
+
+  await turnComputer(false);
+  await page.reload();
+  await page.getByRole('button', { name: '使用备份' }).click();
+  await page.locator('[data-tab="team"]').click();
+  await expect(page.locator('#storeStaffList')).toContainText('陈小军');
+  await page.getByRole('button', { name: '收银员', exact: true }).click();
+  await expect(note).toHaveText(/^连不上门店。这是 \d\d\/\d\d \d\d:\d\d 的备份，只能查看。$/);
+  await expect(cashiers.first()).toContainText(/陈美玲.*（备份）/s);
+  await expect(cashiers.getByRole('button')).toHaveCount(0);
+  await page.getByRole('heading', { name: '付款方式' }).click();
+  await expect(page.locator('#paymentChoice input').first()).toBeDisabled();
+
+  await turnComputer(true);
+  await page.getByRole('button', { name: '重新连接', exact: true }).click();
+  await expect(cashiers.first().getByRole('button', { name: '修改 陈美玲' })).toBeVisible();
+  await expect(page.locator('#paymentChoice input').first()).toBeEnabled();
+});

@@ -1,0 +1,4 @@
+import type { FastifyInstance } from 'fastify';
+import type { Shop } from '../shop';
+
+export function salaryRoutes(_app: FastifyInstance, _shop: Shop): void {}

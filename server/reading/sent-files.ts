@@ -1,0 +1,58 @@
+import { once } from 'node:events';
+import type { Worker } from 'node:worker_threads';
+import { Refusal } from '../requests/errors';
+import { startThread } from './start-thread';
+
+const longestMs = 20_000;
+const memory = { maxOldGenerationSizeMb: 700 };
+
+/** What a thread makes of the file that it was given. */
+export type FileMessage = { answer: Uint8Array } | { refusal: Pick<Refusal, 'status' | 'reply'> } | 'unreadable';
+
+/** Reads people's files, each in a thread that ends with it: one that takes all memory or all day harms nobody. */
+export class SentFileReader<File> {
+  private thread: Worker | undefined;
+  private last: Promise<unknown> = Promise.resolve();
+
+  constructor(
+    private readonly module: URL,
+    private readonly unreadable: () => Refusal,
+  ) {}
+
+  /** One after the other. */
+  read(file: File): Promise<Uint8Array> {
+    const answer = this.last.then(() => this.readInThread(file));
+    this.last = answer.catch(() => undefined);
+    return answer;
+  }
+
+  async close(): Promise<void> {
+    await this.thread?.terminate();
+  }
+
+  private async readInThread(file: File): Promise<Uint8Array> {
+    const thread = startThread(this.module, file, memory);
+    this.thread = thread;
+    try {
+      const [message]: FileMessage[] = await once(thread, 'message', { signal: AbortSignal.timeout(longestMs) });
+      if (message && typeof message === 'object' && 'answer' in message) return message.answer;
+      if (message && typeof message === 'object') throw new Refusal(message.refusal.status, message.refusal.reply);
+      throw this.unreadable();
+    } catch (error) {
+      throw error instanceof Refusal ? error : this.unreadable();
+    } finally {
+      await thread.terminate();
+    }
+  }
+}
+
+/** For the thread: what it answers, or why not. */
+export async function fileMessage(read: () => Uint8Array | Promise<Uint8Array>): Promise<FileMessage> {
+  try {
+    return { answer: await read() };
+  } catch (error) {
+    if (error instanceof Refusal) return { refusal: { status: error.status, reply: error.reply } };
+    // Any file may come, and a reader stumbles over each in its own way.
+    return 'unreadable';
+  }
+}

@@ -54,7 +54,7 @@ export const salaryIndexKeys = ['ipc', 'ripte', 'salary_index', 'icl'] as const;
 export type SalaryIndexKey = (typeof salaryIndexKeys)[number];
 
 /** ICL has a value for each day, the others one for each month. */
-export interface SalaryIndexPoint {
+export interface PublishedIndexPoint {
   period?: Month;
   date?: Day;
   index: number;
@@ -62,7 +62,7 @@ export interface SalaryIndexPoint {
 }
 
 export interface SalaryIndexSource {
-  points: SalaryIndexPoint[];
+  points: PublishedIndexPoint[];
   publication_date: Day | null;
   source_url: string;
   status: string;
@@ -76,10 +76,15 @@ export interface SalaryIndices {
   sources: Record<SalaryIndexKey, SalaryIndexSource>;
 }
 
+/** What a wage is raised by. */
+export const salarySchemes = ['icl', 'ipc', 'mixed', 'salary_index'] as const;
+export type SalaryScheme = (typeof salarySchemes)[number];
+
 export interface SalaryIndexSnapshot {
-  point_role: string;
+  point_role: 'previous' | 'current';
   source_key: SalaryIndexKey;
-  reference_period: Month;
+  /** Null for ICL, which has a date. */
+  reference_period: Month | null;
   reference_date: Day | null;
   publication_date: Day | null;
   index_value: number;
@@ -90,9 +95,9 @@ export interface SalaryIndexSnapshot {
 
 export interface SalaryAdjustmentInput {
   previous_record_id: Id | null;
-  previous_effective_month: Month;
+  previous_effective_month: Month | null;
   effective_month: Month;
-  calculation_method: 'icl' | 'ipc' | 'mixed' | 'salary_index';
+  calculation_method: SalaryScheme;
   calculation_date: Instant;
   /** Amounts as they were reckoned, without rounding. */
   previous_salary: number;

@@ -132,3 +132,6 @@ export const modulePaths: Partial<Record<StaffModule, string>> = {
 
 /** Of every refusal for a module that isn't open: the page shuts it then. */
 export const noModuleAccess = '您没有该功能的访问权限，请联系店主开通。';
+
+/** Where the owner has opened the products for the store's own network, and the question comes from another. */
+export const onlyInStore = '您的账号只能在店内网络使用商品，请连接店内的 Wi-Fi 后重试。';

@@ -9,7 +9,7 @@ import { deleteDraft, keepFailedSave, listDrafts, markDraft, readDraft, saveDraf
 import { answering, readRecord, writeRecord } from './records';
 import { checkpointJob, listJobs, readJob, removeJob, saveJob, transitionJob } from './save-jobs';
 import { setScanOptions } from './scanner';
-import { checkForUpdates, downloadLatestUpdate, requestLatestRelease } from './updates';
+import { checkForUpdates, downloadLatestUpdate, installReadyUpdate, requestLatestRelease } from './updates';
 
 /** What the app puts on the page. */
 export function openAndroidBridge(): AndroidBridge {
@@ -20,7 +20,7 @@ export function openAndroidBridge(): AndroidBridge {
     getNetworkInfo: answering(networkInfo),
     checkForUpdates,
     downloadLatestUpdate,
-    installReadyUpdate: () => location.reload(),
+    installReadyUpdate,
     requestLatestRelease,
     verifyOfflineAuthorizationLease: verifyLease,
     log: (text) => console.debug(text),

@@ -14,24 +14,25 @@ const kind = readRecord<keyof typeof devices>('device', 'phone');
 const device = devices[kind] ?? devices.phone;
 export const isSunmi = kind === 'sunmi';
 
+/** The package that the phone has installed last; at first the one that came with the pages. */
+export function versionInfo(): VersionInfo {
+  return readRecord('installed', { version_name: __RELEASE_VERSION__, released_at: '2026-09-07T12:00:00Z' });
+}
+
 export const androidUserAgent =
   `Mozilla/5.0 (Linux; Android ${device.android}; ${device.model} Build/UKQ1; wv) AppleWebKit/537.36 ` +
-  `(KHTML, like Gecko) Version/4.0 Chrome/136.0.0.0 Mobile Safari/537.36 VarnoAndroid/${__RELEASE_VERSION__}`;
+  `(KHTML, like Gecko) Version/4.0 Chrome/136.0.0.0 Mobile Safari/537.36 VarnoAndroid/${versionInfo().version_name}`;
 
 /** Holds for all later scripts of the page; request headers and workers keep the browser's own. */
 export function pretendUserAgent(userAgent: string): void {
   Object.defineProperty(navigator, 'userAgent', { configurable: true, value: userAgent });
 }
 
-export function versionInfo(): VersionInfo {
-  return { version_name: __RELEASE_VERSION__, released_at: '2026-09-07T12:00:00Z' };
-}
-
 export function deviceInfo(): DeviceInfo {
   return {
     model: device.model,
     manufacturer: device.manufacturer,
-    app_version: __RELEASE_VERSION__,
+    app_version: versionInfo().version_name,
     android_version: device.android,
     is_sunmi: isSunmi,
   };

@@ -20,6 +20,8 @@ async function expectNoBarrier(page: Page, within = 'html'): Promise<void> {
 async function openApp(page: Page, shop: ShopProcess): Promise<void> {
   await openSignedIn(page, shop);
   await expect(page.locator('#posSyncButton')).toContainText('已连接');
+  // Permits that expire say so when the calendar opens.
+  await page.addLocatorHandler(page.locator('#confirmCalendarReminder'), (key) => key.click());
 }
 
 /** Presses, one after the other, the buttons that carry the mark and are on screen now. */

@@ -7,9 +7,9 @@ test('a bill of every month is written down, ticked off, and still done the next
   const openCalendar = async (): Promise<void> => {
     await page.locator('[data-tab="tools"]:visible').first().tap();
     await page.locator('[data-tools-tab="calendar"]').tap();
-    await page.getByRole('button', { name: '我知道了' }).tap();
   };
   await openCalendar();
+  await page.getByRole('button', { name: '我知道了' }).tap();
   await page.getByRole('button', { name: '待办事项', exact: true }).tap();
   await page.getByLabel('待办内容').fill('交水费（AySA）');
   await page.getByLabel('每月几号').fill('28');

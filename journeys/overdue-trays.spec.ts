@@ -9,7 +9,12 @@ test('whoever finds a tray too old voids it on the phone, and the office sees it
 
   const counter = await browser.newPage({ viewport: phone });
   await openSignedIn(counter, ownShop);
-  await counter.getByRole('button', { name: /张标签超期未销售/ }).click();
+  const tools = counter.locator('.tab[data-tab="tools"]');
+  await expect(tools.locator('#toolsNavBadge')).toHaveText('2');
+  await expect(counter.getByRole('button', { name: /张标签超期未销售/ })).toBeHidden();
+  await tools.click();
+  await counter.getByRole('button', { name: /^核销/ }).click();
+  await counter.getByRole('button', { name: /^超期未销售/ }).click();
   const tray = counter.locator('#scaleList [data-scale-id]').first();
   await expect(tray).toContainText('超期未销售');
   const id = await tray.getAttribute('data-scale-id');

@@ -35,3 +35,27 @@ test('without the shop’s computer the owner reads who works there and at the t
   await expect(cashiers.first().getByRole('button', { name: '修改 陈美玲' })).toBeVisible();
   await expect(page.locator('#paymentChoice input').first()).toBeEnabled();
 });
+
+test.describe('with the whole line dead', () => {
+  test.use({ serviceWorkers: 'allow' });
+
+  test('a manager who goes straight to the team finds the people whom she saw last', async ({ page, ownShop }) => {
+    await openSignedIn(page, ownShop, '/app', 'LINMEI');
+    await page.evaluate(() => navigator.serviceWorker.ready.then(() => {}));
+    const team = page.locator('[data-tab="team"]');
+    const people = page.locator('#storeStaffList');
+    await team.click();
+    await expect(people).toContainText('陈小军');
+    // Her right to read the copy is being verified meanwhile.
+    await expect.poll(() => page.evaluate(() => Boolean(window.lumatraOfflineAuthorizationLease))).toBe(true);
+    await expect
+      .poll(() => page.evaluate(() => window.VarnoTeamBackup?.cached('people')?.items.length))
+      .toBeGreaterThan(0);
+
+    await page.context().setOffline(true);
+    await page.reload();
+    await team.click();
+    await expect(people).toContainText('本机备份');
+    await expect(people).toContainText('陈小军');
+  });
+});

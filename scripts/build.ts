@@ -18,6 +18,8 @@ interface ClientBuild {
   /** Pages reload when the program is built anew. */
   reloading?: boolean;
   minify?: boolean;
+  /** The package's own, unless a test publishes a newer one. */
+  version?: string;
 }
 
 /** What begins with a slash in a style or an import is an address of the site. (`external` would also match our own files.) */
@@ -31,7 +33,12 @@ const siteAddresses: Plugin = {
 };
 
 /** Builds the whole client into a folder that the server can serve as it is. */
-export async function buildClient({ outDir, reloading = false, minify = true }: ClientBuild): Promise<void> {
+export async function buildClient({
+  outDir,
+  reloading = false,
+  minify = true,
+  version = releaseVersion,
+}: ClientBuild): Promise<void> {
   const engine = readFileSync(join(root, barcodeEngine.file));
   const shared: BuildOptions = {
     bundle: true,
@@ -44,7 +51,7 @@ export async function buildClient({ outDir, reloading = false, minify = true }: 
     absWorkingDir: root,
     plugins: [siteAddresses],
     define: {
-      __RELEASE_VERSION__: JSON.stringify(releaseVersion),
+      __RELEASE_VERSION__: JSON.stringify(version),
       __BARCODE_ENGINE__: JSON.stringify(tagged(barcodeEngine.name, engine)),
     },
     logLevel: 'silent',
@@ -53,7 +60,9 @@ export async function buildClient({ outDir, reloading = false, minify = true }: 
   const assets = readAssets(join(client, 'assets'));
   const lentModules = new Set<string>();
   const onDemand = new Map(
-    (await Promise.all([buildOnDemand(shared), buildLaterAreas(shared, lentModules)])).flatMap((files) => [...files]),
+    (await Promise.all([buildOnDemand(shared), buildLaterAreas(shared, version, lentModules)])).flatMap((files) => [
+      ...files,
+    ]),
   );
   const addresses = Object.fromEntries(
     [...onDemand].map(([name, bytes]) => [basename(name, '.js'), tagged(name, bytes)]),
@@ -78,7 +87,7 @@ export async function buildClient({ outDir, reloading = false, minify = true }: 
   for (const [name, bytes] of markup) write(outDir, name, bytes);
   for (const [name, path] of printFonts) write(outDir, `print-fonts/${name}`, readFileSync(path));
   const offlinePages = [...markup].filter(([name]) => name === 'app.html' || name === 'login.html');
-  await writeRelease(outDir, new Map([...program, ...offlinePages]), shared);
+  await writeRelease(outDir, version, new Map([...program, ...offlinePages]), shared);
   await buildHosts(outDir, shared);
 }
 
@@ -130,7 +139,7 @@ const laterNames = Object.keys(laterAreas) as LaterArea[];
 const foldersOf = (area: LaterArea): string[] => [dirname(laterAreas[area]), ...(furtherRooms[area] ?? [])];
 
 /** `lentModules` takes what the main page has to lend them. */
-async function buildLaterAreas(shared: BuildOptions, lentModules: Set<string>): Promise<ProgramFiles> {
+async function buildLaterAreas(shared: BuildOptions, version: string, lentModules: Set<string>): Promise<ProgramFiles> {
   const buildArea = async (area: LaterArea): Promise<[string, Buffer]> => {
     const name = `${area}.js`;
     if (!isReleased(name)) throw new Error(`No release contains ${name}: the area wouldn't open without a network.`);
@@ -140,7 +149,7 @@ async function buildLaterAreas(shared: BuildOptions, lentModules: Set<string>): 
       entryPoints: [laterAreas[area]],
       outfile: name,
       // A name of its own: the area may have a function `release`.
-      footer: { js: `const releaseOfArea = ${JSON.stringify(releaseVersion)}; export { releaseOfArea as release };` },
+      footer: { js: `const releaseOfArea = ${JSON.stringify(version)}; export { releaseOfArea as release };` },
       plugins: [siteAddresses, borrow(root, foldersOf(area), lentModules)],
     });
     return [name, Buffer.from(result.outputFiles?.[0]?.contents ?? [])];
@@ -190,8 +199,13 @@ function drawing(name: string): string {
   return markup;
 }
 
-async function writeRelease(outDir: string, program: ProgramFiles, shared: BuildOptions): Promise<void> {
-  const { manifest, worker } = await makeRelease(releaseVersion, program, shared);
+async function writeRelease(
+  outDir: string,
+  version: string,
+  program: ProgramFiles,
+  shared: BuildOptions,
+): Promise<void> {
+  const { manifest, worker } = await makeRelease(version, program, shared);
   write(outDir, 'web-release.json', manifest);
   write(outDir, 'sw.js', worker);
   const published = readAssets(outDir);

@@ -6,6 +6,7 @@ import { fingerprint, hashPassword } from './core/passwords';
 import { addResource } from './database/new-resource';
 import { type GrantRights, grantRights } from './database/rights';
 import { addDemoPayroll } from './payroll/demonstration';
+import { addDemoAdjustment } from './payroll/salary-demonstration';
 import { addDemoReports } from './product-risk/demonstration';
 import { saveContacts } from './purchase/sharing/contacts';
 import { addDemoLabels } from './scale-labels/demonstration';
@@ -70,6 +71,7 @@ export async function prepareDemoShop(shop: Shop, password: string): Promise<voi
     addDemoTeam(db, demoResource, shop.now());
     addDemoCalendar(db, account('demo').id, shop.now());
     addDemoPayroll(db, account('demo').id, shop.now());
+    addDemoAdjustment(db, account('demo').id, shop.now());
     addDemoReports(db, [account('HONGYUN').id, account('NUEVA').id], shop.now());
     shop.host.serve(demoResource);
   })();

@@ -6,6 +6,7 @@ import type { StoreDatabases } from './database/files/stores';
 import type { SigningKey } from './database/signing-key';
 import type { StoreHost } from './host/store-host';
 import type { PaymentNotices } from './payment-notices/notices';
+import type { SalaryIndexSeries } from './payroll/salary-indices';
 import type { Crawls } from './purchase/runs/crawls';
 import type { Readers } from './reading/readers';
 import type { ServerSettings } from './settings';
@@ -26,6 +27,8 @@ export interface Shop {
   readonly payments: PaymentNotices;
   /** Of exchange rates. */
   readonly quotes: QuoteSources;
+  /** Of prices and wages. */
+  readonly salaryIndices: SalaryIndexSeries;
   readonly settings: ServerSettings;
   readonly dataDir: string;
   readonly leases: SigningKey;

@@ -17,6 +17,7 @@ import { CannotStart, type RunningShop, type ServerOptions } from './options';
 import { servePages } from './pages';
 import { DemonstrationProvider } from './payment-notices/demonstration/provider';
 import { PaymentNotices } from './payment-notices/notices';
+import { SalaryIndexSeries } from './payroll/salary-indices';
 import { keepFromOthers, whyUnusable } from './private-files';
 import { Crawls } from './purchase/runs/crawls';
 import { Readers } from './reading/readers';
@@ -79,6 +80,7 @@ async function openShop(options: ServerOptions): Promise<RunningShop> {
       Date.now,
     ),
     quotes: new QuoteSources(),
+    salaryIndices: new SalaryIndexSeries(),
     settings,
     leases: new SigningKey(db, 'lease_signing_key'),
     cashierGrants: new SigningKey(db, 'cashier_signing_key'),

@@ -1,5 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
+import { type SalaryIndexKey, salaryIndexKeys } from '../contract/payroll';
 import { pesoSources, yuanMarkets } from '../contract/tools';
 import { holdChange } from './catalog/held-changes';
 import { type LanMode, lanModes } from './host/store-host';
@@ -75,12 +76,21 @@ export interface QuoteSwitch {
   leaves_out?: string;
 }
 
+/** How a series of official figures is published from now on; whatever is left out goes well. */
+export interface SalaryIndexSwitch {
+  series: SalaryIndexKey;
+  fails?: boolean;
+  /** So many months are missing that others have. */
+  lag_months?: number;
+}
+
 export const testPaths = {
   faults: '/__test/faults',
   host: '/__test/host',
   crawls: '/__test/crawls',
   payments: '/__test/payments',
   quotes: '/__test/quotes',
+  salaryIndices: '/__test/salary-indices',
   /** A payment, named as in its record. All but `amount_minor` may be left out; with an id it is one that has changed. */
   paymentArrives: '/__test/payments/arrive',
 } as const;
@@ -137,6 +147,7 @@ export class TestControls {
     this.addCrawls(app);
     this.addPayments(app);
     this.addQuotes(app);
+    this.addSalaryIndices(app);
   }
 
   private addCrawls(app: FastifyInstance): void {
@@ -170,6 +181,17 @@ export class TestControls {
         pauseMs: fields.optionalWhole('pause_ms', { min: 0, max: 60_000 }) ?? 0,
         refuses: fields.flag('refuses'),
         leavesOut: fields.optionalText('leaves_out') ?? '',
+      });
+      return reply.status(204).send();
+    });
+  }
+
+  private addSalaryIndices(app: FastifyInstance): void {
+    app.post(testPaths.salaryIndices, (request, reply) => {
+      const fields = fieldsOf(request.body);
+      this.shop.salaryIndices.behave(fields.oneOf('series', salaryIndexKeys), {
+        fails: fields.flag('fails'),
+        lagMonths: fields.optionalWhole('lag_months', { min: 0, max: 30 }) ?? 0,
       });
       return reply.status(204).send();
     });

@@ -52,6 +52,7 @@ export const laterAreas = {
   payroll: 'client/payroll/start.ts',
   'scale-labels': 'client/tools/scale-labels/start.ts',
   warnings: 'client/tools/warnings/start.ts',
+  release: 'client/release/start.ts',
 } as const;
 
 export type LaterArea = keyof typeof laterAreas;

@@ -1,6 +1,7 @@
+import type { SalaryAdjustment, SalaryIndices, SalaryScheme } from '../../contract/payroll';
 import type { DayStatus, PayBasis, PayCycle, PayrollInput, PayrollResult, StatusFlags } from './records';
+import type { SalaryResults } from './salary-records';
 
-export type SalaryScheme = 'icl' | 'ipc' | 'mixed' | 'salary_index';
 export type SalaryTarget = 'adjustment' | 'payroll';
 
 export interface Payroll {
@@ -22,21 +23,28 @@ declare global {
 declare module '../core/services' {
   interface Services {
     /** Does nothing when the adjustments were read before. */
-    loadSalaryAdjustmentHistory(): Promise<void>;
+    loadSalaryAdjustmentHistory(force?: boolean): Promise<void>;
   }
 }
 
 declare module '../core/state' {
   interface AppState {
-    salaryData: unknown;
+    /** The official figures as they were read last. */
+    salaryData: SalaryIndices | null;
     salaryLoading: boolean;
-    salaryResults: unknown;
+    /** Null as soon as something has changed that they depend on. */
+    salaryResults: SalaryResults | null;
     salaryScheme: SalaryScheme;
-    salaryPreviousRecord: unknown;
-    salaryHistory: unknown[];
+    /** The saved adjustment that the next one goes on from. */
+    salaryPreviousRecord: SalaryAdjustment | null;
+    /** Newest first. */
+    salaryHistory: SalaryAdjustment[];
     salaryHistoryLoaded: boolean;
+    /** The month, or for ICL the day, from which a first adjustment is reckoned; empty while none is chosen. */
     salarySeedPeriod: string;
+    /** The owner knows that the last adjustment was reckoned in another way. */
     salarySchemeChangeConfirmed: boolean;
+    /** It goes on once he has agreed. */
     salaryPendingCalculation: boolean;
     salaryTarget: SalaryTarget | null;
   }

@@ -1,5 +1,6 @@
-import { provide } from '../core/services';
+import { provideLater } from '../core/later-areas';
 
+/** What is newest can wait until the page stands. */
 export function provideReleasePending(): void {
-  provide({ loadClientVersionInfo: async () => {} });
+  provideLater('release', 'loadClientVersionInfo');
 }

@@ -303,6 +303,8 @@ export interface StaffWorkspaceStore {
   storeId: Id;
   /** Milliseconds. */
   checkedAt: number;
+  /** The store's computer was away: nobody could tell which devices its older program has. */
+  lacksDevices: boolean;
 }
 
 /** What each cashier's card says of the day, for the device to keep. */

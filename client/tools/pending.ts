@@ -1,6 +1,7 @@
 import { $ } from '../core/dom';
 import type { LaterArea } from '../core/later-area-files';
 import { areaReady, provideLater } from '../core/later-areas';
+import { provide } from '../core/services';
 
 interface ToolPage {
   activate(options?: never): Promise<void> | void;
@@ -29,5 +30,7 @@ export function provideToolsPending(): void {
   publishLater('LumatraBoxCalculator', '#boxCalculator', 'calculators');
   publishLater('VarnoScaleTracking', '#scaleTracking', 'scale-labels');
   publishLater('LumatraProductRisk', '#productRisk', 'warnings');
-  provideLater('calculators', 'refreshExchangeRate', 'refreshYuanRate', 'refreshCrossRate');
+  provideLater('calculators', 'refreshExchangeRate', 'refreshYuanRate', 'refreshCrossRate', 'savePictureToGallery');
+  // What is typed meanwhile stays as it is.
+  provide({ formatDolarAmountInput: () => {} });
 }

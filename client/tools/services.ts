@@ -226,6 +226,10 @@ declare module '../core/services' {
     refreshExchangeRate(event?: Event): Promise<void>;
     refreshYuanRate(): Promise<void>;
     refreshCrossRate(): Promise<void>;
+    /** In the phone app. Answers whether it is there now: its user may say no. */
+    savePictureToGallery(picture: CalculatorExportPage, fileName: string): Promise<boolean>;
+    /** Groups the thousands of an amount while it is typed; a keypad's comma is its decimal mark. */
+    formatDolarAmountInput(field: HTMLInputElement, event?: Event): void;
   }
 }
 

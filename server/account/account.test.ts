@@ -34,6 +34,13 @@ test('an eleventh device signs out the one that was unused longest, and the list
   expect([await isIn(eleventh), await isIn(first)]).toEqual([true, false]);
 });
 
+test('whoever signs in again where she was signed in has one device, and no others to sign out', async () => {
+  await shop.signedIn('LINMEI', 'phone');
+  const again = await shop.signedIn('LINMEI', 'phone');
+  expect(await terminals(again)).toMatchObject({ terminal_count: 1, active_session_count: 1 });
+  expect((await again.post(teamPaths.signOutOthers)).body).toEqual({ signed_out_count: 0 });
+});
+
 test('a disabled device is signed out by its next page, and stays out', async () => {
   const lost = await shop.signedIn('CARLOS', 'lost-phone');
   const db = openAccountDatabase(`${shop.dataDir}/accounts.db`);

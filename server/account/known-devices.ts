@@ -1,7 +1,7 @@
 import type { Database } from 'better-sqlite3';
 import type { Id } from '../../contract/values';
 import type { Account } from '../core/accounts';
-import type { SignInDevice } from '../core/sign-ins';
+import type { SignIn, SignInDevice } from '../core/sign-ins';
 import { notAllowed } from '../requests/errors';
 
 /** At so many devices an account may be signed in; developers look after many shops. */
@@ -39,12 +39,14 @@ export function endUnusedDevices(db: Database, account: Account, newestKey: stri
   ).run({ id: account.id, newestKey, others: mostDevices - 1 });
 }
 
-/** Ends all sign-ins of the account but one; answers at how many devices. */
-export function endOtherSignIns(db: Database, accountId: Id, keptId: Id): number {
+/** Ends all sign-ins of the account but this one; answers at how many other devices. */
+export function endOtherSignIns(db: Database, { id, account_id, device_key }: SignIn): number {
   const ended = db
     .prepare<[Id, Id], { device_key: string }>(
       'DELETE FROM sign_ins WHERE account_id = ? AND id <> ? RETURNING device_key',
     )
-    .all(accountId, keptId);
-  return new Set(ended.map(({ device_key }) => device_key)).size;
+    .all(account_id, id);
+  const others = new Set(ended.map((signIn) => signIn.device_key));
+  others.delete(device_key);
+  return others.size;
 }

@@ -42,12 +42,12 @@ export function accountRoutes(app: FastifyInstance, shop: Shop): void {
 
   app.put(teamPaths.password, async (request, reply) => {
     const account = accountOf(request);
-    const { id, device_key } = signInOf(request);
+    const signIn = signInOf(request);
     const fields = fieldsOf(request.body);
     const current = fields.secret('current_password' satisfies keyof PasswordChange, '请输入现在的密码。');
     const next = readNewPassword(fields, 'new_password' satisfies keyof PasswordChange, account.username);
     // Whoever finds an open page must not find out the password there.
-    const right = shop.strangers.password(request.ip, account.id, device_key);
+    const right = shop.strangers.password(request.ip, account.id, signIn.device_key);
     if (!(await isPassword(current, account.password_hash))) throw wrongPassword();
     right();
     const password_hash = await hashPassword(next);
@@ -57,7 +57,7 @@ export function accountRoutes(app: FastifyInstance, shop: Shop): void {
         .run(password_hash, account.id, account.password_hash);
       // Another page has changed it in the meantime.
       if (changes === 0) throw wrongPassword();
-      endOtherSignIns(db, account.id, id);
+      endOtherSignIns(db, signIn);
     })();
     return reply.status(204).send();
   });

@@ -46,17 +46,18 @@ export function terminalRoutes(app: FastifyInstance, shop: Shop): void {
          LIMIT ${mostListed}`,
       )
       .all({ id: account.id, now, since: now - listedMs, current });
-    const signedIn = db
-      .prepare<[string, number], { devices: number; sign_ins: number }>(
-        `SELECT COUNT(DISTINCT device_key) AS devices, COUNT(*) AS sign_ins FROM sign_ins
-         WHERE account_id = ? AND expires_at > ?`,
+    // Whoever left without a network signs in a second time at the same device.
+    const inUse = db
+      .prepare<[string, number], number>(
+        'SELECT COUNT(DISTINCT device_key) FROM sign_ins WHERE account_id = ? AND expires_at > ?',
       )
+      .pluck()
       .get(account.id, now);
     return {
       terminals: devices.map((device) => terminal(device, device.device_key === current, now)),
-      terminal_count: signedIn?.devices ?? 0,
+      terminal_count: inUse ?? 0,
       terminal_limit: mostDevices,
-      active_session_count: signedIn?.sign_ins ?? 0,
+      active_session_count: inUse ?? 0,
       is_unlimited: account.developer_access === 1,
     };
   });
@@ -87,8 +88,7 @@ export function terminalRoutes(app: FastifyInstance, shop: Shop): void {
   });
 
   app.post(teamPaths.signOutOthers, (request): { signed_out_count: number } => {
-    const { account_id, id } = signInOf(request);
-    return { signed_out_count: endOtherSignIns(db, account_id, id) };
+    return { signed_out_count: endOtherSignIns(db, signInOf(request)) };
   });
 }
 

@@ -9,7 +9,9 @@ import { addDays, storeDay } from '../store/store-time';
 import { Employees } from './employees';
 import { Periods } from './periods';
 
-const usual: Partial<PayrollRules> = { presentismoPercent: 10, lateGraceMinutes: 5, purchaseDiscount: 10 };
+const usual: Partial<PayrollRules> = {
+  ...{ presentismoPercent: 10, presentismoMaxLate: 30, lateGraceMinutes: 5, purchaseDiscount: 10 },
+};
 
 interface DemoEmployee extends Omit<PayrollEmployeeInput, 'salary_config'> {
   rules?: Partial<PayrollRules>;

@@ -24,4 +24,13 @@ export const payrollTables = `
     created_at INTEGER NOT NULL
   );
   CREATE INDEX payroll_periods_by_employee ON payroll_periods (employee_id, period_start);
+
+  CREATE TABLE payroll_salary_adjustments (
+    id TEXT PRIMARY KEY,
+    account_id TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    calculation_date TEXT NOT NULL,
+    -- All else that was saved, as JSON, with the official figures of that day.
+    content TEXT NOT NULL
+  );
+  CREATE INDEX payroll_salary_adjustments_by_account ON payroll_salary_adjustments (account_id);
 `;

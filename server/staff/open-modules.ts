@@ -1,5 +1,5 @@
 import type { PermissionCode } from '../../contract/database';
-import { modulePaths, noModuleAccess, type StaffModule, staffModules } from '../../contract/staff-page';
+import { modulePaths, noModuleAccess, onlyInStore, type StaffModule, staffModules } from '../../contract/staff-page';
 import { fingerprint } from '../core/passwords';
 import { notAllowed } from '../requests/errors';
 import type { StaffCaller } from '../requests/inner-request';
@@ -45,5 +45,5 @@ export function callerFor({ person, device }: Worker, module: Part, servedBy: Se
 function whyClosed(person: Person, part: Part, servedBy: ServedBy): string {
   const isOfProducts = part === 'products' || part === 'print_labels';
   const isOpenInStore = isOfProducts && servedBy === 'server' && isOpen(person, part, 'host');
-  return isOpenInStore ? '您的账号只能在店内网络使用商品，请连接店内的 Wi-Fi 后重试。' : noModuleAccess;
+  return isOpenInStore ? onlyInStore : noModuleAccess;
 }

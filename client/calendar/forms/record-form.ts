@@ -83,6 +83,11 @@ export class RecordForm<Input extends object> {
     if (leaving) leaving.hidden = !id;
   }
 
+  /** While the user mends it. */
+  forgetProblem(): void {
+    if (!this.#isSaving) this.#say('');
+  }
+
   #say(text: string, isError = false): void {
     setCalendarStatus($(`#${this.#options.prefix}Status`), text, isError);
   }

@@ -33,6 +33,7 @@ export function bindCalendarForms(signal: AbortSignal): void {
   onSubmit('calendarCredentialSearch', searchCalendarCredentials);
   for (const form of [taskForm, credentialForm]) {
     form.element?.querySelector('[data-cancel-edit]')?.addEventListener('click', () => form.reset(), { signal });
+    form.element?.addEventListener('input', () => form.forgetProblem(), { signal });
     form.reset();
   }
   on('input', 'calendarTaskForm', updateTaskScheduleFields);

@@ -2,11 +2,11 @@ import { type CheckoutReceiptLine, scalePosting } from '../../../contract/checko
 import { isAbortError } from '../../core/connection-errors';
 import { $, html, type Markup, rawHtml, setHtml, setOptionalTextContent } from '../../core/dom';
 import { errorMessage } from '../../core/requests/error';
+import { withoutVendorNames } from '../../core/values/vendor-names';
 import { isPaymentMethod, paymentLabel } from '../payment-methods/catalogue';
 import { receiptPaymentEntries } from '../payments/ledger-rows';
 import type { CheckoutReceipt, PaymentEntry } from '../services';
 import { formatCheckoutTime, formatMoney } from '../session/shown';
-import { withoutVendorNames } from '../session/vendor-names';
 import { checkout } from '../state';
 import { releaseFromHost } from './native-ledger';
 import { renderShiftReceipts, unknownNumber } from './receipt-list';

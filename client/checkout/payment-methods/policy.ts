@@ -2,6 +2,7 @@ import { checkoutPaths, type PaymentPolicy, paymentMethods } from '../../../cont
 import { isAbortError } from '../../core/connection-errors';
 import { isRecord } from '../../core/json-record';
 import type { CurrencyTest, ScopedIdentity } from '../../core/services';
+import { withoutVendorNames } from '../../core/values/vendor-names';
 import { readStoredRecord, writeStoredRecord } from '../session/device-database';
 import { regainAuthorization } from '../session/lost-authorization';
 import { whileQueueWaits } from '../session/queue-limit';
@@ -15,7 +16,6 @@ import {
   scopeIdentityKey,
   unauthorizedText,
 } from '../session/scope';
-import { withoutVendorNames } from '../session/vendor-names';
 import { checkout } from '../state';
 import { isPaymentMethod } from './catalogue';
 import { isValidPlatformPolicy, thisPlatform } from './order';

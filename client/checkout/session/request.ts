@@ -1,9 +1,9 @@
 import { isAbortError } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
 import { type CurrencyTest, services } from '../../core/services';
+import { withoutVendorNames } from '../../core/values/vendor-names';
 import type { CheckoutApi } from '../services';
 import { assertCheckoutScope, checkoutScopeToken, scopeIdentityKey } from './scope';
-import { withoutVendorNames } from './vendor-names';
 
 /** The till's only way to the server. An answer for others than those who asked fails as an abort. */
 export const checkoutApi: CheckoutApi = async (path, options) => {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
+import { withoutVendorNames } from '../../core/values/vendor-names';
 import { formatCheckoutTime, formatMoney, moneyMagnitudeClass } from './shown';
 import { parseMoney, toCents } from './typed-money';
-import { withoutVendorNames } from './vendor-names';
 
 test.each([
   ['$ 1.234,56', 1234.56],

@@ -67,6 +67,10 @@ export function hasOfflineAnswer({ kind, options, route }: AuthorizedCall): bool
   );
 }
 
+/** Who is signed in, which the device has kept. */
+const isKnownHere = (call: AuthorizedCall): boolean =>
+  call.method === 'GET' && identityReply(call.path) !== null && hasOfflineAnswer(call);
+
 function isReadQueueFull(error: unknown): boolean {
   return isRecord(error) && error.code === 'ANDROID_READ_QUEUE_FULL';
 }
@@ -81,7 +85,8 @@ export function sendCall(call: AuthorizedCall, place: ReadPlace): Promise<Respon
       ...(goesToLanHost(route) ? lanRequestSettings(route.base) : {}),
       method,
       headers,
-      transientRetry: options.transientRetry,
+      // Without a network the page begins with what the device knows, at once.
+      transientRetry: options.transientRetry ?? !(window.LumatraOffline?.isOffline && isKnownHere(call)),
       heldOpen: options.heldOpen,
       readBudgetLane: laneOf(call),
       readBudgetScope: services.productEditorContextScope(),
@@ -102,8 +107,7 @@ const furtherSilenceMs = 500;
  */
 export function answerDespiteSilence(call: AuthorizedCall, answering: Promise<unknown>): Promise<unknown> {
   const offline = window.LumatraOffline;
-  const isKnownHere = call.method === 'GET' && identityReply(call.path) !== null && hasOfflineAnswer(call);
-  if (!offline || !isKnownHere || isAndroidInquiryClient()) return answering;
+  if (!offline || !isKnownHere(call) || isAndroidInquiryClient()) return answering;
   return new Promise((resolve, reject) => {
     let isAnswered = false;
     const useCopy = async (): Promise<void> => {

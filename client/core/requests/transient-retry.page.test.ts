@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { databasePaths } from '../../../contract/database';
 import type { AndroidReadBudget } from '../../backup/services';
 import { json, openScriptedPage, refusal, type ScriptedServer } from '../requests-under-test';
-import { services } from '../services';
+import { provide, services } from '../services';
 
 /** The phone's reads take turns; every place that is taken must come back. */
 describe('a read of the phone', () => {
@@ -42,6 +43,16 @@ describe('a read of the phone', () => {
     expect(heldWhenSent).toEqual([1, 1]);
     expect(held).toBe(0);
     expect(acquire.mock.calls.map(([options]) => options?.lane)).toEqual(['background', 'background']);
+  });
+
+  test('is dropped with its product, but for the one that says who is signed in', async () => {
+    const reads = [databasePaths.dashboard, '/api/a'].map((path) => {
+      server.answer(path, json({ current_user: { id: '1' } }));
+      return services.api(path);
+    });
+    await Promise.all(reads);
+    provide({ productEditorContextScope: () => 'another' });
+    expect(acquire.mock.calls.map(([options]) => options?.isCurrent?.())).toEqual([true, false]);
   });
 
   test('gives its place back when it fails, and writes take none', async () => {

@@ -1,4 +1,4 @@
-import { corePaths, csrfCookie, headers } from '../../../contract/core';
+import { csrfCookie, headers } from '../../../contract/core';
 import type { ReadLane } from '../../backup/services';
 import type { ReadTimingRequest } from '../../editor-layout/services';
 import { isAbortError, localizeConnectionError } from '../connection-errors';
@@ -6,6 +6,7 @@ import { holdCurrent } from '../current';
 import { isAndroidInquiryClient } from '../host/mode';
 import { services } from '../services';
 import { cookieValue } from '../sessions/cookie-value';
+import { identityReply } from '../sessions/request-paths';
 
 /** The store's computer or the server was away for a moment. */
 export const transientGatewayStatuses: ReadonlySet<number> = new Set([502, 503, 504]);
@@ -26,10 +27,12 @@ export function transientRetryWait(milliseconds: number): Promise<void> {
   return new Promise((resolve) => setTimeout(resolve, milliseconds));
 }
 
-/** A read that waits for its turn is dropped when the account or the editor's product changes meanwhile. */
+/**
+ * A read that waits for its turn is dropped when the account or the editor's product changes meanwhile. Who is signed in
+ * is the same for every product and database: without that answer the page can't start.
+ */
 function budgetCurrency(address: string, scope: string | undefined): () => boolean {
-  if (new URL(address, location.origin).pathname === corePaths.account)
-    return holdCurrent(() => cookieValue(csrfCookie));
+  if (identityReply(address)) return holdCurrent(() => cookieValue(csrfCookie));
   return () => scope === undefined || scope === services.productEditorContextScope();
 }
 

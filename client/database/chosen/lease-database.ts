@@ -27,6 +27,7 @@ export function databaseUnderLease(): DatabaseResource | null {
     database_fingerprint: lease.database_fingerprint,
     owner_user_id: store?.owner_user_id ?? '',
     owner_username: store?.owner_username ?? '',
+    ...(!isOwner && { grant_id: lease.grant_id }),
     is_owner: isOwner,
     access_status: isOwner ? 'owner' : 'active',
     effective_access_scopes: scopes,

@@ -1,6 +1,6 @@
 import { whenParsed } from '../../core/dom';
-import { startUpdateTime } from '../../release/update-time';
 import { startDatePicker } from '../../ui/dates/picker';
+import { startUpdateTime } from '../../ui/dates/update-time';
 import { startDialog } from '../../ui/dialogs/dialog';
 import { startExpandChevrons } from '../../ui/expansion/chevrons';
 import { startTextEditMenu } from '../../ui/text-fields/text-edit-menu';

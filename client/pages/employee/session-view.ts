@@ -1,5 +1,5 @@
 import type { StaffLoginContext, StaffSession } from '../../../contract/staff-page';
-import { staffModules, staffPaths } from '../../../contract/staff-page';
+import { onlyInStore, staffModules, staffPaths } from '../../../contract/staff-page';
 import { $ } from '../../core/dom';
 import { startLabelPrinting } from './labels';
 import { clearMessages } from './message';
@@ -63,7 +63,10 @@ export function applyStaffSession(session: StaffSession, checkPerson: () => void
   else window.VarnoLabelPrinting?.leave();
   $('#staffPrintProduct')?.toggleAttribute('hidden', !canPrint);
   $('#staffWorkbench')?.toggleAttribute('hidden', !canLookUp);
-  $('#staffWorkbenchStatus')?.replaceChildren(canLookUp ? texts.canLookUp : texts.noLookUp);
+  const isOutside = !hasProducts && staff.permissions.includes('product_lan_view');
+  const whyNot = isOutside ? onlyInStore : texts.noLookUp;
+  $('#staffWorkbenchStatus')?.replaceChildren(canLookUp ? texts.canLookUp : whyNot);
+  $('#staffRetry')?.toggleAttribute('hidden', !isOutside);
   showStaffView('products', staffModuleKey('products'));
 }
 

@@ -68,6 +68,12 @@ test('whoever locks the page takes everything along, also what is still on its w
   expect(element('#staffProductPrice').textContent).toBe('');
 });
 
+test('outside the store’s network the butcher reads where she can look up prices', async () => {
+  const session = { permissions: ['product_lan_view'], module_visibility: {}, workbench_enabled: false };
+  await openStaffPage(sessionOf(session));
+  expect(texts('#staffProducts > *')).toEqual([expect.stringContaining('Wi-Fi'), '重试']);
+});
+
 test('when the session is over, what was shown goes, and the password brings it back', async () => {
   await openStaffPage(sessionOf());
   answers.set(staffPaths.lookup, product('7791'));

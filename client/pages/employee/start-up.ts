@@ -79,6 +79,8 @@ function followKeys(): void {
   for (const key of document.querySelectorAll<HTMLElement>('[data-staff-module]')) {
     key.addEventListener('click', () => void openStaffModule(key.dataset.staffModule as StaffModule));
   }
+  // The session is read anew, and with it what is open here.
+  $('#staffRetry')?.addEventListener('click', () => location.reload());
   $('#staffLabels')?.addEventListener('click', () => void openLabels());
   $('#staffPrintProduct')?.addEventListener('click', () => void openLabels(shownBarcode()));
 }

@@ -41,9 +41,8 @@ export function createPolicyForm(registers: TeamPeopleList['cashier_registers'])
 }
 
 function registerGroup(registers: TeamPeopleList['cashier_registers']): CheckGroup {
-  const checked = registers.length === 1;
   const boxes = registers.map(({ id, display_name, number }) =>
-    createTeamCheck(`register_${id}`, `${display_name || '收银台'} · ${number || '未编号'}`, { value: id, checked }),
+    createTeamCheck(`register_${id}`, `${display_name || '收银台'} · ${number || '未编号'}`, { value: id }),
   );
   const note = registers.length ? '' : '还没有收银台，请先添加收银台。';
   return createCheckGroup('register_ids', '可以使用的收银台', boxes, note);

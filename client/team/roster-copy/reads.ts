@@ -14,8 +14,9 @@ export interface TeamBackupContext {
 
 export type Fetch<Reply> = (signal?: AbortSignal) => Promise<Reply> | Reply;
 
-/** What a refusal takes away. */
-interface RefusalAnswers {
+interface Copies {
+  has(kind: RosterKind): boolean;
+  /** These two are what a refusal takes away. */
   drop(key: string, kind: RosterKind): void;
   forget(): void;
 }
@@ -26,12 +27,15 @@ interface Read<Reply> {
   readonly fetch: Fetch<Reply>;
   /** Keeps what is worth keeping of the answer. */
   readonly keep: (reply: Reply, context: TeamBackupContext) => void;
-  /** The only copy that a 403 says something about; without it all of them. */
-  readonly kind?: RosterKind;
+  /** The copy that holds the answer. */
+  readonly kind: RosterKind;
+  /** A 403 says something about that copy alone, not about all of them. */
+  readonly isRefusedAlone?: boolean;
 }
 
 const contextMissing = '请先选择门店和账号';
 const offline = '当前离线，显示上次人员备份';
+const offlineWithoutCopy = '当前离线，这台设备上也没有备份。';
 const changed = '账号、门店或人员权限已变化，旧响应未写入备份';
 const tooSlow = '门店太久没有答复，请稍后再试。';
 
@@ -45,12 +49,12 @@ export class GuardedReads {
   readonly #generations = new Map<string, number>();
   readonly #context: () => TeamBackupContext | null;
   readonly #limitMs: number;
-  readonly #refused: RefusalAnswers;
+  readonly #copies: Copies;
 
-  constructor(context: () => TeamBackupContext | null, limitMs: number, refused: RefusalAnswers) {
+  constructor(context: () => TeamBackupContext | null, limitMs: number, copies: Copies) {
     this.#context = context;
     this.#limitMs = limitMs;
-    this.#refused = refused;
+    this.#copies = copies;
   }
 
   present(): TeamBackupContext | null {
@@ -79,7 +83,7 @@ export class GuardedReads {
 
   async read<Reply>(read: Read<Reply>): Promise<Reply> {
     const context = this.require();
-    if (!context.online) throw new Error(offline);
+    if (!context.online) throw new Error(this.#copies.has(read.kind) ? offline : offlineWithoutCopy);
     const name = JSON.stringify([context.key, this.#generation(context.key), read.name]);
     // The same name is always the same question.
     const running = this.#running.get(name) as Promise<Reply> | undefined;
@@ -91,7 +95,10 @@ export class GuardedReads {
     return promise;
   }
 
-  async #ask<Reply>({ name, fetch, keep, kind }: Read<Reply>, context: TeamBackupContext): Promise<Reply> {
+  async #ask<Reply>(
+    { name, fetch, keep, kind, isRefusedAlone }: Read<Reply>,
+    context: TeamBackupContext,
+  ): Promise<Reply> {
     const isCurrent = this.hold(context);
     try {
       const limit = quickReads.includes(name) ? Math.min(quickReadMs, this.#limitMs) : this.#limitMs;
@@ -100,14 +107,14 @@ export class GuardedReads {
       keep(reply, context);
       return reply;
     } catch (error) {
-      if (isCurrent()) this.#takeRefusal(errorStatus(error), context, kind);
+      if (isCurrent()) this.#takeRefusal(errorStatus(error), context, isRefusedAlone ? kind : null);
       throw error;
     }
   }
 
-  #takeRefusal(status: number, { key }: TeamBackupContext, kind?: RosterKind): void {
-    if (status === 403 && kind) this.#refused.drop(key, kind);
-    else if (status === 401 || status === 403) this.#refused.forget();
+  #takeRefusal(status: number, { key }: TeamBackupContext, kind: RosterKind | null): void {
+    if (status === 403 && kind) this.#copies.drop(key, kind);
+    else if (status === 401 || status === 403) this.#copies.forget();
   }
 }
 

@@ -149,6 +149,8 @@ test.each([
 test('offline nothing is asked, and without a store a setting is read as if there were no copies', async () => {
   const fetch = vi.fn(async () => shortcuts);
   context = context && { ...context, online: false };
+  await expect(store.settingRequest('shortcuts', fetch)).rejects.toThrow('当前离线，这台设备上也没有备份');
+  store.rememberSetting('shortcuts', shortcuts);
   await expect(store.settingRequest('shortcuts', fetch)).rejects.toThrow('当前离线，显示上次人员备份');
   expect(fetch).not.toHaveBeenCalled();
   context = null;

@@ -56,6 +56,7 @@ export function create(options: TeamBackupOptions): TeamBackupStore {
   const { readContext, readPeople, readCashiers } = options;
   const records = new RosterRecords(options.storage, options.now ?? Date.now);
   const reads = new GuardedReads(options.context, options.timeout ?? 30_000, {
+    has: (kind) => cached(kind) !== null,
     drop: (key, kind) => records.remove(key, kind),
     forget,
   });
@@ -128,6 +129,7 @@ export function create(options: TeamBackupOptions): TeamBackupStore {
       name: kind,
       fetch,
       kind,
+      isRefusedAlone: true,
       keep: (reply) => keepIfPossible(() => rememberSetting(kind, reply), copy),
     });
   }
@@ -144,6 +146,7 @@ export function create(options: TeamBackupOptions): TeamBackupStore {
       name: `summary:${key}`,
       fetch,
       kind: 'summaries',
+      isRefusedAlone: true,
       keep: (text) => {
         if (typeof text !== 'string' || !text) throw new Error(emptySummary);
         const kept = cached('summaries');
@@ -163,6 +166,7 @@ export function create(options: TeamBackupOptions): TeamBackupStore {
     reads.read({
       name: 'context',
       fetch,
+      kind: 'people',
       keep: (reply, context) => {
         if (String(reply.resource_id) !== context.resource) throw new Error(storeMismatch);
         if (reply.state === 'ready') seed(reply, context);
@@ -185,6 +189,7 @@ export function create(options: TeamBackupOptions): TeamBackupStore {
     reads.read({
       name: 'cashiers',
       fetch,
+      kind: 'cashiers',
       keep: (list) => {
         const kept = cashiersCopy(list);
         keepIfPossible(() => keep('cashiers', kept), copy);
@@ -233,6 +238,7 @@ export function create(options: TeamBackupOptions): TeamBackupStore {
     const { store_id } = workspace;
     await reads.read({
       name: 'people',
+      kind: 'people',
       fetch: (signal) => readPeople(store_id, signal),
       keep: (list) => rememberPeople(list, store_id),
     });

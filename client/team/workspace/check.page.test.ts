@@ -212,6 +212,21 @@ test('without a store new people can be prepared; once there is one, its people 
   await vi.waitFor(() => expect(list().textContent).toBe('store-of-8'));
 });
 
+test.each([
+  ['were never checked', 'unavailable', 1],
+  ['are known', 'verified', 0],
+] as const)('when the line is back, a store whose devices %s is asked accordingly', async (_title, sync, times) => {
+  bindWorkspace();
+  const data = { enabled: true, can_create: true, items: [], legacy_pending: [], original_devices_sync: sync };
+  const page = { version: 1, resource_id: '7', store_id: 'store-of-7', data };
+  answer = () => reply({ initial_people: page as never });
+  await loadStaffWorkspace();
+  const load = vi.fn(async () => undefined);
+  provide({ loadStaffWorkspace: load });
+  window.dispatchEvent(new Event('varno:catalog-connected'));
+  expect(load).toHaveBeenCalledTimes(times);
+});
+
 describe('on the phone', () => {
   const saved = (container: HTMLElement) => {
     container.innerHTML = '<section>saved</section>';

@@ -213,11 +213,12 @@ async function showStore(
   }
   requireCurrent(check);
   rememberShown();
-  if (people?.enabled && people.original_devices_sync !== 'unavailable') rememberPeople(people, storeId);
+  const lacksDevices = people?.original_devices_sync === 'unavailable';
+  if (people?.enabled && !lacksDevices) rememberPeople(people, storeId);
   clearDeviceAddStatus();
   showPeople(true);
   setStatus('');
-  const verified = { scopeKey: check.scope, resourceId, storeId, checkedAt: Date.now() };
+  const verified = { scopeKey: check.scope, resourceId, storeId, checkedAt: Date.now(), lacksDevices };
   state.staffWorkspaceVerifiedStore = verified;
   return verified;
 }
@@ -251,7 +252,7 @@ function showFailure(check: Check, error: unknown): undefined {
   state.staffWorkspaceVerifiedStore = null;
   if (!isRefused && check.isShown && hasContent()) {
     lockPeople();
-    setStatus('暂时连不上门店，连上后会自动更新。');
+    setStatus('暂时没有连上门店，现在只能查看。点“刷新”再试。');
     showDeviceAddStatus(message || unverified, { retry: true });
     return undefined;
   }

@@ -28,9 +28,10 @@ async function refresh(button: HTMLButtonElement): Promise<void> {
 /** Another store, other rights, or the line is back: whoever looks at the page sees what holds now. */
 function followConnection(): void {
   const isLookedAt = listCard()?.checkVisibility() && (listCard()?.open || addCard()?.open);
-  const isVerified = state.staffWorkspaceVerifiedStore?.scopeKey === services.teamPanelScope();
+  const verified = state.staffWorkspaceVerifiedStore;
+  const isVerified = verified?.scopeKey === services.teamPanelScope() && !verified.lacksDevices;
   if (!isLookedAt || isVerified || state.staffWorkspaceRead) return;
-  services.loadStaffWorkspace().catch(() => {
+  services.loadStaffWorkspace({ force: true }).catch(() => {
     // The page says itself what went wrong.
   });
 }

@@ -14,6 +14,8 @@ export async function loadStaffWorkspace({
   force = false,
   useStoreHint = true,
 } = {}): Promise<StaffWorkspaceStore | undefined> {
+  // Opened at once, the page doesn't know yet whose people it may show.
+  await state.overviewRead;
   const scope = services.teamPanelScope();
   const verified = state.staffWorkspaceVerifiedStore;
   const isFresh = verified?.scopeKey === scope && Date.now() - verified.checkedAt < freshMs && hasCreator();

@@ -66,7 +66,7 @@ function startCrossRates(): void {
 
 /** What a dollar costs in pesos and in yuan, and what an amount comes to. */
 export function startRates(): void {
-  provide({ refreshExchangeRate, refreshYuanRate, refreshCrossRate });
+  provide({ refreshExchangeRate, refreshYuanRate, refreshCrossRate, formatDolarAmountInput });
   startRateTyping();
   startPesoRates();
   startYuanRates();

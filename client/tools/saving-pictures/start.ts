@@ -1,10 +1,19 @@
 import { $ } from '../../core/dom';
+import { provide } from '../../core/services';
 import { render, snapshot } from '../picture/render';
 import { bindExport, complete } from './export';
+import { completeSinglePicture, savePictureToGallery } from './single-picture';
 
 /** The key that turns the calculator's table into pictures, for the supplier or the phone's gallery. */
 export function startSavingPictures(): void {
-  window.VarnoCalculatorExport = { snapshot, render, complete };
+  provide({ savePictureToGallery });
+  window.VarnoCalculatorExport = {
+    snapshot,
+    render,
+    complete(outcome) {
+      if (!completeSinglePicture(outcome)) complete(outcome);
+    },
+  };
   const clear = $('#clearBoxCalculator');
   if (!clear || $('#exportBoxCalculator')) return;
   const button = document.createElement('button');

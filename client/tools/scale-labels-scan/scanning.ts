@@ -16,6 +16,16 @@ import { renderGate, showStart } from './showing';
 const noScanner = '这里不能用摄像头扫描，请在手机应用或有摄像头的电脑上打开。';
 const notStarted = '扫描没有开始，请再试一次。';
 
+const ownJournalKey = (storeId: string): string => journalKey(services.currentScopedIdentity().account_key, storeId);
+
+function tellWaiting(labels: readonly WaitingLabel[] = []): void {
+  if (labels.length === 0) return;
+  showScaleMessage(`还有 ${labels.length} 张标签没有保存，已留在本机；再点“扫描标签”继续保存。`, true);
+}
+
+/** For whoever opens the page: only this device knows of them. */
+export const tellKeptLabels = (storeId: string): void => tellWaiting(readJournal(ownJournalKey(storeId))?.queue);
+
 export async function startBatchScan(): Promise<void> {
   const { config } = scalePage;
   if (!config?.configured || !mayScale('scan') || isScaleScan()) return;
@@ -63,7 +73,7 @@ export async function startBatchScan(): Promise<void> {
 /** From now on labels are taken. Those that an earlier scan has left come first, once the user says so. */
 async function openGate(scan: BatchScan, storeId: string): Promise<void> {
   const { signal } = scan.controller;
-  const key = journalKey(services.currentScopedIdentity().account_key, storeId);
+  const key = ownJournalKey(storeId);
   const sessionId = await sessionFor(key, signal);
   requireLive(scan);
   const place: JournalPlace = { key, owner: crypto.randomUUID(), sessionId };
@@ -103,9 +113,7 @@ export function stopBatchScan(): void {
       // It takes no further labels all the same.
     });
   }
-  if (gate?.pending) {
-    showScaleMessage(`还有 ${gate.queue.length} 张标签没有保存，已留在本机；再点“扫描标签”继续保存。`, true);
-  }
+  tellWaiting(gate?.queue);
   services.loadScaleRecords().catch(() => {
     // The list is read again in a few seconds.
   });

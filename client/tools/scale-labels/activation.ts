@@ -7,6 +7,7 @@ import { scanEntry } from '../scale-labels-page/entry';
 import { showScaleMessage } from '../scale-labels-page/message';
 import { scaleApiRequest } from '../scale-labels-page/request';
 import { mayScale, scalePage, scaleScope } from '../scale-labels-page/state';
+import { tellKeptLabels } from '../scale-labels-scan/scanning';
 import { closeDetail } from './detail';
 import { clearExceptions, loadExceptions } from './exceptions';
 import { loadScaleRecords, showListFailure, showListReading, toFirstPage } from './records';
@@ -42,7 +43,9 @@ function showSettings(settings: ScaleTrackingSettings): void {
   for (const part of ['#scaleOpenSettings', '#scaleSettings']) $(part)?.toggleAttribute('hidden', !manages);
   if (manages) services.fillScaleSettings(settings);
   showWithLabels(settings.configured && mayScale('read'));
-  showScaleMessage(scanEntry(settings).message);
+  const { mode, message } = scanEntry(settings);
+  showScaleMessage(message);
+  if (mode === 'scan') tellKeptLabels(settings.store_id);
 }
 
 function showFailedActivation(reason: string): void {

@@ -4,6 +4,7 @@ import { $, html, type Markup, setHtml } from '../../core/dom';
 import { isRecord } from '../../core/json-record';
 import { errorMessage } from '../../core/requests/error';
 import { services } from '../../core/services';
+import { withoutVendorNames } from '../../core/values/vendor-names';
 import { formatMinor, formatScaleTime } from '../scale-labels-page/formats';
 import { scaleApiRequest } from '../scale-labels-page/request';
 import { mayScale } from '../scale-labels-page/state';
@@ -28,6 +29,8 @@ function explanation(label: ScaleLabelRecord): string {
     case 'overdue':
       return `${formatScaleTime(label.due_at)} 前没有售出。请看看货还在不在：在就尽快处理，不在请作废。`;
     case 'unsold':
+      if (label.needs_review)
+        return `收银台 ${formatScaleTime(label.sold_at)} 卖出过一张这样的标签，订单 ${label.receipt_no || '—'}。核对无误后，可在“设置”里改为自动核销。`;
       return `还没有售出。到 ${formatScaleTime(label.due_at)} 仍未售出就算超期。`;
   }
 }
@@ -51,7 +54,7 @@ function rowsOf(label: ScaleLabelRecord): [string, string][] {
     ['收银员', label.cashier],
     ['核销方式', label.match_method ? matchMethods[label.match_method] : ''],
     ['曾经超期', label.was_overdue ? '是' : '否'],
-    ['作废原因', joined(reasonWord(label.void_reason), label.void_note)],
+    ['作废原因', withoutVendorNames(joined(reasonWord(label.void_reason), label.void_note))],
   ];
 }
 
@@ -65,7 +68,7 @@ export function eventDetail(text: string): string {
   }
   if (!isRecord(detail)) return '';
   const [receipt, reason, note] = [detail.receipt_no, detail.reason, detail.note].map((part) => String(part ?? ''));
-  return joined(receipt && `订单 ${receipt}`, reason && reasonWord(reason), note);
+  return withoutVendorNames(joined(receipt && `订单 ${receipt}`, reason && reasonWord(reason), note));
 }
 
 const eventLine = ({ type, created_at, detail }: ScaleLabelRecord['events'][number]): Markup =>

@@ -1,6 +1,7 @@
 import { type ScaleException, scaleLabelPaths, scaleLabelsOnPage } from '../../../contract/scale-labels';
 import { $, html, type Markup } from '../../core/dom';
 import { services } from '../../core/services';
+import { withoutVendorNames } from '../../core/values/vendor-names';
 import { formatMinor, formatScaleTime } from '../scale-labels-page/formats';
 import { scaleApiRequest } from '../scale-labels-page/request';
 import { mayScale } from '../scale-labels-page/state';
@@ -28,7 +29,7 @@ function describeLabelContext({ context }: ScaleException): string {
 function exceptionItem(exception: ScaleException): Markup {
   const { id, detail, created_at, label_id } = exception;
   return html`<li>
-    <p><b>${detail}</b> · ${formatScaleTime(created_at)}</p>
+    <p><b>${withoutVendorNames(detail)}</b> · ${formatScaleTime(created_at)}</p>
     <p class="note">${describeLabelContext(exception)}</p>
     <div class="scale-check">
       ${label_id && html`<button class="key" type="button" data-scale-id="${label_id}">查看标签</button>`}

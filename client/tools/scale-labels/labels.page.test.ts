@@ -5,6 +5,7 @@ import { provide, type ScopedIdentity, services } from '../../core/services';
 import { element, pretendHidden } from '../../ui/page-under-test';
 import { labelRule } from '../scale-labels-core/labels-under-test';
 import { scalePage } from '../scale-labels-page/state';
+import { journalKey, openScanJournal } from '../scale-labels-scan/journal';
 import dialogs from './dialogs.html?raw';
 import panel from './panel.html?raw';
 import { start } from './start';
@@ -75,7 +76,7 @@ const look = (): boolean => window.dispatchEvent(new Event('focus'));
 const isRead = (): Promise<void> => vi.waitFor(() => expect(asked.some((path) => path.startsWith('?'))).toBe(true));
 
 beforeAll(() => {
-  document.body.innerHTML = `<nav aria-label="页面区域"></nav><b class="hidden" id="scaleNavBadge"></b>
+  document.body.innerHTML = `<nav aria-label="页面区域"></nav><b class="hidden" id="toolsNavBadge"></b><b class="hidden" id="scaleNavBadge"></b>
     <main><section class="tab-panel active" id="scaleTracking">${panel}</section></main>${dialogs}`;
   summary = { total: 0, unsold: 0, today_sold: 0, overdue: 0, voided: 0, exceptions: 0, sources: [] };
   provide({
@@ -123,6 +124,15 @@ test('a shop that is chosen while the page opens is the one that it opens for', 
   await opened;
   expect([rows(), scalePage.config?.store_id]).toEqual([['VACÍO'], '8']);
   expect(element<HTMLButtonElement>('#scaleStart').disabled).toBe(false);
+});
+
+test('labels that wait on this device are told of as soon as the page opens', async () => {
+  const place = { key: journalKey('1', '7'), owner: 'a closed window', sessionId: 'morning' };
+  const queue = [{ barcode: '2001234012508', requestId: 'a' }];
+  openScanJournal(place)({ version: 2, queue, seen: {}, count: 3 });
+  await services.activateScalePage();
+  expect(text('#scaleMessage')).toContain('还有 1 张标签没有保存');
+  localStorage.removeItem(place.key);
 });
 
 test('the list stays current by itself, but not under the hands of somebody who types', async () => {
@@ -194,8 +204,20 @@ test('a label tells its story, also where an event was damaged', async () => {
   expect(element('#scaleVoidForm').hidden).toBe(true);
 });
 
+test('while sales are only compared, a label names the one that was found for it', async () => {
+  detailed = label({ needs_review: true, sold_at: '2026-03-08T17:00:00Z', receipt_no: '0001-7' });
+  element('#scaleList [data-scale-id]').click();
+  await vi.waitFor(() =>
+    expect(text('.scale-explanation')).toContain('08/03/2026 14:00 卖出过一张这样的标签，订单 0001-7'),
+  );
+});
+
 test('what lies too long is told beside the tabs, and the number goes when the trays do', async () => {
-  expect([text('#scaleNavBadge'), element('#scaleHomeAlert').hidden]).toEqual(['2', false]);
+  expect([text('#scaleNavBadge'), text('#toolsNavBadge'), element('#scaleHomeAlert').hidden]).toEqual([
+    '2',
+    '2',
+    false,
+  ]);
   summary = { ...summary, overdue: 0 };
   await services.loadScaleRecords();
   expect(element('#scaleNavBadge').classList.contains('hidden')).toBe(true);

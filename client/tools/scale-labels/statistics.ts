@@ -1,5 +1,6 @@
 import type { ScaleTrackingSummary } from '../../../contract/scale-labels';
 import { $, html, setHtml, setOptionalTextContent } from '../../core/dom';
+import { withoutVendorNames } from '../../core/values/vendor-names';
 import { shortDayAndTime } from '../../ui/dates/buenos-aires-time';
 import { count } from '../../ui/numbers/amounts';
 import { scalePage } from '../scale-labels-page/state';
@@ -45,7 +46,7 @@ function syncText({ sources }: ScaleTrackingSummary): string {
   const [tills, pos] = ['checkout', 'pos'].map((name) => sources.find(({ source }) => source === name));
   const texts = [
     `最近核对：收银台 ${lastSuccess(tills)}，收银系统 ${lastSuccess(pos)}`,
-    pos?.error,
+    withoutVendorNames(pos?.error ?? ''),
     !pos && '收银系统尚未采集，不能据此认定未结账',
     scalePage.config?.sync_mode === 'preview' && '目前只对照销售，不自动核销',
   ];

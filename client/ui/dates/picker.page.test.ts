@@ -86,6 +86,16 @@ test('leaving the dialog writes nothing, clearing writes an empty value', async 
   expect([dialog().open, input('day').value]).toEqual([false, '']);
 });
 
+test.each([
+  ['2027-02-01', 28],
+  ['2025-08-01', 35],
+  ['2025-06-01', 42],
+])('the month of %s has as many weeks as it needs', async (value, cells) => {
+  await show(`<input type="date" id="day" aria-label="日期" value="${value}">`);
+  await open('day');
+  expect(element('#varnoDateDays').children).toHaveLength(cells);
+});
+
 test('the keyboard alone finds a day in the next month', async () => {
   await show('<input type="date" id="day" value="2026-01-31">');
   trigger('day').focus();

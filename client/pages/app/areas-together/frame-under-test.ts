@@ -61,7 +61,7 @@ const quietAreas: Partial<Services> = {
   loadAccountTerminals: done,
   loadStaffWorkspace: async () => undefined,
   invalidateTeamPanelViews: nothing,
-  loadClientVersionInfo: done,
+  loadClientVersionInfo: async () => undefined,
 };
 
 const panels =

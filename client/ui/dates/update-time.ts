@@ -1,5 +1,5 @@
-import type { UpdateTime } from '../core/services';
-import { displayInquiryUpdateDate } from '../ui/dates/shown-date';
+import type { UpdateTime } from '../../core/services';
+import { displayInquiryUpdateDate } from './shown-date';
 
 /** Release dates may be written with slashes, and then the month stands first. */
 export function formatReleaseTime(value: unknown): string {

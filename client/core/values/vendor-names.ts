@@ -1,5 +1,5 @@
 /**
- * Names of older sales software that the shop's computer may mention in its messages and that cashiers needn't read. Words
+ * Names of older sales software that the shop's computer may mention in its messages and that nobody needs to read. Words
  * in Latin letters are found in any case, and with any room between them.
  */
 const vendorNames: readonly string[] = [];

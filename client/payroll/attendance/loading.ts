@@ -1,0 +1,65 @@
+import type { CalendarYear } from '../../calendar/services';
+import { holdCurrent } from '../../core/current';
+import { $ } from '../../core/dom';
+import { areaReady } from '../../core/later-areas';
+import { deviceTime, isDay } from '../../ui/dates/values';
+import { cycleLabels, keyOf } from '../settlement/tables';
+import { type EarlierDay, holidaysByDate } from './days';
+import { refreshAttendanceGrid, renderAttendanceGrid } from './grid';
+import { renderHolidayStrip, replacePeriodHolidays, shownPeriod } from './holidays';
+import { cyclePeriod } from './period';
+
+let loads = 0;
+
+/**
+ * Shows the days of the period at once, as `renderAttendanceGrid` does, and marks its holidays when they have come. A
+ * load that another one has followed changes nothing any more.
+ */
+export async function loadPeriodHolidays(keepRows = true, restored: readonly EarlierDay[] = []): Promise<void> {
+  loads += 1;
+  const isCurrent = holdCurrent(() => loads);
+  renderAttendanceGrid(keepRows, restored);
+  const { start, end } = shownPeriod();
+  if (!isDay(start) || !isDay(end)) return;
+  showStatus('正在核对阿根廷官方节假日…');
+  try {
+    const years = await Promise.all(yearsBetween(start, end).map(loadYear));
+    if (!isCurrent()) return;
+    replacePeriodHolidays(holidaysByDate(years.flatMap(({ items }) => items)));
+    refreshAttendanceGrid();
+    renderHolidayStrip();
+    showStatus('已核对阿根廷官方节假日。');
+  } catch (error) {
+    if (isCurrent()) showStatus(`节假日读取失败：${error instanceof Error ? error.message : error}`, true);
+  }
+}
+
+function yearsBetween(start: string, end: string): number[] {
+  const first = Number(start.slice(0, 4));
+  const last = Number(end.slice(0, 4));
+  return Array.from({ length: Math.max(0, last - first + 1) }, (_, index) => first + index);
+}
+
+async function loadYear(year: number): Promise<CalendarYear> {
+  await areaReady('calendar');
+  const calendar = window.VarnoCalendar;
+  if (!calendar || !('loadYear' in calendar)) throw new Error('日历没有加载成功。');
+  return calendar.loadYear(year);
+}
+
+function showStatus(text: string, isError = false): void {
+  const line = $('#payrollHolidayStatus');
+  line?.classList.toggle('error', isError);
+  if (line) line.textContent = text;
+}
+
+/** Sets the period by its cycle, from the day on which it begins so far or from today. */
+export function applyCycleDates(): Promise<void> {
+  const { start } = shownPeriod();
+  const cycle = keyOf(cycleLabels, $<HTMLSelectElement>('#payrollCycle')?.value, 'biweekly');
+  const period = cyclePeriod(cycle, isDay(start) ? start : deviceTime().slice(0, 10));
+  const [startField, endField] = [$<HTMLInputElement>('#payrollStartDate'), $<HTMLInputElement>('#payrollEndDate')];
+  if (startField) startField.value = period.start;
+  if (endField) endField.value = period.end;
+  return loadPeriodHolidays(false);
+}

@@ -1,0 +1,43 @@
+import { type PayrollEmployee, payrollPaths } from '../../../contract/payroll';
+import { $, html, setHtml } from '../../core/dom';
+import { errorMessage } from '../../core/requests/error';
+import { blank } from '../../ui/look/blank';
+import { money } from '../../ui/numbers/amounts';
+import { payrollRequest } from '../request';
+import { basisLabels } from '../settlement/tables';
+import { noPosition } from '../slip/slip';
+import { desk } from './desk';
+
+let reads = 0;
+
+/** An answer that a newer one has overtaken is dropped. */
+export async function loadPayrollEmployees(): Promise<void> {
+  reads += 1;
+  const read = reads;
+  const list = $('#payrollEmployees');
+  list?.setAttribute('aria-busy', 'true');
+  try {
+    const { items = [] } = await payrollRequest<{ items?: PayrollEmployee[] }>(payrollPaths.employees);
+    if (read !== reads) return;
+    desk.employees = items;
+    setHtml(
+      list,
+      items.length ? html`${items.map(card)}` : blank('blank', '还没有员工档案', '新增员工后即可开始工资结算。'),
+    );
+  } catch (error) {
+    if (read === reads) setHtml(list, html`<p class="payroll-failed error">${errorMessage(error)}</p>`);
+  } finally {
+    if (read === reads) list?.removeAttribute('aria-busy');
+  }
+}
+
+const card = ({ id, name, position, base_salary, salary_config }: PayrollEmployee) => html`
+  <article class="payroll-person card" data-payroll-employee="${id}">
+    <span class="avatar" aria-hidden="true">${[...name][0]}</span>
+    <div class="payroll-person-name"><h2 class="one-line">${name}</h2><p class="one-line">${position || noPosition}</p></div>
+    <p class="payroll-person-wage"><b>${money(base_salary)}</b><small>${basisLabels[salary_config?.payBasis ?? 'monthly']}</small></p>
+    <div class="payroll-person-keys">
+      <button class="key" type="button" data-payroll-history>历史工资</button>
+      <button class="key" type="button">开始工资结算</button>
+    </div>
+  </article>`;

@@ -1,0 +1,157 @@
+import { type PayrollEmployee, type PayrollEmployeeInput, payrollPaths } from '../../../contract/payroll';
+import { holdCurrent } from '../../core/current';
+import { $ } from '../../core/dom';
+import { errorMessage } from '../../core/requests/error';
+import { services } from '../../core/services';
+import { setWorking } from '../../ui/working-button';
+import { payrollRequest, sending } from '../request';
+import { applyBaseAmount, applyPayrollRules, completePayrollRules } from '../rules/form';
+import { amountInField } from '../rules/typed-numbers';
+import { payrollNumber } from '../settlement/numbers';
+import { desk, showLine, showStatus } from './desk';
+import { loadPayrollEmployees } from './employees';
+import { closeWorkspace, openEmployeeWorkspace, showEmployee } from './workspace';
+
+const ownPosition = '__custom__';
+let openings = 0;
+let isBusy = false;
+
+type FieldName =
+  'name' | 'position' | 'customPosition' | 'gender' | 'age' | 'documentId' | 'phone' | 'hireDate' | 'baseSalary';
+
+const dialog = (): HTMLDialogElement | null => $('#payrollEmployeeDialog');
+const field = (name: FieldName): HTMLInputElement | HTMLSelectElement | null =>
+  $(`#payrollEmployeeForm [name="${name}"]`);
+const typed = (name: FieldName): string => field(name)?.value.trim() ?? '';
+
+function write(name: FieldName, value: string): void {
+  const control = field(name);
+  if (control) control.value = value;
+}
+
+/** A new employee begins with the usual rules. */
+export function openNewEmployee(): void {
+  closeWorkspace();
+  applyPayrollRules();
+  fillEmployeeForm(null);
+}
+
+/** The profile of somebody, or an empty one. */
+export function fillEmployeeForm(employee: PayrollEmployee | null): void {
+  openings += 1;
+  $('#payrollEmployeeTitle')?.replaceChildren(employee ? '编辑员工' : '新增员工');
+  write('name', employee?.name ?? '');
+  const position = employee?.position ?? '';
+  write('position', position || ownPosition);
+  // A select has no value that it doesn't offer.
+  const isListed = field('position')?.value === position && position !== '';
+  if (!isListed) write('position', ownPosition);
+  write('customPosition', isListed ? '' : position);
+  write('gender', employee?.gender ?? '');
+  write('age', employee?.age ?? '');
+  write('documentId', employee?.document_id ?? '');
+  write('phone', employee?.phone ?? '');
+  write('hireDate', employee?.hire_date ?? '');
+  write('baseSalary', employee ? amountInField(employee.base_salary) : '');
+  showCustomPosition();
+  const leaving = $('#deactivatePayrollEmployee');
+  if (leaving) leaving.hidden = !employee;
+  say('');
+  dialog()?.showModal();
+}
+
+export function showCustomPosition(): void {
+  const custom = field('customPosition');
+  if (!custom) return;
+  const isOwn = field('position')?.value === ownPosition;
+  custom.disabled = !isOwn;
+  custom.hidden = !isOwn;
+}
+
+function say(text: string, isError = false): void {
+  showLine($('#payrollEmployeeStatus'), text, isError);
+}
+
+export async function saveEmployee(): Promise<void> {
+  const { employee } = desk;
+  await once('#savePayrollEmployee', '正在保存…', async (isCurrent) => {
+    const profile = readEmployee(employee);
+    if (!profile.name || profile.base_salary <= 0) throw new Error('请填写员工姓名和大于 0 的基础工资');
+    const saved = employee
+      ? await payrollRequest<PayrollEmployee>(pathOf(employee), sending('PUT', profile))
+      : await payrollRequest<PayrollEmployee>(payrollPaths.employees, sending('POST', profile));
+    void loadPayrollEmployees();
+    if (!isCurrent()) return;
+    dialog()?.close();
+    if (employee) showChangedEmployee(employee, saved);
+    else openEmployeeWorkspace(saved);
+    showStatus('员工档案已保存。');
+  });
+}
+
+function readEmployee(employee: PayrollEmployee | null): PayrollEmployeeInput {
+  return {
+    name: typed('name'),
+    position: typed(field('position')?.value === ownPosition ? 'customPosition' : 'position'),
+    gender: typed('gender'),
+    document_id: typed('documentId'),
+    age: typed('age') || null,
+    phone: typed('phone'),
+    hire_date: typed('hireDate'),
+    base_salary: payrollNumber(typed('baseSalary')),
+    // What a period of last year was paid by must not become the rule again.
+    salary_config: employee && desk.showsStoredRules ? employee.salary_config : completePayrollRules(),
+  };
+}
+
+const pathOf = ({ id }: PayrollEmployee): string => `${payrollPaths.employees}/${encodeURIComponent(id)}`;
+
+/** What was typed for the settlement stays. */
+function showChangedEmployee(before: PayrollEmployee, saved: PayrollEmployee): void {
+  desk.employee = saved;
+  showEmployee(saved);
+  if (saved.base_salary !== before.base_salary && !desk.showsStoredRules) applyBaseAmount(saved.base_salary);
+}
+
+export async function deactivateEmployee(): Promise<void> {
+  const { employee } = desk;
+  if (!employee) return;
+  const isConfirmed = await window.LumatraDialog?.confirm({
+    icon: '停',
+    title: `停用${employee.name}`,
+    message: '停用这个员工档案吗？历史工资仍会保留。',
+    confirmText: '确认停用',
+    focusCancel: true,
+  });
+  if (isConfirmed !== true) return;
+  await once('#deactivatePayrollEmployee', '正在停用…', async (isCurrent) => {
+    await payrollRequest(pathOf(employee), { method: 'DELETE' });
+    void loadPayrollEmployees();
+    if (!isCurrent()) return;
+    dialog()?.close();
+    closeWorkspace();
+  });
+}
+
+/** One request of the form at a time. How it fails is said in the dialog, where the user is, or to whoever has left it. */
+async function once(key: string, doing: string, run: (isCurrent: () => boolean) => Promise<void>): Promise<void> {
+  if (isBusy) return;
+  const isCurrent = holdCurrent(
+    () => openings,
+    () => dialog()?.open,
+  );
+  const button = $<HTMLButtonElement>(key);
+  isBusy = true;
+  setWorking(button, true);
+  say(doing);
+  try {
+    await run(isCurrent);
+    if (isCurrent()) say('');
+  } catch (error) {
+    if (isCurrent()) say(errorMessage(error), true);
+    else services.notice(`员工档案没有保存：${errorMessage(error)}`, true);
+  } finally {
+    isBusy = false;
+    setWorking(button, false);
+  }
+}

@@ -1,0 +1,34 @@
+import { csrfCookie, headers } from '../../contract/core';
+import { localizeConnectionError } from '../core/connection-errors';
+import { ApiError, readRefusal } from '../core/requests/error';
+import { services } from '../core/services';
+import { cookieValue } from '../core/sessions/cookie-value';
+
+/** A slow answer is waited for; one that never comes mustn't keep the key busy for good. */
+const longestMs = 60_000;
+
+/** Asks the server that keeps the account's wages; it is the same one whatever store is chosen. */
+export async function payrollRequest<Reply>(path: string, options: RequestInit = {}): Promise<Reply> {
+  const sent = new Headers({ 'Content-Type': 'application/json', [headers.csrf]: cookieValue(csrfCookie) });
+  new Headers(options.headers).forEach((value, name) => {
+    sent.set(name, value);
+  });
+  const reply = await fetch(path, {
+    credentials: 'same-origin',
+    signal: AbortSignal.timeout(longestMs),
+    ...options,
+    headers: sent,
+  }).catch((error: unknown) => {
+    throw localizeConnectionError(error);
+  });
+  const body: unknown = await reply.json().catch(() => ({}));
+  if (reply.status === 401) services.openSignInPage({ signedOut: true });
+  if (!reply.ok) throw new ApiError(reply.status, readRefusal(body, `工资请求失败（${reply.status}）`));
+  // The contract says what each path answers.
+  return body as Reply;
+}
+
+export const sending = (method: 'POST' | 'PUT', record: unknown): RequestInit => ({
+  method,
+  body: JSON.stringify(record),
+});

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest';
+import { groupedAmount, plainPercentage } from './typed-numbers';
+
+test.each([
+  ['1234567.891', '1,234,567.89'],
+  ['1234.', '1,234.'],
+  ['1.2.3', '1.23'],
+  ['.5', ''],
+  ['007', '7'],
+  ['$ 500,000 pesos', '500,000'],
+  ['', ''],
+])('the amount %s is kept as %s', (typed, kept) => {
+  expect(groupedAmount(typed)).toBe(kept);
+});
+
+test.each([
+  ['.5', '0.5'],
+  ['12.345', '12.34'],
+  ['1.2.3', '1.23'],
+  ['8,5', '8.5'],
+  ['10%', '10'],
+  ['', ''],
+])('the percentage %s is kept as %s', (typed, kept) => {
+  expect(plainPercentage(typed)).toBe(kept);
+});

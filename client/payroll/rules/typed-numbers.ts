@@ -1,0 +1,26 @@
+/** Numbers as payroll's fields hold them: a comma between the thousands, a point before the decimals. */
+
+const written = new Intl.NumberFormat('en-US', { maximumFractionDigits: 2 });
+
+/** For a field that shows a stored amount: "500,000.5". */
+export const amountInField = (amount: number): string => written.format(amount);
+
+/** What a field for money keeps of what was typed. */
+export function groupedAmount(typed: string): string {
+  const [whole = '', ...decimals] = typed.replace(/[^\d.]/g, '').split('.');
+  if (!whole) return '';
+  const grouped = whole.replace(/^0+(?=\d)/, '').replace(/\B(?=(\d{3})+$)/g, ',');
+  return grouped + decimalsOf(decimals);
+}
+
+/** What a field for a percentage keeps of what was typed, whichever mark stands before the decimals. */
+export function plainPercentage(typed: string): string {
+  const [whole = '', ...decimals] = typed
+    .replace(/[,，。．]/g, '.')
+    .replace(/[^\d.]/g, '')
+    .split('.');
+  return (whole || (decimals.length ? '0' : '')) + decimalsOf(decimals);
+}
+
+/** With the point as soon as it is typed, or nobody could type what follows it. */
+const decimalsOf = (parts: readonly string[]): string => (parts.length ? `.${parts.join('').slice(0, 2)}` : '');

@@ -1,0 +1,29 @@
+import { $ } from '../../core/dom';
+import { startAndroidUpdate } from './android-update';
+import { updatePage } from './page-update';
+
+export function startUpdateCentre(signal?: AbortSignal): void {
+  startPageUpdate(signal);
+  startAndroidUpdate(signal);
+}
+
+function startPageUpdate(signal: AbortSignal | undefined): void {
+  for (const [selector, repair] of [
+    ['#refreshWebVersion', false],
+    ['#repairWebCache', true],
+  ] as const) {
+    const button = $<HTMLButtonElement>(selector);
+    // The app brings its pages with it.
+    if (button) button.hidden = window.VarnoAndroid !== undefined;
+    button?.addEventListener('click', () => void updatePage(button, repair), { signal });
+  }
+  const install = $('#installReadyAndroidUpdate');
+  install?.addEventListener('click', () => window.VarnoAndroid?.installReadyUpdate?.(), { signal });
+  window.addEventListener(
+    'varno-update-state',
+    ({ detail }) => {
+      if (install) install.hidden = detail?.state !== 'ready';
+    },
+    { signal },
+  );
+}

@@ -11,7 +11,7 @@ export interface ProductRiskConfig {
 }
 
 export interface ProductRiskFiling {
-  /** EAN-8, beginning with 6, 7 or 8: others may be somebody's identity number. */
+  /** EAN-8. */
   barcode: string;
   product_name: string;
   color: 'pink' | 'blue';

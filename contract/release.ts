@@ -58,6 +58,9 @@ export interface FeedbackMessage {
   request_id: Uuid;
 }
 
+/** Texts in characters; the contact begins with the name of its method. */
+export const feedbackLimits = { photos: 5, contact: 200, content: 5000 } as const;
+
 export interface FeedbackReceipt {
   id: Id;
   status: 'received';

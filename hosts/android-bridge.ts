@@ -9,6 +9,7 @@ import { deleteDraft, keepFailedSave, listDrafts, markDraft, readDraft, saveDraf
 import { answering, readRecord, writeRecord } from './records';
 import { checkpointJob, listJobs, readJob, removeJob, saveJob, transitionJob } from './save-jobs';
 import { setScanOptions } from './scanner';
+import { openStorageReports } from './storage';
 import { checkForUpdates, downloadLatestUpdate, installReadyUpdate, requestLatestRelease } from './updates';
 
 /** What the app puts on the page. */
@@ -42,6 +43,7 @@ export function openAndroidBridge(): AndroidBridge {
     setTextEditFocus: () => {},
     ...paymentSpeech,
     ...savingToGallery,
+    ...openStorageReports(copies),
     ...(isSunmi ? { setSunmiScanOptions: answering(setScanOptions) } : {}),
 
     getProductBackupStatus: answering((resourceId: string) => copies.status(resourceId)),

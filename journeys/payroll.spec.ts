@@ -27,8 +27,11 @@ test.describe('on the phone', () => {
     await firstDay.getByLabel('加班小时').fill('2');
     await page.getByText('员工购物与其他加减项目').tap();
     await page.getByPlaceholder('商品或物资').fill('大米 5 kg');
-    await page.getByLabel('原价', { exact: true }).fill('11900');
-    await page.getByLabel('其他奖金 / 补贴').fill('5000');
+    // Wherever the finger lands, what is typed takes the place of the 0: before it, it would be ten times as much.
+    await page.getByLabel('原价', { exact: true }).tap({ position: { x: 4, y: 20 } });
+    await page.keyboard.type('11900');
+    await page.getByLabel('其他奖金 / 补贴').tap({ position: { x: 4, y: 20 } });
+    await page.keyboard.type('5000');
 
     await page.getByRole('button', { name: '计算工资' }).tap();
     const slip = page.getByRole('article', { name: /^员工工资条/ });

@@ -1,28 +1,36 @@
 import { createHash } from 'node:crypto';
-import { appendFileSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { buildClient } from '../scripts/build.ts';
 import { test as base, expect, openSignedIn, phone } from './shop';
-import { launchShop, type ShopProcess } from './shop-process';
+import { clientDir, launchShop, type ShopProcess } from './shop-process';
 
 interface Publisher {
   shop: ShopProcess;
   /** A whole new release in place of the one before. */
   publish(version: string): Promise<void>;
-  /** As when a copy to the server has gone wrong. */
-  damage(file: string): void;
+  /** As when a copy to the server has gone wrong; answers how to put it right. */
+  damage(file: string): () => void;
 }
 
 const test = base.extend<{ publisher: Publisher }>({
   // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the fixtures' names from this pattern
   publisher: async ({}, use) => {
     const client = mkdtempSync(join(tmpdir(), 'client-'));
-    const publish = (version: string): Promise<void> => buildClient({ outDir: client, version });
-    await publish('1.40.0');
+    cpSync(clientDir(), client, { recursive: true });
     const shop = await launchShop({ client });
-    await use({ shop, publish, damage: (file) => appendFileSync(join(client, file), '\n') });
+    await use({
+      shop,
+      publish: (version) => buildClient({ outDir: client, version }),
+      damage(file) {
+        const path = join(client, file);
+        const whole = readFileSync(path);
+        writeFileSync(path, `${whole}\n`);
+        return () => writeFileSync(path, whole);
+      },
+    });
     await shop.stop();
     rmSync(client, { recursive: true, force: true });
   },
@@ -66,15 +74,15 @@ test.describe('in a browser', () => {
     await openKept(page, shop);
     await expect(card(page)).toContainText('已是最新版本');
 
-    await publish('1.41.0');
-    damage('payroll.js');
+    await publish('9.0.0');
+    const mend = damage('payroll.js');
     await card(page).getByRole('button', { name: '检测最新版本' }).click();
     await expect(card(page)).toContainText('有新版本');
-    await expect(page.locator('#clientLatestVersion')).toHaveText('v1.41.0');
+    await expect(page.locator('#clientLatestVersion')).toHaveText('v9.0.0');
     await press(page, '刷新页面');
     await expect(status(page)).toContainText('新版页面没有下载完整，现在的页面照常使用');
 
-    await publish('1.41.0');
+    mend();
     await press(page, '刷新页面');
     await expect(status(page)).toContainText('新版页面已准备好');
     const other = await context.newPage();
@@ -86,24 +94,26 @@ test.describe('in a browser', () => {
     await press(page, '刷新页面');
     await page.waitForURL(/page_update=\d+/);
     await openCard(page);
-    await expect(page.locator('#clientCurrentVersion')).toHaveText('v1.41.0');
+    await expect(page.locator('#clientCurrentVersion')).toHaveText('v9.0.0');
     await expect(card(page)).toContainText('已是最新版本');
   });
 
   test('a damaged copy is mended, and a cut line leaves the page as it is', async ({ page, publisher }) => {
     await openKept(page, publisher.shop);
-    const keptFiles = () =>
-      page.evaluate(async () => (await (await caches.open('lumatra-shell-web-1.40.0')).keys()).length);
-    const whole = await keptFiles();
-    await page.evaluate(async () => {
-      const cache = await caches.open('lumatra-shell-web-1.40.0');
-      const lost = (await cache.keys()).filter(({ url }) => /payroll|calendar/.test(url));
-      await Promise.all(lost.map((file) => cache.delete(file)));
-    });
-    expect(await keptFiles()).toBeLessThan(whole);
+    const payrollFiles = (areLost: boolean) =>
+      page.evaluate(async (areLost) => {
+        const [name = ''] = (await caches.keys()).filter((name) => name.startsWith('lumatra-shell-web-'));
+        const cache = await caches.open(name);
+        const files = (await cache.keys()).filter(({ url }) => url.includes('payroll'));
+        if (areLost) await Promise.all(files.map((file) => cache.delete(file)));
+        return files.length;
+      }, areLost);
+    const whole = await payrollFiles(true);
+    expect(whole).toBeGreaterThan(0);
+    expect(await payrollFiles(false)).toBe(0);
     await press(page, '修复页面缓存');
     await page.waitForURL(/page_update=\d+/);
-    expect(await keptFiles()).toBe(whole);
+    expect(await payrollFiles(false)).toBe(whole);
 
     await openCard(page);
     const address = page.url();
@@ -145,8 +155,9 @@ test.describe('in the phone app', () => {
     await expect(progress).toContainText('请允许柏砚安装应用');
     await page.getByRole('button', { name: '立即安装' }).click();
     await expect(progress).toContainText('下载完成，可以安装');
+    const startsAnew = page.waitForEvent('load');
     await page.getByRole('button', { name: '立即安装' }).click();
-    await page.waitForEvent('load');
+    await startsAnew;
     await openCard(page);
     await expect(page.locator('#clientCurrentVersion')).toHaveText('v2.0.0');
     await expect(card(page)).toContainText('已是最新版本');

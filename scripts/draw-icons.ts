@@ -1,4 +1,4 @@
-// Draws the pictures in client/assets/icons from the program's own seal and icons:
+// Draws the pictures in client/assets/icons, and the logo beside them, from the program's own seal and icons:
 //   node --import tsx scripts/draw-icons.ts
 import { readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
@@ -57,6 +57,7 @@ const pictures: [name: string, width: number, height: number, drawing: string][]
   ['payment-fiado-user', 1254, 1254, payment([[icon('book'), 245, 211, 774, 681]])],
   ['payment-coupon-user', 1254, 1254, payment([[icon('coupon'), 122, 171, 999, 700]])],
   ['funding-bank-account', 96, 96, bank],
+  ['../lumatra-logo', 144, 144, seal(sealGround, '0 0 40 40')],
 ];
 
 const executablePath = chromiumPath();

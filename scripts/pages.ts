@@ -24,6 +24,10 @@ export const pages: PageDefinition[] = [
   page('admin'),
   page('database-setup'),
   page('device-setup'),
+  page('official-preview'),
+  page('android-download'),
+  page('layout-preview'),
+  page('retired-web'),
 ];
 
 /** Name of the program file and its entry. Pages get it by `loadOnDemand`. */

@@ -38,8 +38,12 @@ export async function makeRelease(version: string, program: ProgramFiles, option
   return { manifest, worker: Buffer.from(worker.outputFiles?.[0]?.contents ?? []) };
 }
 
-/** What belongs to pages that are always asked for anew. One such file in the manifest, and no worker installs. */
+/**
+ * What belongs to pages that are always asked for anew. One such file in the manifest, and no worker installs. Nobody
+ * opens the public pages without a network either: a till need not keep them.
+ */
 export function isReleased(name: string): boolean {
+  if (/^(official-preview|android-download|layout-preview|retired-web|lumatra-logo|site\/)/.test(name)) return false;
   return !/^(employee(?!-card-summary\.(?:css|js)$)|developer|admin|device-setup|api\/)/.test(name);
 }
 

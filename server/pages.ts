@@ -6,7 +6,7 @@ import fastifyStatic from '@fastify/static';
 import type { FastifyInstance } from 'fastify';
 import type { ServerOptions } from './options';
 
-/** Address of each page and the file that holds it; `/` and `/app` are the same page, without a redirection. */
+/** Address of each page and the file that holds it; two addresses of one page are never a redirection. */
 const pages: Record<string, string> = {
   '/': 'app',
   '/app': 'app',
@@ -16,7 +16,8 @@ const pages: Record<string, string> = {
   '/device-setup': 'device-setup',
   '/admin': 'admin',
   '/official-preview': 'official-preview',
-  '/download': 'download',
+  '/download': 'official-preview',
+  '/download/android': 'android-download',
   '/layout-preview': 'layout-preview',
   '/retired-web': 'retired-web',
 };

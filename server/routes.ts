@@ -19,11 +19,13 @@ import { grantRoutes } from './database/grant-routes';
 import { pairingRoutes } from './database/pairing-routes';
 import { photoEnhancementRoutes } from './editor/photo-enhancement';
 import { editorRoutes } from './editor/routes';
+import { feedbackRoutes } from './feedback/routes';
 import { bindingRoutes } from './host/binding-routes';
 import { localBackupRoutes } from './host/local-backup-routes';
 import { setupRoutes } from './host/setup-routes';
 import { inquiryRoutes } from './inquiry/routes';
 import { labelPrintRoutes } from './label-print/routes';
+import { localStorageRoutes } from './local-storage/routes';
 import { paymentNoticeRoutes } from './payment-notices/routes';
 import { payrollRoutes } from './payroll/routes';
 import { priceTableRoutes } from './price-tables/routes';
@@ -56,6 +58,7 @@ export const routes: ((app: FastifyInstance, shop: Shop) => void)[] = [
   bindingRoutes,
   setupRoutes,
   releaseRoutes,
+  feedbackRoutes,
   inquiryRoutes,
   editorRoutes,
   photoEnhancementRoutes,
@@ -69,6 +72,7 @@ export const routes: ((app: FastifyInstance, shop: Shop) => void)[] = [
   promotionRoutes,
   backupRoutes,
   localBackupRoutes,
+  localStorageRoutes,
   salesRoutes,
   taxRoutes,
   paymentNoticeRoutes,

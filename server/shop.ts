@@ -4,6 +4,7 @@ import type { StrangerLimits } from './core/stranger-limits';
 import type { ChangeStreams } from './database/changes';
 import type { StoreDatabases } from './database/files/stores';
 import type { SigningKey } from './database/signing-key';
+import type { FeedbackInbox } from './feedback/inbox';
 import type { StoreHost } from './host/store-host';
 import type { PaymentNotices } from './payment-notices/notices';
 import type { SalaryIndexSeries } from './payroll/salary-indices';
@@ -29,6 +30,7 @@ export interface Shop {
   readonly quotes: QuoteSources;
   /** Of prices and wages. */
   readonly salaryIndices: SalaryIndexSeries;
+  readonly feedback: FeedbackInbox;
   readonly settings: ServerSettings;
   readonly dataDir: string;
   readonly leases: SigningKey;

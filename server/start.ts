@@ -11,6 +11,7 @@ import { openAccountDatabase } from './database/files/schema';
 import { StoreDatabases } from './database/files/stores';
 import { SigningKey } from './database/signing-key';
 import { demoProductCount, demoResource, prepareDemoShop } from './demo';
+import { FeedbackInbox } from './feedback/inbox';
 import { StoreHost } from './host/store-host';
 import { admitProductPages } from './host/store-network';
 import { CannotStart, type RunningShop, type ServerOptions } from './options';
@@ -81,6 +82,7 @@ async function openShop(options: ServerOptions): Promise<RunningShop> {
     ),
     quotes: new QuoteSources(),
     salaryIndices: new SalaryIndexSeries(),
+    feedback: new FeedbackInbox(join(options.dataDir, 'feedback'), Date.now),
     settings,
     leases: new SigningKey(db, 'lease_signing_key'),
     cashierGrants: new SigningKey(db, 'cashier_signing_key'),
@@ -127,6 +129,7 @@ async function openShop(options: ServerOptions): Promise<RunningShop> {
       await Promise.all([server.close(), host.close()]);
       await shop.crawls.close();
       shop.payments.close();
+      await shop.feedback.close();
       await shop.readers.close();
       shop.stores.close();
       db.close();

@@ -53,6 +53,8 @@ export const laterAreas = {
   'scale-labels': 'client/tools/scale-labels/start.ts',
   warnings: 'client/tools/warnings/start.ts',
   release: 'client/release/start.ts',
+  storage: 'client/database/storage/start.ts',
+  tutorial: 'client/ui/tutorial/start.ts',
 } as const;
 
 export type LaterArea = keyof typeof laterAreas;

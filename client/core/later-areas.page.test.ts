@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import '../sales/services';
-import { areaReady, provideLater } from './later-areas';
+import '../tools/services';
+import { areaReady, provideLater, publishLater } from './later-areas';
 import { provide, services } from './services';
 
 declare const __RELEASE_VERSION__: string;
@@ -28,6 +29,23 @@ test('a call loads the area and reaches it; after a failed load the next one tri
   await Promise.all([services.loadSalesTarget('documents'), services.loadSalesTarget('details')]);
   expect(opened).toEqual(['documents', 'details']);
   expect(load).toHaveBeenCalledTimes(3);
+});
+
+test('a page says that it is being opened, also where the area can’t be loaded, and opens as it was asked to', async () => {
+  document.body.innerHTML = '<section id="boxCalculator"></section>';
+  const isBusy = (): boolean => document.querySelector('#boxCalculator')?.ariaBusy === 'true';
+  publishLater('calculators', 'LumatraBoxCalculator', 'boxCalculator');
+  const open = () => window.LumatraBoxCalculator?.activate({ mode: 'multiply' });
+  load.mockRejectedValueOnce(new TypeError('Failed to fetch dynamically imported module'));
+  await expect(open()).rejects.toThrow('没有加载成功');
+  expect(isBusy()).toBe(false);
+
+  const activate = vi.fn();
+  load.mockResolvedValue({ ...sales, start: () => Object.assign(window, { LumatraBoxCalculator: { activate } }) });
+  const opening = open();
+  expect(isBusy()).toBe(true);
+  await opening;
+  expect([isBusy(), activate.mock.calls]).toEqual([false, [[{ mode: 'multiply' }]]]);
 });
 
 test('an area finds its markup in the page, and what the user may not see is hidden once it has started', async () => {

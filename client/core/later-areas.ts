@@ -66,6 +66,37 @@ export function provideLater(area: LaterArea, ...names: PatientMember[]): void {
   }
 }
 
+/** The panel says that it is being opened; a quick line shows nothing of it. */
+export async function panelReady(area: LaterArea, panelId: string): Promise<void> {
+  const panel = document.getElementById(panelId);
+  panel?.setAttribute('aria-busy', 'true');
+  try {
+    await areaReady(area);
+  } finally {
+    panel?.removeAttribute('aria-busy');
+  }
+}
+
+interface Page {
+  activate(options?: never): Promise<void> | void;
+}
+/** The global objects that open a page. */
+type PageName = {
+  [Name in keyof Window & string]-?: NonNullable<Window[Name]> extends Page ? Name : never;
+}[keyof Window & string];
+
+/** Whoever opens the page gets its area first; the area publishes its own object in place of this one. */
+export function publishLater(area: LaterArea, name: PageName, panelId: string): void {
+  const standIn: Page = {
+    async activate(options) {
+      await panelReady(area, panelId);
+      const present: Page | undefined = window[name];
+      if (present !== standIn) await present?.activate(options);
+    },
+  };
+  Object.assign(window, { [name]: standIn });
+}
+
 const longestStartMs = 2000;
 const quiet = (): Promise<unknown> => new Promise((resolve) => (window.requestIdleCallback ?? setTimeout)(resolve));
 

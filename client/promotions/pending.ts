@@ -1,16 +1,8 @@
-import { $ } from '../core/dom';
-import { areaReady } from '../core/later-areas';
+import { areaReady, panelReady } from '../core/later-areas';
 import { provide, services } from '../core/services';
 
-/** The page's own style says that it is on its way. */
 async function showPromotionsPage(): Promise<void> {
-  const page = $('#promotions');
-  page?.setAttribute('aria-busy', 'true');
-  try {
-    await areaReady('promotions');
-  } finally {
-    page?.removeAttribute('aria-busy');
-  }
+  await panelReady('promotions', 'promotions');
   if (services.showPromotionsPage !== showPromotionsPage) await services.showPromotionsPage();
 }
 

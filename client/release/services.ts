@@ -1,4 +1,5 @@
-import type { AndroidRelease, ClientReleases } from '../../contract/release';
+import type { AndroidRelease, ClientReleases, FeedbackMessage } from '../../contract/release';
+import type { ApiOptions } from '../core/services';
 
 /** Which build runs on this device, and which one is the newest. A text is empty when unknown. */
 export interface ClientVersionContext {
@@ -51,9 +52,25 @@ export interface ClientUpdateInterface {
   readonly rendered: (context: RenderedVersion) => void;
 }
 
+/** What the feedback card needs of its page; absent members are the main page's own. */
+export interface FeedbackOptions {
+  /** Fails with an error that has a `status` and a `message`. */
+  request?: (path: string, options: Pick<ApiOptions, 'method' | 'headers'> & { body?: string }) => Promise<unknown>;
+  /** A draft is dropped when this changes; empty while nobody is signed in. */
+  getScope?: () => string;
+  getClient?: () => FeedbackMessage['client'];
+}
+
+export interface MountedFeedback {
+  readonly card: HTMLElement;
+  clear(): void;
+  /** False when the account has changed, and the draft with it. */
+  checkScope(): boolean;
+}
+
 declare global {
   interface Window {
-    VarnoTutorial?: { activatePage(): void };
+    VarnoAccountFeedback?: { mount(container: Element, options?: FeedbackOptions): MountedFeedback };
     VarnoAndroidReleaseProbe?: AndroidReleaseProbe;
     VarnoClientUpdateUI?: ClientUpdateInterface;
   }

@@ -1,5 +1,6 @@
 import { withMarkup } from '../core/later-markup';
 import { startReleaseProbe } from './android-release/start';
+import { startFeedback } from './feedback/start';
 import { startUpdateCentre } from './update-centre/start';
 import { startVersionCard } from './version-card/start';
 
@@ -9,4 +10,5 @@ export function start(): void {
   startVersionCard();
   // Hears the phone app's reports after the card, whose keys it then sets right
   withMarkup('settings', startUpdateCentre);
+  startFeedback();
 }

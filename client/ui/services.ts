@@ -299,6 +299,14 @@ export interface BrandParticles {
   ): ParticleRenderer;
 }
 
+export interface Tutorial {
+  /** Shows the manual's beginning; its first page only at the first call, so that nobody loses his place. */
+  activatePage(): void;
+  /** There is no guided tour. */
+  maybeStart(...details: unknown[]): false;
+  openGuide(...details: unknown[]): false;
+}
+
 declare global {
   interface GlobalEventHandlersEventMap {
     /**
@@ -317,6 +325,7 @@ declare global {
     VarnoContentExpansion?: ContentExpansion;
     VarnoBrandParticles?: BrandParticles;
     VarnoUiNavigation?: UiNavigation;
+    VarnoTutorial?: Tutorial;
     VarnoPasswordVisibility?: PasswordVisibility;
     LumatraDialog?: DialogService;
     VarnoSaveResultNotices?: SaveResultNotices;

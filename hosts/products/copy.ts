@@ -12,6 +12,11 @@ export class ProductCopies {
     return copy;
   }
 
+  /** Since the app was started. */
+  isInUse(resourceId: string): boolean {
+    return this.#copies.has(resourceId);
+  }
+
   status(resourceId: string): ProductBackupStatus {
     return this.#copyOf(resourceId).status;
   }

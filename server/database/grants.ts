@@ -56,6 +56,8 @@ export function grantOf(row: GrantRow): Grant {
   };
 }
 
+export const allResources = (db: Database): Resource[] => db.prepare<[], Resource>('SELECT * FROM resources').all();
+
 export function findResource(db: Database, id: Id): Resource | undefined {
   return db.prepare<[Id], Resource>('SELECT * FROM resources WHERE id = ?').get(id);
 }

@@ -178,8 +178,8 @@ function refuseMisfits(store: Database): void {
   for (const misfit of [...misfits, ...unreadable]) if (store.prepare(misfit).get()) throw new DamagedStore();
 }
 
-/** To be read only. */
-function openStoreFile(path: string): Database {
+/** To be read only. Fails for a file that is no whole shop. */
+export function openStoreFile(path: string): Database {
   let db: Database | undefined;
   try {
     db = new BetterSqlite3(path, { readonly: true, fileMustExist: true });

@@ -44,7 +44,7 @@ export function addDemoReports(db: Database, authors: readonly Id[], now: number
       note,
     };
     const author = authors[place % authors.length] ?? '';
-    return { author, ...addReport(db, author, filing, filed) };
+    return { author, ...addReport(db, author, filing, filed, () => false) };
   });
   const last = reports.at(-1);
   if (last) deleteReport(db, last.author, last.id);

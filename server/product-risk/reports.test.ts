@@ -1,14 +1,19 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { ProductRiskReport } from '../../contract/product-risk';
+import type { Id } from '../../contract/values';
 import { addAccount } from '../core/accounts';
 import { openAccountDatabase } from '../database/files/schema';
-import { addReport, publishedReports } from './reports';
+import { dayMs } from '../store/store-time';
+import { addDemoReports } from './demonstration';
+import { addReport } from './reports';
 
 let db: ReturnType<typeof openAccountDatabase>;
+const addOwner = (username: string): Id =>
+  addAccount(db, { username, display_name: username, role: 'owner', password_hash: '' }, 0).id;
 let file: (note: string, at: string) => ProductRiskReport;
 beforeEach(() => {
   db = openAccountDatabase(':memory:');
-  const author = addAccount(db, { username: 'ANA', display_name: 'Ana', role: 'owner', password_hash: '' }, 0);
+  const author = addOwner('ANA');
   const filing = {
     barcode: '77900012',
     product_name: 'Chicle',
@@ -18,7 +23,7 @@ beforeEach(() => {
     transaction_start_date: null,
     transaction_end_date: null,
   } as const;
-  file = (note, at) => addReport(db, author.id, { ...filing, issue_tags: [], note }, Date.parse(at));
+  file = (note, at) => addReport(db, author, { ...filing, issue_tags: [], note }, Date.parse(at), () => false);
   return () => db.close();
 });
 
@@ -34,12 +39,10 @@ test('a new month begins at midnight in Buenos Aires; what was filed in the last
   expect(() => file('七', newYear)).toThrow('下月1日');
 });
 
-test.each([
-  ['mi DNI es 38.204.915', 'pending_review'],
-  ['打电话 11 5555-0148', 'pending_review'],
-  ['１１５５５５０１４８', 'pending_review'],
-  ['批号 L240513，2026-11-30 到期，条码 77900012', 'published'],
-])('a filing with the note “%s” is %s', (note, status) => {
-  expect(file(note, '2026-12-01T10:00:00-03:00').status).toBe(status);
-  expect(publishedReports(db, '77900012')).toHaveLength(status === 'published' ? 1 : 0);
+test('the demonstration can begin on any day of a month', () => {
+  for (let day = 0; day < 366; day += 1) {
+    const authors = ['A', 'B'].map((name) => addOwner(`${name}${day}`));
+    const midnight = Date.parse('2027-01-01T00:00:00-03:00');
+    expect(() => addDemoReports(db, authors, midnight + day * dayMs)).not.toThrow();
+  }
 });

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { Database } from 'better-sqlite3';
+import { reviewReason } from '../../client/tools/warnings/review';
 import type { ProductRiskFiling, ProductRiskReport } from '../../contract/product-risk';
 import type { Id } from '../../contract/values';
 import { conflict, notFound, tooOften } from '../requests/errors';
@@ -37,14 +38,6 @@ export const reportsOf = (db: Database, accountId: Id): ProductRiskReport[] =>
     .all(accountId)
     .map(shown);
 
-const writtenDate = /(?<!\d)(?:\d{4}([-/.])\d{1,2}\1\d{1,2}|\d{1,2}([-/.])\d{1,2}\2\d{4})(?!\d)/g;
-
-/** Seven digits and more, however they are set apart, may be somebody's document or phone. */
-function needsReview({ barcode, note }: ProductRiskFiling): boolean {
-  const text = (note ?? '').normalize('NFKC').replaceAll(barcode, ' ').replace(writtenDate, ' ');
-  return /\d(?:[\s.()/-]*\d){6}/.test(text);
-}
-
 function filedThisMonth(db: Database, accountId: Id, now: number): number {
   const monthBegan = instantOf(`${storeDay(now).slice(0, 7)}-01`);
   const { count = 0 } =
@@ -56,7 +49,16 @@ function filedThisMonth(db: Database, accountId: Id, now: number): number {
   return count;
 }
 
-export function addReport(db: Database, accountId: Id, filing: ProductRiskFiling, now: number): ProductRiskReport {
+/** Whether shops of two owners at least have a product under this very code. */
+export type IsSold = (barcode: string) => boolean;
+
+export function addReport(
+  db: Database,
+  accountId: Id,
+  filing: ProductRiskFiling,
+  now: number,
+  isSold: IsSold,
+): ProductRiskReport {
   const content = canonicalJson(filing);
   const add = db.transaction((): StoredReport => {
     const first = db
@@ -70,7 +72,7 @@ export function addReport(db: Database, accountId: Id, filing: ProductRiskFiling
     const report: StoredReport = {
       id: randomUUID(),
       filing: content,
-      status: needsReview(filing) ? 'pending_review' : 'published',
+      status: reviewReason(filing, isSold) ? 'pending_review' : 'published',
       created_at: now,
     };
     db.prepare(
@@ -80,6 +82,18 @@ export function addReport(db: Database, accountId: Id, filing: ProductRiskFiling
     return report;
   });
   return shown(add.immediate());
+}
+
+/** What only waited for its product is shown from now on, also when the shop gives the product up later. */
+export function publishKnownGoods(db: Database, accountId: Id, isSold: IsSold): void {
+  const waiting = db
+    .prepare<[Id], StoredReport>(
+      `SELECT * FROM product_risk_reports WHERE account_id = ? AND status = 'pending_review'`,
+    )
+    .all(accountId);
+  for (const { id, filing } of waiting)
+    if (!reviewReason(JSON.parse(filing), isSold))
+      db.prepare(`UPDATE product_risk_reports SET status = 'published' WHERE id = ?`).run(id);
 }
 
 /** Somebody else's is not found, like one that never was. */

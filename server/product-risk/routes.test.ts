@@ -82,14 +82,31 @@ test('others learn what was filed and on which day, and nothing by which they co
 test('only goods are found or filed, in the words that the form offers', async () => {
   const visitor = await shop.signedIn('HONGYUN');
   expect(await find(visitor, '77900128')).toMatchObject({ status: 404, body: { detail: noProductRisk } });
-  // An identity number, and one that happens to end like a product's code
-  for (const barcode of ['38204915', '38204913', '7790012']) {
+  for (const barcode of ['38204915', '7790012']) {
     expect((await find(visitor, barcode)).status).toBe(400);
     expect(await file(visitor, { barcode })).toMatchObject({ status: 400, body: { field: 'barcode' } });
   }
   const refused = { accepted_warning: false, issue_tags: ['不付钱'], country: 'XX', color: 'red', product_name: 'A1' };
   for (const [field, value] of Object.entries(refused))
     expect(await file(visitor, { [field]: value })).toMatchObject({ status: 400, body: { field } });
+});
+
+test('what could be a person’s number is shown to others once two owners’ shops have such goods', async () => {
+  const [owner, manager, other] = await Promise.all(['demo', 'LINMEI', 'HONGYUN'].map((name) => shop.signedIn(name)));
+  if (!owner || !manager || !other) throw new Error('Somebody could not sign in.');
+  const barcode = '40170725';
+  const addGoods = (visitor: Visitor) =>
+    visitor.post('/api/pos-products', { barcode, name: 'LEBKUCHEN', retail_price: 4200, request_id: 'new-goods' });
+  // One owner alone may have made them up.
+  expect((await addGoods(other)).status).toBe(200);
+  const { body: report } = await file(manager, { barcode });
+  expect([report.status, (await own(manager))[0]?.status]).toEqual(['pending_review', 'pending_review']);
+  for (const visitor of [manager, other]) expect((await find(visitor, barcode)).status).toBe(404);
+
+  expect((await addGoods(owner)).status).toBe(200);
+  expect((await own(manager))[0]).toMatchObject({ id: report.id, status: 'published' });
+  expect((await find(other, barcode)).body.items).toHaveLength(1);
+  expect((await file(other, { barcode })).body.status).toBe('published');
 });
 
 test('the demonstration has warnings that anybody finds', async () => {

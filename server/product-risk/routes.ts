@@ -9,12 +9,14 @@ import {
 } from '../../contract/product-risk';
 import type { Day, Id } from '../../contract/values';
 import { callerOf } from '../core/sign-ins';
+import { allResources } from '../database/grants';
 import { invalidInput, notFound } from '../requests/errors';
 import { type Fields, fieldsOf } from '../requests/input';
 import type { Shop } from '../shop';
+import { findProduct } from '../store/product-records';
 import { storeDay } from '../store/store-time';
 import { filingChoices } from './configuration';
-import { addReport, deleteReport, publishedReports, reportsOf } from './reports';
+import { addReport, deleteReport, type IsSold, publishedReports, publishKnownGoods, reportsOf } from './reports';
 
 /** A register of faulty goods that all shops share. It knows goods by their number, and tells nobody who filed. */
 export function productRiskRoutes(app: FastifyInstance, shop: Shop): void {
@@ -38,13 +40,16 @@ export function productRiskRoutes(app: FastifyInstance, shop: Shop): void {
     },
   );
 
-  app.get(productRiskPaths.reports, (request): { items: ProductRiskReport[] } => ({
-    items: reportsOf(db, callerOf(request).accountId),
-  }));
+  app.get(productRiskPaths.reports, (request): { items: ProductRiskReport[] } => {
+    const caller = callerOf(request);
+    publishKnownGoods(db, caller.accountId, soldBy(shop));
+    return { items: reportsOf(db, caller.accountId) };
+  });
 
   app.post(productRiskPaths.reports, (request): ProductRiskReport => {
-    const { accountId } = callerOf(request);
-    return addReport(db, accountId, readFiling(fieldsOf(request.body), storeDay(shop.now())), shop.now());
+    const caller = callerOf(request);
+    const filing = readFiling(fieldsOf(request.body), storeDay(shop.now()));
+    return addReport(db, caller.accountId, filing, shop.now(), soldBy(shop));
   });
 
   app.delete(
@@ -55,6 +60,16 @@ export function productRiskRoutes(app: FastifyInstance, shop: Shop): void {
     },
   );
 }
+
+/** Of shops whose computer answers now. */
+const soldBy =
+  (shop: Shop): IsSold =>
+  (barcode) => {
+    const owners = allResources(shop.db)
+      .filter((resource) => shop.host.reaches(resource) && findProduct(shop.stores.of(resource.id), barcode))
+      .map(({ owner_id }) => owner_id);
+    return new Set(owners).size > 1;
+  };
 
 function readFiling(fields: Fields, today: Day): ProductRiskFiling {
   if (!fields.flag('accepted_warning')) throw invalidInput('请先阅读并同意备案提示。', 'accepted_warning');

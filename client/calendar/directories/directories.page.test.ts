@@ -52,6 +52,18 @@ test('what comes within 180 days is listed, into the next year, and what is due 
   expect(element<HTMLDialogElement>('#calendarDayDialog').open).toBe(true);
 });
 
+test('the list says up to when it goes, where six months are more than it holds', async () => {
+  const weekly = [1, 2].map((weekday) => ({ ...once(`${weekday}`, ''), recurrence_type: 'weekly' as const, weekday }));
+  calendar.tasks = weekly;
+  await renderUpcomingDates();
+  const list = element('#calendarUpcomingFullList');
+  const last = list.querySelector('button:last-of-type time')?.textContent;
+  expect([names('#calendarUpcomingFullList').length, list.lastElementChild?.textContent]).toEqual([
+    40,
+    expect.stringContaining(`到 ${last} 为止`),
+  ]);
+});
+
 test('a year without holidays says so, and a pressed one opens', () => {
   const year = { year: 1899, items: [newYear], china_items: [], data_updated_at: '', bridge_days_confirmed: false };
   renderHolidayDirectories(year);

@@ -21,6 +21,7 @@ export async function renderUpcomingDates(): Promise<void> {
   renderNearDays(day, holidays, entries);
   drawEntries('#calendarUpcomingList', entries.slice(0, inList), day);
   drawEntries('#calendarUpcomingFullList', entries.slice(0, inDialog), day);
+  if (entries.length > inDialog) sayWhereListEnds(entries[inDialog - 1]);
   const more = $('#openCalendarUpcoming');
   if (more) more.hidden = entries.length <= inList;
 }
@@ -37,6 +38,14 @@ function drawEntries(selector: string, entries: readonly CalendarEntry[], day: D
     const entry = entries[Number(item.dataset.upcomingIndex)];
     if (entry) item.addEventListener('click', () => openEntry(entry));
   }
+}
+
+/** Else nobody would miss the holidays after it. */
+function sayWhereListEnds(last: CalendarEntry | undefined): void {
+  const line = document.createElement('p');
+  line.className = 'muted';
+  line.textContent = `这里只列最近 ${inDialog} 项，到 ${last && shortDay(last.date, last.date)} 为止；更晚的请翻看月历。`;
+  $('#calendarUpcomingFullList')?.append(line);
 }
 
 function upcomingDateItem(entry: CalendarEntry, index: number, day: Day): Markup {

@@ -37,7 +37,7 @@ const permit: CalendarCredential = {
 
 let server: ScriptedServer;
 
-document.body.innerHTML = panel;
+document.body.innerHTML = `<button id="openCalendarTasks">待办事项</button>${panel}`;
 bindCalendarForms(new AbortController().signal);
 
 beforeEach(() => {
@@ -203,6 +203,21 @@ test('what is deleted leaves the form too; that it was gone already is no failur
   await expect.poll(() => element('#calendarCredentialList').textContent).toBe('');
 });
 
+test('what somebody else has deleted meanwhile can be stored anew', async () => {
+  await editPermit();
+  server.answer(`${calendarPaths.credentials}/permit`, refusal(404, '', '没有找到'));
+  save('Credential');
+  await expect.poll(() => status('Credential')).toContain('已在别处删除');
+  await expect.poll(() => element('#calendarCredentialList').textContent).toBe('');
+  server.answer(calendarPaths.credentials, json(permit), json({ items: [permit] }));
+  save('Credential');
+  await expect.poll(() => status('Credential')).toBe('已保存“营业执照”。');
+  expect(sent(calendarPaths.credentials)).toEqual([
+    ['PUT', '/permit', expect.anything()],
+    ['POST', '', expect.anything()],
+  ]);
+});
+
 test('only the last search is shown, and blanks ask for nothing', async () => {
   let answerFirst = (_reply: Response): void => {};
   server.answer(
@@ -224,4 +239,10 @@ test('only the last search is shown, and blanks ask for nothing', async () => {
   search('  ');
   await expect.poll(() => result.hidden).toBe(true);
   expect(server.sent).toHaveLength(2);
+});
+
+test('who folds the form away by keyboard goes on from the key that opened it', async () => {
+  element('#closeCalendarTasksBottom').focus();
+  await userEvent.keyboard('{Enter}');
+  expect(document.activeElement).toBe(element('#openCalendarTasks'));
 });

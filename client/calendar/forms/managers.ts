@@ -21,8 +21,11 @@ const managers = {
 export function showCalendarManager(shown: ManagerKind | null): void {
   for (const [kind, { section, opener }] of Object.entries(managers)) {
     const manager = $(section);
+    const isLeft = kind !== shown && manager?.contains(document.activeElement);
     if (manager) manager.hidden = kind !== shown;
     $(opener)?.setAttribute('aria-expanded', String(kind === shown));
+    // The key that folded it away is gone, and the keyboard's place with it.
+    if (isLeft) $(opener)?.focus({ preventScroll: true });
   }
 }
 

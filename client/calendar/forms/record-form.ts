@@ -3,7 +3,7 @@ import { holdCurrent } from '../../core/current';
 import { $, isFormControl } from '../../core/dom';
 import { errorMessage, errorStatus } from '../../core/requests/error';
 import { setWorking } from '../../ui/working-button';
-import { loadPersonal } from '../personal/loading';
+import { loadPersonal, reloadCalendarPersonal } from '../personal/loading';
 import { calendarRequest, sending } from '../request';
 import { setCalendarStatus } from '../status-line';
 import { showStoredChange } from './changes';
@@ -31,6 +31,7 @@ interface LostCreation<Input> {
 
 const longestMs = 20_000;
 const unknownOutcome = '没有收到答复，不知道是否已保存。请再按一次保存，会先核对，不会重复。';
+const deletedElsewhere = '这条记录已在别处删除。还需要的话，再按一次保存，会重新建立。';
 
 /** The form in which one kind of record is made and changed. One save at a time. */
 export class RecordForm<Input extends object> {
@@ -104,13 +105,23 @@ export class RecordForm<Input extends object> {
       if (isSameForm() && !problem) this.reset();
       this.#say(problem || `已保存“${this.#options.nameOf(input)}”。`, problem !== '');
     } catch (error) {
-      const reason = isUnanswered(error) ? unknownOutcome : errorMessage(error);
+      const isGone = isSameForm() && this.#letGo(error);
+      const reason = isGone ? deletedElsewhere : isUnanswered(error) ? unknownOutcome : errorMessage(error);
       this.#say(isSameForm() ? reason : `“${this.#options.nameOf(input)}”没有保存：${reason}`, true);
       return;
     } finally {
       free();
     }
     await showStoredChange('已保存');
+  }
+
+  /** Answers whether the record is no longer there: what stands in the form can still become a new one. */
+  #letGo(error: unknown): boolean {
+    if (!this.id || errorStatus(error) !== 404) return false;
+    this.#edit('');
+    // The lists show it until the next reading.
+    reloadCalendarPersonal().catch(() => {});
+    return true;
   }
 
   /** Answers whether a field is missing or wrong; the line then says which, and the cursor stands there. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { HolidayRecord } from '../../../contract/calendar';
-import { eventTitle, isVisibleCalendarHoliday, shortTypeLabel, typeKey } from './kinds';
+import { eventTitle, isVisibleCalendarHoliday, shortTypeLabel, typeKey, typeLabel } from './kinds';
 import { calendarPhotoFile, detailDescription, detailNarrative } from './texts';
 
 const record = (facts: Partial<HolidayRecord>): HolidayRecord => ({
@@ -63,5 +63,8 @@ test('a day without a text of its own is described as the server does; payroll a
   const holiday = record({ spanish_name: 'Feriado nuevo' });
   expect(detailDescription(holiday)).toBe('说明');
   expect(detailNarrative(holiday, true)).not.toContain('说明');
-  expect(detailNarrative(record({ spanish_name: 'Navidad' }))).toBe('');
+  const christmas = record({ spanish_name: 'Navidad', is_national_holiday: true });
+  expect(detailNarrative(christmas)).toBe('');
+  // Its wages are still to be seen.
+  expect(typeLabel(christmas)).toContain('双倍');
 });

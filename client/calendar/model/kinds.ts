@@ -26,7 +26,7 @@ export function typeLabel(record: HolidayRecord): string {
     return record.holiday_type === 'china_solar_term' ? '中国节气' : '中国传统节日';
   }
   if (isBridgeDay(record)) return `桥假${separator}不是法定节假日，由雇主决定是否上班`;
-  if (record.is_national_holiday) return '阿根廷法定节假日';
+  if (record.is_national_holiday) return `阿根廷法定节假日${separator}休息照领工资，上班领双倍`;
   return record.holiday_type === 'non_working' ? `非工作日${separator}由雇主决定是否上班` : '阿根廷节日';
 }
 

@@ -126,6 +126,9 @@ test('a tick shows at once wherever the bill stands, and is taken back when it c
   press('#holidayDetailDescription .calendar-complete-button');
   press('#holidayDetailDescription .calendar-complete-button');
   expect([states(), server.sent.length]).toEqual([['true', 'true'], 1]);
+  element<HTMLDialogElement>('#holidayDetailDialog').close();
+  day('2027-02-08').click();
+  expect(states()).toEqual(['true', 'true']);
   refuse(refusal(500, '', '没有保存'));
   await vi.waitFor(() => expect(alert).toHaveBeenCalledOnce());
   expect(states()).toEqual(['false', 'false']);

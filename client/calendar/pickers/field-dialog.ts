@@ -53,6 +53,8 @@ export class FieldDialog {
     const trigger = triggerOf(input);
     trigger?.setAttribute('aria-controls', this.element.id);
     trigger?.setAttribute('aria-expanded', 'true');
+    // The browser gives the focus back to where it was; on the input itself it would open the dialog again.
+    trigger?.focus({ preventScroll: true });
     this.element.showModal();
   }
 

@@ -93,6 +93,14 @@ test('days without an issue say what is missing; a day of the grid goes on from 
   expect(expiry.value).toBe('2026-03-20');
 });
 
+test('a picker that opened because its date was missing stays closed afterwards', async () => {
+  issued.focus();
+  await press('[data-credential-confirm]');
+  expect(issued.value).toBe('2026-03-09');
+  await expect.poll(() => document.activeElement).toBe(triggerOf(issued));
+  expect(document.querySelector('dialog[open]')).toBeNull();
+});
+
 test('any year can be reached, by keyboard too, without changing what is chosen', async () => {
   issued.value = '2025-05-20';
   await userEvent.click(triggerOf(issued));

@@ -151,7 +151,7 @@ async function openSalary(wanted = 'adjustment'): Promise<void> {
   writeText(rememberedIn.salary, target);
   activateTeamNavigation(target);
   showAreaPanel(target === 'payroll' ? 'payroll' : 'salary');
-  if (target === 'payroll') void window.VarnoPayroll?.activate();
+  if (target === 'payroll') await window.VarnoPayroll?.activate();
   // Without it the saved adjustments would never be read; it does nothing once they are there.
   else await loadOrForget('salaryTarget', () => services.loadVisiblePanel('salary'));
 }

@@ -67,7 +67,8 @@ async function loadSettingsPane(target: string | null): Promise<void> {
       await services.loadStaffWorkspace();
       break;
     case 'tutorial':
-      window.VarnoTutorial?.activatePage();
+      await areaReady('tutorial');
+      if (state.managementTarget === 'tutorial') window.VarnoTutorial?.activatePage();
       break;
     case 'crawler':
       await Promise.all([services.loadSchedules(), services.loadSavedSupplierIdentities()]);

@@ -30,7 +30,7 @@ const headings: Partial<Record<string, PaneHeading>> = {
 } satisfies Record<SettingsPane, PaneHeading>;
 
 /** Panes whose own cards say all that the heading would; it is still read aloud. */
-const withoutHeading = new Set(['profile', 'system', 'catalog', 'staff']);
+const withoutHeading = new Set(['profile', 'system', 'catalog', 'staff', 'tutorial']);
 
 /** The settings come with their first opening, or once the page stands. */
 export function insertSettings(): void {

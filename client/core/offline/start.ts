@@ -5,6 +5,7 @@ import { withMarkup } from '../later-markup';
 import { withinAnswerLimit } from '../requests/answer-limit';
 import type { AcceptedLease, LeaseOptions, OfflineClient } from '../services';
 import { forgetLease } from '../sessions/lease-bookkeeping';
+import { siteOrigin } from '../site-origin';
 import { rememberAccount } from './account-copy';
 import { cachedAnswer, newestFirst, unexpiredRuns } from './cached-answers';
 import { accountIsMarked, always, OfflineDevice } from './device';
@@ -92,7 +93,7 @@ export function createOffline(installCard: InstallCard): OfflineClient {
       account: await device.database.read('account'),
       runs: newestFirst(await readRuns()),
     };
-    return cachedAnswer(path, copy, location.origin);
+    return cachedAnswer(path, copy, siteOrigin());
   }
 
   /** The runs that may still be shown; the others leave the device. */

@@ -3,6 +3,7 @@ import { $ } from '../dom';
 import { currentUser } from '../rights/scoped-identity';
 import { type CatalogRead, type CatalogReadFailure, services } from '../services';
 import { connectedResourceId, connectionGeneration } from '../sessions/connection-scope';
+import { siteOrigin } from '../site-origin';
 import { state } from '../state';
 
 function isDenial(error: unknown): boolean {
@@ -16,7 +17,7 @@ function isStillShown(path: string, read: CatalogRead): boolean {
   if ((read.generation ?? connectionGeneration()) !== connectionGeneration()) return false;
   if (read.resourceId !== connectedResourceId() || read.sequence !== (state.catalogReadSequence ?? 0)) return false;
   const shownStore = $<HTMLSelectElement>('#priceStoreSelect')?.value;
-  const readStore = new URL(path, location.origin).searchParams.get('store_id');
+  const readStore = new URL(path, siteOrigin()).searchParams.get('store_id');
   return !shownStore || !readStore || shownStore === readStore;
 }
 

@@ -7,6 +7,7 @@ import {
   type PostingAuthorizationContext,
   services,
 } from '../services';
+import { siteOrigin } from '../site-origin';
 import { state } from '../state';
 import { accessToken, accountScope, connectedResourceId, connectionGeneration } from './connection-scope';
 import { isServedByHostOf, ownsDatabase } from './database-route';
@@ -89,7 +90,7 @@ export async function ensureLanDatabaseSession(
   { rejectedToken = '' }: { rejectedToken?: string } = {},
 ): Promise<DatabaseAccessSession | null> {
   const present = state.databaseAccessSession;
-  const isElsewhere = route.base !== '' && route.base !== location.origin;
+  const isElsewhere = route.base !== '' && route.base !== siteOrigin();
   if (!isElsewhere && !present) return null;
   const isSameSignIn = holdCurrent(connectionGeneration, accountScope);
   const isCurrent = () =>
@@ -120,7 +121,7 @@ export async function catalogDatabaseSession(resourceId: string): Promise<Databa
   const isCurrent = holdCurrent(presentResourceId, accessToken, connectionGeneration, accountScope);
   if (!resourceId || presentResourceId() !== resourceId) throw new Error(scopeChanged);
   const { databaseConnection: connection, databaseAccess: access, databaseAccessSession: present } = state;
-  const isOwnHost = connection?.mode === 'lan' && safeLanBaseUrl(connection.base_url) === location.origin;
+  const isOwnHost = connection?.mode === 'lan' && safeLanBaseUrl(connection.base_url) === siteOrigin();
   if (isOwnHost && isServedByHostOf(resourceId, access) && ownsDatabase(resourceId, access)) return null;
 
   const purpose = { resourceId, remote: true };

@@ -1,6 +1,7 @@
 import type { Id } from '../../../contract/values';
 import type { DatabaseConnectionState } from '../../database/services';
 import { type DatabaseRequestRoute, services } from '../services';
+import { siteOrigin } from '../site-origin';
 import { state } from '../state';
 import { safeLanBaseUrl } from './lan-address';
 import { isCatalogReadPath, isDatabasePath, isNeverLan } from './request-paths';
@@ -66,7 +67,7 @@ function databaseBehindStore(storeId: string): string {
 /** How a request reaches the chosen database as the page is connected now. */
 export function databaseRequestRoute(path: string, method = 'GET'): DatabaseRequestRoute {
   return routeRequest(path, method, {
-    origin: location.origin,
+    origin: siteOrigin(),
     connection: state.databaseConnection,
     access: state.databaseAccess,
     sessionResourceId: String(state.databaseAccessSession?.resource_id ?? ''),

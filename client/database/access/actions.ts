@@ -1,5 +1,6 @@
 import { databasePaths } from '../../../contract/database';
 import type { Id } from '../../../contract/values';
+import { $ } from '../../core/dom';
 import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
@@ -56,6 +57,8 @@ async function openDatabasePage(): Promise<void> {
   await services.openManagement('system').catch(() => {
     // The page that opened says itself what it lacks.
   });
+  // On the phone the card is closed, and whoever is led here looks for what is in it.
+  $('[aria-controls="databaseAccessBody"][aria-expanded="false"]')?.click();
 }
 
 /** The first that is found decides. */

@@ -3,6 +3,7 @@ import { project } from '../../core/rights/device-permissions';
 import { currentUser } from '../../core/rights/scoped-identity';
 import { services } from '../../core/services';
 import { safeLanBaseUrl } from '../../core/sessions/lan-address';
+import { siteOrigin } from '../../core/site-origin';
 import { state } from '../../core/state';
 import { readJson, readText, removeStored, writeJson, writeText } from '../../core/storage';
 import { accountId, isPresentConnection } from '../page-facts';
@@ -96,7 +97,7 @@ export function isServedByOwnHost(
     connection.mode === 'lan' &&
     Boolean(access?.is_store_computer && access.local_store_access && resource.is_owner) &&
     String(access?.local_resource_id) === String(resource.id) &&
-    safeLanBaseUrl(connection.base_url) === location.origin
+    safeLanBaseUrl(connection.base_url) === siteOrigin()
   );
 }
 

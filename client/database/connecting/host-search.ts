@@ -1,5 +1,6 @@
 import type { DatabaseAccessData, DatabaseAccessSession, DatabaseResource } from '../../../contract/database';
 import { requestSession } from '../../core/sessions/access-session';
+import { siteOrigin } from '../../core/site-origin';
 import { state } from '../../core/state';
 import { chooseConnectionMode, isSessionReusable } from '../chosen/mode';
 import { currentCatalogFailure, isOnline } from '../page-facts';
@@ -75,7 +76,7 @@ export async function searchHost(
 ): Promise<HostSearch> {
   const resourceId = String(resource.id);
   if (access?.local_store_access && String(access.local_resource_id) === resourceId) {
-    const host = { base_url: location.origin, resource_id: resourceId };
+    const host = { base_url: siteOrigin(), resource_id: resourceId };
     return { host, remoteAttempt: null, wasCutShort: false };
   }
 

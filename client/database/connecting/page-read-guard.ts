@@ -2,6 +2,7 @@ import { isAndroidFullCatalogMode } from '../../core/host/mode';
 import { provide, services } from '../../core/services';
 import { accountScope, connectionGeneration } from '../../core/sessions/connection-scope';
 import { databaseOfStore, isCatalogReadPath, requestKind } from '../../core/sessions/request-paths';
+import { siteOrigin } from '../../core/site-origin';
 import { state } from '../../core/state';
 import { accountId, isPageVisible } from '../page-facts';
 import type { DatabaseReadContext } from '../services';
@@ -32,7 +33,7 @@ function protectedRead(url: string): boolean {
   if (services.databaseRequestRoute(url, 'GET').isDirectDatabaseRequest) return true;
   const kind = requestKind(url, 'GET');
   if (kind.isStoreCatalog || kind.isNamedProductRead) return true;
-  const { pathname, searchParams } = new URL(url, location.origin);
+  const { pathname, searchParams } = new URL(url, siteOrigin());
   const storeId = searchParams.get('store_id') ?? '';
   return isCatalogReadPath(pathname) && storeId !== '' && readsChosenDatabase(storeId);
 }

@@ -60,7 +60,7 @@ export class RequestTiming {
   browserUrl(url: string): string {
     if (!this.#isOpen || !markedRequests.has(this.#record.label)) return url;
     try {
-      const address = new URL(url, location.href);
+      const address = new URL(url, document.baseURI);
       const id = newMark();
       address.searchParams.set(mark, id);
       this.#marks.set(address.href, id);

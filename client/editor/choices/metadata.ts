@@ -4,6 +4,7 @@ import { currentUser } from '../../core/rights/scoped-identity';
 import type { ApiOptions } from '../../core/services';
 import { provide, services } from '../../core/services';
 import { isPresentPlace, productScopeKey } from '../../core/sessions/product-place';
+import { siteOrigin } from '../../core/site-origin';
 import { state } from '../../core/state';
 import { readJson, removeStored, writeJson } from '../../core/storage';
 import { isProductMetadata } from '../../core/values/product-metadata';
@@ -27,12 +28,7 @@ const accountId = (): string => String(currentUser()?.id ?? '');
 export function posProductMetadataCacheKey(): string {
   const { databaseAccessSession: session, databaseConnection: connection } = state;
   const resourceId = String(session?.resource_id || connection?.resource_id || '');
-  return productScopeKey(
-    resourceId,
-    connection?.mode || 'server',
-    connection?.base_url || location.origin,
-    accountId(),
-  );
+  return productScopeKey(resourceId, connection?.mode || 'server', connection?.base_url || siteOrigin(), accountId());
 }
 
 function isFresh(savedAt: unknown): savedAt is number {

@@ -2,13 +2,14 @@ import { expect, test } from 'vitest';
 import type { HolidayRecord } from '../../../contract/calendar';
 import type { DayStatus, PayrollRules } from '../records';
 import { normalizePayrollRules } from '../settlement/rules';
-import { attendanceDay, differences, holidaysByDate, usualStatus } from './days';
+import { attendanceDay, differences, holidaysByDate, ordinaryHolidays, usualStatus } from './days';
 
 const record = (date: string, is_national_holiday: boolean, short_name: string): HolidayRecord => ({
   ...{ date, is_national_holiday, short_name, year: 2026, country: 'argentina', chinese_name: '', spanish_name: '' },
   ...{ subtitle: '', holiday_type: is_national_holiday ? 'national' : 'non_working', applies_holiday_pay: true },
   ...{ description_zh: '', source: '', updated_at: '' },
 });
+const rules = normalizePayrollRules();
 const malvinas = record('2026-04-02', true, '马岛');
 const maundyThursday = record('2026-04-02', false, '圣周四');
 
@@ -32,7 +33,17 @@ test.each<[string, string, Partial<PayrollRules>, DayStatus]>([
   expect(usualStatus(day, holidays, normalizePayrollRules(rules))).toBe(status);
 });
 
-const rules = normalizePayrollRules();
+test.each<[DayStatus, DayStatus, string[]]>([
+  ['holiday_off', 'holiday_off', []],
+  ['holiday_work', 'absent', []],
+  ['holiday_work', 'work', ['2026-04-02']],
+  ['overtime', 'overtime', ['2026-04-02']],
+])('a national holiday of %s and %s is one paid as an ordinary day: %o', (firstTurnoStatus, secondTurnoStatus, odd) => {
+  const days = ['2026-04-02', '2026-04-03'].map((date) =>
+    attendanceDay(date, 'work', rules, { date, firstTurnoStatus, secondTurnoStatus }),
+  );
+  expect(ordinaryHolidays(days, holidaysByDate([malvinas, record('2026-04-03', false, '桥假')]))).toEqual(odd);
+});
 
 test('hours come from the halves that somebody was there, unless they are known', () => {
   const date = '2026-04-06';

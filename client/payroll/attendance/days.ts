@@ -19,6 +19,16 @@ export function holidaysByDate(records: readonly HolidayRecord[]): Holidays {
   return byDate;
 }
 
+/** National holidays on which somebody has worked for an ordinary wage. */
+export function ordinaryHolidays(days: readonly PayrollAttendanceDay[], holidays: Holidays): Day[] {
+  const isOrdinaryWork = (status: DayStatus): boolean =>
+    statuses[status].present === true && statuses[status].holiday !== true;
+  return days
+    .filter(({ date }) => holidays.get(date)?.is_national_holiday)
+    .filter((day) => isOrdinaryWork(day.firstTurnoStatus) || isOrdinaryWork(day.secondTurnoStatus))
+    .map(({ date }) => date);
+}
+
 /** What both halves of a day are as long as nobody says otherwise. */
 export function usualStatus(day: Day, holidays: Holidays, rules: PayrollRules): DayStatus {
   if (holidays.get(day)?.is_national_holiday) return 'holiday_off';

@@ -3,13 +3,16 @@ import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
 import { areaReady } from '../../core/later-areas';
 import { deviceTime, isDay } from '../../ui/dates/values';
+import type { PayrollAttendanceDay } from '../records';
 import { cycleLabels, keyOf } from '../settlement/tables';
-import { type EarlierDay, holidaysByDate } from './days';
+import { type EarlierDay, holidaysByDate, ordinaryHolidays } from './days';
 import { refreshAttendanceGrid, renderAttendanceGrid } from './grid';
-import { renderHolidayStrip, replacePeriodHolidays, shownPeriod } from './holidays';
-import { cyclePeriod } from './period';
+import { periodHolidays, renderHolidayStrip, replacePeriodHolidays, shownPeriod } from './holidays';
+import { cyclePeriod, shortDay } from './period';
 
 let loads = 0;
+/** Those of the days on screen have been read. */
+let areHolidaysKnown = false;
 
 /**
  * Shows the days of the period at once, as `renderAttendanceGrid` does, and marks its holidays when they have come. A
@@ -17,6 +20,7 @@ let loads = 0;
  */
 export async function loadPeriodHolidays(keepRows = true, restored: readonly EarlierDay[] = []): Promise<void> {
   loads += 1;
+  areHolidaysKnown = false;
   const isCurrent = holdCurrent(() => loads);
   renderAttendanceGrid(keepRows, restored);
   const { start, end } = shownPeriod();
@@ -26,12 +30,20 @@ export async function loadPeriodHolidays(keepRows = true, restored: readonly Ear
     const years = await Promise.all(yearsBetween(start, end).map(loadYear));
     if (!isCurrent()) return;
     replacePeriodHolidays(holidaysByDate(years.flatMap(({ items }) => items)));
+    areHolidaysKnown = true;
     refreshAttendanceGrid();
     renderHolidayStrip();
     showStatus('已核对阿根廷官方节假日。');
   } catch (error) {
     if (isCurrent()) showStatus(`节假日读取失败：${error instanceof Error ? error.message : error}`, true);
   }
+}
+
+/** Why a holiday may be paid as an ordinary day, for whoever is about to pay; empty when none is. */
+export function holidayDoubt(days: readonly PayrollAttendanceDay[]): string {
+  if (!areHolidaysKnown) return '本期的节假日还没有核对好，节假日可能按普通工作日算了。';
+  const ordinary = ordinaryHolidays(days, periodHolidays).map(shortDay).join('、');
+  return ordinary && `${ordinary} 是法定节假日，现在按普通出勤算，没有加发。要加发，请把那天选为“节假日出勤”。`;
 }
 
 function yearsBetween(start: string, end: string): number[] {
@@ -49,6 +61,8 @@ async function loadYear(year: number): Promise<CalendarYear> {
 
 function showStatus(text: string, isError = false): void {
   const line = $('#payrollHolidayStatus');
+  const retry = $('#retryPayrollHolidays');
+  if (retry) retry.hidden = !isError;
   line?.classList.toggle('error', isError);
   if (line) line.textContent = text;
 }

@@ -9,6 +9,7 @@ import { showBounded, showDifferences } from './row';
 export function startAttendance(): void {
   $('#applyPayrollCycleDates')?.addEventListener('click', () => void applyCycleDates());
   $('#resetPayrollAttendance')?.addEventListener('click', () => void loadPeriodHolidays(false));
+  $('#retryPayrollHolidays')?.addEventListener('click', () => void loadPeriodHolidays());
   document.addEventListener('click', openPressedHoliday);
   startBulkTools();
 

@@ -4,6 +4,7 @@ import { errorMessage } from '../../core/requests/error';
 import { setWorking } from '../../ui/working-button';
 import { payrollRequest, sending } from '../request';
 import { completePayrollRules, readBaseAmount } from '../rules/form';
+import { isWageMeant } from '../rules/likely-wage';
 import { desk, holdSettlement, showLine } from './desk';
 import { loadPayrollEmployees } from './employees';
 import { showEmployee } from './workspace';
@@ -15,7 +16,7 @@ let clearing: ReturnType<typeof setTimeout> | undefined;
 export async function savePayrollRules(): Promise<void> {
   const { employee } = desk;
   const button = $<HTMLButtonElement>('#savePayrollRules');
-  if (!employee || button?.disabled) return;
+  if (!employee || button?.disabled || !(await isWageMeant(readBaseAmount()))) return;
   const isCurrent = holdSettlement();
   say('正在保存…');
   setWorking(button, true);

@@ -1,5 +1,6 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import type { HolidayRecord } from '../../../contract/calendar';
 import {
   type PayrollEmployee,
   type PayrollPeriod,
@@ -26,6 +27,7 @@ import { activatePayroll, bindPayrollPage } from './setup';
 const server = new ScriptedServer();
 const confirm = vi.fn(async () => true);
 const notice = vi.fn();
+const loadYear = vi.fn(async (): Promise<{ items: Partial<HolidayRecord>[] }> => ({ items: [] }));
 
 const person = (id: string, name: string, base_salary: number): PayrollEmployee => ({
   ...{ id, name, base_salary, position: '店长（gerente）', gender: '', document_id: '', age: null, phone: '' },
@@ -45,7 +47,7 @@ const sentBody = <Body = PayrollPeriodInput>(request: SentRequest | undefined): 
 beforeAll(() => {
   startWithPage('calendar', () => {});
   Object.assign(window, {
-    VarnoCalendar: { loadYear: async () => ({ items: [] }) },
+    VarnoCalendar: { loadYear },
     LumatraDialog: { confirm },
   });
   provide({ notice, formatDolarAmountInput: () => {} });
@@ -208,6 +210,57 @@ test('completing asks first, with the sum, and a no sends nothing', async () => 
   await vi.waitFor(() => expect(element<HTMLDialogElement>('#payrollHistoryDialog').open).toBe(true));
   expect(element('#payrollHistory').textContent).toContain('已完成 · 配置快照已锁定');
   expect(sentBody(server.to(periodsOf(ana))[0]).finalize).toBe(true);
+});
+
+test('nobody is paid an ordinary day for a holiday without being told', async () => {
+  const complete = async (): Promise<void> => {
+    press('finalizePayroll');
+    await vi.waitFor(() => expect(element<HTMLButtonElement>('#finalizePayroll').disabled).toBe(false));
+  };
+  const asksAbout = (words: string) => expect.objectContaining({ message: expect.stringContaining(words) });
+  loadYear.mockRejectedValueOnce(new Error('没有网络'));
+  open(ana);
+  await vi.waitFor(() => expect(element('#retryPayrollHolidays').hidden).toBe(false));
+  confirm.mockResolvedValueOnce(false);
+  await complete();
+  expect(confirm).toHaveBeenLastCalledWith(asksAbout('节假日还没有核对'));
+
+  // They come while the question is on screen: it is asked again, with the sum that has changed.
+  await userEvent.selectOptions(element('#payrollPayBasis'), 'hourly');
+  loadYear.mockResolvedValueOnce({ items: [{ date: '2026-03-03', is_national_holiday: true }] });
+  confirm.mockImplementationOnce(async () => {
+    press('retryPayrollHolidays');
+    await vi.waitFor(() => expect(element('#payrollHolidayStatus').textContent).toContain('已核对'));
+    return true;
+  });
+  confirm.mockResolvedValueOnce(false);
+  await complete();
+  expect(confirm).toHaveBeenCalledTimes(3);
+  expect(confirm).not.toHaveBeenLastCalledWith(asksAbout('节假日'));
+
+  field('[data-day="2026-03-03"] [data-field="firstTurnoStatus"]').value = 'work';
+  confirm.mockResolvedValueOnce(false);
+  await complete();
+  expect(confirm).toHaveBeenLastCalledWith(asksAbout('03/03 是法定节假日'));
+  expect(server.sent).toEqual([]);
+});
+
+test('a wage that a point between the thousands has made small is asked about before it is kept', async () => {
+  open(ana);
+  await userEvent.fill(field('#payrollBaseAmount'), '500.00');
+  confirm.mockResolvedValue(false);
+  press('savePayrollRules');
+  press('editPayrollEmployee');
+  await userEvent.fill(field('[name="baseSalary"]'), '1.35');
+  press('savePayrollEmployee');
+  await vi.waitFor(() => expect(confirm).toHaveBeenCalledTimes(2));
+  press('finalizePayroll');
+  await vi.waitFor(() => expect(confirm).toHaveBeenCalledTimes(3));
+  expect(confirm).toHaveBeenLastCalledWith(
+    expect.objectContaining({ message: expect.stringMatching(/^基础工资只有 \$\s500,00/) }),
+  );
+  expect(server.sent).toEqual([]);
+  confirm.mockResolvedValue(true);
 });
 
 test('what is on the slip follows every change, and is not printed while something is missing', async () => {

@@ -6,6 +6,7 @@ import { services } from '../../core/services';
 import { setWorking } from '../../ui/working-button';
 import { payrollRequest, sending } from '../request';
 import { applyBaseAmount, applyPayrollRules, completePayrollRules } from '../rules/form';
+import { isWageMeant } from '../rules/likely-wage';
 import { amountInField } from '../rules/typed-numbers';
 import { payrollNumber } from '../settlement/numbers';
 import { desk, showLine, showStatus } from './desk';
@@ -77,6 +78,7 @@ export async function saveEmployee(): Promise<void> {
   await once('#savePayrollEmployee', '正在保存…', async (isCurrent) => {
     const profile = readEmployee(employee);
     if (!profile.name || profile.base_salary <= 0) throw new Error('请填写员工姓名和大于 0 的基础工资');
+    if (!(await isWageMeant(profile.base_salary))) return;
     const saved = employee
       ? await payrollRequest<PayrollEmployee>(pathOf(employee), sending('PUT', profile))
       : await payrollRequest<PayrollEmployee>(payrollPaths.employees, sending('POST', profile));

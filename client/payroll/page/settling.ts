@@ -5,10 +5,12 @@ import { errorMessage } from '../../core/requests/error';
 import { services } from '../../core/services';
 import { money } from '../../ui/numbers/amounts';
 import { readAttendanceRows } from '../attendance/grid';
+import { holidayDoubt } from '../attendance/loading';
 import { readOtherItems, readPurchaseRows } from '../purchases/rows';
 import type { PayrollAttendanceDay, PayrollInput, PayrollResult, PayrollRules } from '../records';
 import { payrollRequest, sending } from '../request';
 import { completePayrollRules, isRuleMissing, readBaseAmount, readPayrollRules } from '../rules/form';
+import { wageDoubt } from '../rules/likely-wage';
 import { calculate } from '../settlement/calculate';
 import { cycleLabels, keyOf } from '../settlement/tables';
 import { beginSaving, desk, holdSettlement, showStatus } from './desk';
@@ -104,9 +106,8 @@ export async function savePeriod(finalize: boolean): Promise<void> {
   if (!save) return;
   const isCurrent = holdSettlement();
   try {
-    const settled = settle();
-    if (finalize && !(await isConfirmed(settled.result))) return;
-    if (!isCurrent()) return;
+    const settled = finalize ? await settleFinally() : settle();
+    if (!settled || !isCurrent()) return;
     showStatus('正在保存…');
     const { id } = await payrollRequest<{ id: Id }>(...requestOf(settled, finalize));
     const done = finalize ? '本期工资已完成，员工资料和规则快照已保存。' : '草稿已保存，以后可以继续填写。';
@@ -124,13 +125,25 @@ export async function savePeriod(finalize: boolean): Promise<void> {
   }
 }
 
-/** With the sum before his eyes: afterwards nobody can change it. */
-async function isConfirmed({ employeeName, net }: PayrollResult): Promise<boolean> {
+/** What the owner has agreed to; null when he hasn't. */
+async function settleFinally(): Promise<Settled | null> {
+  const shown = settle();
+  if (!(await isConfirmed(shown))) return null;
+  // Holidays that came while he was reading may have changed the sum.
+  const settled = settle();
+  return settled.result.net === shown.result.net ? settled : settleFinally();
+}
+
+/** With the sum before his eyes, and what is odd about it: afterwards nobody can change it. */
+async function isConfirmed({ input, result }: Settled): Promise<boolean> {
+  const doubts = [wageDoubt(input.baseAmount), holidayDoubt(input.attendance)].filter(Boolean);
+  const question = '确认完成本期工资结算吗？保存后历史工资和规则快照不能修改。';
   const answer = await window.LumatraDialog?.confirm({
     icon: '薪',
-    title: `${desk.isPaid ? '这份工资已经完成过，再结算一次' : '完成结算'}：${employeeName} ${money(net)}`,
-    message: '确认完成本期工资结算吗？保存后历史工资和规则快照不能修改。',
+    title: `${desk.isPaid ? '这份工资已经完成过，再结算一次' : '完成结算'}：${result.employeeName} ${money(result.net)}`,
+    message: [...doubts, question].join('\n\n'),
     confirmText: '确认完成',
+    focusCancel: doubts.length > 0,
   });
   return answer === true;
 }

@@ -106,6 +106,8 @@ test('three adjustments follow on one another, also while a series is late or ca
   failing = ['ripte'];
   await reckon();
   expect([text('salarySelectedResult'), text('salaryMixedChange')]).toEqual(['—', expect.stringContaining('读取失败')]);
+  // From which period it goes on is known: nobody is sent to a choice that isn't there.
+  expect([text('salaryStatus'), text('salarySaveStatus')]).toEqual([expect.stringMatching(/^官方数据读取失败/), '']);
   expect(element<HTMLButtonElement>('#saveSalaryAdjustment').disabled).toBe(true);
   [failing, late] = [[], {}];
   await reckon();
@@ -188,6 +190,17 @@ test('a history that was asked for before a save doesn’t take back what was sa
   release();
   await early;
   expect([state.salaryPreviousRecord?.id, state.salaryHistory.length]).toEqual(['a1', 1]);
+});
+
+test('though the history can’t be read after a save, the next rise is one of the new wage', async () => {
+  await reckon();
+  await beginWith('2025-05');
+  holdBack = Promise.reject(new Error('没有网络'));
+  await save();
+  expect([field('salaryAmount').value, text('salarySaveStatus')]).toEqual([
+    '1,100,000',
+    expect.stringMatching(/^已保存/),
+  ]);
 });
 
 test('what a calculation came to isn’t saved with the wage of a history that arrives later', async () => {

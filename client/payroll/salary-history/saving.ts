@@ -3,27 +3,31 @@ import { $, setOptionalTextContent } from '../../core/dom';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { setWorking } from '../../ui/working-button';
+import { isWageMeant } from '../rules/likely-wage';
+import { typedSalary } from '../salary/form';
 import { selectedResult } from '../salary/selected';
-import { renderSalarySchemeSelection } from '../salary/selection';
 import { salarySavePayload } from './adjustment';
-import { loadSalaryAdjustmentHistory } from './history';
+import { applySalaryPreviousRecord, loadSalaryAdjustmentHistory } from './history';
 
 export async function saveSalaryAdjustment(): Promise<void> {
   const button = $<HTMLButtonElement>('#saveSalaryAdjustment');
+  // A bonus that is chosen meanwhile makes the key pressable again.
+  if (button?.ariaBusy === 'true' || !(await isWageMeant(typedSalary()))) return;
   const label = button?.textContent ?? '';
   setWorking(button, true);
   button?.replaceChildren('正在保存…');
   setOptionalTextContent('salarySaveStatus', '');
   try {
-    state.salaryPreviousRecord = await services.api<SalaryAdjustment>(payrollPaths.adjustments, {
+    const saved = await services.api<SalaryAdjustment>(payrollPaths.adjustments, {
       method: 'POST',
       headers: { 'Content-Type': 'application/json' },
       body: JSON.stringify(salarySavePayload()),
     });
     setOptionalTextContent('salarySaveStatus', '已保存。下次调薪会从这里接着算。');
-    Object.assign(state, { salaryResults: null, salaryData: null, salarySeedPeriod: '', salaryHistoryLoaded: false });
+    Object.assign(state, { salaryData: null, salaryHistoryLoaded: false });
+    // Should the history not be read now, the next rise must still be one of the new wage.
+    applySalaryPreviousRecord(saved);
     await loadSalaryAdjustmentHistory(true);
-    renderSalarySchemeSelection();
   } catch (error) {
     const message = error instanceof Error ? error.message : String(error);
     setOptionalTextContent('salarySaveStatus', `没有保存：${message}`);

@@ -1,9 +1,11 @@
-import { $ } from '../../core/dom';
+import type { SalaryIndices } from '../../../contract/payroll';
+import { $, setOptionalTextContent } from '../../core/dom';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { setWorking } from '../../ui/working-button';
 import { showLatestPeriods } from '../salary-sources/latest';
 import { readSalaryIndices } from '../salary-sources/reading';
+import { whyMissing } from './cards';
 import { calculateSalaryResults } from './results';
 import { openSalarySchemeChange, salarySchemeChangeRequired } from './scheme-change';
 import { renderSelectedSalaryResult, selectedResult } from './selected';
@@ -24,12 +26,14 @@ export async function calculateSalary(event?: Event): Promise<void> {
   setWorking(button, true);
   button?.replaceChildren('正在读取官方数据…');
   showSalaryStatus('');
+  // What was saved before says nothing of what comes out now.
+  setOptionalTextContent('salarySaveStatus', '');
   try {
     const data = await readSalaryIndices();
     state.salaryData = data;
     const { available } = calculateSalaryResults(data);
     showLatestPeriods(data.sources);
-    showSalaryStatus(outcomeText(available.length));
+    showSalaryStatus(outcomeText(available.length, data));
     renderSelectedSalaryResult();
     bringOutcomeIntoView();
   } catch (error) {
@@ -43,12 +47,14 @@ export async function calculateSalary(event?: Event): Promise<void> {
   }
 }
 
-function outcomeText(available: number): string {
-  if (!selectedResult())
-    return state.salarySeedPeriod
-      ? '所选期间算不出这个方案，请换一个期间或方案。'
-      : '请在“上次官方参考期”里选择上次调薪用的期间，选好就出结果。';
-  return available < allSchemes ? '各方案按各自真实可用期间计算；没有数据的方案不会生成预估值。' : '';
+function outcomeText(available: number, { sources }: SalaryIndices): string {
+  if (selectedResult())
+    return available < allSchemes ? '各方案按各自真实可用期间计算；没有数据的方案不会生成预估值。' : '';
+  // Nobody is asked for a period that the last adjustment has told.
+  if ($('#salaryBaselineSelector')?.hidden) return `${whyMissing(state.salaryScheme, sources)}也可以换一个方案。`;
+  return state.salarySeedPeriod
+    ? '所选期间算不出这个方案，请换一个期间或方案。'
+    : '请在“上次官方参考期”里选择上次调薪用的期间，选好就出结果。';
 }
 
 function showSalaryStatus(text: string, isError = false): void {

@@ -1,9 +1,10 @@
 import type { SalaryIndexSource, SalaryIndices, SalaryScheme } from '../../../contract/payroll';
 import type { Month } from '../../../contract/values';
 import { $, html, type Markup, setHtml, setOptionalTextContent } from '../../core/dom';
+import { state } from '../../core/state';
 import type { SalarySchemeResult } from '../salary-records';
 import { salaryLatestMonthlyPoint } from '../salary-schemes/points';
-import { salaryPointReference } from '../salary-schemes/schemes';
+import { salaryPointReference, salaryPreviousPointsForScheme } from '../salary-schemes/schemes';
 import { salarySchemeSources } from '../salary-schemes/sources';
 import { salaryMoney, salaryPeriodLabel, salaryTrendText } from '../salary-schemes/words';
 import { hasFailed } from '../salary-sources/latest';
@@ -37,7 +38,7 @@ export function salaryCardDetail(
   sources: Sources,
   month: Month,
 ): Markup {
-  if (!result) return html`<span>${salaryUnavailableText(decisiveSource(scheme, sources))}</span>`;
+  if (!result) return html`<span>${whyMissing(scheme, sources)}</span>`;
   const { ipc, ripte } = sources;
   const [first = 'ipc'] = salarySchemeSources[scheme];
   return html`<span>${salaryPeriodLabel(month)}起生效</span>
@@ -51,6 +52,13 @@ export function salaryCardDetail(
     ${result.noNewReferencePeriod && html`<span>${noNewPeriod}</span>`}`;
 }
 
+/** Why nothing comes out of the scheme. Where it is known from which period a wage goes on, only new figures are missing. */
+export function whyMissing(scheme: SalaryScheme, sources: Sources): string {
+  const beginning = { record: state.salaryPreviousRecord, baseline: state.salarySeedPeriod };
+  const isBeginningKnown = salaryPreviousPointsForScheme(scheme, sources, beginning) !== null;
+  return salaryUnavailableText(decisiveSource(scheme, sources), isBeginningKnown);
+}
+
 /** Why a scheme of two series can't be reckoned: that which couldn't be read, else that which is published last. */
 function decisiveSource(scheme: SalaryScheme, { ipc, ...others }: Sources): SalaryIndexSource | undefined {
   if (scheme === 'ipc') return ipc;
@@ -58,9 +66,10 @@ function decisiveSource(scheme: SalaryScheme, { ipc, ...others }: Sources): Sala
   return others[scheme];
 }
 
-export function salaryUnavailableText(source: SalaryIndexSource | undefined): string {
+export function salaryUnavailableText(source: SalaryIndexSource | undefined, isBeginningKnown = false): string {
   if (source && hasFailed(source)) return '官方数据读取失败，请稍后再算一次。';
-  if (source && [source.status, source.availability].includes('not_published')) return '官方还没有公布新的一期。';
+  if (isBeginningKnown || (source && [source.status, source.availability].includes('not_published')))
+    return '官方还没有公布新的一期。';
   return '还不知道从哪个期间算起：选中这个方案，再选上次官方参考期。';
 }
 

@@ -96,13 +96,14 @@ class AndroidUpdate {
     const isBusy = busy.includes(this.state);
     const canInstall = installable.includes(this.state);
     const isCurrent = this.state === 'idle' && this.isCurrent();
+    const isDisabled = isBusy || isCurrent;
     button.hidden = false;
     button.dataset.platform = 'ANDROID';
     button.href = releasePaths.androidPackage;
-    button.setAttribute('aria-disabled', String(isBusy || isCurrent));
+    button.setAttribute('aria-disabled', String(isDisabled));
     button.setAttribute('aria-busy', String(isBusy));
-    button.classList.toggle('off', isBusy || isCurrent);
-    button.classList.toggle('main', !canInstall);
+    button.classList.toggle('off', isDisabled);
+    button.classList.toggle('main', !canInstall && !isDisabled);
     button.querySelector('span:last-of-type')?.replaceChildren(this.text(isCurrent));
     const install = $('#installReadyAndroidUpdate');
     if (install) install.hidden = !canInstall;

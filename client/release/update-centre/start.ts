@@ -1,6 +1,6 @@
 import { $ } from '../../core/dom';
 import { startAndroidUpdate } from './android-update';
-import { updatePage } from './page-update';
+import { tell, updatePage } from './page-update';
 
 export function startUpdateCentre(signal?: AbortSignal): void {
   startPageUpdate(signal);
@@ -18,7 +18,7 @@ function startPageUpdate(signal: AbortSignal | undefined): void {
     button?.addEventListener('click', () => void updatePage(button, repair), { signal });
   }
   const install = $('#installReadyAndroidUpdate');
-  install?.addEventListener('click', () => window.VarnoAndroid?.installReadyUpdate?.(), { signal });
+  install?.addEventListener('click', installPackage, { signal });
   window.addEventListener(
     'varno-update-state',
     ({ detail }) => {
@@ -26,4 +26,12 @@ function startPageUpdate(signal: AbortSignal | undefined): void {
     },
     { signal },
   );
+}
+
+function installPackage(): void {
+  try {
+    window.VarnoAndroid?.installReadyUpdate?.();
+  } catch (error) {
+    tell((error instanceof Error && error.message) || '安装没有开始，请重试。', true);
+  }
 }

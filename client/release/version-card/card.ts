@@ -44,7 +44,7 @@ function showFacts(context: ClientVersionContext): void {
   const size = platform === 'WEB' ? '无需安装包' : formatClientPackageSize(packageSize);
   setOptionalTextContent('clientPackageSize', size);
   setOptionalTextContent('clientCurrentVersion', withV(currentVersion));
-  setOptionalTextContent('clientCurrentReleasedAt', versionMinuteTime(currentReleasedAt, '未知'));
+  setOptionalTextContent('clientCurrentReleasedAt', versionMinuteTime(currentReleasedAt, '—'));
   setOptionalTextContent('clientLatestVersion', latestVersion ? withV(latestVersion) : '暂无发布');
   setOptionalTextContent('clientLatestReleasedAt', versionMinuteTime(latestReleasedAt, '—'));
 }

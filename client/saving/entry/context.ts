@@ -1,5 +1,6 @@
 import { currentUser } from '../../core/rights/scoped-identity';
 import { services } from '../../core/services';
+import { siteOrigin } from '../../core/site-origin';
 import { state } from '../../core/state';
 import type { SaveQueueContext } from '../services';
 
@@ -21,7 +22,7 @@ export function identityOf(accountId: unknown, resourceId: unknown): string {
  * save that waits for it still finds it.
  */
 function addressOf(mode: string): string {
-  return mode === 'lan' ? 'lan' : state.databaseConnection?.base_url || location.origin;
+  return mode === 'lan' ? 'lan' : state.databaseConnection?.base_url || siteOrigin();
 }
 
 export function productSaveQueueContext(): SaveQueueContext | null {

@@ -1,7 +1,7 @@
 /** The amount in hand: at most one, and only while somebody can see and change it. */
 
-/** Pesos and dollars of the rates and of the salaries, and the fee in per cent. */
-const selectableFields = '#dolarAmount, #yuanAmount, #crossAmount, #dolarProfit, #salaryAmount';
+/** Pesos and dollars of the rates and of the wages, and what is in per cent. */
+const selectableFields = '#dolarAmount, #yuanAmount, #crossAmount, #dolarProfit, #salaryAmount, [data-payroll-typed]';
 const exchangeFields = '#dolarAmount, #yuanAmount, #crossAmount';
 const hidingAttributes = ['class', 'hidden', 'disabled', 'readonly', 'style', 'inert'];
 

@@ -9,19 +9,13 @@ test.each([
   // Of another kind of code
   ['7791234567898', '请输入完整的8位号码'],
   [' 77900012 ', ''],
+  // From China, Germany, Japan and the United States
   ['69012341', ''],
+  ['40170725', ''],
+  ['49012347', ''],
+  ['10012345', ''],
 ])('the number “%s” is told “%s”', (number, problem) => {
   expect(numberProblem(number)).toBe(problem);
-});
-
-test('no grown-up’s identity number passes, not even those that have a product code’s check digit', () => {
-  const refusals = new Set<string>();
-  for (let number = 10_000_000; number < 100_000_000; number += 7919)
-    if (number < 60_000_000 || number >= 90_000_000) refusals.add(numberProblem(String(number)));
-  expect([...refusals].sort()).toEqual([
-    '请输入有效的8位商品条码',
-    expect.stringContaining('这个号码可能是个人证件号'),
-  ]);
 });
 
 test.each([

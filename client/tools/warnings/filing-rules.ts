@@ -18,19 +18,12 @@ const longestNote = 50;
 
 const isEan8 = (digits: string): boolean => checkDigit(digits.slice(0, 7).padStart(12, '0')) === Number(digits[7]);
 
-/**
- * One identity number in ten has a product code's check digit by chance. Those of grown-up people here lie below 60
- * million or, for foreigners, above 90: codes from there are refused too, so that nobody can be filed by his number.
- */
-const mayBeIdentityNumber = (digits: string): boolean => !/^[678]/.test(digits);
-
 /** Empty for the 8-digit code on a package. */
 export function numberProblem(text: string): string {
   const number = text.trim();
   if (/\D/.test(number)) return '号码只能输入数字';
   if (number.length !== 8) return '请输入完整的8位号码';
-  if (!isEan8(number)) return '请输入有效的8位商品条码';
-  return mayBeIdentityNumber(number) ? '这个号码可能是个人证件号；只受理6、7、8开头的商品条码' : '';
+  return isEan8(number) ? '' : '请输入有效的8位商品条码';
 }
 
 export const normalName = (text: string): string => text.normalize('NFKC').trim().replace(/\s+/g, ' ');

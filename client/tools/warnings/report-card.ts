@@ -2,6 +2,7 @@ import type { ProductRiskReport } from '../../../contract/product-risk';
 import { html, type Markup, rawHtml } from '../../core/dom';
 import { icon } from '../../ui/look/icons';
 import { riskPage } from './page';
+import { reviewReason } from './review';
 
 const states = {
   published: { text: '已发布', look: 'ok' },
@@ -50,6 +51,7 @@ export function reportCard(report: ProductRiskReport, mode: 'lookup' | 'mine'): 
   ];
   return html`<article class="product-risk-report-card" data-risk-report-id="${id}">
     <header><div><small>${barcode}</small><h3>${product_name}</h3></div>${isMine && stateTag(status)}</header>
+    ${isMine && status === 'pending_review' && html`<p class="note">${reviewReason(report, () => false)}</p>`}
     <ul class="risk-issues">${
       issue_tags.length > 0
         ? issue_tags.map((issue) => html`<li>${issue}</li>`)

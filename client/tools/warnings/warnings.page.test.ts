@@ -105,19 +105,23 @@ const report: ProductRiskReport = {
 test('one’s own filings tell how they stand; what is deleted, or taken down, can’t be deleted again', async () => {
   await activate();
   const undated = { created_at: undefined };
-  const items = [report, { ...report, id: 'b', status: 'moderator_deleted', ...undated }];
+  const waiting = { ...report, id: 'c', barcode: '40170725', status: 'pending_review' };
+  const items = [report, { ...report, id: 'b', status: 'moderator_deleted', ...undated }, waiting];
   answers[paths.reports] = { items };
   element('[data-risk-view="mine"]').click();
-  await vi.waitFor(() => expect(document.querySelectorAll('#myProductRiskList article')).toHaveLength(2));
-  const [first = '', second = ''] = [...document.querySelectorAll('article')].map(({ textContent }) => textContent);
+  await vi.waitFor(() => expect(document.querySelectorAll('#myProductRiskList article')).toHaveLength(3));
+  const [first = '', second = '', third] = [...document.querySelectorAll('article')].map(
+    ({ textContent }) => textContent,
+  );
   expect(first).toMatch(/<b>Chicle<\/b>\s*已发布.*阿根廷.*09:00/s);
   expect(second).toMatch(/管理已下架.*—/s);
+  expect(third).toMatch(/待审核.*两家不同店主的店/s);
 
   answers[`DELETE ${paths.reports}/a`] = () => {
     answers[paths.reports] = { items: [{ ...report, status: 'author_deleted' }] };
   };
   const keys = document.querySelectorAll<HTMLElement>('[data-risk-delete]');
-  expect(keys).toHaveLength(1);
+  expect(keys).toHaveLength(2);
   keys[0]?.click();
   await vi.waitFor(() => expect(text('#myProductRiskList .state')).toBe('已删除'));
   expect(document.querySelector('[data-risk-delete]')).toBeNull();

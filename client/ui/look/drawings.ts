@@ -138,6 +138,24 @@ const goods = {
       path('M8 -46H32V-14H8Z', 'card') +
       label(20, -24, 17, '茶'),
   ),
+  meat: item(
+    84,
+    path('M4 0V-6C1 -30 20 -56 48 -54C74 -52 84 -36 80 -20C77 -8 68 -10 60 -6C48 0 40 0 26 0Z', 'seal') +
+      path('M14 -12C14 -30 28 -44 48 -43C64 -42 72 -34 69 -24C66 -16 56 -20 46 -14C36 -8 24 -8 14 -12Z', 'card') +
+      circle(50, -31, 6, 'clay'),
+  ),
+  ham: item(
+    84,
+    path('M14 -40H70C78 -40 83 -31 83 -20S78 0 70 0H14Z', 'clay') +
+      path('M14 -40C22 -40 27 -31 27 -20S22 0 14 0S1 -9 1 -20S6 -40 14 -40Z', 'seal') +
+      path('M14 -30V-27M9 -17V-14M18 -14V-11') +
+      path('M42 -40V0M58 -40V0'),
+  ),
+  cartons: item(
+    84,
+    path('M1 -40H41V0H1ZM43 -40H83V0H43ZM22 -82H62V-42H22Z', 'clay') +
+      path('M16 -40H26V-26H16ZM58 -40H68V-26H58ZM37 -82H47V-68H37Z', 'strip'),
+  ),
   soap: item(52, path('M1 -24H51V0H1Z', 'card') + path('M5 -46H47V-24H5Z', 'strip') + path('M10 -12H42M14 -35H38')),
 } as const;
 
@@ -228,8 +246,17 @@ const signInRows = [
   ),
 ];
 
+/** All at one scale, to stand beside each other; the tallest is 124 high. */
+const singleGoods = Object.fromEntries(
+  Object.entries(goods).map(([name, { width, markup }]) => [
+    name,
+    `<svg class="art goods" viewBox="-2 -124 ${width + 4} 124" aria-hidden="true">${markup}</svg>`,
+  ]),
+) as Record<GoodsName, string>;
+
 /** Drawings by the name that the pages' markup uses. */
 export const drawings = {
+  ...singleGoods,
   /** The seal: the character 柏 written with the strokes of the icons. */
   seal: `<svg class="seal" viewBox="0 0 40 40" role="img" aria-label="柏砚 Logo"><path class="seal-ground" d="M7 1H33Q39 1 39 7V33Q39 39 33 39H7Q1 39 1 33V7Q1 1 7 1Z"/><path class="seal-lines" d="M12 7V33M6 14H18M12 15L6.5 23.5M12 15L17.5 22M27 7L25 12M21 12.5H33V32H21ZM21 22H33"/></svg>`,
   emptyShelf,

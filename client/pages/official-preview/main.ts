@@ -1,0 +1,29 @@
+import { $, whenParsed } from '../../core/dom';
+import { startDatePicker } from '../../ui/dates/picker';
+import { followScrolling, startMenu, startQuestions, startReveal } from './controls';
+import { adaptToDevice } from './device';
+import { showFeature, startFeatureTabs } from './feature-panel';
+import { SiteLanguage } from './language';
+import { showReleases } from './releases';
+
+startDatePicker();
+whenParsed(startSite);
+
+function startSite(): void {
+  const language = new SiteLanguage(showFeature);
+  $('[data-language-toggle]')?.addEventListener('click', () => language.apply(language.current === 'es' ? 'zh' : 'es'));
+  startMenu();
+  startFeatureTabs(() => language.current);
+  startQuestions();
+  startReveal();
+  followScrolling();
+  adaptToDevice(navigator.userAgent);
+  void showReleases(language);
+  language.apply(language.current);
+  if (location.pathname === '/download') requestAnimationFrame(showDownloads);
+}
+
+/** Whoever asks for the downloads wants to see them, not the head of the page. */
+function showDownloads(): void {
+  if (!location.hash || location.hash === '#android') $(location.hash || '#downloads')?.scrollIntoView();
+}

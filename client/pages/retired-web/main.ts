@@ -1,0 +1,3 @@
+import { startDatePicker } from '../../ui/dates/picker';
+
+startDatePicker();

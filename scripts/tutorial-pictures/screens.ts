@@ -1,0 +1,61 @@
+import type { Page } from 'playwright';
+import { password } from '../../journeys/shop-process.ts';
+
+interface Screen {
+  /** From the main page, but for the first, which is taken before anybody has signed in. */
+  open(page: Page): Promise<void>;
+  /** What the arrows point at, by the number of the step. */
+  arrows: Record<number, string>;
+}
+
+const press = (page: Page, ...selectors: string[]): Promise<void> =>
+  selectors.reduce(
+    (before, selector) => before.then(() => page.locator(selector).filter({ visible: true }).first().click()),
+    Promise.resolve(),
+  );
+
+/** By the keys of the tutorial's pages. */
+export const screens: Record<string, Screen> = {
+  install: { open: async () => {}, arrows: { 1: '#registerButton', 2: '#submitButton' } },
+  database: {
+    open: (page) => press(page, '.tab[data-tab="management"]', '[data-management-tab="system"]'),
+    arrows: { 2: '#databaseHealthTitle', 3: 'text=让别的设备使用' },
+  },
+  roles: {
+    open: (page) => press(page, '.tab[data-tab="team"]'),
+    arrows: { 1: 'text=添加设备', 2: 'text=设备管理' },
+  },
+  checkout: {
+    async open(page) {
+      await press(page, '.tab[data-tab="outage"]');
+      await page.locator('dialog[open] input[type="password"]').fill(password);
+      await press(page, 'text=验证并进入收银');
+      for (const barcode of ['7793814832136', '7793011025911']) {
+        await page.locator('#outageBarcodeInput').fill(barcode);
+        await press(page, 'text=加入/查询');
+      }
+    },
+    arrows: { 2: 'text=加入/查询', 3: 'text=结账' },
+  },
+  products: {
+    async open(page) {
+      await press(page, '.tab[data-tab="priceSearch"]');
+      const search = page.getByRole('combobox', { name: '查询商品' }).filter({ visible: true });
+      await search.fill('7793814832136');
+      await search.press('Enter');
+    },
+    arrows: { 1: '[name="retail_price"]', 2: 'text=电脑打印' },
+  },
+  devices: {
+    open: (page) => press(page, '.tab[data-tab="management"]', '[data-management-tab="profile"]'),
+    arrows: { 1: 'text=登录密码', 3: 'text=柏砚安卓版' },
+  },
+  reports: {
+    open: (page) => press(page, '.tab[data-tab="sales"]', 'text=昨天'),
+    arrows: { 1: 'text=昨天', 2: 'text=付款明细' },
+  },
+  tools: {
+    open: (page) => press(page, '.tab[data-tab="tools"]', '[data-tools-tab="scaleTracking"]'),
+    arrows: { 1: '[data-tools-tab="rate"]', 2: '#scaleStart' },
+  },
+};

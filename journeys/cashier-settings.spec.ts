@@ -9,6 +9,8 @@ test('what the owner sets for the tills holds at the next sign-in: opening cash,
   page,
   ownShop,
 }) => {
+  // Pages of the store's own network come over plain http, where browsers make no ids.
+  await page.addInitScript(() => Reflect.deleteProperty(Crypto.prototype, 'randomUUID'));
   await openSignedIn(page, ownShop);
   await page.getByRole('button', { name: '团队' }).first().click();
   await page.getByRole('button', { name: '收银员', exact: true }).click();
@@ -46,6 +48,6 @@ test('what the owner sets for the tills holds at the next sign-in: opening cash,
   await expect(dialog.locator('[data-payment-method]')).toHaveCount(11);
   await page.keyboard.press('Escape');
   await page.locator('#openOutageSettings').click();
-  await page.getByText('班次与交班').click();
+  await page.getByText('班次与交班', { exact: true }).click();
   await expect(page.locator('#outageShiftOpeningCash')).toHaveText(money(20_000));
 });

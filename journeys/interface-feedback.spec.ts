@@ -16,6 +16,26 @@ test('the phone settings offer six sounds, and each one can be heard', async ({ 
   }
 });
 
+test.describe('on a small phone', () => {
+  test.use({ viewport: { width: 360, height: 740 }, isMobile: true, hasTouch: true });
+
+  test('the settings can be read whole in the largest letters', async ({ page, phoneShop }) => {
+    await page.addInitScript(() => localStorage.setItem('stand-in:text-zoom', '145'));
+    await openSignedIn(page, phoneShop);
+    await page.getByRole('button', { name: '设置', exact: true }).click();
+    const titles = page.locator('.settings-uniform-title').filter({ visible: true });
+    for (const pane of ['基础设置', '数据库']) {
+      await page.getByRole('button', { name: pane, exact: true }).click();
+      await expect(titles.first()).toBeVisible();
+      const cut = () =>
+        titles.evaluateAll((all) =>
+          all.filter((title) => title.scrollWidth > title.clientWidth + 1).map(({ textContent }) => textContent),
+        );
+      await expect.poll(cut).toEqual([]);
+    }
+  });
+});
+
 test('the product tells what its name means, and the card goes by itself once it is read', async ({ page, shop }) => {
   await page.setViewportSize(desktop);
   await openSignedIn(page, shop);

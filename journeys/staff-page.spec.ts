@@ -121,6 +121,7 @@ test.describe('in the desktop shell', () => {
     await press(page, '添加');
     await page.getByText('60 × 40 mm').click();
     await press(page, '保存设置');
+    await expect(page.locator('.result-toast')).toContainText('打印设置已保存');
     await page.getByRole('tab', { name: '打印价签' }).click();
     await press(page, '预览价签');
     await press(page, '打印 1 件');

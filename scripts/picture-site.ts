@@ -26,7 +26,7 @@ const pictures: Record<string, (page: Page, shop: ShopProcess) => Promise<Locato
   purchase: async (page, shop) => {
     await page.evaluate(
       ([path, body]) =>
-        (window as unknown as { lumatraApi(path: string, options: object): unknown }).lumatraApi(path, {
+        (globalThis as unknown as { lumatraApi(path: string, options: object): unknown }).lumatraApi(path, {
           method: 'POST',
           headers: { 'Content-Type': 'application/json' },
           body,
@@ -57,6 +57,8 @@ const pictures: Record<string, (page: Page, shop: ShopProcess) => Promise<Locato
     const reply = await page.request.get(`${shop.url}/api/catalog/products/recent?limit=100&offset=0`);
     const rows: { barcode: string; retail_price: number }[] = await reply.json();
     const bought = rows.filter((row) => row.barcode.length === 13 && row.retail_price < 9000).slice(0, 10);
+    // Once open the till keeps its height.
+    await page.setViewportSize({ width: size.width, height: 844 });
     await openArea(page, 'outage');
     const signIn = page.getByRole('dialog', { name: '收银员登录' });
     await signIn.getByLabel('密码', { exact: true }).fill(password);
@@ -67,11 +69,6 @@ const pictures: Record<string, (page: Page, shop: ShopProcess) => Promise<Locato
       await page.keyboard.press('Enter');
       await page.locator('[data-outage-item]').nth(place).waitFor();
     }
-    await page.setViewportSize({ width: size.width, height: 844 });
-    await page.waitForFunction(() => {
-      const pay = document.querySelector('#openOutagePayment')?.getBoundingClientRect();
-      return pay && pay.bottom <= window.innerHeight;
-    });
     return page.locator('#openOutagePayment');
   },
 };
@@ -98,7 +95,7 @@ const shop = await launchShop({ client, env: { DEMO_PRODUCTS: '5000' } });
 const executablePath = chromiumPath();
 const browser = await chromium.launch({ args: chromiumArguments, ...(executablePath ? { executablePath } : {}) });
 try {
-  for (const [name, open] of Object.entries(pictures).filter(([name])=>!process.env.ONLY||name===process.env.ONLY)) {
+  for (const [name, open] of Object.entries(pictures)) {
     const context = await browser.newContext({
       viewport: { width: size.width, height: 1200 },
       deviceScaleFactor: 1.5,

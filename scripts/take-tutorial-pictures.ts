@@ -21,12 +21,14 @@ const time = '2026-09-07T18:00:00-03:00';
 const shown = { width: phone.width, height: 470 };
 const sharpness = 2;
 /** Every device loads the pictures with every release. */
-const largestPicture = Number(process.env.MAXP ?? 60_000);
+const largestPicture = 60_000;
 
 const folder = mkdtempSync(join(tmpdir(), 'tutorial-'));
 const client = join(folder, 'client');
 // A version of its own: the next release changes no picture.
 await buildClient({ outDir: client, version: '1.0.0' });
+const executablePath = chromiumPath();
+const browser = await chromium.launch({ args: chromiumArguments, ...(executablePath ? { executablePath } : {}) });
 const shop = await launchShop({
   client,
   dataDir: join(folder, 'data'),
@@ -36,8 +38,6 @@ const shop = await launchShop({
     NODE_OPTIONS: `--import=${pathToFileURL(join(root, 'scripts/tutorial-pictures/slow-clock.mjs'))}`,
   },
 });
-const executablePath = chromiumPath();
-const browser = await chromium.launch({ args: chromiumArguments, ...(executablePath ? { executablePath } : {}) });
 try {
   mkdirSync(pictures, { recursive: true });
   const places: string[] = [];
@@ -45,7 +45,9 @@ try {
     const page = await openPhone(browser, shop, name !== 'install');
     await open(page);
     await pageStands(page);
-    const tips = await Promise.all(Object.entries(arrows).map(async ([step, to]) => ({ step, ...(await tipAt(page, to)) })));
+    const tips = await Promise.all(
+      Object.entries(arrows).map(async ([step, to]) => ({ step, ...(await tipAt(page, to)) })),
+    );
     const top = topOfPicture(name, tips);
     writeFileSync(join(pictures, `${name}.png`), await takePicture(page, name, top));
     for (const { step, x, y } of tips) places.push(place(`${name}-${step}`, x / shown.width, (y - top) / shown.height));
@@ -78,7 +80,8 @@ async function openPhone(browser: Browser, shop: ShopProcess, isSignedIn: boolea
 
 /** Nothing is being read, no message covers the page, and it has looked the same for a second. */
 async function pageStands(page: Page): Promise<void> {
-  await page.waitForFunction(() => !document.querySelector('.bones, [aria-busy="true"], .ui-toast:popover-open'));
+  const passing = page.locator('.bones, [aria-busy="true"], .ui-toast').filter({ visible: true });
+  await passing.first().waitFor({ state: 'hidden' });
   for (let before = ''; ; ) {
     const now = (await page.screenshot({ animations: 'disabled' })).toString('base64');
     if (now === before) return;
@@ -87,17 +90,18 @@ async function pageStands(page: Page): Promise<void> {
   }
 }
 
-/** Beside the beginning of what it points at, with room for its words to the left. */
+/** Just before what it points at, but never so far left that its words would leave the picture. */
 async function tipAt(page: Page, selector: string): Promise<{ x: number; y: number }> {
   const box = await page.locator(selector).filter({ visible: true }).first().boundingBox();
   if (!box) throw new Error(`Nothing on screen is ${selector}.`);
-  return { x: Math.max(box.x, 30), y: box.y + box.height / 2 };
+  return { x: Math.max(box.x - 3, 22), y: box.y + box.height / 2 };
 }
 
 /** From the top of the screen where that shows both arrows, else as far down as they need. */
 function topOfPicture(name: string, tips: readonly { y: number }[]): number {
   const heights = tips.map(({ y }) => y);
-  const top = Math.round(Math.max(0, Math.max(...heights) + 40 - shown.height));
+  const lowest = phone.height - shown.height;
+  const top = Math.min(lowest, Math.round(Math.max(0, Math.max(...heights) + 64 - shown.height)));
   if (Math.min(...heights) - top < 40) throw new Error(`The arrows of ${name} are too far from each other.`);
   return top;
 }

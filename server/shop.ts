@@ -5,6 +5,7 @@ import type { ChangeStreams } from './database/changes';
 import type { StoreDatabases } from './database/files/stores';
 import type { SigningKey } from './database/signing-key';
 import type { FeedbackInbox } from './feedback/inbox';
+import type { StoreBackups } from './host/backups';
 import type { StoreHost } from './host/store-host';
 import type { PaymentNotices } from './payment-notices/notices';
 import type { SalaryIndexSeries } from './payroll/salary-indices';
@@ -23,6 +24,7 @@ export interface Shop {
   readonly changes: ChangeStreams;
   /** The store's computer. */
   readonly host: StoreHost;
+  readonly backups: StoreBackups;
   /** Wholesalers' prices that are being read. */
   readonly crawls: Crawls;
   readonly payments: PaymentNotices;

@@ -12,6 +12,7 @@ import { StoreDatabases } from './database/files/stores';
 import { SigningKey } from './database/signing-key';
 import { demoProductCount, demoResource, prepareDemoShop } from './demo';
 import { FeedbackInbox } from './feedback/inbox';
+import { StoreBackups } from './host/backups';
 import { StoreHost } from './host/store-host';
 import { admitProductPages } from './host/store-network';
 import { CannotStart, type RunningShop, type ServerOptions } from './options';
@@ -56,7 +57,7 @@ async function openShop(options: ServerOptions): Promise<RunningShop> {
   keepFromOthers(options.dataDir);
   const db = openAccountDatabase(join(options.dataDir, 'accounts.db'));
   writeWithoutWaiting(db);
-  const shop: Shop = {
+  const parts: Omit<Shop, 'backups'> = {
     db,
     stores: new StoreDatabases(join(options.dataDir, 'stores'), {
       prepare: (store, resourceId) =>
@@ -94,6 +95,8 @@ async function openShop(options: ServerOptions): Promise<RunningShop> {
     localUrl: '',
     now: Date.now,
   };
+  const backups = new StoreBackups(parts, join(options.dataDir, 'backups'));
+  const shop: Shop = Object.assign(parts, { backups });
   const demoPassword = options.demoPassword ?? randomPassword();
   if (settings.demoShop) await prepareDemoShop(shop, demoPassword);
   // So many take longer than somebody would wait who asks for them.

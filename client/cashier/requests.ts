@@ -2,6 +2,7 @@ import { areaReady } from '../core/later-areas';
 import { ApiError, errorStatus } from '../core/requests/error';
 import type { ApiOptions } from '../core/services';
 import { services } from '../core/services';
+import { randomUuid } from '../core/values/random-uuid';
 import type { TeamBackup } from '../team/services';
 
 const preserving = { preserveDatabaseSessionOnForbidden: true };
@@ -50,7 +51,7 @@ export class ChangeName {
 
   for(body: object): string {
     const content = JSON.stringify(body);
-    if (content !== this.#content) [this.#content, this.#id] = [content, crypto.randomUUID()];
+    if (content !== this.#content) [this.#content, this.#id] = [content, randomUuid()];
     return this.#id;
   }
 

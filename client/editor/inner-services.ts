@@ -11,6 +11,7 @@ import type { SupplierChoicesReply } from '../../contract/suppliers';
 import type { Day, Id } from '../../contract/values';
 import type { CurrencyTest } from '../core/services';
 import type { AppState } from '../core/state';
+import type { DraftRestorer } from '../saving/services';
 import type { EditorMode } from './services';
 
 /**
@@ -88,6 +89,8 @@ export interface PosRecentSaleReturn {
   /** Every tab, bar and panel of the navigation. */
   classes: { element: Element; active: boolean; hidden: boolean }[];
   targets: Pick<AppState, AreaTarget>;
+  /** What other areas know of the product, and forget when the editor closes. */
+  restorers: DraftRestorer[];
 }
 
 declare global {

@@ -7,9 +7,9 @@ export interface Picture {
   dots: Uint8Array | Uint8ClampedArray;
 }
 
-const colourLimit = 64;
+const colourLimit = 128;
 /** Squared distance from which two colours are two: letters keep their soft edges. */
-const leastDistance = 300;
+const leastDistance = 50;
 
 type Colour = readonly [red: number, green: number, blue: number];
 const colourAt = (dots: Picture['dots'], at: number): Colour => [dots[at] ?? 0, dots[at + 1] ?? 0, dots[at + 2] ?? 0];

@@ -8,11 +8,9 @@ interface Screen {
   arrows: Record<number, string>;
 }
 
-const press = (page: Page, ...selectors: string[]): Promise<void> =>
-  selectors.reduce(
-    (before, selector) => before.then(() => page.locator(selector).filter({ visible: true }).first().click()),
-    Promise.resolve(),
-  );
+async function press(page: Page, ...selectors: string[]): Promise<void> {
+  for (const selector of selectors) await page.locator(selector).filter({ visible: true }).first().click();
+}
 
 /** By the keys of the tutorial's pages. */
 export const screens: Record<string, Screen> = {
@@ -44,7 +42,7 @@ export const screens: Record<string, Screen> = {
       await search.fill('7793814832136');
       await search.press('Enter');
     },
-    arrows: { 1: '[name="retail_price"]', 2: 'text=电脑打印' },
+    arrows: { 1: '.pos-retail-field .cap b', 2: 'text=电脑打印' },
   },
   devices: {
     open: (page) => press(page, '.tab[data-tab="management"]', '[data-management-tab="profile"]'),
@@ -56,6 +54,6 @@ export const screens: Record<string, Screen> = {
   },
   tools: {
     open: (page) => press(page, '.tab[data-tab="tools"]', '[data-tools-tab="scaleTracking"]'),
-    arrows: { 1: '[data-tools-tab="rate"]', 2: '#scaleStart' },
+    arrows: { 1: '.tab[data-tab="tools"]', 2: '#scaleStart' },
   },
 };

@@ -3,7 +3,7 @@ const RealDate = Date;
 const begun = RealDate.now();
 const begins = RealDate.parse(process.env.PICTURE_TIME);
 
-globalThis.Date = class Date extends RealDate {
+globalThis.Date = class extends RealDate {
   constructor(...parts) {
     if (parts.length) super(...parts);
     else super(Date.now());

@@ -1,5 +1,14 @@
+import { readdirSync } from 'node:fs';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { backupPaths, type ProductFeedPage } from '../../contract/backup';
+import { backupPaths, type CompatibleBackupStatus, type ProductFeedPage } from '../../contract/backup';
+import { headers } from '../../contract/core';
+import {
+  type SetupCandidate,
+  type SetupFinish,
+  type SetupStatus,
+  setupTokenHeader,
+  storeHostPaths,
+} from '../../contract/store-host';
 import { startTestShop, type TestShop, type Visitor } from '../test-shop';
 
 let shop: TestShop;
@@ -56,4 +65,21 @@ test('a phone on the move pays for a tenth of what it copies', async () => {
 
 test.each([1, 10 ** 12])('a cursor of another database (%i) makes the phone begin again', async (cursor) => {
   expect(await feed(cursor)).toMatchObject({ status: 409, body: { detail: expect.stringContaining('游标已失效') } });
+});
+
+test("a database that is shared with an older program is copied too, for that program doesn't", async () => {
+  const { setup } = storeHostPaths;
+  const computer = owner.at(shop.hostUrl);
+  expect((await computer.get(backupPaths.compatibleStatus)).body).toMatchObject({ enabled: false });
+
+  const { setup_token } = (await computer.get<SetupStatus>(`${setup}status`)).body;
+  const token = { [setupTokenHeader]: setup_token };
+  const found = await computer.post<{ candidates: SetupCandidate[] }>(`${setup}candidates`, {}, token);
+  const { body: shared } = await computer.post<SetupFinish>(`${setup}legacy/confirm`, found.body.candidates[0], token);
+  const there = { [headers.databaseResource]: shared.resource_id };
+  const status = async () => (await computer.get<CompatibleBackupStatus>(backupPaths.compatibleStatus, there)).body;
+  expect(await status()).toMatchObject({ enabled: true, state: 'pending', complete: false });
+  await computer.post(backupPaths.compatibleRetry, undefined, there);
+  await expect.poll(status).toMatchObject({ state: 'completed', complete: true, counts: { products: 50 } });
+  expect(readdirSync(`${shop.dataDir}/backups`).some((name) => name.startsWith(shared.resource_id))).toBe(true);
 });

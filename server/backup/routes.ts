@@ -1,12 +1,15 @@
 import type { FastifyInstance } from 'fastify';
 import { backupPaths, type CompatibleBackupStatus } from '../../contract/backup';
+import type { Id } from '../../contract/values';
+import { findResource } from '../database/grants';
 import { fieldsOf } from '../requests/input';
 import { sendJson } from '../requests/json-reply';
 import { requireStoreAccess, type StoreAccess, storeOf } from '../rights/store-access';
+import type { Shop } from '../shop';
 import { storeSummary } from '../store/content';
 import { probeFeed } from './product-feed';
 
-export function backupRoutes(app: FastifyInstance): void {
+export function backupRoutes(app: FastifyInstance, shop: Shop): void {
   app.get(backupPaths.feed, async (request, reply) => {
     const { ask, db } = requireStoreAccess(request, 'backup_products');
     const query = fieldsOf(request.query);
@@ -17,23 +20,38 @@ export function backupRoutes(app: FastifyInstance): void {
   });
 
   // Every page asks, whatever its user may do.
-  app.get(backupPaths.compatibleStatus, (request) => compatibleStatus(storeOf(request)));
-  app.post(backupPaths.compatibleRetry, (request) => compatibleStatus(requireStoreAccess(request, 'backup_products')));
+  app.get(backupPaths.compatibleStatus, (request) => compatibleStatus(storeOf(request), shop));
+  app.post(backupPaths.compatibleRetry, (request) => {
+    const store = requireStoreAccess(request, 'backup_products');
+    if (isShared(shop, store.resourceId)) {
+      shop.backups.run(store.resourceId).catch(() => {
+        // Its status says why.
+      });
+    }
+    return compatibleStatus(store, shop);
+  });
 }
 
-/** Only databases of older point-of-sale software are copied in this way; pages hide what isn't enabled. */
-function compatibleStatus({ db, resourceId }: StoreAccess): CompatibleBackupStatus {
-  const { productCount } = storeSummary(db);
+/** With an older program, which keeps no copies of its database. */
+const isShared = ({ db }: Shop, resourceId: Id): boolean => findResource(db, resourceId)?.legacy === 1;
+
+function compatibleStatus({ db, resourceId }: StoreAccess, shop: Shop): CompatibleBackupStatus {
+  const { backups } = shop;
+  const { last_backup_at, error } = backups.status(resourceId);
+  const state = backups.isRunning ? 'running' : error ? 'failed' : last_backup_at ? 'completed' : 'pending';
+  const complete = state === 'completed';
   return {
-    enabled: false,
+    // Whose shop has no older program finds its copies on the set-up page.
+    enabled: isShared(shop, resourceId),
     resource_id: resourceId,
-    state: 'completed',
-    complete: true,
-    progress: 100,
-    processed: productCount,
+    state,
+    complete,
+    progress: complete ? 100 : 0,
+    processed: 0,
     phase: 'products',
-    counts: { products: productCount },
-    products_ready: true,
-    products_completed: true,
+    counts: { products: storeSummary(db).productCount },
+    products_ready: complete,
+    products_completed: complete,
+    ...(last_backup_at && { completed_at: last_backup_at }),
   };
 }

@@ -27,7 +27,7 @@ export class StoreBackups {
   private readonly timer: NodeJS.Timeout;
 
   constructor(
-    private readonly shop: Shop,
+    private readonly shop: Omit<Shop, 'backups'>,
     private readonly folder: string,
   ) {
     this.timer = setInterval(() => void this.runWhenDue(), 3_600_000).unref();
@@ -41,6 +41,10 @@ export class StoreBackups {
       ...(last ? { last_backup_at: new Date(last.time).toISOString() } : {}),
       ...(error ? { error } : {}),
     };
+  }
+
+  get isRunning(): boolean {
+    return this.running !== undefined;
   }
 
   /** The path of the new copy. Who asks while one is being made gets that one. */

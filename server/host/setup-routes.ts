@@ -24,7 +24,6 @@ import { routeOf } from '../rights/guard';
 import { header } from '../rights/store-access';
 import type { Shop } from '../shop';
 import { legacyResource } from '../store/suppliers/source';
-import { StoreBackups } from './backups';
 import { giveHostedDatabase, hostedResource } from './binding';
 import { SetupJobs } from './setup-jobs';
 
@@ -37,7 +36,7 @@ export function setupRoutes(app: FastifyInstance, shop: Shop): void {
   const setupToken = newToken();
   const uploads = join(shop.dataDir, 'uploads');
   const jobs = new SetupJobs(shop, uploads);
-  const backups = new StoreBackups(shop, join(shop.dataDir, 'backups'));
+  const { backups } = shop;
 
   app.addHook('onReady', async () => jobs.resume());
   app.addHook('onClose', async () => {

@@ -57,3 +57,11 @@ test('nobody asks while the page is hidden or has no database', async () => {
   await vi.advanceTimersByTimeAsync(60_000);
   expect(asked()).toEqual([]);
 });
+
+test('the computer that shares its database with an older program asks for the copy of it', async () => {
+  api.mockResolvedValue(whole);
+  Object.assign(state, { databaseConnection: { mode: 'local', resource_id: '' } });
+  askForCopy();
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(element('.settings-column > :first-child').textContent).toContain('12 种商品');
+});

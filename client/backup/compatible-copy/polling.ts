@@ -17,7 +17,8 @@ let lastScope = '';
 function copyScope(): string {
   const accountId = state.dashboard && currentUser()?.id;
   const { resource_id: connected, mode } = state.databaseConnection ?? {};
-  const resourceId = services.androidProductBackupResource()?.id ?? connected;
+  // The older program's database has no name of its own on the computer that keeps it.
+  const resourceId = services.androidProductBackupResource()?.id || connected || (mode === 'local' && mode);
   return accountId && resourceId && mode !== 'unavailable' ? `${accountId}|${resourceId}|${mode}` : '';
 }
 

@@ -9,6 +9,7 @@ import { areaReady } from '../../core/later-areas';
 import { withMarkup } from '../../core/later-markup';
 import { errorMessage, errorStatus } from '../../core/requests/error';
 import { services } from '../../core/services';
+import { randomUuid } from '../../core/values/random-uuid';
 import { icon } from '../../ui/look/icons';
 import { dropPendingSave, keepPendingSave, type PendingShortcutSave, readPendingSave } from './pending-save';
 import { collectRows, emptyRow, keyRow } from './rows';
@@ -116,7 +117,7 @@ function collectSave({ version }: CategoryShortcutConfig, rows: Element): Pendin
   const entries = collectRows(rows);
   return {
     scope: loadedScope,
-    payload: { entries, expected_version: version, operation_id: crypto.randomUUID() },
+    payload: { entries, expected_version: version, operation_id: randomUuid() },
   };
 }
 

@@ -11,6 +11,7 @@ const moving = [
   '.pos-editor-skip-badge',
   '.pos-editor-skip-trail',
   '.pos-read-view',
+  '#posProductNamePreview',
   '.pos-promotions',
   '.pos-price-panel',
   '[role="alert"]',
@@ -100,7 +101,9 @@ export function copyEditor(): HTMLDialogElement | null {
   for (const element of copy.querySelectorAll('output')) element.textContent = '—';
   for (const element of copy.querySelectorAll('[role="status"], textarea')) element.textContent = '';
   for (const image of copy.querySelectorAll('img')) image.remove();
-  for (const element of copy.querySelectorAll('.ael-hidden-group')) element.classList.remove('ael-hidden-group');
+  for (const element of copy.querySelectorAll('.ael-hidden-group, .has-clamped-preview')) {
+    element.classList.remove('ael-hidden-group', 'has-clamped-preview');
+  }
   for (const element of copy.querySelectorAll<HTMLDetailsElement>('details.pos-fold')) element.open = true;
   copiedForm.removeAttribute('method');
   Object.assign(copiedForm.dataset, { mode: 'edit', productLoaded: 'true' });

@@ -12,6 +12,7 @@ const notShown = '#posEditorBarcodeField, #posEditorAdvancedTitle, #posUsdPurcha
 const leftOut = [
   'input[type="file"]',
   'kbd',
+  '#posProductNamePreview',
   '.help-popover',
   '.pos-fold-body',
   '.pos-price-panel',
@@ -39,6 +40,7 @@ const passingClasses = [
   'prompt',
   'failed',
   'varno-expand-control',
+  'has-clamped-preview',
 ];
 
 const within = <T extends Element = HTMLElement>(copy: HTMLElement, selector: string): T[] => [

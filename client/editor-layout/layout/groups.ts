@@ -36,7 +36,7 @@ export const groups: readonly EditorLayoutGroup[] = [
   group('price_link', '价格联动', [field('similar_code')]),
   group('additional_info', '附加信息', [field('additional_info')], { canBeThird: true }),
   group('short_name', '商品简称', [field('short_name')], { canBeThird: true }),
-  group('inventory_history', '库存变动记录', ['#posInventoryHistory']),
+  group('inventory_history', '库存变动记录', ['#openPosInventoryHistory']),
   group('price_history', '以往售价与改价时间', ['#posPriceHistory']),
   group('image', '商品图片', [part('product_image')]),
   group('packaging', '包装与托盘', [part('packaging')]),

@@ -1,4 +1,4 @@
-import { $, html, rawHtml, setHtml } from '../../core/dom';
+import { $ } from '../../core/dom';
 import { editorForm } from '../../core/navigation/product-editor';
 
 /** The phone's editor shows first what is changed every day: prices, then offers and stock, then all the rest. */
@@ -16,20 +16,12 @@ function fill(container: Element, ...cells: (Element | null)[]): void {
   container.append(...cells.filter((element) => element !== null));
 }
 
-const quantity = (id: string, caption: string, sign = '', more = '') => html`<label class="field" data-sign="${sign}">
-  <span class="cap">${caption}</span>
-  <input class="box pos-numeric-input" type="number" id="${id}" inputmode="decimal" step="0.0001"${rawHtml(more)} disabled>
-</label>`;
-
 /** Read as a sum: cartons × pieces + loose ones = the change. */
 function buildStockRows(): { sum: HTMLElement; stock: HTMLElement } {
   const sum = row('posEditorStockSum', 'sum android-stock-sum');
-  const fields = [
-    quantity('posInventoryCartonCount', '箱数'),
-    quantity('posInventoryUnitsPerCarton', '箱规', '×', ' min="0" tabindex="-1"'),
-    quantity('posInventoryLooseQuantity', '散量', '+'),
-  ];
-  setHtml(sum, html`${fields}`);
+  sum.append(...($('#posCartonStock')?.children ?? []));
+  // Here they are always in sight.
+  $('#togglePosCartonStock')?.remove();
   part('inventory_delta')?.setAttribute('data-sign', '=');
   return { sum, stock: row('posEditorStockRow', 'android-editor-pair') };
 }

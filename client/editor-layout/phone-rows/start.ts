@@ -1,10 +1,8 @@
 import { startPhoneRows } from './arrangement';
-import { startCartonCalculator } from './carton-calculator';
 import { startSalesRange } from './sales-range';
 
 /** The phone's own rows in the editor, and what only they have. */
 export function startEditorRows(): void {
   startPhoneRows();
-  startCartonCalculator();
   startSalesRange();
 }

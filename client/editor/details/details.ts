@@ -5,6 +5,7 @@ import { editorField, editorForm, setEditorStatus } from '../../core/navigation/
 import { errorStatus } from '../../core/requests/error';
 import { type CurrencyTest, services } from '../../core/services';
 import type { DetailsOpenOptions, UnverifiedDetails } from '../services';
+import { startCartonCalculator } from '../stock/carton-calculator';
 import { startInventoryReasons, validateInventoryReason } from '../stock/reasons';
 import { formatStock } from '../stock/rules';
 import { combinedSavePath, prepareCombinedSave, takeReply } from './combined-save';
@@ -264,6 +265,7 @@ export function startProductDetails(): void {
     enableNewProductNetContent,
   };
   startInventoryReasons();
+  startCartonCalculator();
   $('#recoverAndroidNetSave')?.addEventListener('click', () => void completeRecovery());
   const form = editorForm();
   if (!form) return;

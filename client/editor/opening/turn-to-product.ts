@@ -46,6 +46,7 @@ export function clearEditor(barcode: string, dialog: HTMLDialogElement, form: HT
 export function showEditor(dialog: HTMLDialogElement): void {
   services.resetPosEditorStartPosition();
   dialog.showModal();
+  window.VarnoProductReadTiming?.capture()?.markPreview();
   services.resetPosEditorStartPosition();
   services.focusInitialPosEditorPrice(isAndroidFullCatalogMode());
 }

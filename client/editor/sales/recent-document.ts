@@ -2,8 +2,10 @@ import { $ } from '../../core/dom';
 import { editorDialog, editorForm } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
+import type { DraftRestorer } from '../../saving/services';
 import type { PosRecentSaleReturn } from '../inner-services';
 import { closeForWhatFollows } from '../opening/close';
+import { holdShownProduct } from '../opening/turn-to-product';
 import { currentPosEditorBarcode, posRecentSalesOrderScope } from '../shown-product';
 import { forgetRecentSalesReturn, labelWayBack, recentSalesPanel } from './recent-panel';
 import { namesDocument } from './recent-rules';
@@ -33,6 +35,10 @@ export async function openPosRecentSaleOrder(row: HTMLElement): Promise<void> {
   }
   const dialog = editorDialog();
   if (!dialog?.open || state.posEditorSavePending) return;
+  if (isStillChecked()) {
+    services.notice('商品资料还在核对，请核对完再打开单据', true);
+    return;
+  }
   const showsDetails = $('#salesDetails')?.classList.contains('active') ?? false;
   state.posRecentSalesReturn = placeToReturnTo(barcode);
   closeForWhatFollows(dialog);
@@ -46,6 +52,16 @@ export async function openPosRecentSaleOrder(row: HTMLElement): Promise<void> {
     restorePosRecentSalesEditor();
     throw error;
   }
+}
+
+/** The check of the phone's copy ends with the editor, and without it the product can't be saved. */
+function isStillChecked(): boolean {
+  return editorForm()?.dataset.productLoaded !== 'true' && window.VarnoBackupFirstProduct?.hasSession() === true;
+}
+
+function captureNeighbours(): DraftRestorer[] {
+  const neighbours = [window.VarnoProductPhoto, window.VarnoSimilarCode, window.VarnoUsdPurchase];
+  return neighbours.flatMap((neighbour) => neighbour?.captureDraft() ?? []);
 }
 
 function placeToReturnTo(barcode: string): PosRecentSaleReturn {
@@ -63,6 +79,7 @@ function placeToReturnTo(barcode: string): PosRecentSaleReturn {
       hidden: element.classList.contains('hidden'),
     })),
     targets: { managementTarget, purchaseTarget, rateTarget, salaryTarget, teamTarget, salesTarget },
+    restorers: captureNeighbours(),
   };
 }
 
@@ -82,8 +99,10 @@ export function restorePosRecentSalesEditor(): boolean {
   Object.assign(state, place.targets);
   services.setSubpageDetailShell(place.detailShell);
   const dialog = editorDialog();
+  const form = editorForm();
   if (dialog && !dialog.open) dialog.showModal();
-  editorForm()?.scrollTo({ top: place.scrollTop, behavior: 'instant' });
+  if (form) for (const restore of place.restorers) restore(holdShownProduct(form, place.barcode));
+  form?.scrollTo({ top: place.scrollTop, behavior: 'instant' });
   scrollTo({ left: place.x, top: place.y, behavior: 'instant' });
   return true;
 }

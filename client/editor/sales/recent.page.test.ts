@@ -113,6 +113,16 @@ describe('from a sale to its document and back', () => {
     expect([dialog().open, page.said]).toEqual([true, ['没有权限']]);
   });
 
+  test('a product that is still being compared with the database is not left for a document', async () => {
+    const checking = { hasSession: () => true } as NonNullable<typeof window.VarnoBackupFirstProduct>;
+    vi.stubGlobal('VarnoBackupFirstProduct', checking);
+    element('#posProductEditForm').dataset.productLoaded = 'false';
+    rows()[0]?.click();
+    openKeys()[0]?.click();
+    vi.unstubAllGlobals();
+    expect([dialog().open, page.said]).toEqual([true, [expect.stringContaining('还在核对')]]);
+  });
+
   test('under another account there is no way back', async () => {
     rows()[0]?.click();
     openKeys()[0]?.click();

@@ -5,7 +5,6 @@ import { holdCurrent } from '../../core/current';
 import { $, html, type Markup, setHtml } from '../../core/dom';
 import { afterTaxPrice, suggestedPrice, toTens } from '../../core/prices/from-cost';
 import { afterTaxRounding } from '../../core/prices/host-rounding';
-import { refusals } from '../../core/requests/refusals';
 import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
@@ -79,7 +78,6 @@ async function readChosenProducts(): Promise<PosProduct[]> {
     body: JSON.stringify(request),
   });
   if (!Array.isArray(reply?.items)) throw new Error('商品数据库的答复不完整，请关闭后再试。');
-  if (!Array.isArray(reply?.items)) throw new Error(refusals.unreadable);
   const found = new Map(reply.items.map((product) => [String(product.barcode), product]));
   const missing = request.barcodes.filter((barcode) => !found.has(barcode));
   if (missing.length > 0) {

@@ -15,7 +15,9 @@ whenParsed(() => {
   void showNewestRelease();
 });
 
-const write = (id: string, text: string): void => $(`#${id}`)?.replaceChildren(text);
+function write(id: string, text: string): void {
+  $(`#${id}`)?.replaceChildren(text);
+}
 
 async function showNewestRelease(): Promise<void> {
   try {

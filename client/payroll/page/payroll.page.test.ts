@@ -257,7 +257,7 @@ test('a wage that a point between the thousands has made small is asked about be
   press('finalizePayroll');
   await vi.waitFor(() => expect(confirm).toHaveBeenCalledTimes(3));
   expect(confirm).toHaveBeenLastCalledWith(
-    expect.objectContaining({ message: expect.stringMatching(/^基础工资只有 \$\s500,00/) }),
+    expect.objectContaining({ message: expect.stringMatching(/基础工资只有 \$\s500,00/) }),
   );
   expect(server.sent).toEqual([]);
   confirm.mockResolvedValue(true);

@@ -134,14 +134,15 @@ async function settleFinally(): Promise<Settled | null> {
   return settled.result.net === shown.result.net ? settled : settleFinally();
 }
 
-/** With the sum before his eyes, and what is odd about it: afterwards nobody can change it. */
+/** With the sum and its days before his eyes, and what is odd about them: afterwards nobody can change it. */
 async function isConfirmed({ input, result }: Settled): Promise<boolean> {
   const doubts = [wageDoubt(input.baseAmount), holidayDoubt(input.attendance)].filter(Boolean);
+  const days = `${result.startDate} ～ ${result.endDate}`;
   const question = '确认完成本期工资结算吗？保存后历史工资和规则快照不能修改。';
   const answer = await window.LumatraDialog?.confirm({
     icon: '薪',
     title: `${desk.isPaid ? '这份工资已经完成过，再结算一次' : '完成结算'}：${result.employeeName} ${money(result.net)}`,
-    message: [...doubts, question].join('\n\n'),
+    message: [days, ...doubts, question].join('\n\n'),
     confirmText: '确认完成',
     focusCancel: doubts.length > 0,
   });

@@ -3,7 +3,9 @@ import type { ResultRun } from '../../../contract/purchase';
 import { provide, type ScopedIdentity } from '../../core/services';
 import { type AppState, state } from '../../core/state';
 import { element, pretendHidden } from '../../ui/page-under-test';
-import { watchRun } from './run-watch';
+import { wholesalerCards } from '../wholesalers';
+import { wholesalerCard } from './card-markup';
+import { rememberRunBranch, restoreRunBranch, watchRun } from './run-watch';
 
 const notice = vi.fn();
 const loadSchedules = vi.fn(async () => {});
@@ -91,4 +93,16 @@ test.each<[string, Partial<ResultRun> | Error, text: string, isError: boolean]>(
   await vi.advanceTimersByTimeAsync(0);
   expect(notice.mock.calls).toEqual([[expect.stringContaining(text), isError]]);
   expect(state.currentRun).toBeNull();
+});
+
+test('the region whose prices are read is still chosen when the page opens again', () => {
+  const cards = wholesalerCards.map((card) => wholesalerCard(card).text).join('');
+  const choice = (): HTMLSelectElement => element('[data-crawler-credential-card="luvik"] [data-run-branch]');
+  document.body.innerHTML = cards;
+  document.body.addEventListener('change', rememberRunBranch, { once: true });
+  choice().value = 'Interior';
+  choice().dispatchEvent(new Event('change', { bubbles: true }));
+  document.body.innerHTML = cards;
+  restoreRunBranch();
+  expect(choice().value).toBe('Interior');
 });

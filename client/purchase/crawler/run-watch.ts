@@ -3,6 +3,7 @@ import type { Id } from '../../../contract/values';
 import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
+import { readText, writeText } from '../../core/storage';
 import { count } from '../../ui/numbers/amounts';
 import { isUnderWay, stateWord } from '../run-states';
 import { showRun } from './latest-runs';
@@ -60,6 +61,27 @@ async function reloadWhatItChanged(): Promise<void> {
   if (state.purchaseTarget === 'results') await services.loadResults();
   else if (state.purchaseTarget === 'crawler') await services.loadSchedules();
   else if (state.purchaseTarget === 'history') await services.loadRuns();
+}
+
+const branchKey = 'varno-crawler-target-v1';
+
+const branchChoices = (): HTMLSelectElement[] => [...document.querySelectorAll<HTMLSelectElement>('[data-run-branch]')];
+
+const targetOf = (choice: HTMLSelectElement, branch: string): string =>
+  `${choice.closest('[data-crawler-credential-card]')?.getAttribute('data-crawler-credential-card')}|${branch}`;
+
+/** A shop lies in one region, and always asks for the prices of that one. */
+export function rememberRunBranch({ target }: Event): void {
+  const choice = branchChoices().find((each) => each === target);
+  if (choice) writeText(branchKey, targetOf(choice, choice.value));
+}
+
+export function restoreRunBranch(): void {
+  const remembered = readText(branchKey);
+  for (const choice of branchChoices()) {
+    const branch = [...choice.options].find(({ value }) => targetOf(choice, value) === remembered);
+    if (branch) branch.selected = true;
+  }
 }
 
 /** Reads a wholesaler's prices at once. */

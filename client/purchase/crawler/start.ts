@@ -15,7 +15,7 @@ import { addCustomCrawlerSource, removeCustomCrawler, showFileNames } from './ad
 import { exportCrawlLogic } from './logic-file';
 import { drawCards, loadSchedules, supplierLabel } from './panel';
 import { guardPassword, openSupplierPasswordDialog, startPasswordReveal } from './password-reveal';
-import { runSupplierNow, watchRun } from './run-watch';
+import { rememberRunBranch, restoreRunBranch, runSupplierNow, watchRun } from './run-watch';
 
 type Act = (key: string, button: HTMLButtonElement) => unknown;
 
@@ -89,9 +89,11 @@ function startPanel(): void {
   const form = $('#settingsForm');
   if (!form) return;
   drawCards();
+  restoreRunBranch();
   form.addEventListener('submit', (event) => event.preventDefault());
   form.addEventListener('input', rememberTyping);
   form.addEventListener('change', showFileNames);
+  form.addEventListener('change', rememberRunBranch);
   for (const input of form.querySelectorAll<HTMLInputElement>('input[type="password"]')) guardPassword(input);
   $('#addCustomCrawler')?.addEventListener('click', () => void addCustomCrawlerSource());
   showAccounts();

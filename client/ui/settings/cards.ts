@@ -1,6 +1,7 @@
 import { $, whenParsed } from '../../core/dom';
 import { hasPhoneShell } from '../../core/host/mode';
 import { icon } from '../look/icons';
+import { letterScale } from '../number-fit/letter-scale';
 import { followPage } from '../page-observer';
 import { badgeOf } from './badges';
 
@@ -36,7 +37,7 @@ const largestTitle = 16;
 const smallestTitle = 12;
 
 const decorated = new WeakSet<Element>();
-/** Titles on the page, with the width and text that each was last fitted for. */
+/** Titles on the page, with what each was last fitted for. */
 const fitted = new Map<HTMLElement, string>();
 
 function rowOf(card: HTMLElement): HTMLElement | null {
@@ -85,16 +86,18 @@ function drawBadge(card: HTMLElement, row: HTMLElement): void {
 }
 
 function fit(title: HTMLElement): void {
-  const measures = `${title.clientWidth}|${title.textContent}`;
+  const scale = letterScale();
+  const measures = `${title.clientWidth}|${scale}|${title.textContent}`;
   if (!title.clientWidth || fitted.get(title) === measures) return;
+  const least = smallestTitle / Math.max(1, scale);
   let size = largestTitle;
   const apply = (): void => {
     title.style.setProperty('--settings-title-size', `${size}px`);
     title.style.setProperty('font-size', `${size}px`, 'important');
   };
   apply();
-  while (size > smallestTitle && title.scrollWidth > title.clientWidth + 1) {
-    size -= 0.5;
+  while (size > least && title.scrollWidth > title.clientWidth + 1) {
+    size = Math.max(least, size - 0.5);
     apply();
   }
   fitted.set(title, measures);

@@ -2,6 +2,7 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { state } from '../../../core/state';
 import { readJson, writeJson, writeText } from '../../../core/storage';
 import { type FormUnderTest, field, fill, openForm } from '../../../editor/form-under-test';
+import { elementsOf, groups } from '../../../editor-layout/layout/groups';
 import { preset } from '../../../editor-layout/layout/model';
 import { startLayout } from '../../../editor-layout/layout/start';
 import settingsDialog from '../../../editor-layout/layout-settings/dialog.html?raw';
@@ -41,6 +42,13 @@ test('without a layout the editor stands as it comes, but for the Chinese name',
   expect([isHidden('[data-pos-field="chinese_name"]'), isHidden('#posEditorPromotionRow')]).toEqual([true, false]);
   expect(element('#posProductEditor').dataset.androidCustomLayout).toBeUndefined();
   expect([layout().currency(), element('#androidEditorLayoutMore').hidden]).toEqual([null, true]);
+});
+
+test('each part that the user can arrange holds something of the editor', () => {
+  // Their fields come with areas of their own.
+  const comeLater = ['price_link', 'image'];
+  const empty = groups.filter((group) => elementsOf(group, element('#posProductEditForm')).length === 0);
+  expect(empty.map(({ key }) => key).filter((key) => !comeLater.includes(key))).toEqual([]);
 });
 
 test('each account has its own layout, and a change made in another window shows', async () => {
@@ -106,9 +114,11 @@ test('nobody gets the layout of somebody else, or loses his own to a full phone'
 test('the samples tell nothing of the last product and can’t be worked', () => {
   fill('name', 'PRODUCTO DE AYER');
   field('retail_price').value = '987.654';
+  element('#posProductNamePreview').textContent = 'PRODUCTO DE AYER';
   layout().open();
   const preview = element('.ael-preview');
   const controls = [...preview.querySelectorAll<HTMLInputElement>('.ael-sample :is(input, select, textarea, button)')];
   expect(controls.filter(({ disabled, name, id }) => !disabled || name || id)).toEqual([]);
-  expect(controls.map(({ value }) => value).filter((value) => /AYER|987/.test(value))).toEqual([]);
+  const texts = [preview.textContent, ...controls.map(({ value }) => value)];
+  expect(texts.filter((text) => /AYER|987/.test(text))).toEqual([]);
 });

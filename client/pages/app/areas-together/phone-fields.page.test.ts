@@ -6,6 +6,7 @@ import { startCategoryChoice } from '../../../editor/choices/category-choice';
 import { fillPosProductSelects } from '../../../editor/choices/fill-selects';
 import { field, fill, metadata, openForm } from '../../../editor/form-under-test';
 import { startEditorKeyboard } from '../../../editor/start-keyboard';
+import { startCartonCalculator } from '../../../editor/stock/carton-calculator';
 import { chooseCursorField } from '../../../editor-layout/cursor-choice/choice';
 import '../../../editor-layout/cursor/panel.css';
 import { startCursor } from '../../../editor-layout/cursor/start';
@@ -55,6 +56,7 @@ function openPhoneEditor(mode: 'edit' | 'create' = 'edit'): void {
   startPickers();
   installPosProductStatusPicker();
   startEditorRows();
+  startCartonCalculator();
   startCursor();
   fillPosProductSelects(store, mode === 'edit' ? '03' : '', '1', mode === 'edit' ? '0301' : '');
   element('#posProductEditForm').dispatchEvent(new CustomEvent('posproductloaded', { bubbles: true }));

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { provide, services } from '../../../core/services';
 import { state } from '../../../core/state';
 import { storeDatabase } from '../../../database/records-under-test';
+import { createTracker } from '../../../editor-layout/read-times-trace/tracker';
 import { pretendHost } from '../../../ui/page-under-test';
 import {
   barcode,
@@ -26,6 +27,15 @@ test('a product comes with its details and can be saved', async () => {
   const names = ['name', 'retail_price', 'carton_price', 'safe_stock', 'unit_code', 'chinese_name', 'product_form'];
   expect(names.map((name) => field(name).value)).toEqual(['YERBA MATE', '3.190', '10,13', '', 'u', '马黛茶', 'NORMAL']);
   expect(need<HTMLButtonElement>('#savePosProductDesktop').disabled).toBe(false);
+});
+
+test('the reading times tell when the product was shown', async () => {
+  openEditorPage();
+  const timing = createTracker(() => {});
+  window.VarnoProductReadTiming = timing;
+  await services.openPosProductEditor(barcode);
+  delete window.VarnoProductReadTiming;
+  expect(timing.capture()?.snapshot()).toMatchObject({ preview: expect.any(Number), complete: true });
 });
 
 test('a database whose computer is older gives the product and its details apart', async () => {

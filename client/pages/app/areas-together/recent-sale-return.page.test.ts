@@ -1,4 +1,6 @@
 import { expect, test, vi } from 'vitest';
+import linkedPrice from '../../../catalog/linked-prices/field.html?raw';
+import { start as startLinkedPrices } from '../../../catalog/linked-prices/start';
 import { services } from '../../../core/services';
 import { startRecentSales } from '../../../editor/sales/recent';
 import { pretendHost } from '../../../ui/page-under-test';
@@ -19,10 +21,14 @@ test('what was typed before a look at a sale’s document can still be saved', a
   const page = openEditorPage({ openSalesDocumentDetails: async () => {}, setSubpageDetailShell: () => {} });
   const scope = { accountId: '1', resourceId: '7', deviceId: '', permissionKey: '', authorized: true, android: true };
   Object.assign(services, { currentDatabaseBackupScope: () => scope });
-  page.answer = (path) => (path.endsWith('/recent-sales') ? recentSales : contextReply(path, product()));
+  const stored = product({ similar_code: 'YERBA-1' });
+  page.answer = (path) => (path.endsWith('/recent-sales') ? recentSales : contextReply(path, stored));
+  need('[data-area="linked-prices"]').outerHTML = linkedPrice;
+  startLinkedPrices();
   startRecentSales();
   await services.openPosProductEditor(barcode);
   type('retail_price', '3250');
+  type('similar_code', 'YERBA-2');
 
   // The sales are read beside the product.
   (await vi.waitFor(() => need('[data-recent-position]'))).click();
@@ -31,5 +37,5 @@ test('what was typed before a look at a sale’s document can still be saved', a
   expect(dialog().open).toBe(false);
   expect(services.restorePosRecentSalesEditor()).toBe(true);
   await save();
-  expect(page.writes).toMatchObject([{ body: { gid: 7, product: { retail_price: 3250 } } }]);
+  expect(page.writes[0]).toMatchObject({ body: { gid: 7, product: { retail_price: 3250, similar_code: 'YERBA-2' } } });
 });

@@ -10,6 +10,7 @@ const cartons = (): HTMLInputElement | null => input('posInventoryCartonCount');
 const perCarton = (): HTMLInputElement | null => input('posInventoryUnitsPerCarton');
 const loose = (): HTMLInputElement | null => input('posInventoryLooseQuantity');
 const change = (): HTMLInputElement | null => input('posInventoryDelta');
+const toggle = (): HTMLButtonElement | null => $<HTMLButtonElement>('#togglePosCartonStock');
 
 /** What the calculator has written; null while the change is the user's own. */
 let written: string | null = null;
@@ -59,7 +60,18 @@ function copyToProduct(): void {
 }
 
 function followDisabled(): void {
-  for (const field of [cartons(), perCarton(), loose()]) if (field) field.disabled = change()?.disabled ?? true;
+  for (const control of [toggle(), cartons(), perCarton(), loose()]) {
+    if (control) control.disabled = change()?.disabled ?? true;
+  }
+}
+
+/** At the computer the row takes its room only when somebody counts cartons; the phone always shows it. */
+function toggleRow(): void {
+  const row = $('#posCartonStock');
+  if (!row) return;
+  row.hidden = !row.hidden;
+  toggle()?.setAttribute('aria-expanded', String(!row.hidden));
+  if (!row.hidden) cartons()?.focus();
 }
 
 function startAnew(): void {
@@ -70,6 +82,7 @@ function startAnew(): void {
 }
 
 export function startCartonCalculator(): void {
+  toggle()?.addEventListener('click', toggleRow);
   for (const field of [cartons(), loose()]) field?.addEventListener('input', calculate);
   perCarton()?.addEventListener('input', copyToProduct);
   for (const type of ['input', 'change']) editorField('carton_quantity')?.addEventListener(type, copyFromProduct);

@@ -111,6 +111,16 @@ export interface PosProductNetDetails {
   chinese_name: string;
 }
 
+export type EditorStage = 'product_context' | 'extension_read' | 'purchase_context' | 'assigned_suppliers';
+
+/** What a reply cost the computer of the database, in milliseconds, and how busy that computer is. */
+export interface ServerTiming {
+  node_version: string;
+  node_handler_ms: number;
+  editor_stages: { readonly [stage in EditorStage]?: number };
+  host_load: { cpu_percent?: number; available_mb: number; memory_percent: number };
+}
+
 /** Everything that the editor needs of one product, in one reply. */
 export interface PosProductEditorContext {
   protocol: 1;
@@ -129,6 +139,7 @@ export interface PosProductEditorContext {
   supplier_resource: Id;
   assigned_suppliers: SupplierLink[];
   supplier_capabilities: { changes: 1; item_names: 1; catalogs: number };
+  server_timing?: ServerTiming;
 }
 
 export interface MetadataCategory {

@@ -1,3 +1,4 @@
+import { connectionErrorText } from '../client/core/connection-errors';
 import type { ReleaseMetadata, UpdateProgressReport } from '../client/release/services';
 import { type AndroidRelease, releasePaths } from '../contract/release';
 import { versionInfo } from './device';
@@ -6,8 +7,10 @@ import { readRecord, writeRecord } from './records';
 /** The app's part of an update: it finds the newest package, downloads and checks it, and installs it. */
 
 let downloaded: AndroidRelease | null = null;
+let told: UpdateProgressReport['state'];
 
 function tell(state: UpdateProgressReport['state'], percent = 0, message = ''): void {
+  told = state;
   const detail: UpdateProgressReport = { ...(state && { state }), percent, ...(message && { message }) };
   window.dispatchEvent(new CustomEvent('varno-update-state', { detail }));
 }
@@ -15,8 +18,6 @@ function tell(state: UpdateProgressReport['state'], percent = 0, message = ''): 
 function announce(detail: ReleaseMetadata): void {
   window.dispatchEvent(new CustomEvent('varno-release-metadata', { detail }));
 }
-
-const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
 
 /** A release that no file stands behind. */
 function pretended(version_name: string): AndroidRelease {
@@ -51,7 +52,7 @@ export async function requestLatestRelease(request_id: string): Promise<void> {
   try {
     announce({ request_id, release: await newestRelease() });
   } catch (error) {
-    announce({ request_id, error: messageOf(error) });
+    announce({ request_id, error: connectionErrorText(error) });
   }
 }
 
@@ -60,8 +61,9 @@ export async function checkForUpdates(): Promise<void> {
     const release = await newestRelease();
     announce({ release });
     if (release.version_code <= pretended(versionInfo().version_name).version_code) tell('current', 100);
+    else if (told === 'failed') tellWhatIsReady();
   } catch (error) {
-    tell('failed', 0, `没有检测到新版本：${messageOf(error)}`);
+    tell('failed', 0, `没有检测到新版本：${connectionErrorText(error)}`);
   }
 }
 
@@ -74,10 +76,15 @@ export async function downloadLatestUpdate(): Promise<void> {
     if (file && (await digestOf(file)) !== release.sha256)
       throw new Error('安装包与发布的不一致，没有安装，请重新下载');
     downloaded = release;
-    tell(readRecord('may-install', false) ? 'ready' : 'permission', 100);
+    tellWhatIsReady();
   } catch (error) {
-    tell('failed', 0, messageOf(error));
+    tell('failed', 0, connectionErrorText(error));
   }
+}
+
+function tellWhatIsReady(): void {
+  if (!downloaded) tell('idle');
+  else tell(readRecord('may-install', false) ? 'ready' : 'permission', 100);
 }
 
 /** Slow enough to be seen. */

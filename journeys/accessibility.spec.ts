@@ -54,10 +54,7 @@ for (const [size, viewport] of Object.entries({ phone, desktop })) {
       await openApp(page, shop);
       const area = page.locator('.tab-panel.active');
       const visitPages = (mark: string): Promise<void> =>
-        visit(page, 'nav.subtabs > button', mark, async () => {
-          const isToCome = await area.locator('.not-built').filter({ visible: true }).count();
-          if (!isToCome) await expectNoBarrier(page, '.tab-panel.active');
-        });
+        visit(page, 'nav.subtabs > button', mark, () => expectNoBarrier(page, '.tab-panel.active'));
       await visit(page, 'nav.tabs .tab:not([aria-haspopup])', 'data-tab', async (tab) => {
         await expect(area).toBeVisible();
         await expectNoBarrier(page);

@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import {
   editorPaths,
   type InventoryChanges,
+  type PosProductEditorContext,
   type ProductSales,
   productParts,
   type RecentSales,
@@ -28,6 +29,15 @@ test('an offer carries the name and the price of its product', async () => {
   const offer = offers.items.find(({ type }) => type === 'quantity_discount');
   const { body: product } = await owner.get(`${editorPaths.product}${offer?.barcode}`);
   expect(product).toMatchObject({ name: offer?.product_name, retail_price: offer?.retail_price });
+});
+
+test('what the editor reads says where the time went', async () => {
+  const path = `${editorPaths.product}${barcodes[0]}${productParts.editorContext}`;
+  const { server_timing: timing } = (await owner.get<PosProductEditorContext>(path)).body;
+  const { node_handler_ms: whole = Number.NaN, editor_stages: stages = {}, host_load: load } = timing ?? {};
+  const sum = Object.values(stages).reduce((total, ms) => total + ms, 0);
+  expect([Object.keys(stages).length, sum <= whole + 0.5]).toEqual([4, true]);
+  expect(load).toMatchObject({ available_mb: expect.any(Number), memory_percent: expect.any(Number) });
 });
 
 test('only who may change products may change offers', async () => {

@@ -33,6 +33,7 @@ import { bindingGeneration, suppliersOf } from '../store/suppliers/links';
 import { labelRegion } from '../store/unit-prices';
 import { netDetails, readDetails } from './details';
 import { readPhoto, savePhoto } from './photos';
+import { ReadTimes } from './read-times';
 import { exchangeRatePrice, inventedMarket, priceHistory, referencePrice, unitPrices } from './reference-prices';
 
 type ProductRequest = FastifyRequest<{ Params: { barcode: string } }>;
@@ -57,25 +58,29 @@ export function editorRoutes(app: FastifyInstance): void {
   app.get(productPath, (request: ProductRequest): PosProduct => openProduct(request).product);
 
   app.get(productPath + productParts.editorContext, (request: ProductRequest): PosProductEditorContext => {
-    const { access, product } = openProduct(request);
+    const times = new ReadTimes();
+    const { access, product } = times.measure('product_context', () => openProduct(request));
     const { db, resourceId } = access;
-    const suppliers = suppliersOf(db, resourceId, product.barcode);
+    const suppliers = times.measure('assigned_suppliers', () => suppliersOf(db, resourceId, product.barcode));
+    const details = times.measure('extension_read', () => readDetails(db, resourceId, product));
+    const purchase = times.measure('purchase_context', () => purchaseOf(db, product.gid));
     return {
       protocol: 1,
       generation: fieldsOf(request.query).optionalText('generation') ?? '',
       barcode: product.barcode,
       product,
-      details: readDetails(db, resourceId, product),
+      details,
       resource: resourceId,
       database_resource_id: resourceId,
       status: { state: 'ready' },
       save_ready: access.may('edit_product'),
       permissions: [...access.permissions],
-      purchase_context: { state: 'verified', purchase: purchaseOf(db, product.gid) },
+      purchase_context: { state: 'verified', purchase },
       physical_binding_generation: bindingGeneration(suppliers),
       supplier_resource: resourceId,
       assigned_suppliers: suppliers,
       supplier_capabilities: { changes: 1, item_names: 1, catalogs: 2 },
+      server_timing: times.report(),
     };
   });
 

@@ -2,6 +2,7 @@ import type { CheckoutCatalogProduct } from '../../../contract/checkout';
 import type { PromotionRule } from '../../../contract/promotions';
 import type { Cents } from '../../../contract/values';
 import { scaleDecimalHalfUp } from '../../core/prices/decimals';
+import { randomUuid } from '../../core/values/random-uuid';
 import type { ScaleLabelCode } from '../../tools/services';
 import { checkout } from '../state';
 
@@ -64,5 +65,5 @@ export function scalePricedProduct(record: CartRecord, label: ScaleLabelCode | n
 /** Without a barcode every entry is a line of its own. */
 export function cartLineKey({ barcode, cart_key }: CartRecord): string {
   if (barcode) return `product:${cart_key || barcode}`;
-  return `unlisted:${crypto.randomUUID?.() ?? `${Date.now()}-${Math.random()}`}`;
+  return `unlisted:${randomUuid()}`;
 }

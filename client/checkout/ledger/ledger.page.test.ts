@@ -149,6 +149,17 @@ test('goods from a scale that an older release sold are entered after somebody h
   expect(document.querySelector<HTMLElement>('#postOutageReceipt')?.hidden).toBe(true);
 });
 
+test('the detail of a sale says how many dollars were given, and at which rate', async () => {
+  const payments = [
+    { method: 'dollars', amount_minor: 123_450, exchange_rate: '1050.5' },
+  ] as CheckoutReceipt['payments'];
+  await saveLocalTransaction(soldReceipt(1, { payments }));
+  await syncPendingReceipts();
+  openReceiptDetail(0);
+  const paid = document.querySelector('.outage-receipt-payments p')?.textContent;
+  expect(paid).toContain('US$ 1.234,50 × 1.050,5 = ');
+});
+
 test('the server’s sales of this shift come back when the device has lost them', async () => {
   const record = { ...soldReceipt(5), shift_id: 'shift-1', items: [], posting_status: 'pending', paid_cents: 1000 };
   const others = { ...record, client_receipt_id: 'sale-6', device_id: 'device-2' };

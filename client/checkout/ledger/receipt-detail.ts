@@ -3,6 +3,7 @@ import { isAbortError } from '../../core/connection-errors';
 import { $, html, type Markup, rawHtml, setHtml, setOptionalTextContent } from '../../core/dom';
 import { errorMessage } from '../../core/requests/error';
 import { withoutVendorNames } from '../../core/values/vendor-names';
+import { quantity } from '../../ui/numbers/amounts';
 import { isPaymentMethod, paymentLabel } from '../payment-methods/catalogue';
 import { receiptPaymentEntries } from '../payments/ledger-rows';
 import type { CheckoutReceipt, PaymentEntry } from '../services';
@@ -93,7 +94,8 @@ function paymentsOf(receipt: CheckoutReceipt): Markup | null {
 
 function paymentLine(payment: PaymentEntry): Markup {
   const { method, amount_minor, exchange_rate, equivalent_cents, customer_ref } = payment;
-  const dollars = method === 'dollars' && `US$ ${(amount_minor / 100).toFixed(2)} × ${exchange_rate} = `;
+  const given = quantity(amount_minor / 100, { atLeast: 2, atMost: 2 });
+  const dollars = method === 'dollars' && `US$ ${given} × ${quantity(Number(exchange_rate), { atMost: 4 })} = `;
   return html`<p>${rawHtml(window.VarnoPaymentIcons?.html(method) ?? '')}${
     isPaymentMethod(method) ? paymentLabel(method) : method
   }：${dollars}${formatMoney(equivalent_cents ?? amount_minor)}${method === 'fiado' && ` · 顾客 ${customer_ref}（待收款）`}</p>`;

@@ -1,12 +1,10 @@
 import { readText, removeStored, writeText } from '../../core/storage';
+import { randomUuid } from '../../core/values/random-uuid';
 import { checkout } from '../state';
 
 /** Every order has one number, from its first need until it has been sold or deleted. */
 
-export function newOutageId(): string {
-  const random = (): string => Math.trunc(Math.random() * 2 ** 48).toString(16);
-  return `sale-${crypto.randomUUID?.() ?? `${Date.now()}-${random()}${random()}`}`;
-}
+export const newOutageId = (): string => `sale-${randomUuid()}`;
 
 const twoDigits = (number: number): string => String(number).padStart(2, '0');
 

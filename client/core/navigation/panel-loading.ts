@@ -89,6 +89,8 @@ async function loadProfilePane(): Promise<void> {
 }
 
 async function loadDatabasePane(): Promise<void> {
+  // On the phone it closes the first card: later it would do so under the user's finger.
+  areaReady('storage').catch(() => {});
   services.renderAndroidProductBackup();
   if (state.databaseAccess) services.renderDatabaseAccess(state.databaseAccess);
   services.loadAccount().catch((error: unknown) => {

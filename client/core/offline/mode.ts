@@ -16,7 +16,6 @@ const writeControls = [
   '#pdfSourceLink',
   '#bindingProductSearchButton',
   '#bindingBulkAddButton',
-  '#runButton',
   '#exportButton',
   '#referenceSourcesForm input',
   '#referenceSourcesForm button',

@@ -14,16 +14,7 @@ import { provideSavingPending } from '../../saving/pending';
 import { provideTeamPending } from '../../team/pending';
 import { provideToolsPending } from '../../tools/pending';
 
-/**
- * Nothing leads to pages that aren't open yet. The style sheets could find them by themselves, but would look for them at
- * every change of the page.
- */
-function markClosedPages(): void {
-  const closed = [...document.querySelectorAll('.not-built')].map(({ parentElement }) => parentElement?.id);
-  document.documentElement.dataset.notOpen = closed.join(' ');
-}
-
-/** Answers for areas that load later or aren't built yet. Runs first, so that whatever exists takes its place. */
+/** Answers for areas that load later. Runs first, so that whatever exists takes its place. */
 export function provideAreasToCome(): void {
   provideBackupPending();
   publishCalendarPending();
@@ -40,5 +31,4 @@ export function provideAreasToCome(): void {
   provideSavingPending();
   provideTeamPending();
   provideToolsPending();
-  markClosedPages();
 }

@@ -1,4 +1,5 @@
 import type { SetupCandidate, SetupFinish, SetupJob } from '../../../contract/store-host';
+import { randomUuid } from '../../core/values/random-uuid';
 import { count } from '../../ui/numbers/amounts';
 import { actionButton, paragraph, runSetupAction, setupButton, showFailure, showSetupFeedback } from './actions';
 import { finishDatabaseSetup, startSetupJob } from './jobs';
@@ -85,5 +86,5 @@ function candidateCard(candidate: SetupCandidate, migration: boolean): HTMLEleme
 }
 
 function startMigration(candidate: SetupCandidate): Promise<SetupJob> {
-  return setupRequest('jobs', { mode: 'migration', request_id: crypto.randomUUID(), ...choiceOf(candidate) });
+  return setupRequest('jobs', { mode: 'migration', request_id: randomUuid(), ...choiceOf(candidate) });
 }

@@ -1,4 +1,5 @@
 import { backupFileExtension, type SetupJob } from '../../../contract/store-host';
+import { randomUuid } from '../../core/values/random-uuid';
 import { actionButton } from './actions';
 import { startSetupJob } from './jobs';
 import { createSetupProgress, type ShowProgress } from './progress';
@@ -21,7 +22,7 @@ export function renderImportFlow(content: HTMLElement): void {
     if (!file?.name.toLowerCase().endsWith(backupFileExtension)) {
       throw new SetupError(`请选择柏砚备份文件，文件名以 ${backupFileExtension} 结尾。`);
     }
-    const requestId = crypto.randomUUID();
+    const requestId = randomUuid();
     return startSetupJob(async () => {
       const update = createSetupProgress(content);
       try {

@@ -1,5 +1,6 @@
 import type { SetupJob } from '../../../contract/store-host';
 import { pageRequest } from '../../core/sign-in/page-request';
+import { randomUuid } from '../../core/values/random-uuid';
 import { actionButton, paragraph, runSetupAction, setupButton, showFailure, showSetupFeedback } from './actions';
 import { renderBackupFlow } from './backup-flow';
 import { renderCandidateFlow } from './candidate-flow';
@@ -12,7 +13,7 @@ import { readStatus, setupRequest } from './requests';
 import { showPresentShop } from './shelves';
 
 function renderNativeFlow(content: HTMLElement): void {
-  const start = () => setupRequest<SetupJob>('jobs', { mode: 'native', request_id: crypto.randomUUID() });
+  const start = () => setupRequest<SetupJob>('jobs', { mode: 'native', request_id: randomUuid() });
   content.append(
     paragraph('在这台电脑上建立一个空的商品数据库，然后就可以扫码添加商品。'),
     actionButton('新建柏砚商品数据库', () => startSetupJob(start), true),

@@ -5,6 +5,7 @@ import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { money, quantity } from '../../ui/numbers/amounts';
 import { wholePercent } from '../results-window/cells';
+import { isOffline, refuseUnknownRun } from './offer-pages';
 
 /** What the chosen wholesaler sells cheaper together. */
 
@@ -33,6 +34,7 @@ export async function loadPromotionCombos(): Promise<void> {
   const combos = await services.api<PromotionCombo[]>(
     `${purchasePaths.promotionCombos}?run_id=${encodeURIComponent(run)}`,
   );
+  if (combos.length === 0 && isOffline()) await refuseUnknownRun();
   if (run !== state.selectedRun) return;
   if (combos.length > 0) setHtml($('#promotionCombosBody'), html`${combos.map(comboRow)}`);
   else say('这次采集没有组合优惠');

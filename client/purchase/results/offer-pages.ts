@@ -1,4 +1,9 @@
-import { type PurchaseResultRow, type PurchaseResultsQuery, purchasePaths } from '../../../contract/purchase';
+import {
+  type PurchaseResultRow,
+  type PurchaseResultsQuery,
+  purchasePaths,
+  type ResultRun,
+} from '../../../contract/purchase';
 import { $ } from '../../core/dom';
 import { type CurrencyTest, services } from '../../core/services';
 import { state } from '../../core/state';
@@ -64,9 +69,11 @@ const pagesAtOnce = 3;
 
 export const isOffline = (): boolean => window.LumatraOffline?.isOffline ?? false;
 
-/** What this device has never kept may well be there. */
-function refuseUnknownRun(query: URLSearchParams, found: readonly PurchaseResultRow[]): void {
-  if (found.length > 0 || query.has('q')) return;
+/** Without a network nothing was found in the copy on this device: what it has never kept may well be there. */
+export async function refuseUnknownRun(): Promise<void> {
+  const { selectedRun } = state;
+  const kept = await services.api<ResultRun[]>(purchasePaths.resultRuns);
+  if (kept.some(({ id }) => !selectedRun || id === selectedRun)) return;
   throw new Error('没有网络，这台设备也没有保存这份结果');
 }
 
@@ -84,9 +91,11 @@ export async function readGroups(
   let isCopy: boolean | undefined;
   for (let read = 0; ; ) {
     const page = (await pages.shift()) ?? [];
+    if (isCopy === undefined) {
+      isCopy = isOffline();
+      if (isCopy && page.length === 0) await refuseUnknownRun();
+    }
     if (!isCurrent()) return null;
-    if (isCopy === undefined && isOffline()) refuseUnknownRun(query, page);
-    isCopy ??= isOffline();
     if (isCopy && !isOffline()) throw new Error('网络恢复了，请重新查询');
     found.push(...groups(page, limit));
     if (page.length < pageSize) return found;

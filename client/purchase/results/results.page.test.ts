@@ -44,6 +44,10 @@ const run = (id: string, processed_count = 5000): ResultRun =>
 const countLine = (): string => element('#purchaseResultsCount').textContent;
 const names = (): string[] =>
   [...document.querySelectorAll('#resultsBody .pa-tier-product-name')].map(({ textContent }) => textContent);
+const typeAndLoad = (text: string): Promise<boolean> => {
+  element<HTMLInputElement>('#searchInput').value = text;
+  return services.loadResults();
+};
 const requests = async (count: number): Promise<Asked[]> => {
   await vi.waitFor(() => expect(asked).toHaveLength(count));
   return asked;
@@ -221,12 +225,27 @@ test('whoever has answered the first page answers all of them', async () => {
   delete window.LumatraOffline;
 });
 
-test('without a network a run that this device never kept is not an empty one', async () => {
+test.each<[what: string, () => Promise<unknown>]>([
+  ['all offers', () => services.loadResults()],
+  ['one product', () => typeAndLoad('yerba')],
+  ['what is cheaper together', () => services.loadPromotionCombos()],
+])('without a network a run that this device never kept is not an empty one: %s', async (_what, ask) => {
   await show(row(7));
   window.LumatraOffline = { isOffline: true } as never;
-  const loading = services.loadResults();
+  const asking = ask();
   (await requests(1))[0]?.answer([]);
-  await expect(loading).rejects.toThrow('没有保存这份结果');
-  expect([countLine(), names()]).toEqual(['读取失败，请重新查询', ['Yerba 7']]);
+  (await requests(2))[1]?.answer([run('b')]);
+  await expect(asking).rejects.toThrow('没有保存这份结果');
+  expect(names()).toEqual(['Yerba 7']);
+  delete window.LumatraOffline;
+});
+
+test('without a network a search finds nothing in a run that this device has kept', async () => {
+  window.LumatraOffline = { isOffline: true } as never;
+  const loading = typeAndLoad('yerba');
+  (await requests(1))[0]?.answer([]);
+  (await requests(2))[1]?.answer([run('a')]);
+  await loading;
+  expect(countLine()).toBe('共 0 件商品');
   delete window.LumatraOffline;
 });

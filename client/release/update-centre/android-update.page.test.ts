@@ -11,12 +11,13 @@ const app = {
   downloadLatestUpdate: vi.fn(),
   installReadyUpdate: vi.fn(),
 };
+const notice = vi.fn();
 let page: AbortController;
 
 beforeEach(() => {
   document.body.innerHTML = markup;
   vi.stubGlobal('VarnoAndroid', app);
-  provide({ renderClientVersionInfo });
+  provide({ renderClientVersionInfo, notice });
   page = new AbortController();
   startUpdateCentre(page.signal);
 });
@@ -54,6 +55,7 @@ test.each([
   report(detail);
   expect(shown()).toEqual([text, String(isDisabled)]);
   expect(element('#installReadyAndroidUpdate').hidden).toBe(!canInstall);
+  expect(notice.mock.calls).toEqual('state' in detail && detail.state === 'current' ? [['已是最新版本']] : []);
 });
 
 test('a press downloads, waits, installs, and tries again after a failure; the link is never followed', () => {

@@ -57,6 +57,8 @@ class AndroidUpdate {
     this.percent = Math.min(100, Math.max(0, Number(percent) || 0));
     const progress = $('#clientUpdateProgress');
     if (progress && isAtRest) progress.hidden = true;
+    // Nothing else on the screen changes for whoever has asked for an update.
+    if (next === 'current') services.notice('已是最新版本');
     this.draw();
   }
 

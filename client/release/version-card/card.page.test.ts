@@ -51,7 +51,7 @@ describe('in a browser', () => {
     expect(card.open, 'who has closed it has seen it').toBe(false);
   });
 
-  test('two presses start one check, whose failure is told and leaves the rest', async () => {
+  test('two presses start one check, whose failure is told and leaves what is known', async () => {
     bindCard();
     element('#clientLatestVersion').textContent = 'v1.32.48';
     api.mockRejectedValue(new Error('网络没有连接'));
@@ -60,6 +60,7 @@ describe('in a browser', () => {
     await expect.poll(() => text('clientVersionState')).toBe('检测失败');
     expect(api).toHaveBeenCalledOnce();
     expect(text('clientVersionCheckStatus')).toContain('网络没有连接');
+    expect([text('clientVersionPlatformLabel'), text('clientCurrentVersion')]).toEqual(['柏砚网页版', 'v1.32.48']);
     expect([text('clientLatestVersion'), element('#checkClientVersion span').textContent]).toEqual([
       'v1.32.48',
       '检测最新版本',

@@ -20,7 +20,8 @@ export function renderClientVersionInfo(releases: ClientReleases): RenderedVersi
   const found = clientVersionContext(releases);
   const context = { ...found, available: isNewerClientVersion(found.latestVersion, found.currentVersion) };
   showPlatform(context);
-  showFacts(context);
+  showInstalled(context);
+  showNewest(context);
   showState(context.available ? 'available' : 'current', context.available ? '有新版本' : '已是最新版本');
   showStatus('');
   showWayToUpdate(context);
@@ -39,12 +40,22 @@ function showPlatform({ platform, platformLabel, icon: sign }: ClientVersionCont
   setOptionalTextContent('clientVersionTitle', '');
 }
 
-function showFacts(context: ClientVersionContext): void {
-  const { platform, packageSize, currentVersion, currentReleasedAt, latestVersion, latestReleasedAt } = context;
+/** What the device knows by itself. A check that fails leaves what an earlier one has found. */
+export function showOwnVersion(): void {
+  if ($('#clientCurrentVersion')?.textContent !== '—') return;
+  const context = clientVersionContext({});
+  showPlatform(context);
+  showInstalled(context);
+}
+
+function showInstalled({ platform, packageSize, currentVersion, currentReleasedAt }: ClientVersionContext): void {
   const size = platform === 'WEB' ? '无需安装包' : formatClientPackageSize(packageSize);
   setOptionalTextContent('clientPackageSize', size);
   setOptionalTextContent('clientCurrentVersion', withV(currentVersion));
   setOptionalTextContent('clientCurrentReleasedAt', versionMinuteTime(currentReleasedAt, '—'));
+}
+
+function showNewest({ latestVersion, latestReleasedAt }: ClientVersionContext): void {
   setOptionalTextContent('clientLatestVersion', latestVersion ? withV(latestVersion) : '暂无发布');
   setOptionalTextContent('clientLatestReleasedAt', versionMinuteTime(latestReleasedAt, '—'));
 }

@@ -4,7 +4,7 @@ import { isAndroidApp, isWindowsProductClient } from '../../core/host/mode';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import type { RenderedVersion } from '../services';
-import { renderClientVersionInfo, showState, showStatus } from './card';
+import { renderClientVersionInfo, showOwnVersion, showState, showStatus } from './card';
 import { nativeAndroidVersionInfo } from './context';
 
 interface Check {
@@ -31,6 +31,7 @@ export async function loadClientVersionInfo({ manual = false }: Check = {}): Pro
   try {
     return renderClientVersionInfo(await readReleases(manual));
   } catch (error) {
+    showOwnVersion();
     showState('error', '检测失败');
     showStatus(`没有检测到最新版本：${error instanceof Error ? error.message : error}`, true);
     return undefined;

@@ -1,3 +1,5 @@
+import { randomUuid } from '../../core/values/random-uuid';
+
 /** One copy of a label that is to be saved. Sent again with the same id it is still the same copy. */
 export interface WaitingLabel {
   readonly barcode: string;
@@ -59,7 +61,7 @@ export class ScanGate<Reply = unknown> {
     this.save = parts.save;
     this.persist = parts.persist ?? (() => {});
     this.changed = parts.changed ?? (() => {});
-    this.newId = parts.newId ?? (() => crypto.randomUUID());
+    this.newId = parts.newId ?? randomUuid;
     this.queue = restored?.queue ?? [];
     this.seen = restored?.seen ?? {};
     this.count = restored?.count ?? 0;

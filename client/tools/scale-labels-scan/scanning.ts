@@ -2,6 +2,7 @@ import { type ScaleRegistered, type ScaleRegistration, scaleLabelPaths } from '.
 import { $ } from '../../core/dom';
 import { errorMessage } from '../../core/requests/error';
 import { services } from '../../core/services';
+import { randomUuid } from '../../core/values/random-uuid';
 import { FrameCounter } from '../scale-labels-core/frame-counter';
 import { validBarcode } from '../scale-labels-core/label-code';
 import { ScanGate, type WaitingLabel } from '../scale-labels-core/scan-gate';
@@ -76,7 +77,7 @@ async function openGate(scan: BatchScan, storeId: string): Promise<void> {
   const key = ownJournalKey(storeId);
   const sessionId = await sessionFor(key, signal);
   requireLive(scan);
-  const place: JournalPlace = { key, owner: crypto.randomUUID(), sessionId };
+  const place: JournalPlace = { key, owner: randomUuid(), sessionId };
   const persist = openScanJournal(place);
   scan.journal = place;
   const save = async ({ barcode, requestId }: WaitingLabel): Promise<ScaleRegistered> => {

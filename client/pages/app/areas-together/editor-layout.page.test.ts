@@ -45,10 +45,9 @@ test('without a layout the editor stands as it comes, but for the Chinese name',
 });
 
 test('each part that the user can arrange holds something of the editor', () => {
-  // Their fields come with areas of their own.
-  const comeLater = ['price_link', 'image'];
   const empty = groups.filter((group) => elementsOf(group, element('#posProductEditForm')).length === 0);
-  expect(empty.map(({ key }) => key).filter((key) => !comeLater.includes(key))).toEqual([]);
+  // Prices that are linked, and photos, come with areas of their own.
+  expect(empty.map(({ key }) => key)).toEqual(['price_link', 'image']);
 });
 
 test('each account has its own layout, and a change made in another window shows', async () => {

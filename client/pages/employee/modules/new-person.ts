@@ -1,6 +1,7 @@
 import type { JobKey } from '../../../../contract/people';
 import { staffPaths } from '../../../../contract/staff-page';
 import { errorStatus } from '../../../core/requests/error';
+import { randomUuid } from '../../../core/values/random-uuid';
 import { createTeamButton } from '../../../team/fields/button';
 import { createTeamField } from '../../../team/fields/field';
 import { nameLength } from '../../../team/fields/field-rules';
@@ -59,7 +60,7 @@ export function createPersonForm(jobs: Partial<Record<JobKey, string>>, place: T
     const display_name = name.control.value.trim();
     if (!display_name) throw new Error('请填写姓名');
     const person: NewPerson = unanswered?.person ?? {
-      request_id: crypto.randomUUID(),
+      request_id: randomUuid(),
       display_name,
       job_key: job.control.value,
       fields: {},

@@ -3,6 +3,7 @@ import type { StaffPermissionsChange, StaffPersonDetail } from '../../../../cont
 import { staffPaths } from '../../../../contract/staff-page';
 import { connectionErrorText, isAbortError } from '../../../core/connection-errors';
 import { html, setHtml } from '../../../core/dom';
+import { randomUuid } from '../../../core/values/random-uuid';
 import { createTeamButton } from '../../../team/fields/button';
 import { createProfileField, createTeamCheck, createTeamField } from '../../../team/fields/field';
 import { nameLength } from '../../../team/fields/field-rules';
@@ -102,7 +103,7 @@ function statusKey(id: string, detail: StaffPersonDetail, place: TeamPlace): Ele
 function resetCodeKey(id: string, place: TeamPlace): Element {
   let request_id = '';
   const issue = async () => {
-    request_id ||= crypto.randomUUID();
+    request_id ||= randomUuid();
     const { code } = await staffRequest<{ code: string }>(staffPaths.teamResetCode, { operator_id: id, request_id });
     request_id = '';
     if (place.isLive()) place.tell(`重置码：${code}（60分钟内仅可使用一次）`);

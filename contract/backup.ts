@@ -1,5 +1,6 @@
 import type { DetailedProduct } from './editor';
 import type { InquiryRow } from './inquiry';
+import type { PromotionRule } from './promotions';
 import type { Id, Instant, Percent } from './values';
 
 export interface ProductFeedProbe {
@@ -12,10 +13,14 @@ export interface ProductFeedEvent {
   barcode: string;
   /** Goes to the phone's store as it is. */
   product?: DetailedProduct;
+  /** The product's own offers, as tills get them; absent where it has none. */
+  promotion_rules?: PromotionRule[];
 }
 
 export interface ProductFeedPage {
   events: ProductFeedEvent[];
+  /** What comes without offers has none. Shops whose program is older send no offers at all. */
+  offers_included?: boolean;
   next_cursor: number;
   has_more: boolean;
   remaining: number;

@@ -8,16 +8,32 @@ export type ScaleLabelRight = (typeof scaleLabelRights)[number];
 /** How the scale writes its codes. Places count from 1 at the left. */
 export interface ScaleLabelRule {
   length: number;
+  /** A label begins with one of them. */
   prefixes: string[];
+  /** With the prefix. */
   product_start: number;
   product_length: number;
   amount_start: number;
   amount_length: number;
   /** How many digits of the amount are cents. */
   decimals: number;
+  /** "ean13": the last of 13 digits follows from the others. */
   check: 'ean13' | 'none';
   currency: 'ARS';
 }
+
+/** As most scales here write them: a product's code of seven digits, then whole pesos. */
+export const usualScaleRule: ScaleLabelRule = {
+  length: 13,
+  prefixes: ['20'],
+  product_start: 1,
+  product_length: 7,
+  amount_start: 8,
+  amount_length: 5,
+  decimals: 0,
+  check: 'ean13',
+  currency: 'ARS',
+};
 
 /** "preview": sales are compared, and nothing is settled by itself. */
 export type ScaleSyncMode = 'preview' | 'active' | 'off';

@@ -48,6 +48,37 @@ test('an interrupted backup goes on after a reload, and the earlier copy serves 
   expect(readBridgeRecord(app.readProductBackupDetails(database, '1'))).toMatchObject(product('1', 'YERBA SUAVE'));
 });
 
+test('tills sell from a copy once every product has come with its offers, and then after a reload too', () => {
+  const offer = { id: '7', type: 'buy_get', starts_on: '2026-05-01' };
+  const copied = (): unknown => {
+    openPage();
+    const { items = [] } = readBridgeRecord<{ items: object[] }>(
+      app.searchProductBackupProductsPage(database, '', 0, 9),
+    );
+    const { complete_item_count } = readBridgeRecord(app.getCheckoutBackupStatus(database));
+    return [complete_item_count, ...items.map((item) => Reflect.get(item, 'promotion_rules'))];
+  };
+  const events = (...offers: object[][]): object[] =>
+    offers.map((promotion_rules, place) => {
+      const changed = product(String(place + 1), 'A');
+      const own = promotion_rules.length > 0 && { promotion_rules };
+      return { operation: 'upsert', barcode: changed.barcode, product: changed, ...own };
+    });
+  const take = (changes: object[]): unknown =>
+    app.applyProductBackupPage(
+      database,
+      JSON.stringify({ events: changes, next_cursor: 10, has_more: false, offers_included: true }),
+    );
+
+  app.applyProductBackupPage(database, page([product('1', 'A'), product('2', 'B')], 10, false));
+  expect(copied()).toEqual([0, undefined, undefined]);
+  expect(status()).toMatchObject({ complete: true, complete_item_count: 2 });
+  take(events([offer], []));
+  expect(copied()).toEqual([2, [offer], []]);
+  take(events([]));
+  expect(copied()).toEqual([2, [], []]);
+});
+
 test('a rebuilt copy holds only what the new run names', () => {
   app.applyProductBackupPage(database, page([product('1', 'A'), product('2', 'B')], 10, false));
   app.rebuildProductBackup(database);

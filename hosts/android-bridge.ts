@@ -50,7 +50,7 @@ export function openAndroidBridge(): AndroidBridge {
     applyProductBackupPage: answering((resourceId: string, page: string) => copies.applyPage(resourceId, page)),
     rebuildProductBackup: answering((resourceId: string) => copies.rebuild(resourceId)),
     getProductBackupDiagnostics: answering((resourceId: string) => copies.counts(resourceId)),
-    getCheckoutBackupStatus: answering((resourceId: string) => copies.counts(resourceId)),
+    getCheckoutBackupStatus: answering((resourceId: string) => copies.countsForTills(resourceId)),
     readProductBackupDetails: answering((resourceId: string, barcode: string) => copies.details(resourceId, barcode)),
     readProductBackupByBarcode: answering((resourceId: string, barcode: string) => ({
       product: copies.product(resourceId, barcode),

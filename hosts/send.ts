@@ -2,7 +2,7 @@ import { localizeConnectionError } from '../client/core/connection-errors';
 import { ApiError, readRefusal } from '../client/core/requests/error';
 import { refusedReplyText } from '../client/core/requests/refusals';
 
-export interface AppRequest {
+interface AppRequest {
   method?: string;
   headers: Record<string, string>;
   body?: object | undefined;

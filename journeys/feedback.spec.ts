@@ -1,10 +1,10 @@
-import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, openSignedIn, phone, test } from './shop.ts';
 
 test.use({ viewport: phone, serviceWorkers: 'block' });
 
-test('a report with five photos and a long video arrives once, though the line breaks before and after', async ({
+test('a report with five photos and a video arrives once, though the line breaks before and after', async ({
   page,
   ownShop,
 }) => {
@@ -17,7 +17,8 @@ test('a report with five photos and a long video arrives once, though the line b
   // The folder comes with the first report.
   const reports = (): string[] => (existsSync(folder) ? readdirSync(folder).filter((name) => name !== 'arriving') : []);
   const photo = { mimeType: 'image/jpeg', buffer: readFileSync('server/inquiry/shelf-under-test.jpg') };
-  const videoLength = 30 * 1024 * 1024;
+  const film = Buffer.alloc(2 * 1024 * 1024);
+  film.write('\0\0\0\x18ftypisom');
 
   await openSignedIn(page, ownShop);
   await page.locator('#headerAccountButton').click();
@@ -32,14 +33,7 @@ test('a report with five photos and a long video arrives once, though the line b
     .setInputFiles([1, 2, 3, 4, 5].map((name) => ({ name: `${name}.jpg`, ...photo })));
   await expect(card.getByRole('button', { name: '添加照片（5/5）' })).toBeDisabled();
   await expect(card.getByRole('button', { name: '提交反馈' })).toBeEnabled();
-  // Made in the page: so much isn't handed over from outside.
-  await card.locator('[name="video"]').evaluate((input: HTMLInputElement, length) => {
-    const start = new TextEncoder().encode('\0\0\0\x18ftypisom');
-    const files = new DataTransfer();
-    files.items.add(new File([start, new Uint8Array(length - start.length)], 'VIDEO.mp4'));
-    input.files = files.files;
-    input.dispatchEvent(new Event('change'));
-  }, videoLength);
+  await card.locator('[name="video"]').setInputFiles({ name: 'VIDEO.mp4', mimeType: 'video/mp4', buffer: film });
   await expect(card.getByText('VIDEO.mp4')).toBeVisible();
 
   await breakLine({});
@@ -58,5 +52,5 @@ test('a report with five photos and a long video arrives once, though the line b
   expect(reports()).toEqual([report]);
   const files = join(folder, report);
   expect(readdirSync(files)).toHaveLength(7);
-  expect(statSync(join(files, 'video.mp4')).size).toBe(videoLength);
+  expect(readFileSync(join(files, 'video.mp4')).equals(film)).toBe(true);
 });

@@ -1,6 +1,6 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { desktop, expect, openSignedIn, test } from './shop';
+import { desktop, expect, openSignedIn, phone, test } from './shop';
 
 test.use({ viewport: desktop });
 
@@ -34,4 +34,33 @@ test('a new shop adds its printer, chooses a label and hangs the first one on th
   await waiting.first().check();
   await press('预览价签');
   await expect(page.getByRole('button', { name: '打印 1 件' })).toBeEnabled();
+});
+
+test('a browser on a phone shows the labels before the shop prints them, and what is to be looked at on paper', async ({
+  page,
+  ownShop,
+}) => {
+  await page.setViewportSize(phone);
+  await openSignedIn(page, ownShop);
+  await page.locator('[data-tab="labels"]').click();
+  await page.getByRole('button', { name: '添加打印机' }).click();
+  await page.getByRole('button', { name: '添加', exact: true }).click();
+  await page.getByText('60 × 40 mm').click();
+  await page.getByRole('button', { name: '保存设置' }).click();
+  await page.getByRole('tab', { name: '打印价签' }).click();
+
+  await page.getByRole('button', { name: '筛选' }).click();
+  await page.getByLabel('商品更新的时间').selectOption('week');
+  await page.getByRole('button', { name: '加载' }).click();
+  await page.locator('#labels [data-label-code]').first().check();
+  await page.getByRole('button', { name: '打印设置' }).click();
+  await page.getByLabel('每件张数').fill('2');
+  await page.getByRole('button', { name: '完成' }).click();
+  await page.getByRole('button', { name: '预览价签' }).click();
+  const preview = page.getByRole('dialog', { name: '价签预览' });
+  await expect(preview.getByRole('listitem')).toContainText('2 张');
+  await preview.getByRole('button', { name: '打印 1 件 · 2 张' }).click();
+  await expect(page.locator('#lpJob').getByRole('checkbox')).toBeChecked();
+  await page.getByRole('button', { name: '确认 1 件已出纸' }).click();
+  await expect(page.getByRole('button', { name: '开始下一批' })).toBeVisible();
 });

@@ -1,6 +1,8 @@
 import type { Page } from '@playwright/test';
 import { backupPaths } from '../contract/backup';
+import { type CheckoutCatalog, checkoutPaths } from '../contract/checkout';
 import { expect, openSignedIn, phone, test } from './shop';
+import { due, lines, money, openTill, scan } from './till';
 
 test.use({ viewport: phone });
 
@@ -44,4 +46,29 @@ test('the phone fetches its copy of the products, and half of one never counts',
   await page.keyboard.press('Escape');
   await page.getByRole('button', { name: '商品', exact: true }).click();
   await expect(bar).toContainText(/备份时间 \d{4}-\d\d-\d\d \d\d:\d\d/);
+});
+
+test.describe('at the till', () => {
+  test.use({ host: 'android' });
+
+  test('a phone whose line drops right after its cashier’s first sign-in has all products, and their offers', async ({
+    page,
+    ownShop,
+  }) => {
+    await openSignedIn(page, ownShop);
+    await openDatabasePage(page);
+    await expect(page.locator('#androidProductBackupCard')).toContainText(/\d 种商品\s*核对一致/);
+    const reply = await page.request.get(ownShop.url + checkoutPaths.catalog);
+    const { products }: CheckoutCatalog = await reply.json();
+    const offered = products.find(({ promotion_rules: [rule] }) => rule?.name === '饼干买多更省');
+
+    await page.route(`**${checkoutPaths.catalog}`, (route) => route.abort('connectionreset'));
+    await openTill(page);
+    await ownShop.kill();
+    for (let piece = 0; piece < 3; piece += 1) await scan(page, offered?.barcode ?? '');
+    await expect(due(page)).toHaveText(money((offered?.retail_price ?? 0) * 3 * 0.9));
+    await page.getByRole('button', { name: '结账' }).click();
+    await page.getByRole('dialog', { name: '确认结账' }).getByRole('button', { name: '确认收款' }).click();
+    await expect(lines(page)).toHaveCount(0);
+  });
 });

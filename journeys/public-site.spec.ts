@@ -119,7 +119,7 @@ test('the preview shows the shop as on a phone, and it works there', async ({ pa
   const inner = page.frameLocator('#preview');
   await expect(inner.locator('#clientSurfaceBadgeConnection')).toHaveText(/已连接/);
   await inner.locator('.tab[data-tab="priceSearch"]').filter({ visible: true }).click();
-  await expect(inner.locator('#priceSearch').getByText('$').first()).toBeVisible();
+  await expect(inner.getByRole('gridcell', { name: /^\$/ }).first()).toBeVisible();
   const frame = await page.locator('.phone').boundingBox();
   expect((frame?.y ?? 0) + (frame?.height ?? 0)).toBeLessThanOrEqual(desktop.height - 12);
 });

@@ -56,7 +56,8 @@ async function activate(page: Page, shop: ShopProcess, { account, code }: OneTim
   await page.goto(`${shop.url}/login`);
   await press(page, '店内人员激活');
   await page.getByLabel('输入账号').fill(account);
-  await page.getByLabel('人员授权码').fill(code.toLowerCase());
+  // As she reads it off the owner's screen.
+  await page.getByLabel('人员授权码').fill(`${code.slice(0, 4)} ${code.slice(4)}`.toLowerCase());
   await page.getByLabel('设置登录密码').fill('asado-del-domingo');
   await page.getByLabel('再次输入密码').fill('asado-del-domingo');
   await press(page, '激活并登录');

@@ -14,7 +14,7 @@ const openDatabasePage = async (page: Page): Promise<void> => {
   await expect(page.locator('#databaseAccessCard')).toBeVisible();
 };
 
-/** The store's computer answers at an address of its own. */
+/** Of the store's computer; of `ownShop` alone it's sure that this shares the sign-in. */
 async function ownAddress(page: Page, shop: ShopProcess): Promise<string> {
   await signIn(page, shop);
   const reply = await page.request.get(`${shop.url}/device-setup`, { maxRedirects: 0 });
@@ -91,9 +91,9 @@ async function leaveRelease(page: Page, version: string): Promise<void> {
   );
 }
 
-test('the releases on a device are told apart as its worker knows them', async ({ page, context, shop }) => {
+test('the releases on a device are told apart as its worker knows them', async ({ page, context, ownShop }) => {
   await page.setViewportSize(desktop);
-  const url = await ownAddress(page, shop);
+  const url = await ownAddress(page, ownShop);
   await page.goto(`${url}/download`);
   for (const version of ['1.1.0', '1.2.0']) await leaveRelease(page, version);
   await page.goto(`${url}/app`);
@@ -144,6 +144,10 @@ test('a phone lets go of another shop’s products and of old pages, and keeps i
   await page.reload();
   await openDatabasePage(page);
   await expect(page.locator('#databaseAccessBody')).toBeHidden();
+  const copies = () => page.evaluate(() => Object.keys(localStorage).filter((key) => key.startsWith('stand-in:copy:')));
+  const ofAnother = (key: string): boolean => key.includes('another');
+  // The phone's own copy comes by itself, a little later.
+  await expect.poll(async () => (await copies()).every(ofAnother), { timeout: 20_000 }).toBe(false);
   await page.getByText('存储空间', { exact: true }).click();
   const panel = page.locator('#storageSpacePanel');
   await expect(panel.getByText('占用明细已更新。')).toBeVisible();
@@ -152,9 +156,9 @@ test('a phone lets go of another shop’s products and of old pages, and keeps i
   await panel.getByRole('button', { name: '删除所选' }).click();
   await page.getByRole('button', { name: '确认删除' }).click();
   await expect(panel.getByText('已删除 1 份')).toBeVisible();
-  const copies = await page.evaluate(() => Object.keys(localStorage).filter((key) => key.startsWith('stand-in:copy:')));
-  expect(copies.length).toBeGreaterThan(0);
-  expect(copies.filter((key) => key.includes('another'))).toEqual([]);
+  const left = await copies();
+  expect(left).not.toEqual([]);
+  expect(left.filter(ofAnother)).toEqual([]);
 
   await panel.getByRole('button', { name: '清理旧版界面缓存' }).click();
   await expect(panel.getByText('没有可清理的旧界面缓存。')).toBeVisible({ timeout: 20_000 });

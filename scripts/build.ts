@@ -7,7 +7,7 @@ import { drawings } from '../client/ui/look/drawings.ts';
 import { type IconName, icon } from '../client/ui/look/icons.ts';
 import { printFonts } from '../server/label-print/drawing/font-files.ts';
 import { borrow, lend } from './later-areas.ts';
-import { barcodeEngine, onDemandBundles, type PageDefinition, pages, releaseVersion } from './pages.ts';
+import { barcodeEngine, onDemandBundles, pages, releaseVersion } from './pages.ts';
 import { isReleased, makeRelease, type ProgramFiles, sha256, tagged } from './release.ts';
 
 const root = dirname(dirname(fileURLToPath(import.meta.url)));
@@ -58,11 +58,18 @@ export async function buildClient({
   };
 
   const assets = readAssets(join(client, 'assets'));
+  const programAssets: ProgramFiles = new Map([...assets].filter(([name]) => isProgramAsset(name)));
+  const laterParts: LaterParts = new Map();
+  const frames = pages.map(
+    ({ name, markup }) => [name, withAreas(readFileSync(join(root, markup), 'utf8'), laterParts)] as const,
+  );
+  const partsOf = (area: string): string[] =>
+    (laterParts.get(area) ?? []).map((part) => finishedMarkup(part, programAssets));
   const lentModules = new Set<string>();
   const onDemand = new Map(
-    (await Promise.all([buildOnDemand(shared), buildLaterAreas(shared, version, lentModules)])).flatMap((files) => [
-      ...files,
-    ]),
+    (await Promise.all([buildOnDemand(shared), buildLaterAreas(shared, version, partsOf, lentModules)])).flatMap(
+      (files) => [...files],
+    ),
   );
   const addresses = Object.fromEntries(
     [...onDemand].map(([name, bytes]) => [basename(name, '.js'), tagged(name, bytes)]),
@@ -71,17 +78,16 @@ export async function buildClient({
     { ...shared, define: { ...shared.define, __ON_DEMAND__: JSON.stringify(addresses) } },
     lend(root, 'client/pages/app/main.ts', laterNames.flatMap(foldersOf), lentModules),
   );
-  const program: ProgramFiles = new Map([[barcodeEngine.name, engine], ...onDemand, ...programs]);
-  for (const [name, bytes] of assets) if (isProgramAsset(name)) program.set(name, bytes);
+  const program: ProgramFiles = new Map([[barcodeEngine.name, engine], ...onDemand, ...programs, ...programAssets]);
 
   rmSync(outDir, { recursive: true, force: true });
   mkdirSync(outDir, { recursive: true });
   if (existsSync(join(client, 'assets'))) cpSync(join(client, 'assets'), outDir, { recursive: true });
   for (const [name, bytes] of program) write(outDir, name, bytes);
   const markup = new Map(
-    pages.map((page) => {
-      const text = pageMarkup(page, program);
-      return [`${page.name}.html`, Buffer.from(reloading ? text.replace('<head>', `<head>${reloadScript}`) : text)];
+    frames.map(([name, frame]) => {
+      const text = finishedMarkup(frame, program);
+      return [`${name}.html`, Buffer.from(reloading ? text.replace('<head>', `<head>${reloadScript}`) : text)];
     }),
   );
   for (const [name, bytes] of markup) write(outDir, name, bytes);
@@ -139,7 +145,12 @@ const laterNames = Object.keys(laterAreas) as LaterArea[];
 const foldersOf = (area: LaterArea): string[] => [dirname(laterAreas[area]), ...(furtherRooms[area] ?? [])];
 
 /** `lentModules` takes what the main page has to lend them. */
-async function buildLaterAreas(shared: BuildOptions, version: string, lentModules: Set<string>): Promise<ProgramFiles> {
+async function buildLaterAreas(
+  shared: BuildOptions,
+  version: string,
+  partsOf: (area: string) => string[],
+  lentModules: Set<string>,
+): Promise<ProgramFiles> {
   const buildArea = async (area: LaterArea): Promise<[string, Buffer]> => {
     const name = `${area}.js`;
     if (!isReleased(name)) throw new Error(`No release contains ${name}: the area wouldn't open without a network.`);
@@ -148,8 +159,11 @@ async function buildLaterAreas(shared: BuildOptions, version: string, lentModule
       format: 'esm',
       entryPoints: [laterAreas[area]],
       outfile: name,
-      // A name of its own: the area may have a function `release`.
-      footer: { js: `const releaseOfArea = ${JSON.stringify(version)}; export { releaseOfArea as release };` },
+      // Names of their own: the area may have a function `release`.
+      footer: {
+        js: `const releaseOfArea = ${JSON.stringify(version)}, markupOfArea = ${JSON.stringify(partsOf(area))};
+          export { releaseOfArea as release, markupOfArea as markup };`,
+      },
       plugins: [siteAddresses, borrow(root, foldersOf(area), lentModules)],
     });
     return [name, Buffer.from(result.outputFiles?.[0]?.contents ?? [])];
@@ -177,13 +191,30 @@ async function buildPagePrograms(options: BuildOptions, lending: Plugin): Promis
   return files;
 }
 
-/** Puts the areas' markup, the icons and the tagged addresses into a page's frame. */
-function pageMarkup(page: PageDefinition, program: ProgramFiles): string {
-  const include = (markup: string): string =>
-    markup.replace(/<!-- include ([\w./-]+) -->/g, (_, path: string) =>
-      include(readFileSync(join(client, path), 'utf8')),
-    );
-  return include(readFileSync(join(root, page.markup), 'utf8'))
+/** The markup of each area that loads later, in the parts in which the page has it. */
+type LaterParts = Map<string, string[]>;
+
+/**
+ * Puts the areas' markup into a page's frame. A template that holds nothing but a part of an area that loads later stays
+ * empty, with the part's number: the part goes into `later`, to come with the area's program.
+ */
+function withAreas(frame: string, later: LaterParts): string {
+  const included = /<!-- include ([\w./-]+) -->/g;
+  const templates = /(<template data-area="([\w-]+)")>(<!-- include [\w./-]+ -->)(?=<\/template>)/g;
+  return frame
+    .replace(templates, (whole, opening: string, area: string, part: string) => {
+      if (!(area in laterAreas)) return whole;
+      const markup = withAreas(part, later);
+      const parts = later.get(area) ?? [];
+      later.set(area, [...parts, markup]);
+      return `${opening} data-part="${parts.length}">`;
+    })
+    .replace(included, (_, path: string) => withAreas(readFileSync(join(client, path), 'utf8'), later));
+}
+
+/** Puts the icons and the tagged addresses into a page's markup. */
+function finishedMarkup(markup: string, program: ProgramFiles): string {
+  return markup
     .replace(/\{icon ([\w]+)(?: ([\w -]+))?\}/g, (_, name: string, classes = '') => icon(name as IconName, classes))
     .replace(/\{drawing (\w+)\}/g, (_, name: string) => drawing(name))
     .replace(/(href|src)="\/([\w./-]+)"/g, (whole, attribute: string, name: string) => {

@@ -41,6 +41,7 @@ const shop = await startServer({
 });
 
 console.log(`\n  柏砚 ${shop.url}\n  ${howToEnter()}\n`);
+if (!isNewlyBuilt) console.log(`  Pages as built before: delete ${clientDir} to build them anew.\n`);
 
 if (values.watch) rebuildOnChange();
 else if (isNewlyBuilt) compressProgram(clientDir).catch((error: Error) => console.error(error.message));

@@ -41,9 +41,10 @@ const shop = await launchShop({
 try {
   mkdirSync(pictures, { recursive: true });
   const places: string[] = [];
-  for (const [name, { open, arrows }] of Object.entries(screens)) {
+  for (const [name, { open, last, arrows }] of Object.entries(screens)) {
     const page = await openPhone(browser, shop, name !== 'install');
     await open(page);
+    await page.locator(last).filter({ visible: true }).first().waitFor();
     await pageStands(page);
     const tips = await Promise.all(
       Object.entries(arrows).map(async ([step, to]) => ({ step, ...(await tipAt(page, to)) })),
@@ -74,7 +75,11 @@ async function openPhone(browser: Browser, shop: ShopProcess, isSignedIn: boolea
   await page.clock.setFixedTime(time);
   if (isSignedIn) await signIn(page, shop, 'demo', '演示手机');
   await page.goto(`${shop.url}/${isSignedIn ? 'app' : 'login'}`);
-  if (isSignedIn) await page.locator('#posSyncButton', { hasText: '已连接' }).waitFor();
+  if (isSignedIn) {
+    await page.locator('#posSyncButton', { hasText: '已连接' }).waitFor();
+    // The tutorial's own program comes last: all that adds something to a screen is there.
+    await page.waitForFunction(`'VarnoTutorial' in window`);
+  }
   return page;
 }
 

@@ -2,6 +2,7 @@ import type { DatabaseBackupSnapshot } from '../../contract/backup';
 import type { CategoryRecord } from '../../contract/catalog';
 import type { DetailedProduct } from '../../contract/editor';
 import type { InquiryRow } from '../../contract/inquiry';
+import type { PromotionRule } from '../../contract/promotions';
 import type { SupplierListReply } from '../../contract/suppliers';
 import type { Id } from '../../contract/values';
 import type { ProductBackupStatus } from '../core/host/bridges';
@@ -272,6 +273,8 @@ declare module '../core/services' {
       manual?: boolean;
       publishedOnly?: boolean;
     }): Promise<ProductBackupResult | undefined>;
+    /** The offers on whole purchases that came with the phone's copy; null where a till can't rely on any. */
+    copiedPurchaseOffers(): PromotionRule[] | null;
     /** The state of the phone's copy, once the phone confirms that it is whole; else fails and says why. */
     verifiedAndroidBackupStatus(resource: { id: Id }): ProductBackupStatus;
     /**

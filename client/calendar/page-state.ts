@@ -3,7 +3,7 @@ import type { Month } from '../../contract/values';
 import { today } from './days';
 import type { CalendarYear } from './services';
 
-export interface LoadedTask extends CalendarTask {
+interface LoadedTask extends CalendarTask {
   /** The server keeps which occurrences were reopened, so those before the task's start can count as done. */
   history_completion_supported: boolean;
 }

@@ -84,3 +84,19 @@ test('a press on the tab, which arrives twice, asks for everything once, and aga
   expect(asked().slice(4).sort()).toEqual([...lists].sort());
   expect(element('#calendarMonthTitle').textContent).toBe('2028年 二月');
 });
+
+test('a bill written down on another device is there once this one is taken up again', async () => {
+  await published().activate();
+  answerLists();
+  const bill = {
+    id: '7',
+    title: '付肉款',
+    notes: '',
+    recurrence_type: 'monthly',
+    monthly_day: 2,
+    start_date: '2026-01-01',
+  };
+  server.answer(calendarPaths.tasks, json({ items: [bill] }));
+  document.dispatchEvent(new Event('visibilitychange'));
+  await vi.waitFor(() => expect(element('#calendarGrid').textContent).toContain('付肉款'));
+});

@@ -15,6 +15,7 @@ import { setupCalendarPage } from './navigation/setup';
 import { calendar } from './page-state';
 import { calendarCompletionKey, calendarTaskOccurrenceCompleted } from './personal/completion';
 import { credentialNoteHtml } from './personal/credentials';
+import { reloadCalendarPersonal } from './personal/loading';
 import { taskOccursOn } from './personal/occurrences';
 import { credentialReminderTitle, expiryFromDuration } from './personal/validity';
 
@@ -45,9 +46,15 @@ export function start(): void {
   document.addEventListener('click', ({ target }) => {
     if (target instanceof Element && target.closest('[data-tools-tab="calendar"]')) void activate();
   });
+  document.addEventListener('visibilitychange', readWhatOthersWrote);
   publishConfetti();
   publishRecording();
   setupCalendarPage();
+}
+
+/** Bills are written down on one device and looked up on another, which was put aside meanwhile. */
+function readWhatOthersWrote(): void {
+  if (!document.hidden && calendar.personalLoaded) reloadCalendarPersonal().catch(() => {});
 }
 
 let entering: Promise<void> | null = null;

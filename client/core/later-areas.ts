@@ -10,6 +10,8 @@ interface AreaProgram {
   start(): void;
   /** Of the program that the file belongs to. */
   release: string;
+  /** What belongs into the area's templates. */
+  markup: readonly string[];
 }
 
 const notLoaded = '这项功能没有加载成功，请检查网络后再试。';
@@ -21,8 +23,8 @@ export function areaReady(area: LaterArea): Promise<void> {
   const known = areas.get(area);
   if (known) return known;
   const program = loadProgram(area);
-  const ready = program.then(({ start }) => {
-    insertMarkup(area);
+  const ready = program.then(({ start, markup }) => {
+    insertMarkup(area, markup);
     start();
     // What came with it may not be for this user.
     services.scopedCapabilityRuntime.apply();

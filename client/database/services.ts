@@ -282,7 +282,6 @@ declare module '../core/services' {
     renderOwnDatabaseStatus(data?: OwnDatabaseViewData | null): void;
     refreshOwnDatabaseStatus(): Promise<void>;
     schedulePosStatusRefresh(enabled?: boolean): void;
-    renderPosSync(status: PosSyncStatus): void;
 
     // A store id that isn't given is the one chosen in the inquiry.
     inquiryStoreDatabaseResource(storeId?: string): ProjectedDatabaseResource | null;

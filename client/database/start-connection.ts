@@ -27,12 +27,7 @@ import {
 import { syncSelectedDatabaseConnection } from './connecting/decision';
 import { connectionFastPath } from './connecting/fast-path';
 import { applyPendingAndroidLanRecovery } from './connecting/lan-recovery';
-import {
-  refreshOwnDatabaseStatus,
-  renderOwnDatabaseStatus,
-  renderPosSync,
-  schedulePosStatusRefresh,
-} from './status/own-status-panel';
+import { refreshOwnDatabaseStatus, renderOwnDatabaseStatus, schedulePosStatusRefresh } from './status/own-status-panel';
 import { connectionTrace } from './trace/trace';
 
 /** The rules of the connection, for pages and scripts that have no main page around them. */
@@ -61,7 +56,6 @@ export function startDatabaseConnection(): void {
     renderOwnDatabaseStatus,
     refreshOwnDatabaseStatus,
     schedulePosStatusRefresh,
-    renderPosSync,
     inquiryStoreDatabaseResource,
     isOwnInquiryStore,
     isAuthorizedInquiryStore,

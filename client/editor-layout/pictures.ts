@@ -92,9 +92,3 @@ export function jpegFrom(dataAddress: string, name: string): File {
   const bytes = Uint8Array.from(atob(base64Of(dataAddress)), (character) => character.charCodeAt(0));
   return new File([bytes], name, { type: 'image/jpeg' });
 }
-
-/** 32 hexadecimal digits; pages of the store's own network have no `randomUUID`. */
-export function newPhotoRequestId(): string {
-  const bytes = crypto.getRandomValues(new Uint8Array(16));
-  return Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
-}

@@ -36,6 +36,12 @@ export class ProductCopies {
     return { item_count, complete_item_count };
   }
 
+  /** A copy without the offers is whole for everybody but the till. */
+  countsForTills(resourceId: string): Pick<ProductBackupStatus, 'item_count' | 'complete_item_count'> {
+    const { hasOffers, status } = this.#copyOf(resourceId);
+    return { item_count: status.item_count, complete_item_count: hasOffers ? status.item_count : 0 };
+  }
+
   product(resourceId: string, barcode: string): PosProduct | undefined {
     return this.#copyOf(resourceId).products.get(barcode);
   }
@@ -48,10 +54,16 @@ export class ProductCopies {
   /** Every word of the query must stand in the product's names, codes or barcode; an empty query gives all. */
   search(resourceId: string, query: string, offset: number, limit: number): object {
     const words = plain(query).split(/\s+/).filter(Boolean);
-    const all = [...this.#copyOf(resourceId).products.values()];
+    const copy = this.#copyOf(resourceId);
+    const all = [...copy.products.values()];
     const has = (product: PosProduct): boolean => words.every((word) => searchedText(product).includes(word));
     const found = words.length > 0 ? all.filter(has) : all;
-    const items = found.slice(offset, offset + limit).map(asRow);
+    const items = found.slice(offset, offset + limit).map((product) => ({
+      ...product,
+      product_name: product.name,
+      checkout_details_complete: copy.hasOffers,
+      ...(copy.hasOffers && { promotion_rules: copy.offersOf(product) }),
+    }));
     return { items, has_more: offset + items.length < found.length, next_offset: offset + items.length };
   }
 }
@@ -71,9 +83,3 @@ const plain = (text: string): string =>
     .normalize('NFD')
     .replace(/[\u0300-\u036f]/g, '')
     .toLowerCase();
-
-const asRow = (product: PosProduct): object => ({
-  ...product,
-  product_name: product.name,
-  checkout_details_complete: true,
-});

@@ -1,6 +1,7 @@
 import type { ProductBackupStatus } from '../../client/core/host/bridges';
 import type { ProductFeedPage } from '../../contract/backup';
 import type { PosProduct } from '../../contract/editor';
+import type { PromotionRule } from '../../contract/promotions';
 import { readRecord, readText, removeRecord, writeRecord, writeText } from '../records';
 import { type ProductChanges, packProducts, unpackProducts } from './packed';
 
@@ -11,6 +12,7 @@ interface CopyProgress {
   lastSuccess: string;
   snapshotId: number;
   itemCount: number;
+  hasOffers?: boolean;
   /**
    * Pages are laid aside until the last one has come: an interrupted run goes on where it stopped, and until it is done
    * the earlier copy stays in use.
@@ -37,6 +39,8 @@ export class KeptProducts {
   readonly #name: string;
   #progress: CopyProgress;
   #products: Map<string, PosProduct> | undefined;
+  /** Of the few products that have some. */
+  readonly #offers = new Map<string, readonly PromotionRule[]>();
   #pages: ProductChanges[] | undefined;
   /** Barcodes that differ from the large pack. */
   readonly #changed = new Set<string>();
@@ -58,6 +62,16 @@ export class KeptProducts {
     return this.#products;
   }
 
+  /** Every product has come with its offers. Copies that were made before shops sent them have none. */
+  get hasOffers(): boolean {
+    return this.#progress.hasOffers === true;
+  }
+
+  /** For one of its products. */
+  offersOf({ barcode }: PosProduct): readonly PromotionRule[] {
+    return this.#offers.get(barcode) ?? [];
+  }
+
   get status(): ProductBackupStatus {
     const { cursor, lastSuccess, snapshotId, itemCount, run } = this.#progress;
     const complete = lastSuccess !== '';
@@ -73,17 +87,18 @@ export class KeptProducts {
     };
   }
 
-  applyPage({ events, next_cursor, has_more }: ProductFeedPage): void {
+  applyPage({ events, next_cursor, has_more, offers_included = false }: ProductFeedPage): void {
     const page = {
       changed: events.flatMap(({ product }) => product ?? []),
       deleted: events.filter(({ operation }) => operation === 'delete').map(({ barcode }) => barcode),
+      offers: events.flatMap(({ barcode, promotion_rules: rules }) => (rules ? [{ barcode, rules }] : [])),
     };
     const { run } = this.#progress;
     this.#pages ??= Array.from({ length: run.pages }, (_, place) => this.#read(`page-${place}`));
     this.#pages.push(page);
     const pages = this.#pages.length;
     this.#progress = { ...this.#progress, run: { ...run, pages, requestCursor: next_cursor } };
-    if (!has_more) this.#finishRun(this.#pages);
+    if (!has_more) this.#finishRun(this.#pages, offers_included);
     // One page that isn't kept ends the row: what comes after it would stand in its place.
     else this.#isRunKept &&= this.#keep(`page-${pages - 1}`, page);
   }
@@ -100,12 +115,13 @@ export class KeptProducts {
     this.#isRunKept = this.#isCopyKept;
   }
 
-  #finishRun(pages: readonly ProductChanges[]): void {
+  #finishRun(pages: readonly ProductChanges[], hasOffers: boolean): void {
     const { products } = this;
     const { run, snapshotId } = this.#progress;
     if (run.isRebuild) {
       for (const barcode of products.keys()) this.#changed.add(barcode);
       products.clear();
+      this.#offers.clear();
     }
     for (const page of pages) this.#apply(page);
     this.#beginRun({ ...run, pages: 0, isRebuild: false });
@@ -115,24 +131,31 @@ export class KeptProducts {
       lastSuccess: new Date().toISOString(),
       snapshotId: snapshotId + 1,
       itemCount: products.size,
+      hasOffers,
     };
     this.#keepProducts(products);
   }
 
-  #apply({ changed, deleted }: ProductChanges): void {
+  #apply({ changed, deleted, offers }: ProductChanges): void {
     for (const barcode of deleted) this.products.delete(barcode);
     for (const product of changed) this.products.set(product.barcode, product);
-    for (const barcode of [...deleted, ...changed.map((product) => product.barcode)]) this.#changed.add(barcode);
+    for (const barcode of [...deleted, ...changed.map((product) => product.barcode)]) {
+      this.#changed.add(barcode);
+      this.#offers.delete(barcode);
+    }
+    for (const { barcode, rules } of offers) this.#offers.set(barcode, rules);
   }
 
   #keepProducts(products: ReadonlyMap<string, PosProduct>): void {
     const barcodes = [...this.#changed];
+    const offers = [...this.#offers].map(([barcode, rules]) => ({ barcode, rules }));
     const later = {
       changed: barcodes.flatMap((barcode) => products.get(barcode) ?? []),
       deleted: barcodes.filter((barcode) => !products.has(barcode)),
+      offers: offers.filter(({ barcode }) => this.#changed.has(barcode)),
     };
     const isLaterKept = barcodes.length <= mostLaterChanges && this.#keep('later', later);
-    this.#isCopyKept = isLaterKept || this.#keep('whole', { changed: [...products.values()], deleted: [] });
+    this.#isCopyKept = isLaterKept || this.#keep('whole', { changed: [...products.values()], deleted: [], offers });
     if (!this.#isCopyKept) this.#forgetRun();
     else if (!isLaterKept) {
       removeRecord(`${this.#name}:later`);
@@ -148,7 +171,7 @@ export class KeptProducts {
 
   #read(part: string): ProductChanges {
     const pack = readText(`${this.#name}:${part}`);
-    return pack ? unpackProducts(pack) : { changed: [], deleted: [] };
+    return pack ? unpackProducts(pack) : { changed: [], deleted: [], offers: [] };
   }
 
   /** False when the browser is full. */

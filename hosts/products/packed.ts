@@ -1,21 +1,24 @@
 import type { PosProduct } from '../../contract/editor';
+import type { PromotionRule } from '../../contract/promotions';
 
 /** What one page of a backup says, or many of them together. */
 export interface ProductChanges {
   changed: readonly PosProduct[];
   /** Barcodes of products that are gone. */
   deleted: readonly string[];
+  /** Of the changed products that have some. */
+  offers: readonly { barcode: string; rules: readonly PromotionRule[] }[];
 }
 
 /**
  * Fifty thousand products as a text of 1.6 million characters, of the five million that a browser keeps. Column by
  * column, for what stands below one another is alike; and several columns are the same.
  */
-export function packProducts({ changed, deleted }: ProductChanges): string {
+export function packProducts({ changed, deleted, offers }: ProductChanges): string {
   const fields = [...new Set(changed.flatMap((product) => Object.keys(product)))];
   const columns = fields.map((field) => JSON.stringify(changed.map((product) => Reflect.get(product, field))));
   const different = [...new Set(columns)];
-  const head: PackHead = { deleted, fields, places: columns.map((column) => different.indexOf(column)) };
+  const head: PackHead = { deleted, offers, fields, places: columns.map((column) => different.indexOf(column)) };
   return [JSON.stringify(head), ...different].map(squeeze).join(end);
 }
 
@@ -23,17 +26,16 @@ export function unpackProducts(pack: string): ProductChanges {
   const parts = pack.split(end);
   const texts = parts.flatMap((letters, place) => (place % 2 ? [] : [expand(letters, parts[place + 1] ?? '')]));
   const [head, ...columns] = texts.map((text) => JSON.parse(text));
-  const { deleted, fields, places }: PackHead = head;
+  const { deleted, offers = [], fields, places }: PackHead = head;
   const changed: PosProduct[] = (columns[0] ?? []).map((_: unknown, row: number) => {
     const product: Record<string, unknown> = {};
     for (const [at, field] of fields.entries()) product[field] = columns[places[at] ?? 0][row];
     return product;
   });
-  return { changed, deleted };
+  return { changed, deleted, offers };
 }
 
-interface PackHead {
-  deleted: readonly string[];
+interface PackHead extends Pick<ProductChanges, 'deleted'>, Partial<Pick<ProductChanges, 'offers'>> {
   fields: string[];
   /** In which column the values of each field stand. */
   places: number[];

@@ -5,10 +5,10 @@ import { type MPRecordsSnapshot, paymentNoticePaths } from '../../contract/payme
 import { launchShop, password } from '../../journeys/shop-process.ts';
 import { addDays, storeDay } from '../../server/store/store-time.ts';
 import { Visitor } from '../../server/test-shop.ts';
-import { type Figure, median } from './figures.ts';
+import type { Figure } from './figures.ts';
+import { timeQuestions } from './questions.ts';
 
 const payments = 200_000;
-const rounds = 25;
 
 /** How long an owner waits for the payments of two years, with their sums. */
 export async function measurePayments(): Promise<Figure[]> {
@@ -33,18 +33,7 @@ export async function measurePayments(): Promise<Figure[]> {
       'a payment by its reference': `${days}&query_mode=reference&query=${external_reference}`,
       'payments by their amount': `${days}&query_mode=amount&query=${amount_minor / 100}`,
     };
-    const figures: Figure[] = [];
-    for (const [name, path] of Object.entries(questions)) {
-      const times: number[] = [];
-      for (let round = 0; round < rounds; round++) {
-        const started = performance.now();
-        const { status } = await owner.get(path);
-        if (status !== 200) throw new Error(`${path} answered ${status}.`);
-        times.push(performance.now() - started);
-      }
-      figures.push({ name, value: median(times), unit: 'ms', aim: 'at most 100' });
-    }
-    return figures;
+    return (await timeQuestions(owner, questions, 'at most 100')).figures;
   } finally {
     await shop.stop();
   }

@@ -7,10 +7,10 @@ import { launchShop, password } from '../../journeys/shop-process.ts';
 import { receiptOf, soldLine, TestTill } from '../../server/checkout/till-under-test.ts';
 import { addDays, storeDay } from '../../server/store/store-time.ts';
 import { Visitor } from '../../server/test-shop.ts';
-import { type Figure, median } from './figures.ts';
+import type { Figure } from './figures.ts';
+import { timeQuestions } from './questions.ts';
 
 const receipts = 450_000;
-const rounds = 25;
 
 /** How long an owner waits for the figures of two years, while his till goes on selling. */
 export async function measureSales(): Promise<Figure[]> {
@@ -64,19 +64,7 @@ async function measureReports(owner: Visitor, barcodes: readonly string[]): Prom
     'the lines of a word': `${salesPaths.details}?${days}&product_name=leche`,
     'the lines of a word that a third of the products have': `${salesPaths.details}?${days}&product_name=de`,
   };
-  const figures: Figure[] = [];
-  let slowest = 0;
-  for (const [name, path] of Object.entries(questions)) {
-    const times: number[] = [];
-    for (let round = 0; round < rounds; round++) {
-      const started = performance.now();
-      const { status } = await owner.get(path);
-      if (status !== 200) throw new Error(`${path} answered ${status}.`);
-      times.push(performance.now() - started);
-    }
-    figures.push({ name, value: median(times), unit: 'ms', aim: 'at most 100' });
-    slowest = Math.max(slowest, ...times);
-  }
+  const { figures, slowest } = await timeQuestions(owner, questions, 'at most 100');
   return [...figures, { name: 'the slowest answer of all', value: slowest, unit: 'ms' }];
 }
 

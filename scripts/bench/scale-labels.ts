@@ -6,10 +6,10 @@ import { type ScaleLabelPage, scaleLabelPath, scaleLabelPaths } from '../../cont
 import { launchShop, password } from '../../journeys/shop-process.ts';
 import { demoResource } from '../../server/demo.ts';
 import { Visitor } from '../../server/test-shop.ts';
-import { type Figure, median } from './figures.ts';
+import type { Figure } from './figures.ts';
+import { timeQuestions } from './questions.ts';
 
 const labels = 100_000;
-const rounds = 25;
 
 /** How long a page waits that asks for the butcher's labels every five seconds, after a year of them. */
 export async function measureScaleLabels(): Promise<Figure[]> {
@@ -31,18 +31,7 @@ export async function measureScaleLabels(): Promise<Figure[]> {
       'by a part of the name': `${scaleLabelPath}?query=pollo`,
       'one label': `${scaleLabelPath}/${body.items[0]?.id}`,
     };
-    const figures: Figure[] = [];
-    for (const [name, path] of Object.entries(questions)) {
-      const times: number[] = [];
-      for (let round = 0; round < rounds; round++) {
-        const started = performance.now();
-        const { status } = await owner.get(path);
-        if (status !== 200) throw new Error(`${path} answered ${status}.`);
-        times.push(performance.now() - started);
-      }
-      figures.push({ name, value: median(times), unit: 'ms', aim: 'at most 50' });
-    }
-    return figures;
+    return (await timeQuestions(owner, questions, 'at most 50')).figures;
   } finally {
     await shop.stop();
   }

@@ -5,8 +5,10 @@ import {
   type ProductFeedProbe,
   staleCursorText,
 } from '../../contract/backup';
+import type { Day } from '../../contract/values';
 import { conflict } from '../requests/errors';
 import { readDetailedProducts } from '../store/product-records';
+import { tillPromotions } from '../store/promotions';
 
 /** Whether a device's copy has something to take over. */
 export const probeFeed = (db: Database, cursor: number): ProductFeedProbe => ({
@@ -14,8 +16,14 @@ export const probeFeed = (db: Database, cursor: number): ProductFeedProbe => ({
   changed: !isKnown(db, cursor) || changesAfter(db, cursor) > 0,
 });
 
+export interface FeedQuestion {
+  cursor: number;
+  limit: number;
+  today: Day;
+}
+
 /** The changes after a device's cursor, each product once; from 0 that is the whole catalogue. */
-export function readFeed(db: Database, cursor: number, limit: number): ProductFeedPage {
+export function readFeed(db: Database, { cursor, limit, today }: FeedQuestion): ProductFeedPage {
   if (!isKnown(db, cursor)) throw conflict(`${staleCursorText}，请重新备份全部商品。`, 'CURSOR_EXPIRED');
   const changes = db
     .prepare<[number, number], { position: number; barcode: string; deleted: 0 | 1 }>(
@@ -26,11 +34,15 @@ export function readFeed(db: Database, cursor: number, limit: number): ProductFe
   const remaining = changesAfter(db, next);
   const kept = changes.filter(({ deleted }) => !deleted).map(({ barcode }) => barcode);
   const products = new Map(readDetailedProducts(db, kept).map((product) => [product.barcode, product]));
+  const promotions = tillPromotions(db, today);
   return {
     events: changes.map(({ barcode }): ProductFeedEvent => {
       const product = products.get(barcode);
-      return product ? { operation: 'upsert', barcode, product } : { operation: 'delete', barcode };
+      if (!product) return { operation: 'delete', barcode };
+      const promotion_rules = promotions.ofProduct(product);
+      return { operation: 'upsert', barcode, product, ...(promotion_rules.length > 0 && { promotion_rules }) };
     }),
+    offers_included: true,
     next_cursor: next,
     has_more: remaining > 0,
     remaining,

@@ -1,10 +1,9 @@
 import type { Database } from 'better-sqlite3';
 import { jsonBytes } from '../requests/json-reply';
-import { readFeed } from './product-feed';
+import { type FeedQuestion, readFeed } from './product-feed';
 
 /** Answered in a reader thread. */
 export const backupQuestions = {
   /** The JSON of a `ProductFeedPage`. */
-  productFeed: (db: Database, { cursor, limit }: { cursor: number; limit: number }): Uint8Array =>
-    jsonBytes(readFeed(db, cursor, limit)),
+  productFeed: (db: Database, question: FeedQuestion): Uint8Array => jsonBytes(readFeed(db, question)),
 };

@@ -7,6 +7,7 @@ import { sendJson } from '../requests/json-reply';
 import { requireStoreAccess, type StoreAccess, storeOf } from '../rights/store-access';
 import type { Shop } from '../shop';
 import { storeSummary } from '../store/content';
+import { storeDay } from '../store/store-time';
 import { probeFeed } from './product-feed';
 
 export function backupRoutes(app: FastifyInstance, shop: Shop): void {
@@ -16,7 +17,7 @@ export function backupRoutes(app: FastifyInstance, shop: Shop): void {
     const cursor = query.optionalWhole('cursor', { min: 0 }) ?? 0;
     if (query.flag('check')) return probeFeed(db, cursor);
     const limit = query.optionalWhole('limit', { min: 1, max: 5000 }) ?? 500;
-    return sendJson(reply, await ask('productFeed', { cursor, limit }));
+    return sendJson(reply, await ask('productFeed', { cursor, limit, today: storeDay(shop.now()) }));
   });
 
   // Every page asks, whatever its user may do.

@@ -4,11 +4,15 @@ import type { CalendarCompletion, CalendarCompletionChange } from '../../contrac
 import type { Day, Id } from '../../contract/values';
 import { notFound } from '../requests/errors';
 import { canonicalJson } from '../requests/idempotency';
+import { requireRoom } from '../requests/room';
 import { storeDay } from '../store/store-time';
 
 /** What an account has written into its calendar: tasks and credentials, and which of their days are done. */
 
 type ItemKind = CalendarCompletion['item_kind'];
+
+const mostItems = 500;
+const mostMarks = 20_000;
 
 interface StoredItem {
   id: Id;
@@ -60,6 +64,8 @@ export class AccountCalendar {
         .pluck()
         .get(this.accountId, kind, content, now - 60_000);
       if (first) return first;
+      const rows = 'calendar_items WHERE account_id = ? AND kind = ?';
+      requireRoom(this.db, { rows, values: [this.accountId, kind], most: mostItems });
       const id = randomUUID();
       this.db
         .prepare(
@@ -93,9 +99,12 @@ export class AccountCalendar {
   }
 
   mark({ item_kind, item_id, occurrence_date, completed }: CalendarCompletionChange): void {
+    const { id } = this.item(item_kind, item_id);
+    const rows = 'calendar_marks WHERE item_id IN (SELECT id FROM calendar_items WHERE account_id = ?)';
+    requireRoom(this.db, { rows, values: [this.accountId], most: mostMarks });
     this.db
       .prepare('INSERT OR REPLACE INTO calendar_marks (item_id, occurrence_date, completed) VALUES (?, ?, ?)')
-      .run(this.item(item_kind, item_id).id, occurrence_date, completed ? 1 : 0);
+      .run(id, occurrence_date, completed ? 1 : 0);
   }
 }
 

@@ -46,6 +46,15 @@ const permit: CalendarCredentialInput = {
 const add = async <Item extends { id: Id }>(path: string, item: object): Promise<Item> =>
   (await visitor.post<Item>(path, item)).body;
 
+test('a calendar has an end, for what is new, until something is deleted', async () => {
+  const many = Array.from({ length: 500 }, (_, index) => ({ ...bill, title: `${index}` }));
+  const [first] = await Promise.all(many.map((task) => add<CalendarTask>(tasks, task)));
+  expect(await visitor.post(tasks, bill)).toMatchObject({ status: 409, body: { code: 'LIST_FULL' } });
+  expect(await visitor.post(tasks, many[0])).toMatchObject({ status: 201, body: first });
+  await visitor.send('DELETE', `${tasks}/${first?.id}`);
+  expect((await visitor.post(tasks, bill)).status).toBe(201);
+});
+
 test('what is sent again after a lost answer is there once, and a minute later it is something new', async () => {
   for (const [path, item] of [
     [tasks, bill],

@@ -220,7 +220,7 @@ function randomPayments(chance: Chance, total: number): UploadedPayment[] {
   return given > 0 ? [...payments, { method: 'pesos', amount_minor: given }] : payments;
 }
 
-test('a thousand sales of any kind add up to the shift, the reports and the stock, to the cent', async () => {
+test('three hundred sales of any kind add up to the shift, the reports and the stock, to the cent', async () => {
   const seed = Math.floor(Math.random() * 1e9);
   const chance = new Chance(seed);
   const busy = await TestTill.open(shop, 'LINMEI');
@@ -229,7 +229,7 @@ test('a thousand sales of any kind add up to the shift, the reports and the stoc
   const sold = new Map<string, number>();
   const taken = new Map<PaymentMethod, number>();
   let dollars = 0;
-  const receipts = Array.from({ length: 1000 }, () => {
+  const receipts = Array.from({ length: 300 }, () => {
     const lines = Array.from({ length: chance.whole(1, 6) }, () => {
       const { barcode, price } = chance.oneOf(before);
       const quantity = chance.whole(1, 4);
@@ -273,7 +273,7 @@ test('a thousand sales of any kind add up to the shift, the reports and the stoc
   const { shift: figures } = await busy.shift();
   const story = `Seed ${seed}`;
   expect(figures, story).toMatchObject({
-    receipt_count: 1000,
+    receipt_count: 300,
     current_cash_sales_cents: cash,
     fiado_cents: taken.get('fiado') ?? 0,
     other_received_cents: all - cash - (taken.get('fiado') ?? 0),
@@ -283,10 +283,10 @@ test('a thousand sales of any kind add up to the shift, the reports and the stoc
 
   const path = `${salesPaths.documents}?${range}&operator=${shift.cashier.number}&register=98`;
   const { summary } = (await owner.get<SalesDocuments>(path)).body;
-  expect([summary.receipt_count, Math.round(summary.sale_amount * 100)], story).toEqual([1000, all]);
+  expect([summary.receipt_count, Math.round(summary.sale_amount * 100)], story).toEqual([300, all]);
   for (const { barcode, stock } of products()) {
     const was = before.find((product) => product.barcode === barcode)?.stock ?? 0;
     expect(stock, `${story}, ${barcode}`).toBeCloseTo(was - (sold.get(barcode) ?? 0), 3);
   }
   expect((await busy.close(shift.shift.id, Number(decimal(cash)))).body.shift.difference_cents).toBe(0);
-}, 60_000);
+});

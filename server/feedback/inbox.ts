@@ -14,7 +14,6 @@ import { type SentFeedback, sentBody } from './sent-feedback';
 
 const day = 86_400_000;
 const mostADay = 20;
-const mostAtOnce = 8;
 /** The disk is the shops': what they sell must find room on it, however much others have to say. */
 const freeForShops = 2 * 1024 ** 3;
 
@@ -24,7 +23,6 @@ const freeForShops = 2 * 1024 ** 3;
  */
 export class FeedbackInbox {
   private readonly arrivals: string;
-  private arriving = 0;
   private readonly kept = new Attempts({ allowed: mostADay, withinMs: day });
   private readonly reader = new SentFileReader<SentFeedback>(new URL('./unpacking-thread.ts', import.meta.url), () =>
     notReady('服务器正忙，反馈还没有保存。'),
@@ -40,24 +38,20 @@ export class FeedbackInbox {
   }
 
   async receive(sender: Account, body: Readable, largest: number): Promise<FeedbackReceipt> {
-    if (this.arriving >= mostAtOnce) throw notReady('现在提交反馈的人较多，请过几分钟再试。');
-    this.arriving += 1;
+    const { id, username, user_number } = sender;
     const place = join(this.arrivals, randomUUID());
     try {
-      await mkdir(place, { recursive: true });
-      await this.refuseFullDisk();
-      await pipeline(body, upTo(largest), createWriteStream(join(place, sentBody))).catch((error: unknown) => {
-        throw isCutOff(error) ? notReady('上传中断了，反馈没有收到。') : error;
-      });
-      const { id, username, user_number } = sender;
-      const received_at = new Date(this.now()).toISOString();
-      const requestId = await this.reader.read({
-        place,
-        about: { received_at, account: { id, username, user_number } },
+      const requestId = await this.reader.read(id, async () => {
+        await mkdir(place, { recursive: true });
+        await this.refuseFullDisk();
+        await pipeline(body, upTo(largest), createWriteStream(join(place, sentBody))).catch((error: unknown) => {
+          throw isCutOff(error) ? notReady('上传中断了，反馈没有收到。') : error;
+        });
+        const received_at = new Date(this.now()).toISOString();
+        return { place, about: { received_at, account: { id, username, user_number } } };
       });
       return this.keep(place, id, Buffer.from(requestId).toString());
     } finally {
-      this.arriving -= 1;
       await rm(place, { recursive: true, force: true });
     }
   }

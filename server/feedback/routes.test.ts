@@ -3,9 +3,10 @@ import { once } from 'node:events';
 import { readdirSync, readFileSync } from 'node:fs';
 import { request as httpRequest } from 'node:http';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { csrfCookie, headers } from '../../contract/core';
 import { type FeedbackMessage, type FeedbackReceipt, releasePaths } from '../../contract/release';
+import { Attempts } from '../core/attempts';
 import { startTestShop, type TestShop, type Visitor } from '../test-shop';
 
 let shop: TestShop;
@@ -110,9 +111,15 @@ test('of what was cut off on its way nothing stays, and it can be sent again', a
 
 test('more than anybody has to say in a day is refused, but not what has arrived already', async () => {
   const other = await shop.signedIn('CARLOS');
+  const count = vi.spyOn(Attempts.prototype, 'begin');
+  onTestFinished(() => count.mockRestore());
   const first = feedback();
-  const messages = [first, ...Array.from({ length: 19 }, () => feedback())];
-  for (const message of messages) expect((await send(message, other)).status).toBe(200);
+  expect((await send(first, other)).status).toBe(200);
+  // Eighteen more, counted without the work of receiving them.
+  const [counter] = count.mock.contexts;
+  const [sender = '', time = 0] = count.mock.calls[0] ?? [];
+  for (let more = 18; more > 0; more--) Attempts.prototype.begin.call(counter, sender, time);
+  expect((await send(feedback(), other)).status).toBe(200);
   expect(await send(feedback(), other)).toMatchObject({ status: 429 });
   expect(await send(first, other)).toMatchObject({ status: 200 });
 });

@@ -73,6 +73,7 @@ test.each([
   { damage: 'a time of change that is none', sql: `UPDATE products SET updated_at = 'now' WHERE gid = 3` },
   { damage: 'no time of change', sql: `UPDATE products SET updated_at = 'ayer' WHERE gid = 3` },
   { damage: 'unreadable purchase terms', sql: `UPDATE products SET purchase = '{' WHERE gid = 3` },
+  { damage: 'an offer whose terms are unreadable', sql: `INSERT INTO promotion_rules (terms) VALUES ('{')` },
   {
     damage: 'a page of prices whose rule is unreadable',
     sql: `INSERT INTO added_pages (name, url, rule) VALUES ('X', 'https://example.com', '{')`,

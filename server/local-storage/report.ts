@@ -5,7 +5,7 @@ import { storeDay, storeTime } from '../store/store-time';
 import type { KeptFile, KeptFiles } from './files';
 
 /** A database that this computer keeps. */
-export interface KeptDatabase {
+interface KeptDatabase {
   id: Id;
   name: string;
   /** The computer serves it now. */

@@ -6,6 +6,10 @@ import type { Id } from '../../contract/values';
 import { readDay } from '../calendar/days';
 import { notFound } from '../requests/errors';
 import type { Fields } from '../requests/input';
+import { requireRoom } from '../requests/room';
+
+/** With those who have left. */
+const mostEmployees = 1000;
 
 interface StoredEmployee {
   id: Id;
@@ -49,6 +53,8 @@ export class Employees {
         .pluck()
         .get(this.accountId, profile, now - 60_000);
       if (first) return first;
+      const rows = 'payroll_employees WHERE account_id = ?';
+      requireRoom(this.db, { rows, values: [this.accountId], most: mostEmployees });
       const id = randomUUID();
       this.db
         .prepare('INSERT INTO payroll_employees (id, account_id, profile, created_at) VALUES (?, ?, ?, ?)')

@@ -4,6 +4,10 @@ import type { PayrollAttendanceDay, PayrollPurchase, PayrollResult } from '../..
 import type { PayrollEmployee, PayrollPeriod, PayrollPeriodRow } from '../../contract/payroll';
 import type { Id } from '../../contract/values';
 import { conflict, notFound } from '../requests/errors';
+import { requireRoom } from '../requests/room';
+
+/** Of one employee: paid each week, for nearly forty years. */
+const mostPeriods = 2000;
 
 interface StoredPeriod extends PayrollPeriodRow {
   employee_id: Id;
@@ -62,6 +66,8 @@ export class Periods {
            WHERE employee_id = ? AND result = ? AND created_at > ? AND status IN ('draft', ?)`,
         )
         .get(employee.id, JSON.stringify(result), now - 60_000, finalize ? 'final' : 'draft');
+      const rows = 'payroll_periods WHERE employee_id = ?';
+      if (!first) requireRoom(this.db, { rows, values: [employee.id], most: mostPeriods });
       const id = first?.id ?? randomUUID();
       if (first?.status !== 'final') this.write(id, employee, result, finalize, now);
       return id;

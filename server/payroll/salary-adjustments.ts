@@ -14,6 +14,9 @@ import {
 import type { Day, Id, Month } from '../../contract/values';
 import { conflict } from '../requests/errors';
 import type { Fields } from '../requests/input';
+import { requireRoom } from '../requests/room';
+
+const mostAdjustments = 1000;
 
 interface StoredAdjustment {
   id: Id;
@@ -52,6 +55,8 @@ export class SalaryAdjustments {
         )
         .get(this.accountId, content);
       if (first) return first;
+      const rows = 'payroll_salary_adjustments WHERE account_id = ?';
+      requireRoom(this.db, { rows, values: [this.accountId], most: mostAdjustments });
       const stored = { id: randomUUID(), calculation_date, content };
       this.db
         .prepare(

@@ -12,8 +12,8 @@ export function priceTableRoutes(app: FastifyInstance): void {
   app.addHook('onClose', () => tables.close());
 
   app.post(catalogPaths.readPriceTable, async (request, reply): Promise<FastifyReply> => {
-    requireStoreAccess(request, 'batch_price');
-    return sendJson(reply, await tables.read(await sentFile(request)));
+    const { accountId } = requireStoreAccess(request, 'batch_price');
+    return sendJson(reply, await tables.read(accountId, () => sentFile(request)));
   });
 }
 

@@ -1,10 +1,15 @@
 import { once } from 'node:events';
 import type { Worker } from 'node:worker_threads';
-import { Refusal } from '../requests/errors';
+import type { Id } from '../../contract/values';
+import { notReady, Refusal } from '../requests/errors';
 import { startThread } from './start-thread';
 
 const longestMs = 20_000;
 const memory = { maxOldGenerationSizeMb: 700 };
+/** Those that wait lie in memory. */
+const mostAtOnce = 16;
+/** Nobody takes all places for himself, not even by sending a letter a minute. */
+const mostOfOne = 3;
 
 /** What a thread makes of the file that it was given. */
 export type FileMessage = { answer: Uint8Array } | { refusal: Pick<Refusal, 'status' | 'reply'> } | 'unreadable';
@@ -13,17 +18,27 @@ export type FileMessage = { answer: Uint8Array } | { refusal: Pick<Refusal, 'sta
 export class SentFileReader<File> {
   private thread: Worker | undefined;
   private last: Promise<unknown> = Promise.resolve();
+  private readonly senders: Id[] = [];
 
   constructor(
     private readonly module: URL,
     private readonly unreadable: () => Refusal,
   ) {}
 
-  /** One after the other. */
-  read(file: File): Promise<Uint8Array> {
-    const answer = this.last.then(() => this.readInThread(file));
-    this.last = answer.catch(() => undefined);
-    return answer;
+  /** One after the other. A file is received only once there is room for it. */
+  async read(sender: Id, receive: () => Promise<File>): Promise<Uint8Array> {
+    const own = this.senders.filter((other) => other === sender);
+    if (this.senders.length >= mostAtOnce || own.length >= mostOfOne)
+      throw notReady('现在处理的文件较多，请过几分钟再试。');
+    this.senders.push(sender);
+    try {
+      const file = await receive();
+      const answer = this.last.then(() => this.readInThread(file));
+      this.last = answer.catch(() => undefined);
+      return await answer;
+    } finally {
+      this.senders.splice(this.senders.indexOf(sender), 1);
+    }
   }
 
   async close(): Promise<void> {

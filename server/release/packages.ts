@@ -5,7 +5,7 @@ import { pipeline } from 'node:stream/promises';
 import type { Hash, Instant } from '../../contract/values';
 import { type Fields, fieldsOf } from '../requests/input';
 
-export type PackagePlatform = 'android' | 'windows';
+type PackagePlatform = 'android' | 'windows';
 
 export interface PublishedPackage {
   /** Of the file in the folder of releases. */

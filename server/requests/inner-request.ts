@@ -24,7 +24,7 @@ declare module 'fastify' {
   }
 }
 
-export interface InnerRequest {
+interface InnerRequest {
   /** Of the address that is asked in the end; whoever takes it from outside has checked it. */
   path: string;
   /** A read when there is none. */
@@ -33,7 +33,7 @@ export interface InnerRequest {
 }
 
 /** Read it with `acceptedReply`, or hand it on as it is with `passOn`. */
-export interface InnerReply {
+interface InnerReply {
   status: number;
   type: string | undefined;
   bytes: Buffer;

@@ -101,7 +101,7 @@ test.each([
 });
 
 test('ten years are shown month by month', async () => {
-  const trend = await read<SalesTrend>(salesPaths.dailyTrend, `start_date=2016-01-15&end_date=${today}`);
-  const months = (Number(today.slice(0, 4)) - 2016) * 12 + Number(today.slice(5, 7));
-  expect(trend.points).toHaveLength(months);
+  const [year, month] = today.split('-').map(Number) as [number, number];
+  const trend = await read<SalesTrend>(salesPaths.dailyTrend, `start_date=${year - 10}-01-15&end_date=${today}`);
+  expect(trend.points).toHaveLength(120 + month);
 });

@@ -4,7 +4,7 @@ import type { Id } from '../../contract/values';
 import { conflict, notFound } from '../requests/errors';
 import { addEvent, noteOverdue } from '../store/scale-labels/events';
 
-export interface Voiding {
+interface Voiding {
   reason: ScaleVoidReason;
   note: string;
 }

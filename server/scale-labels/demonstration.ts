@@ -1,8 +1,9 @@
 import type { Database } from 'better-sqlite3';
 import { checkDigit } from '../../client/core/values/ean13';
+import { usualScaleRule } from '../../contract/scale-labels';
 import type { Cents } from '../../contract/values';
 import { Random } from '../store/demo/random';
-import { readLabel, usualRule } from '../store/scale-labels/label-rule';
+import { readLabel } from '../store/scale-labels/label-rule';
 import { type ScaleSettings, saveScaleSettings, scaleSettings } from '../store/scale-labels/settings';
 import { settleLabels } from '../store/scale-labels/settling';
 import { addDays, instantOf, storeDay } from '../store/store-time';
@@ -10,7 +11,7 @@ import { voidLabel } from './corrections';
 import { addLabel, openSession } from './registrations';
 
 const settings: ScaleSettings = {
-  rule: usualRule,
+  rule: usualScaleRule,
   rule_version: 1,
   sync_mode: 'active',
   grants: {},

@@ -1,10 +1,10 @@
 import BetterSqlite3, { type Database } from 'better-sqlite3';
 import { expect, test } from 'vitest';
 import { checkDigit } from '../../client/core/values/ean13';
-import type { ScaleLabelState, ScaleSyncMode } from '../../contract/scale-labels';
+import { type ScaleLabelState, type ScaleSyncMode, usualScaleRule } from '../../contract/scale-labels';
 import { prepareStore } from '../store/content';
 import { bookSale } from '../store/sales/book';
-import { requireLabel, usualRule } from '../store/scale-labels/label-rule';
+import { requireLabel } from '../store/scale-labels/label-rule';
 import { saveScaleSettings, scaleSettings } from '../store/scale-labels/settings';
 import { settleFoundLabels } from '../store/scale-labels/settling';
 import { voidLabel } from './corrections';
@@ -27,7 +27,7 @@ function shopWith(sync_mode: ScaleSyncMode = 'active'): Database {
   const db = new BetterSqlite3(':memory:');
   prepareStore(db, 0, packed);
   db.prepare("INSERT OR IGNORE INTO cashiers (id, number, name) VALUES (1, '1', '陈美玲')").run();
-  saveScaleSettings(db, { rule: usualRule, rule_version: 1, sync_mode, grants: {}, set_up_by: '' });
+  saveScaleSettings(db, { rule: usualScaleRule, rule_version: 1, sync_mode, grants: {}, set_up_by: '' });
   return db;
 }
 

@@ -1,5 +1,6 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify';
 import type { ScalePhotoCode } from '../../contract/scale-labels';
+import type { Id } from '../../contract/values';
 import type { SentPicture } from '../account/pictures/picture-thread';
 import { FrameReader } from '../inquiry/frames';
 import { SentFileReader } from '../reading/sent-files';
@@ -20,9 +21,12 @@ export class PhotoCodes {
     app.addHook('onClose', () => Promise.all([this.pictures.close(), this.frames.close()]));
   }
 
-  async read(request: FastifyRequest): Promise<ScalePhotoCode> {
+  async read(request: FastifyRequest, accountId: Id): Promise<ScalePhotoCode> {
     // Whatever a phone has taken becomes a JPEG of ordinary size first.
-    const picture = await this.pictures.read({ content: await sentPhoto(request), use: 'cropping' });
+    const picture = await this.pictures.read(accountId, async () => ({
+      content: await sentPhoto(request),
+      use: 'cropping',
+    }));
     const detections = await this.frames.codesIn(Buffer.from(picture));
     const codes = [...new Set(detections.map(({ barcode }) => barcode))].filter((code) => /^\d+$/.test(code));
     // The packing may show the code of its maker too. Those of scales begin with 2.

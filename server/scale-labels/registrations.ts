@@ -14,6 +14,8 @@ import { voidLabel } from './corrections';
 
 /** Nobody buys meat that was packed earlier. */
 const freshMs = 7 * dayMs;
+/** For so long whoever has filmed a tray may say that it was a mistake. Later, one that is missing could be hidden by it. */
+const undoMs = 15 * 60_000;
 
 interface Session {
   id: Id;
@@ -129,9 +131,12 @@ export function productName(db: Database, { barcode, product_code }: ReadLabel):
 export function undoRegistration(access: ScaleAccess, sessionId: Id, fields: Fields, now: number): void {
   requireOwnSession(access, sessionId);
   const number = fields.whole('label_id', { min: 1 });
-  const isOfSession = access.db
-    .prepare('SELECT 1 FROM scale_labels WHERE number = ? AND session_id = ?')
+  const registeredAt = access.db
+    .prepare<[number, Id], number>('SELECT created_at FROM scale_labels WHERE number = ? AND session_id = ?')
+    .pluck()
     .get(number, sessionId);
-  if (!isOfSession) throw notFound('这次扫描里没有这张标签。');
+  if (registeredAt === undefined) throw notFound('这次扫描里没有这张标签。');
+  if (now - registeredAt > undoMs && !access.rights.includes('void'))
+    throw conflict('登记已经超过 15 分钟，不能再撤销。请让有作废权限的人处理。', 'SCALE_RIGHT_REQUIRED');
   voidLabel(access.db, number, { reason: 'other', note: '扫描时撤销' }, now);
 }

@@ -1,5 +1,7 @@
+import { join } from 'node:path';
 import { createCanvas } from '@napi-rs/canvas';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import BetterSqlite3 from 'better-sqlite3';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { encodeBars } from '../../client/label-print/drawing/encode-bars';
 import type { CashierEntryResult } from '../../contract/checkout';
 import { scalePosting } from '../../contract/checkout';
@@ -13,9 +15,10 @@ import {
   type ScaleTrackingSummary,
   scaleLabelPath,
   scaleLabelPaths,
+  usualScaleRule,
 } from '../../contract/scale-labels';
 import { receiptOf, soldLine, TestTill } from '../checkout/till-under-test';
-import { usualRule } from '../store/scale-labels/label-rule';
+import { demoResource } from '../demo';
 import { type Answer, startTestShop, type TestShop, type Visitor } from '../test-shop';
 
 let shop: TestShop;
@@ -50,7 +53,7 @@ const register = (
 test('of two first setups at once one stands, and the same sent again is no other', async () => {
   const setup = (prefix: string): Promise<Answer<ScaleTrackingSettings & { detail: string }>> =>
     neighbour.post(at('setup'), {
-      ...{ rule: { ...usualRule, prefixes: [prefix] }, confirmed: true, grants: {} },
+      ...{ rule: { ...usualScaleRule, prefixes: [prefix] }, confirmed: true, grants: {} },
       ...{ sync_mode: 'preview', first_setup_only: true },
     });
   expect(await settingsOf(neighbour)).toMatchObject({
@@ -152,6 +155,24 @@ test('a label that is taken back stays in the records, and none is void twice', 
   expect((await register(session, 'by mistake')).body.label.id).toBe(id);
   expect(await recordOf(id)).toMatchObject({ status: 'voided', events: [{ type: 'registered' }, { type: 'voided' }] });
   expect((await owner.post(`${scaleLabelPath}/${id}/void`, { reason: 'damaged', note: '' })).status).toBe(409);
+});
+
+test('whoever may only film takes back what was a mistake just now, not a tray that is missing later', async () => {
+  const { rule, suggested_accounts } = await settingsOf(owner);
+  const grants = Object.fromEntries(Object.keys(suggested_accounts).map((number) => [number, ['scan']]));
+  await owner.send('PUT', at('settings'), { rule, confirmed: true, grants, sync_mode: 'active', verified_sales: true });
+  const employee = await shop.signedIn('CARLOS');
+  const session = await openSession(employee);
+  const store = new BetterSqlite3(join(shop.dataDir, 'stores', `${demoResource}.db`));
+  onTestFinished(() => void store.close());
+  const takenBack = async (requestId: string, minutesLater: number): Promise<number> => {
+    const { id } = (await register(session, requestId, ham, employee)).body.label;
+    store
+      .prepare('UPDATE scale_labels SET created_at = created_at - ? WHERE number = ?')
+      .run(minutesLater * 60_000, id);
+    return (await employee.post(`${at('sessions')}/${session}/undo`, { label_id: id })).status;
+  };
+  expect([await takenBack('mistake', 14), await takenBack('missing', 16)]).toEqual([204, 409]);
 });
 
 test('a sale at the till ticks off one of equal trays, once however often it is posted', async () => {

@@ -67,8 +67,8 @@ export function scaleLabelRoutes(app: FastifyInstance, shop: Shop): void {
   });
 
   app.post(at('photo'), (request): Promise<ScalePhotoCode> => {
-    requireScaleRight(request, 'manage');
-    return photos.read(request);
+    const { accountId } = requireScaleRight(request, 'manage');
+    return photos.read(request, accountId);
   });
 
   app.get(at('summary'), async (request): Promise<ScaleTrackingSummary> => {

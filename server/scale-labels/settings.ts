@@ -4,11 +4,12 @@ import {
   type ScaleLabelRight,
   type ScaleTrackingSettings,
   scaleLabelRights,
+  usualScaleRule,
 } from '../../contract/scale-labels';
 import type { Id } from '../../contract/values';
 import { conflict, invalidInput } from '../requests/errors';
 import type { Fields } from '../requests/input';
-import { readRule, usualRule } from '../store/scale-labels/label-rule';
+import { readRule } from '../store/scale-labels/label-rule';
 import { type ScaleSettings, saveScaleSettings, scaleSettings } from '../store/scale-labels/settings';
 import { settleFoundLabels } from '../store/scale-labels/settling';
 import type { ScaleAccess } from './access';
@@ -24,7 +25,7 @@ export function shownSettings(accounts: Database, access: ScaleAccess): ScaleTra
     configured: settings !== undefined,
     store_id: storeId,
     permissions: [...rights],
-    rule: settings?.rule ?? usualRule,
+    rule: settings?.rule ?? usualScaleRule,
     sync_mode: settings?.sync_mode ?? 'preview',
     grants,
     grant_accounts: accountsOf(accounts, Object.keys(grants)),

@@ -6,7 +6,7 @@ import { labelBatches, outdatedLabelsAndPrinters, phoneLabels, waitingLabels } f
 import { paymentTables } from './tables/payments';
 import { pdfListTables } from './tables/pdf-lists';
 import { priceRunTables } from './tables/price-runs';
-import { emptiable, followSupplierLinks, productFeed } from './tables/product-feed';
+import { emptiable, followSupplierLinks, offersInFeed, productFeed } from './tables/product-feed';
 import { productTables } from './tables/products';
 import { salesByDayTables, salesTables } from './tables/sales';
 import { scaleLabelTables } from './tables/scale-labels';
@@ -93,6 +93,7 @@ const migrations = [
   pdfListTables,
   paymentTables,
   scaleLabelTables,
+  offersInFeed,
 ];
 
 export const prepareStoreTables = (db: Database): void => migrate(db, migrations);

@@ -5,12 +5,16 @@ import type { Id } from '../../contract/values';
 import { conflict } from '../requests/errors';
 import { canonicalJson } from '../requests/idempotency';
 import type { Fields } from '../requests/input';
+import { requireRoom } from '../requests/room';
 import { type CreatableJob, freeStaffNumber } from './jobs';
 import { jobsOf, requireEnabled, type TeamManager } from './managers';
 import { findPersonByAccount, type Person, type PersonRow, peopleOf, personOf, requirePerson } from './people';
 import { readName, readPermissions, readPolicy, readProfileFields } from './person-input';
 import { personRecord } from './records';
 import { addRegister, registersOf, standAtRegister } from './registers';
+
+/** With those who have left, whose numbers stay theirs. */
+const mostPeople = 1000;
 
 /** The shop has one till at least; without a register no device could be made for it. */
 export function enableTeam(db: Database, resourceId: Id, now: number): void {
@@ -38,6 +42,8 @@ export function createPerson(db: Database, manager: TeamManager, fields: Fields,
     if (made && made.request_hash !== request_hash)
       throw conflict('同一新增编号的内容已变化，请先核对上次新增的结果。', 'REQUEST_CHANGED');
     if (made) return personOf(made);
+    const rows = 'people WHERE resource_id = ?';
+    requireRoom(db, { rows, values: [resourceId], most: mostPeople, field: 'display_name' });
     return addPerson(db, resourceId, readPerson(db, manager, fields, now), now, { request_id, request_hash });
   });
   return personRecord(db, create.immediate(), manager);

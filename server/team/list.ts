@@ -14,7 +14,7 @@ import { isTeamEnabled, type Person, peopleOf } from './people';
 import { personRecord } from './records';
 import { registersOf } from './registers';
 
-export interface PeopleFilter {
+interface PeopleFilter {
   search: string;
   job_key: string;
   status: string;

@@ -41,7 +41,7 @@ export function managerOf(request: FastifyRequest, resource: Resource): TeamMana
     if (person?.resource_id !== resource.id) throw noTeam();
     return managerAmongStaff(resource, person);
   }
-  const caller: Caller = request.signIn ? callerOf(request) : rightsOfRequest(request);
+  const caller = request.signIn ? callerOf(request) : callerOfSession(request, resource);
   if (resource.owner_id === caller.accountId)
     return { resource, rank: 'owner', personId: null, permissions: featurePermissions };
   const grant = findGrant(db, resource.id, caller);
@@ -49,8 +49,15 @@ export function managerOf(request: FastifyRequest, resource: Resource): TeamMana
   return { resource, rank: 'manager', personId: null, permissions: permissionsOfGrant(grant) };
 }
 
+/** On the store's network a session speaks for its account in that one store, whatever else the account has. */
+function callerOfSession(request: FastifyRequest, resource: Resource): Caller {
+  const { rights, ...caller } = rightsOfRequest(request);
+  if (rights.resource.id !== resource.id) throw noTeam();
+  return caller;
+}
+
 /** The same on the staff's own page. */
-export function managerAmongStaff(resource: Resource, person: Person): TeamManager {
+function managerAmongStaff(resource: Resource, person: Person): TeamManager {
   if (person.status !== 'active' || !person.permissions.includes('team')) throw noTeam();
   const rank = person.job_key === 'manager' ? 'manager' : 'helper';
   return { resource, rank, personId: person.id, permissions: person.permissions };

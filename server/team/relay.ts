@@ -22,7 +22,7 @@ const teamRoot = '/api/identity/';
  * The address as it will be read in the end: only then do "..", a backslash or an encoded letter show where it leads. What is
  * still encoded after that could be read otherwise by whoever comes next.
  */
-export function teamPathOf(asked: string): string {
+function teamPathOf(asked: string): string {
   const base = 'http://team';
   const address = asked.startsWith('/') && URL.canParse(asked, base) ? new URL(asked, base) : undefined;
   const { origin, pathname = '', search = '' } = address ?? {};

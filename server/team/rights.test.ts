@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import BetterSqlite3 from 'better-sqlite3';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { headers } from '../../contract/core';
 import { databasePaths } from '../../contract/database';
 import {
   type PersonProfileRecord,
@@ -141,6 +142,22 @@ test.each([
   '/api/team/relay',
 ])('the relay leads nowhere but to the team: %s', async (path) => {
   expect(await relay(visitors.owner, path)).toMatchObject({ status: 400, body: { field: 'path' } });
+});
+
+test('a session on the store’s network opens the people of that store alone', async () => {
+  const accounts = new BetterSqlite3(join(shop.dataDir, 'accounts.db'));
+  const otherStore = accounts
+    .prepare<object, string>(
+      `UPDATE resources SET owner_id = (SELECT owner_id FROM resources WHERE id = @own) WHERE id <> @own RETURNING store_id`,
+    )
+    .pluck()
+    .get({ own: demoResource });
+  accounts.close();
+  const { body } = await visitors.owner.post(databasePaths.sessions, { resource_id: demoResource, remote: false });
+  const session = { [headers.databaseAccess]: String(body.access_token) };
+  const phone = shop.stranger().at(shop.hostUrl);
+  const answers = [storeId, otherStore].map((store) => phone.get(peoplePaths.stores + store, session));
+  expect((await Promise.all(answers)).map(({ status }) => status)).toEqual([200, 403]);
 });
 
 test('when the shop changes hands, nobody is let in who was before', async () => {

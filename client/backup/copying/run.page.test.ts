@@ -1,11 +1,13 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { backupPaths, type ProductFeedPage } from '../../../contract/backup';
+import { checkoutPaths } from '../../../contract/checkout';
 import { editorPaths } from '../../../contract/editor';
 import { json, offline, openScriptedPage, type ScriptedServer } from '../../core/requests-under-test';
 import { provide, services } from '../../core/services';
 import { state } from '../../core/state';
 import { pretendHidden, pretendHost } from '../../ui/page-under-test';
 import { createAttempt, createStore } from '../copy-card/records';
+import { copiedPurchaseOffers } from '../phone-copy/purchase-offers';
 import { TestPhone } from '../phone-under-test';
 import { maybeStartAndroidProductBackup } from './automatic';
 import { runAndroidProductBackup } from './run';
@@ -31,6 +33,7 @@ beforeEach(() => {
   window.VarnoAndroid = new TestPhone();
   server = openScriptedPage();
   server.answer(editorPaths.metadata, json(metadata), json(metadata), json(metadata));
+  server.answer(checkoutPaths.catalog, ...[1, 2, 3].map(() => json({ purchase_rules: [] })));
   provide({
     runAndroidProductBackup,
     maybeStartAndroidProductBackup,
@@ -102,6 +105,32 @@ test('what the network breaks off leaves the earlier copy as it is, and goes on 
     ['incremental', 'failed'],
     ['full', 'success'],
   ]);
+});
+
+test('the offers on whole purchases come with the last page, for whoever may sell', async () => {
+  const kept = (): unknown => copiedPurchaseOffers()?.map(({ id }) => id);
+  server.answer(backupPaths.feed, page(['1'], 10, true), page(['2'], 20));
+  server.answer(checkoutPaths.catalog, json({ purchase_rules: [{ id: '7' }] }));
+  await services.runAndroidProductBackup();
+  expect([kept(), server.to(checkoutPaths.catalog).length]).toEqual([['7'], 1]);
+  state.account = { id: '2' } as never;
+  expect(kept()).toBeUndefined();
+  state.account = { id: '1' } as never;
+
+  // The phone doesn't take over a page that an offer may have come with: the next run asks for both again.
+  server.answer(backupPaths.feed, page(['3'], 30));
+  server.answer(checkoutPaths.catalog, json({}, 500));
+  await expect(services.runAndroidProductBackup()).rejects.toThrow();
+  expect([kept(), cursors().at(-1), JSON.parse(window.VarnoAndroid?.getProductBackupStatus?.('7') ?? '')]).toEqual([
+    ['7'],
+    '20',
+    expect.objectContaining({ cursor: 20 }),
+  ]);
+
+  server.answer(backupPaths.feed, page(['3'], 30));
+  server.answer(checkoutPaths.catalog, json({}, 403));
+  expect(await services.runAndroidProductBackup()).toMatchObject({ complete: true });
+  expect(kept()).toBeUndefined();
 });
 
 test.each([

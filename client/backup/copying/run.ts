@@ -1,4 +1,5 @@
 import { backupPaths, type ProductFeedPage } from '../../../contract/backup';
+import type { PromotionRule } from '../../../contract/promotions';
 import type { Id } from '../../../contract/values';
 import { connectionErrorText } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
@@ -7,12 +8,14 @@ import { type CurrencyTest, services } from '../../core/services';
 import { connectedResourceId } from '../../core/sessions/connection-scope';
 import { presentPlace } from '../../core/sessions/product-place';
 import { state } from '../../core/state';
+import { keepPurchaseOffers } from '../phone-copy/purchase-offers';
 import { androidBackupHistoryScope, androidProductBackupResource } from '../phone-copy/resource';
 import type { ProductBackupResult } from '../services';
 import { type OpenAttempt, openAttempt } from './attempt';
 import { waitForAndroidBackupIdle } from './idle';
 import { keepMetadata, readMetadata, removeStagedMetadata, stageMetadata } from './metadata';
 import { runProductBackup } from './page-loop';
+import { readPurchaseOffers } from './purchase-offers';
 import type { ProductBackupReport } from './services';
 
 const pageSize = 500;
@@ -25,6 +28,8 @@ interface Call {
   publishedOnly: boolean;
   resourceId: Id;
   place: string;
+  /** Whose copy it is. */
+  scope: string;
   isCurrent: CurrencyTest;
   requireCurrent(): void;
   attempt: OpenAttempt | null;
@@ -42,6 +47,7 @@ function beginCall({ manual = false, publishedOnly = false }): Call {
     publishedOnly,
     resourceId: String(resource?.id ?? ''),
     place: presentPlace(),
+    scope,
     isCurrent,
     requireCurrent() {
       if (!manual && isSunmiHandheldMode()) throw new Error('手持模式下不自动备份商品。');
@@ -56,21 +62,24 @@ function report({ resourceId, place }: Call, status: ProductBackupReport): void 
   services.renderAndroidProductBackup();
 }
 
-/** Asks the server for what has changed since the cursor; fails once the page is hidden or shows another database. */
+/** Fails once the page is hidden or shows another database. */
+function requireOpen({ resourceId, requireCurrent }: Call, signal: AbortSignal): void {
+  if (document.hidden || signal.aborted) throw new Error('备份已暂停，回到柏砚后会接着备份。');
+  requireCurrent();
+  // The page may be on its way to another database: that one's products would end up in this one's copy.
+  const isConnected = connectedResourceId() === resourceId;
+  if (!isConnected || String(androidProductBackupResource()?.id ?? '') !== resourceId) throw new Error(changedText);
+}
+
+/** Asks the server for what has changed since the cursor. */
 async function requestPage(
-  { resourceId, publishedOnly, requireCurrent, attempt }: Call,
+  call: Call,
   signal: AbortSignal,
   cursor: number,
   isFirst: boolean,
 ): Promise<ProductFeedPage> {
-  const requireOpen = (): void => {
-    if (document.hidden || signal.aborted) throw new Error('备份已暂停，回到柏砚后会接着备份。');
-    requireCurrent();
-    // The page may be on its way to another database: that one's products would end up in this one's copy.
-    const isConnected = connectedResourceId() === resourceId;
-    if (!isConnected || String(androidProductBackupResource()?.id ?? '') !== resourceId) throw new Error(changedText);
-  };
-  requireOpen();
+  const { publishedOnly, requireCurrent, attempt } = call;
+  requireOpen(call, signal);
   if (publishedOnly) await waitForAndroidBackupIdle(requireCurrent, signal);
   const query = new URLSearchParams({
     check: 'false',
@@ -88,12 +97,13 @@ async function requestPage(
     onBackupResponseBytes: attempt?.bytes,
   });
   // Why nobody wants the page any more says more than how its read ended.
-  return read.finally(requireOpen);
+  return read.finally(() => requireOpen(call, signal));
 }
 
 async function copyProducts(call: Call, signal: AbortSignal): Promise<ProductBackupResult> {
-  const { manual, publishedOnly, resourceId, requireCurrent, attempt } = call;
+  const { manual, publishedOnly, resourceId, scope, requireCurrent, attempt } = call;
   const startedAt = Date.now();
+  let purchaseOffers: PromotionRule[] | null = null;
   try {
     if (publishedOnly) await waitForAndroidBackupIdle(requireCurrent, signal);
     const metadata = await readMetadata(
@@ -107,7 +117,14 @@ async function copyProducts(call: Call, signal: AbortSignal): Promise<ProductBac
     const status = await runProductBackup({
       resourceId,
       native: window.VarnoAndroid ?? {},
-      requestPage: (cursor, isFirst) => requestPage(call, signal, cursor, isFirst),
+      async requestPage(cursor, isFirst) {
+        const page = await requestPage(call, signal, cursor, isFirst);
+        // Later than any change that the phone then has, and before it takes the last ones over.
+        if (page?.has_more === false) {
+          purchaseOffers = await readPurchaseOffers(signal).finally(() => requireOpen(call, signal));
+        }
+        return page;
+      },
       onStatus: (status) => report(call, status),
       onPage: (page) => attempt?.page(page),
       onRebuild: () => attempt?.rebuild(),
@@ -115,6 +132,7 @@ async function copyProducts(call: Call, signal: AbortSignal): Promise<ProductBac
     const result = { ...status, complete: true };
     // The lists beside the products may take their time.
     if (manual) window.VarnoCatalogReference?.refreshAll().catch(() => {});
+    keepPurchaseOffers(scope, purchaseOffers);
     keepMetadata(resourceId, metadata);
     requireCurrent();
     if (manual) await services.refreshAndroidCashierBackups(result, requireCurrent);

@@ -1,5 +1,6 @@
 import { provide } from '../../core/services';
 import { provideCopyingLater } from './later';
+import { copiedPurchaseOffers } from './purchase-offers';
 import { readOfflineProductBackup, searchOfflineProductBackup } from './reading';
 import { androidCatalogOnline, androidProductBackupResource } from './resource';
 import { verifiedAndroidBackupStatus } from './status';
@@ -11,6 +12,7 @@ export function startPhoneCopy(): void {
     androidProductBackupResource,
     androidCatalogIdentity: () => String(androidProductBackupResource()?.id ?? ''),
     verifiedAndroidBackupStatus,
+    copiedPurchaseOffers,
     readOfflineProductBackup,
     searchOfflineProductBackup,
   });

@@ -1,7 +1,7 @@
 import { $ } from '../../core/dom';
 
 /** What the title and the key beside it say of the recording. */
-export type Playback = 'playing' | 'paused' | 'hidden';
+type Playback = 'playing' | 'paused' | 'hidden';
 
 export function showPlayback(playback: Playback): void {
   const plays = playback === 'playing';

@@ -1,10 +1,11 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { type CalendarCredential, type CalendarTask, calendarPaths } from '../../../contract/calendar';
 import { json, offline, refusal, ScriptedServer, signIn } from '../../core/requests-under-test';
 import { provide, services } from '../../core/services';
 import { element } from '../../ui/page-under-test';
 import { calendar } from '../page-state';
+import { loadPersonal } from '../personal/loading';
 import { openCalendarManager } from './managers';
 import panel from './panel.html?raw';
 import { bindCalendarForms } from './setup';
@@ -52,12 +53,21 @@ beforeEach(() => {
   });
   Object.assign(calendar, { tasks: [], credentials: [], personalLoaded: true, year: null });
   openCalendarManager('task');
-  for (const path of [calendarPaths.tasks, calendarPaths.credentials, calendarPaths.completions]) stored(path);
+  nothingStored();
+});
+
+// What a test has saved is read again behind it: a later reading that has ended keeps that out of the next test.
+afterEach(() => {
+  nothingStored();
+  return loadPersonal();
 });
 
 /** What the path lists from now on, after the other answers. */
 const stored = (path: string, ...items: object[]): void =>
   server.answer(path, ...Array.from({ length: 9 }, () => json({ items })));
+const nothingStored = (): void => {
+  for (const path of [calendarPaths.tasks, calendarPaths.credentials, calendarPaths.completions]) stored(path);
+};
 
 const field = (id: string): HTMLInputElement => element(`#calendar${id}`);
 const save = (kind: 'Task' | 'Credential'): void => element<HTMLFormElement>(`#calendar${kind}Form`).requestSubmit();

@@ -40,7 +40,7 @@ function editCredential(id: Id): void {
   beginCredentialEdit(credential);
 }
 
-export async function deleteCalendarItem(kind: ManagerKind, id: Id): Promise<void> {
+async function deleteCalendarItem(kind: ManagerKind, id: Id): Promise<void> {
   const { word, counter, path, form } = kinds[kind];
   const isConfirmed = await services.showVarnoConfirm({
     icon: '删',

@@ -2,7 +2,7 @@ import type { CalendarTaskInput } from '../../../contract/calendar';
 
 /** When a task comes up: of the form's days only the one that belongs to its recurrence. */
 
-export type Schedule = Pick<CalendarTaskInput, 'recurrence_type' | 'monthly_day' | 'weekday' | 'task_date'>;
+type Schedule = Pick<CalendarTaskInput, 'recurrence_type' | 'monthly_day' | 'weekday' | 'task_date'>;
 
 interface ChosenDays {
   readonly monthlyDay: string;

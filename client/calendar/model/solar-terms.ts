@@ -11,7 +11,7 @@ const terms = {
   冬至: { first: 355.6314, period: 365.24266 },
 } as const;
 
-export type SolarTerm = keyof typeof terms;
+type SolarTerm = keyof typeof terms;
 
 /** In China, for the years from 1900 to 2100. */
 export function dayOfSolarTerm(term: SolarTerm, year: number): Day {

@@ -14,7 +14,7 @@ export function bindCompletionToggles(container: HTMLElement): void {
 }
 
 /** Ticks one occurrence off, or opens it again. It shows at once, and is taken back when it can't be saved. */
-export async function toggleCalendarCompletion(toggle: HTMLButtonElement): Promise<void> {
+async function toggleCalendarCompletion(toggle: HTMLButtonElement): Promise<void> {
   const occurrence = occurrenceOf(toggle);
   if (toggle.disabled || !occurrence) return;
   if (calendar.pendingCompletions.has(completionKey(occurrence))) {

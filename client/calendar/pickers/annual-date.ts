@@ -17,7 +17,7 @@ const shownDay = (value: Day): string => shown(Number(value.slice(5, 7)), Number
 const daysOf = (month: number): number => daysInMonth(`${leapYear}-${twoDigits(month)}`);
 
 /** In the year that the input holds already, unless that has no such day. */
-export function annualDate(value: string, month: number, day: number): Day {
+function annualDate(value: string, month: number, day: number): Day {
   const monthAndDay = `-${twoDigits(month)}-${twoDigits(day)}`;
   const date = (value || today()).slice(0, 4) + monthAndDay;
   return isDay(date) ? date : leapYear + monthAndDay;

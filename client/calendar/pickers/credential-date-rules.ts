@@ -22,7 +22,7 @@ export function validityDays(issued: Day | '', expiry: Day): string {
   return issued && issued <= expiry ? String(daysBetween(issued, expiry)) : '';
 }
 
-export type ToldExpiry = { readonly day: Day } | { readonly refusal: string };
+type ToldExpiry = { readonly day: Day } | { readonly refusal: string };
 
 /** The last day of what holds for a typed number of days. */
 export function expiryAfter(issued: Day | '', days: string): ToldExpiry {

@@ -1,6 +1,8 @@
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { CheckoutCatalog, CheckoutCatalogProduct } from '../../../contract/checkout';
+import type { PromotionRule } from '../../../contract/promotions';
 import { databaseChangeEvent, streamConnectionEvent } from '../../core/host/change-stream';
+import { provide } from '../../core/services';
 import { element } from '../../ui/page-under-test';
 import { resetStateForCurrentScope } from '../session/scope';
 import { checkout } from '../state';
@@ -48,6 +50,7 @@ beforeAll(() => {
   openTillPage({ api: api as never });
   startCatalogue();
 });
+afterEach(() => void vi.unstubAllGlobals());
 beforeEach(async () => {
   Object.assign(scopeNow, { account_key: 'ana', lease_id: 'lease-1' });
   hear(false);
@@ -152,6 +155,29 @@ test('the cashier sees how old the products are, and whether the shop answers', 
   );
 });
 
+function openPhone(item_count: number, pages: object[], offers: PromotionRule[] | null = []): void {
+  const counts = JSON.stringify({ ready: true, item_count, complete_item_count: item_count });
+  provide({ copiedPurchaseOffers: () => offers });
+  vi.stubGlobal('VarnoAndroid', {
+    getProductBackupStatus: () => counts,
+    getCheckoutBackupStatus: () => counts,
+    searchProductBackupProductsPage: () => JSON.stringify(pages.shift()),
+  });
+}
+
+test('a till that never had any products sells those of the phone’s copy, under all offers', async () => {
+  const offer = { id: '7', type: 'order_total' } as PromotionRule;
+  const copied = { ...product('5'), specification: 1, cost_price: 60, promotion_rules: [{ id: '8' }] };
+  const { readPhoneBackupCatalog } = await import('./phone-backup');
+  openPhone(1, [{ items: [copied] }], [offer]);
+  expect(await readPhoneBackupCatalog()).toMatchObject({
+    purchase_rules: [offer],
+    products: [{ ...product('5'), promotion_rules: [{ id: '8' }] }],
+  });
+  openPhone(1, [{ items: [copied] }], null);
+  expect(await readPhoneBackupCatalog()).toBeNull();
+});
+
 const complete = { ...product('5'), checkout_details_complete: true };
 test.each<[string, object[], number, string | null]>([
   ['whole', [{ items: [complete, complete], has_more: true, next_offset: 2 }, { items: [product('6')] }], 2, '5,6'],
@@ -160,16 +186,10 @@ test.each<[string, object[], number, string | null]>([
   ['that leads in a circle', [{ items: [complete], has_more: true, next_offset: 0 }], 1, '分页无效'],
 ])('a phone’s copy %s', async (_, pages, item_count, outcome) => {
   const { readPhoneBackupCatalog } = await import('./phone-backup');
-  const counts = JSON.stringify({ ready: true, item_count, complete_item_count: item_count });
-  window.VarnoAndroid = {
-    getProductBackupStatus: () => counts,
-    getCheckoutBackupStatus: () => counts,
-    searchProductBackupProductsPage: () => JSON.stringify(pages.shift()),
-  };
+  openPhone(item_count, pages);
   const read = readPhoneBackupCatalog().then(
     (copy) => copy?.products.map(({ barcode }) => barcode).join(),
     (error: Error) => error.message,
   );
   expect(await read).toContain(outcome);
-  delete window.VarnoAndroid;
 });

@@ -104,15 +104,15 @@ async function readProducts(store: IDBObjectStore): Promise<Map<string, Checkout
   let range: IDBKeyRange | null = null;
   for (;;) {
     const piece: KeptProduct[] = await answerOf(store.getAll(range, pieceSize));
-    for (const product of piece) products.set(product.barcode, withoutBelonging(product));
+    for (const product of piece) products.set(product.barcode, soldProduct(product));
     const last = piece.at(-1);
     if (!last || piece.length < pieceSize) return products;
     range = IDBKeyRange.lowerBound(last.barcode, true);
   }
 }
 
-/** Whose they are stands once in the header: fifty thousand products needn't repeat it in memory. */
-const withoutBelonging = ({
+/** What a till needs of a product. Whose it is stands once in the header: fifty thousand needn't repeat it in memory. */
+export const soldProduct = ({
   barcode,
   name,
   specification,
@@ -121,7 +121,7 @@ const withoutBelonging = ({
   promotion_rules,
   source_updated_at,
   checkout_details_complete,
-}: KeptProduct): CheckoutCatalogProduct => ({
+}: CheckoutCatalogProduct): CheckoutCatalogProduct => ({
   barcode,
   name,
   specification,

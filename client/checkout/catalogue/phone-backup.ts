@@ -1,9 +1,11 @@
 import type { CheckoutCatalogProduct } from '../../../contract/checkout';
+import type { PromotionRule } from '../../../contract/promotions';
 import type { Instant } from '../../../contract/values';
 import { type AndroidBridge, type ProductBackupStatus, readBridgeRecord } from '../../core/host/bridges';
 import { nextTurn } from '../../core/next-turn';
-import type { ScopedIdentity } from '../../core/services';
+import { type ScopedIdentity, services } from '../../core/services';
 import { currentCheckoutScope, hasAuthorizedDatabaseScope, scopeIdentityKey } from '../session/scope';
+import { soldProduct } from './kept';
 
 /** The phone app has a copy of the shop's products of its own. It serves the till only when it is whole, offers included. */
 
@@ -16,6 +18,7 @@ interface PhoneCatalog {
   product_count: number;
   backed_up_at: Instant | null;
   products: CheckoutCatalogProduct[];
+  purchase_rules: PromotionRule[];
 }
 
 interface CopyPage {
@@ -46,6 +49,8 @@ export async function readPhoneBackupCatalog(): Promise<PhoneCatalog | null> {
   const count = status.item_count ?? -1;
   const isWhole = Number.isSafeInteger(count) && count >= 0;
   if (!status.ready || !isWhole || counts.item_count !== count || counts.complete_item_count !== count) return null;
+  const purchase_rules = services.copiedPurchaseOffers();
+  if (!purchase_rules) return null;
   const products = await readAllPages(phone, scope);
   if (products.length !== count) throw new Error('手机商品备份的数量不一致，请重新备份');
   return {
@@ -54,6 +59,7 @@ export async function readPhoneBackupCatalog(): Promise<PhoneCatalog | null> {
     product_count: count,
     backed_up_at: status.last_success || null,
     products,
+    purchase_rules,
   };
 }
 
@@ -67,7 +73,9 @@ async function readAllPages(phone: CopyReader, scope: ScopedIdentity): Promise<C
     );
     requireSame(scope);
     for (const product of completeItems(page)) {
-      if (product.barcode && !products.has(product.barcode)) products.set(product.barcode, product);
+      // The copy has all of a product, its costs too, and its amount as a number.
+      const sold = { ...soldProduct(product), specification: String(product.specification ?? '') };
+      if (product.barcode && !products.has(product.barcode)) products.set(product.barcode, sold);
     }
     if (!page.has_more) return [...products.values()];
     const next = page.next_offset ?? 0;

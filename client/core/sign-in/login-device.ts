@@ -1,3 +1,4 @@
+import { randomHex } from '../bytes';
 import { readText, writeText } from '../storage';
 
 /** What both pages tell the server of this device, so that the owner recognises it in the account's list. */
@@ -74,16 +75,9 @@ export function isTouchDevice(): boolean {
 /** The device's own random key, made once. Where nothing can be kept it is told by browser and screen. */
 export function loginDeviceKey(screen: string): string {
   const stored = readText(deviceKeyKey);
-  const key = stored || randomDeviceKey();
+  const key = stored || randomHex();
   const isKept = Boolean(stored) || writeText(deviceKeyKey, key);
   return (isKept ? key : `unstored-${navigator.userAgent}-${screen}`).slice(0, 128);
-}
-
-function randomDeviceKey(): string {
-  // Pages of the store's own network come over plain http, where browsers offer no `randomUUID`.
-  if (typeof crypto.randomUUID === 'function') return crypto.randomUUID().replaceAll('-', '');
-  const digits = (): string => Math.random().toString(36).slice(2);
-  return Date.now().toString(36) + digits() + digits();
 }
 
 /** The model that the browser itself knows, where it tells. */

@@ -204,25 +204,3 @@ export function schedulePosStatusRefresh(enabled = true): void {
     schedulePosStatusRefresh(Boolean(state.dashboard?.current_user));
   }, refreshDelay());
 }
-
-function syncDetail(status: PosSyncStatus): string {
-  if (!status.detail) return '还没有同步记录';
-  const online = status.connection_online;
-  const state = online === undefined || online === null ? '未知' : online ? '在线' : '离线';
-  const progress = `${status.processed}/${status.total}`;
-  const outcome = status.message ? `说明：${status.message}` : status.error ? `错误：${status.error}` : '';
-  return [`收银软件数据库：${state}`, progress, outcome].filter(Boolean).join(' · ');
-}
-
-/** The older point-of-sale software and how well its data arrive. */
-export function renderPosSync(status: PosSyncStatus): void {
-  const isOffline = status.configured && status.connection_online === false;
-  const isOnline = status.configured && status.connection_online === true;
-  mark($('#posSyncStatus'), !status.configured || isOffline ? 'offline' : isOnline ? 'online' : 'checking');
-  const isCovered = services.usingChosenDatabaseBackup();
-  showText($('#androidOfflineError'), isOffline && !isCovered ? '收银软件数据库离线，请检查门店电脑' : '');
-  const alert = status.configured ? '收银软件数据库没有连接，请检查门店电脑。' : '还没有设置收银软件数据库。';
-  showText($('#priceSearchDbAlert'), (isOffline || !status.configured) && !isCovered ? alert : '');
-  const detail = $('#posSyncDetail');
-  if (detail) detail.textContent = syncDetail(status);
-}

@@ -2,7 +2,7 @@ import { isRecord } from '../../core/json-record';
 import { nextTurn } from '../../core/next-turn';
 import { kindLabel, type ResourceKind, resource } from './resource';
 
-export interface AuditedFile {
+interface AuditedFile {
   label: string;
   path: string;
   bytes: number;

@@ -28,7 +28,7 @@ const part = <T extends HTMLElement = HTMLElement>(name: string): T | null =>
   $<T>(`#offlineCacheAudit [data-audit="${name}"]`);
 const tell = (text: string): void => part('status')?.replaceChildren(text);
 
-export function formatAuditSize(bytes: number | null | undefined): string {
+function formatAuditSize(bytes: number | null | undefined): string {
   if (bytes === null || bytes === undefined || !Number.isFinite(bytes)) return '大小未核实';
   if (bytes >= 1024 ** 2) return `${(bytes / 1024 ** 2).toFixed(2)} MB`;
   return bytes >= 1024 ? `${(bytes / 1024).toFixed(2)} KB` : `${Math.round(bytes)} B`;

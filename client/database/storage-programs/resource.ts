@@ -13,7 +13,7 @@ const kindLabels = {
 
 export type ResourceKind = keyof typeof kindLabels;
 
-export interface CachedResource {
+interface CachedResource {
   kind: ResourceKind;
   /** It is part of the program, and may be read. */
   safe: boolean;

@@ -2,12 +2,14 @@ import { $, type Markup, setHtml } from '../../core/dom';
 import { isAndroidApp } from '../../core/host/mode';
 import { isServedByHostOf, ownsDatabase } from '../../core/sessions/database-route';
 import { state } from '../../core/state';
+import { isActiveResource } from '../chosen/mode';
 import { makeStorageCollapsible } from './collapsible';
 import { computerCard, computerDialog, confirmationDialog, phoneCard, storageTitle } from './markup';
 import { StoragePanel } from './panel';
 import { relabelStoragePaths } from './path-names';
 
 const section = (): HTMLElement | null => $('#accountStorageCard');
+let openAccess: (() => void) | undefined;
 
 function build(markup: Markup): HTMLElement {
   const holder = document.createElement('div');
@@ -30,10 +32,21 @@ function isOwnComputer(): boolean {
   return isServedByHostOf(id, access) && ownsDatabase(id, access);
 }
 
+/** Then the card of the databases is what one comes for: it says why there is none, and takes the owner's code. */
+function hasNoDatabase(): boolean {
+  const access = state.databaseAccess;
+  return access !== null && !access.resources?.some(isActiveResource);
+}
+
 export function showStorageCard(): void {
   const card = $('#databaseAccessCard');
   if (isAndroidApp()) {
     if (card && !section()) mountOnPhone(card);
+    if (hasNoDatabase()) {
+      openAccess?.();
+      // Once: whoever closes it has seen it.
+      openAccess = undefined;
+    }
     return;
   }
   const isShown = isOwnComputer();
@@ -46,7 +59,8 @@ function mountOnPhone(card: HTMLElement): void {
   card.classList.remove('account-action-expanded');
   const [header, body] = [card.querySelector('header'), $('#databaseAccessBody')];
   const tools = header?.querySelector('.account-summary-tools');
-  if (header && body && tools) makeStorageCollapsible({ header, body, label: '连接商品数据库', place: tools });
+  if (header && body && tools)
+    openAccess = makeStorageCollapsible({ header, body, label: '连接商品数据库', place: tools });
 
   const mounted = build(phoneCard);
   card.after(mounted);

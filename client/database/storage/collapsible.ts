@@ -10,8 +10,8 @@ interface Collapsible {
 
 const otherControls = 'button, a, input, select, textarea, summary, [role="button"]';
 
-/** Closes a card of the phone's settings and lets a tap anywhere on its header open it. */
-export function makeStorageCollapsible({ header, body, label, place, onExpand }: Collapsible): void {
+/** Closes a card of the phone's settings and lets a tap anywhere on its header open it; so does the answered function. */
+export function makeStorageCollapsible({ header, body, label, place, onExpand }: Collapsible): () => void {
   const toggle = document.createElement('button');
   toggle.type = 'button';
   toggle.className = 'storage-toggle';
@@ -30,8 +30,15 @@ export function makeStorageCollapsible({ header, body, label, place, onExpand }:
   header.addEventListener('click', ({ target }) => {
     const control = target instanceof Element ? target.closest(otherControls) : null;
     if (control && control !== toggle && header.contains(control)) return;
+    turn();
+  });
+  return () => {
+    if (body.hidden) turn();
+  };
+
+  function turn(): void {
     body.hidden = !body.hidden;
     showState();
     if (!body.hidden) onExpand?.();
-  });
+  }
 }

@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import type { DatabaseAccessData } from '../../../contract/database';
 import { localStoragePaths, type StorageItem, type StorageReport } from '../../../contract/local-storage';
 import type { AndroidBridge } from '../../core/host/bridges';
 import { json, openScriptedPage, refusal, type ScriptedServer } from '../../core/requests-under-test';
-import { provide } from '../../core/services';
+import { provide, services } from '../../core/services';
 import { state } from '../../core/state';
 import { element, nextFrame, pretendHost } from '../../ui/page-under-test';
 import access from '../access/panel.html?raw';
@@ -134,6 +135,17 @@ describe('on the phone', () => {
     answer(asked[0] ?? '', 'teléfono');
     await status().toBe('占用明细已更新。');
     expect(text('[data-storage="summary"]')).toContain('teléfono');
+  });
+
+  test('who has no database yet finds the card open that takes the owner’s code, until he closes it', () => {
+    open({ getStorageReport: () => '' });
+    const none: DatabaseAccessData = JSON.parse('{"resources":[]}');
+    state.databaseAccess = none;
+    services.renderDatabaseAccess(none);
+    expect(element('#databaseAccessBody').hidden).toBe(false);
+    press('#databaseAccessCard .storage-toggle');
+    services.renderDatabaseAccess(none);
+    expect(element('#databaseAccessBody').hidden).toBe(true);
   });
 
   test('folders of the pages get a name, and keep their place for who asks', async () => {

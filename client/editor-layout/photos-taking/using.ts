@@ -1,8 +1,9 @@
 import type { ProductPhoto, ProductPhotoUpload } from '../../../contract/editor';
+import { randomHex } from '../../core/bytes';
 import { $ } from '../../core/dom';
 import { services } from '../../core/services';
 import { sayInPhotoBox, showPhoto, showsPhoto } from '../photo-box';
-import { base64Of, dataAddressOf, newPhotoRequestId } from '../pictures';
+import { base64Of, dataAddressOf } from '../pictures';
 import { allowPhotos, bound, photoPath } from './bound';
 import { closeCapture, endRetouch, isValid, messageOf, type PhotoCapture, say } from './capture';
 
@@ -47,7 +48,7 @@ async function upload(capture: PhotoCapture, photo: Blob): Promise<void> {
   const { gid, resource, version, image_revision } = target;
   const body: ProductPhotoUpload = {
     ...{ gid, resource, version, image_revision },
-    request_id: newPhotoRequestId(),
+    request_id: randomHex(),
     image_base64: encoded,
   };
   const reply = await services.api<ProductPhoto>(photoPath(product.barcode), {

@@ -1,6 +1,7 @@
 import { editorPaths, type ProductPhoto, type ProductPhotoUpload, productParts } from '../../../contract/editor';
+import { randomHex } from '../../core/bytes';
 import { services } from '../../core/services';
-import { base64Of, dataAddressOf, newPhotoRequestId } from '../pictures';
+import { base64Of, dataAddressOf } from '../pictures';
 
 const mostCharacters = 3_145_728;
 
@@ -22,7 +23,7 @@ export interface PendingPhoto {
 
 export function pendingPhotoOf(picture: Blob, whenDone: (pending: PendingPhoto) => void): PendingPhoto {
   const pending: PendingPhoto = {
-    requestId: newPhotoRequestId(),
+    requestId: randomHex(),
     picture,
     ...{ barcode: '', request: null, isUncertain: false, isDone: false, sending: null },
     upload: (barcode, scopeKey) => {

@@ -1,6 +1,7 @@
 import { editorPaths, type PhotoEnhancement, type ProductPhoto, productParts } from '../../../contract/editor';
+import { randomHex } from '../../core/bytes';
 import { services } from '../../core/services';
-import { isJpegAddress, jpegFrom, newPhotoRequestId, openPicture } from '../pictures';
+import { isJpegAddress, jpegFrom, openPicture } from '../pictures';
 
 const pollMs = 1500;
 const longestMs = 150_000;
@@ -35,7 +36,7 @@ export async function enhancePhoto(barcode: string, photo: Blob, ended: AbortSig
 async function enhance(product: string, photo: Blob, signal: AbortSignal): Promise<Blob> {
   const { gid, resource } = await services.api<ProductPhoto>(product + productParts.photo, { signal });
   if (!resource || !Number.isFinite(gid)) throw new Error('没有读到商品图片的资料，可以使用原图');
-  const id = newPhotoRequestId();
+  const id = randomHex();
   const path = product + productParts.photoEnhance;
   const query = new URLSearchParams({ gid: String(gid), resource });
   let job = await services.api<PhotoEnhancement>(`${path}?${query}&request_id=${id}`, {

@@ -25,11 +25,3 @@ export function markOfSave(content: SaveContent, before: Partial<SaveMark>, newI
   const isSame = Boolean(before.requestId) && before.fingerprint === fingerprint;
   return { requestId: isSame && before.requestId ? before.requestId : newId(), fingerprint };
 }
-
-const randomDigits = (): string => Math.random().toString(36).slice(2);
-
-export function newSaveId(): Id {
-  // Pages that aren't served over a secure connection have no UUIDs.
-  const unique = crypto.randomUUID?.() ?? `${Date.now()}${randomDigits()}${randomDigits()}`;
-  return `single-${unique}`;
-}

@@ -1,9 +1,10 @@
 import { setEditorStatus } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
 import { productPlace } from '../../core/sessions/product-place';
+import { newSaveId } from '../../core/values/new-save-id';
 import type { PreparedEditorSave } from '../services';
 import { addFirstStock, FirstStockError, finishBody, type ProductBody, productBodyOf } from './body';
-import { markOfSave, newSaveId } from './id';
+import { markOfSave } from './id';
 import { type CreatedFollowUps, messageOf, type PreparedSave, refuseSave, type Saving } from './session';
 
 /** Puts together what a save sends, and captures the editor for the case that it fails. */

@@ -12,7 +12,7 @@ import { renderFlow } from '../phone-flow/guidance';
 import { updatePhonePrinterControls } from '../phone-printers/controls';
 import { updatePickerControls } from '../picker/controls';
 import { updatePrinterControls } from '../printers/controls';
-import { hasWholeList } from '../workbench-state/layout';
+import { hasPhonePage, hasWholeList } from '../workbench-state/layout';
 import { isLocked, page } from '../workbench-state/page';
 import { selectedCount } from '../workbench-state/selection';
 import { type TaskState, taskState } from './task-state';
@@ -26,7 +26,7 @@ interface Control {
 const inSeveralBatches = `一次最多打印 ${mostProducts} 件商品，其余的留到下一批。`;
 
 /** A phone chooses it on the page of the printers. */
-const isPrinterUnchosen = (): boolean => isAndroidApp() && page.profile === null;
+const isPrinterUnchosen = (): boolean => hasPhonePage() && page.profile === null;
 
 /** While nothing is being printed: what is missing, and the key for the next step. */
 function nextStep(): { hint: string; control: string } {
@@ -89,7 +89,7 @@ function controls(task: TaskState | null): Record<string, Control> {
     },
     lpPrint: {
       // A phone has room for what can be pressed.
-      isShown: isPreparing && !isPrinterMissing && (!isAndroidApp() || isPrintable),
+      isShown: isPreparing && !isPrinterMissing && (!hasPhonePage() || isPrintable),
       isOff: !isReady || !isPrintable || settingsChanged,
       text: printText(),
     },
@@ -100,7 +100,7 @@ function controls(task: TaskState | null): Record<string, Control> {
     lpContinue: { isShown: hasUnsent && canContinue(job) },
     lpSend: { isShown: hasUnsent, text: isPreviewed ? '重新预览' : '预览未打印的价签' },
     lpRefresh: {
-      isShown: job !== null && (!isAndroidApp() || task?.control === 'lpRefresh'),
+      isShown: job !== null && (!hasPhonePage() || task?.control === 'lpRefresh'),
       text: task?.control === 'lpRefresh' ? task.text : '刷新状态',
     },
     lpNewBatch: { isShown: job !== null && !isUnanswered && isFinished(page) },
@@ -132,7 +132,7 @@ export function updateControls(): void {
   const next = task ?? nextStep();
   for (const [id, control] of Object.entries(controls(task))) show(id, control, id === next.control);
   const hint = $('#lpFlowHint');
-  if (isAndroidApp()) renderFlow(next.hint, task !== null && !isFinished(page));
+  if (hasPhonePage()) renderFlow(next.hint, task !== null && !isFinished(page));
   else if (hint) hint.textContent = next.hint;
   const settings = $('#lpSettings');
   if (settings) settings.hidden = task !== null;

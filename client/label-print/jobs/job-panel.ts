@@ -1,9 +1,9 @@
 import type { LabelPrintItem, LabelPrintJob } from '../../../contract/label-print';
 import { $, html, type Markup, rawHtml, setHtml } from '../../core/dom';
-import { isAndroidApp } from '../../core/host/mode';
 import { type IconName, icon } from '../../ui/look/icons';
 import { isPhoneJob } from '../jobs-steps/phone';
 import { awaitingPaper, inFlight, isUnsynchronised, statusLabel } from '../jobs-steps/statuses';
+import { hasPhonePage } from '../workbench-state/layout';
 import { page } from '../workbench-state/page';
 import { batchGroups } from './batch-groups';
 import { isOpenItem } from './paper-choice';
@@ -64,7 +64,7 @@ function heading(job: LabelPrintJob): Markup {
 
 function lines(job: LabelPrintJob): Markup | null {
   // While somebody looks at the labels themselves, their names stand there.
-  if (page.continuedJob === job.id && !isAndroidApp()) return null;
+  if (page.continuedJob === job.id && !hasPhonePage()) return null;
   const { pages, products } = job;
   const items = html`<ul class="lp-items">${job.items.map((item) => itemOf(item, job))}</ul>`;
   if (!pages) return items;

@@ -1,4 +1,5 @@
 import { $, html, rawHtml, setHtml } from '../../core/dom';
+import { isAndroidApp } from '../../core/host/mode';
 import { icon } from '../../ui/look/icons';
 import { kindOptions } from '../jobs-preview/template-kinds';
 
@@ -41,7 +42,8 @@ export function arrangeForPhone(): void {
   choosing.className = 'lp-phone-choosing';
   panel?.append(...place(sheets));
   settings?.prepend(...place(printer));
-  settings?.querySelector('.lp-batch-editor')?.before(...place(kinds));
+  // Only the app prints several kinds.
+  if (isAndroidApp()) settings?.querySelector('.lp-batch-editor')?.before(...place(kinds));
   if (settings) $('#lpPhoneSettings .lp-phone-sheet-body')?.append(settings);
   if (preview) $('#lpPhonePreview .lp-phone-sheet-body')?.append(preview);
   const hint = $('#lpFlowHint');

@@ -1,10 +1,10 @@
 import type { LabelPrintJob } from '../../../contract/label-print';
 import { $ } from '../../core/dom';
-import { isAndroidApp } from '../../core/host/mode';
 import { isPhoneJob } from '../jobs-steps/phone';
 import { refreshJob } from '../jobs-steps/sending';
 import { hasLine, inFlight, isUnsynchronised } from '../jobs-steps/statuses';
 import { startPhonePicker } from '../picker-phone/start';
+import { hasPhonePage } from '../workbench-state/layout';
 import { page } from '../workbench-state/page';
 import { setStatus } from '../workbench-state/status';
 import { switchLabelPage } from '../workbench-state/sub-pages';
@@ -45,7 +45,7 @@ function followLine(): void {
 
 /** The page in the phone's app: one press prints what is chosen. */
 export function startPhoneFlow(): void {
-  if (!isAndroidApp()) return;
+  if (!hasPhonePage()) return;
   fillUpperRooms({ openPhonePreview, closePhonePreview, followStatus: renderHint, resumeJob });
   startPhonePicker();
   arrangeForPhone();

@@ -1,11 +1,10 @@
 import type { LabelProductRow } from '../../../contract/label-print';
 import { $, html, type Markup, setHtml } from '../../core/dom';
-import { isAndroidApp } from '../../core/host/mode';
 import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
 import { blank } from '../../ui/look/blank';
 import { count, money } from '../../ui/numbers/amounts';
 import { storedDecimal } from '../../ui/numbers/stored-decimal';
-import { hasWholeList, isWideLayout } from '../workbench-state/layout';
+import { hasPhonePage, hasWholeList, isWideLayout } from '../workbench-state/layout';
 import { page } from '../workbench-state/page';
 import { isSelected } from '../workbench-state/selection';
 import { upperRooms } from '../workbench-state/upper-rooms';
@@ -74,7 +73,7 @@ function drawTable(place: HTMLElement, rows: readonly LabelProductRow[]): void {
 }
 
 function drawNarrowList(place: HTMLElement, rows: readonly LabelProductRow[]): void {
-  const list = isAndroidApp()
+  const list = hasPhonePage()
     ? phoneList
     : (narrow: typeof rows) => html`<ul class="lp-narrow">${narrow.map(narrowRow)}</ul>`;
   setHtml(place, rows.length > 0 ? list(rows) : message());
@@ -93,7 +92,7 @@ function keepFocus(place: HTMLElement, draw: () => void): void {
 /** After it was found elsewhere; it may stand on another page of the list. */
 export function showProduct(barcode: string): void {
   const place = $('#lpRows');
-  if (isAndroidApp()) {
+  if (hasPhonePage()) {
     place
       ?.querySelector(`[data-label-code="${CSS.escape(barcode)}"]`)
       ?.closest('li')

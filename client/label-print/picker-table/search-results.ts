@@ -1,9 +1,9 @@
 import type { LabelProductRow } from '../../../contract/label-print';
 import { $, html, type Markup, setHtml, setOptionalTextContent } from '../../core/dom';
-import { isAndroidApp } from '../../core/host/mode';
 import { count } from '../../ui/numbers/amounts';
 import { storedDecimal } from '../../ui/numbers/stored-decimal';
 import { holdPage } from '../workbench-state/context';
+import { hasPhonePage } from '../workbench-state/layout';
 import { isLocked } from '../workbench-state/page';
 import { runPageTask } from '../workbench-state/tasks';
 import { formatLabelCell } from './cells';
@@ -139,7 +139,7 @@ export function startSearchResults(): void {
   dialog()?.addEventListener('close', () => {
     found = null;
     // What is typed or scanned next takes the place of what was looked for; a phone's keyboard would cover the list.
-    if (!isAndroidApp()) $<HTMLInputElement>('#lpDesktopSearch')?.select();
+    if (!hasPhonePage()) $<HTMLInputElement>('#lpDesktopSearch')?.select();
     setHtml($('#lpFoundRows'), html``);
   });
 }

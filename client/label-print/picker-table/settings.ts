@@ -1,6 +1,6 @@
-import { isAndroidApp } from '../../core/host/mode';
 import { isRecord } from '../../core/json-record';
 import { readJson, writeJson } from '../../core/storage';
+import { hasPhonePage } from '../workbench-state/layout';
 import { page } from '../workbench-state/page';
 import { type LabelColumn, labelPrintColumns, usualColor } from './columns';
 
@@ -87,7 +87,7 @@ export function readLabelTableSettings(): LabelTableSettings {
   const stored = readJson(storageKey());
   const settings = tableSettingsFrom(stored);
   const isArranged = Array.isArray(stored) || (isRecord(stored) && stored.columns !== undefined);
-  return isAndroidApp() && !isArranged ? plainForPhone(settings) : settings;
+  return hasPhonePage() && !isArranged ? plainForPhone(settings) : settings;
 }
 
 /** As the device keeps it, with what belongs to the phone alone. Once it was a list of columns. */

@@ -1,8 +1,7 @@
 import type { CatalogSearchMode } from '../../../contract/inquiry';
 import { $ } from '../../core/dom';
-import { isAndroidApp } from '../../core/host/mode';
 import { services } from '../../core/services';
-import { isWideLayout } from '../workbench-state/layout';
+import { hasPhonePage, isWideLayout } from '../workbench-state/layout';
 import { isLocked } from '../workbench-state/page';
 import { setStatus } from '../workbench-state/status';
 import { labelSubPage } from '../workbench-state/sub-pages';
@@ -39,7 +38,7 @@ export function setLabelSearchMode(chosen: TextMode): void {
 
 /** What is scanned next takes the place of this text. On a phone the keyboard makes room for what is found. */
 function leaveBox(hasText: boolean): void {
-  if (isAndroidApp() && hasText) {
+  if (hasPhonePage() && hasText) {
     box()?.blur();
     return;
   }
@@ -55,7 +54,7 @@ export async function runLabelSearch(
   if (chosen !== 'category') setLabelSearchMode(chosen);
   leaveBox(text !== '');
   if (text) await runPageTask(() => loadLabelProducts({ mode: chosen, text }));
-  else setStatus(isAndroidApp() ? `${placeholders[mode]}，再点搜索。` : `${placeholders[mode]}，再按回车。`);
+  else setStatus(hasPhonePage() ? `${placeholders[mode]}，再点搜索。` : `${placeholders[mode]}，再按回车。`);
 }
 
 const isShown = (): boolean => labelSubPage('print')?.checkVisibility() === true;

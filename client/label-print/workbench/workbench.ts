@@ -28,8 +28,6 @@ export function startWorkbench(): void {
   if (hasPhonePort()) page.deviceKind = 'bluetooth';
   forgetOldPrints(recordPrefix, ({ state }) => state === 'accepted');
   publishLabelDrawing();
-  // A browser on a phone has the desktop's page in one column: it has neither the phone's sheets nor its printers.
-  document.documentElement.classList.toggle('labels-on-phone', isAndroidApp());
   if (isAndroidApp()) startPhonePrinters();
   else startPrinters();
   startPicker();

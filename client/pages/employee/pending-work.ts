@@ -4,7 +4,7 @@ import { answerOf } from '../../core/database-request';
 import { isRecord } from '../../core/json-record';
 
 /** Requests of the staff whose outcome the device doesn't know yet. */
-export interface PendingWorkRecord {
+interface PendingWorkRecord {
   /** `owner`, a colon and `operation`. */
   key: string;
   /** Store, device and person, joined by colons. */

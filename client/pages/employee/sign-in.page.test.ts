@@ -19,7 +19,7 @@ beforeEach(() => openStaffPage(null));
 test('a code makes the password, and the password opens the store', async () => {
   answers.set('identity.activate', device);
   answers.set(staffPaths.login, sessionOf());
-  fill({ code: 'abcd1234', password: 'carne-2027', confirmation: 'carne-2027' });
+  fill({ code: 'abcd 1234 ', password: 'carne-2027', confirmation: 'carne-2027' });
   submit();
   submit();
   await vi.waitFor(() => expect(element('#staffSession').hidden).toBe(false));

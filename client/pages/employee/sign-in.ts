@@ -46,7 +46,8 @@ function readCard(mode: CardMode): Record<string, string> {
   const account = typedIn('account').trim();
   if (!/^\d{10}$/.test(account)) throw new WrongField('account', texts.account);
   const password = typedIn('password');
-  const code = typedIn('code').trim();
+  // The owner's page shows it in two groups of four.
+  const code = typedIn('code').replace(/\s/g, '');
   if (mode !== 'restore' && !isOneTimeCode(code)) throw new WrongField('code', texts.code);
   if (password.length < 8 || password.length > 64) throw new WrongField('password', texts.password);
   if (mode === 'restore') return { account, password };

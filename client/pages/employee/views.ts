@@ -3,7 +3,7 @@ import { $ } from '../../core/dom';
 /** One thing at a time on the page: a long list of labels would bury the products below it. */
 
 const places = { products: '#staffProducts', labels: '#labels', module: '#staffModule' } as const;
-export type StaffView = keyof typeof places;
+type StaffView = keyof typeof places;
 
 /** `key` is the button that leads there. */
 export function showStaffView(view: StaffView | null, key: Element | null = null): void {

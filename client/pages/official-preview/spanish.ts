@@ -1,6 +1,8 @@
 /** Chinese is the page's own text; here it is in the Spanish of Buenos Aires, by the text key of its elements. */
 export const spanish: Readonly<Record<string, string>> = {
+  pageTitle: '柏砚 · Productos, precios y caja para supermercados chinos',
   skip: 'Ir al contenido',
+  openMenu: 'Abrir el menú',
   navFeatures: 'Funciones',
   navStores: 'Para quién',
   navHow: 'Cómo empezar',

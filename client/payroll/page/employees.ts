@@ -1,6 +1,9 @@
 import { type PayrollEmployee, payrollPaths } from '../../../contract/payroll';
+import { peoplePaths, type StaffWorkspaceReply } from '../../../contract/people';
 import { $, html, setHtml } from '../../core/dom';
 import { errorMessage } from '../../core/requests/error';
+import { services } from '../../core/services';
+import { state } from '../../core/state';
 import { blank } from '../../ui/look/blank';
 import { money } from '../../ui/numbers/amounts';
 import { payrollRequest } from '../request';
@@ -41,3 +44,20 @@ const card = ({ id, name, position, base_salary, salary_config }: PayrollEmploye
       <button class="key" type="button">开始工资结算</button>
     </div>
   </article>`;
+
+/** Offers the names of the shop's people who have no wage here yet, so that everybody is called the same everywhere. */
+export async function offerTeamNames(): Promise<void> {
+  const shop = services.selectedDatabaseResource(state.databaseAccess);
+  if (!shop?.is_owner) return;
+  const path = peoplePaths.workspaces + encodeURIComponent(shop.id);
+  const { initial_people } = await services.teamPeopleApi<StaffWorkspaceReply>(path);
+  const paid = new Set(desk.employees.map(({ name }) => name));
+  const people = (initial_people?.data.items ?? []).filter(
+    ({ object_type, status, display_name }) =>
+      object_type !== 'cashier_device' && status === 'active' && !paid.has(display_name),
+  );
+  setHtml(
+    $('#payrollTeamNames'),
+    html`${people.map(({ display_name }) => html`<option value="${display_name}"></option>`)}`,
+  );
+}

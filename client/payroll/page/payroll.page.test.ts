@@ -1,6 +1,7 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { HolidayRecord } from '../../../contract/calendar';
+import type { DatabaseResource } from '../../../contract/database';
 import {
   type PayrollEmployee,
   type PayrollPeriod,
@@ -42,6 +43,7 @@ const field = (selector: string): HTMLInputElement => element(selector);
 const status = (): string => element('#payrollCalculationStatus').textContent;
 const net = (): string => element('.payroll-net').textContent.replace(/\s/g, ' ');
 const press = (id: string): void => element(`#${id}`).click();
+const written = (): SentRequest[] => server.sent.filter(({ method }) => method !== 'GET');
 const sentBody = <Body = PayrollPeriodInput>(request: SentRequest | undefined): Body => JSON.parse(request?.body ?? '');
 
 beforeAll(() => {
@@ -50,7 +52,7 @@ beforeAll(() => {
     VarnoCalendar: { loadYear },
     LumatraDialog: { confirm },
   });
-  provide({ notice, formatDolarAmountInput: () => {} });
+  provide({ notice, formatDolarAmountInput: () => {}, selectedDatabaseResource: () => null });
   const parts = { rules, attendance, purchases, slip };
   const whole = panel.replace(
     /<!-- include payroll\/(\w+)\/panel\.html -->/g,
@@ -70,6 +72,7 @@ beforeEach(async () => {
   press('closePayrollWorkspace');
   field('#payrollStartDate').value = '2026-03-02';
   server.answer(payrollPaths.employees, ...Array.from({ length: 9 }, () => json({ items: [ana, bruno] })));
+  server.answer(periodsOf(ana), ...Array.from({ length: 9 }, () => json({ items: [] })));
   await activatePayroll();
   server.sent.length = 0;
   vi.clearAllMocks();
@@ -199,17 +202,53 @@ test('completing asks first, with the sum, and a no sends nothing', async () => 
   press('finalizePayroll');
   await vi.waitFor(() => expect(element<HTMLButtonElement>('#finalizePayroll').disabled).toBe(false));
   expect(confirm).toHaveBeenCalledWith(expect.objectContaining({ title: expect.stringContaining('70.000,00') }));
-  expect(server.sent).toEqual([]);
+  expect(written()).toEqual([]);
 
   server.answer(
     periodsOf(ana),
+    json({ items: [] }),
     json({ id: 'new' }),
     json({ items: [{ id: 'new', status: 'final', final_salary: 1 }] }),
   );
   press('finalizePayroll');
   await vi.waitFor(() => expect(element<HTMLDialogElement>('#payrollHistoryDialog').open).toBe(true));
   expect(element('#payrollHistory').textContent).toContain('已完成 · 配置快照已锁定');
-  expect(sentBody(server.to(periodsOf(ana))[0]).finalize).toBe(true);
+  expect(sentBody(written()[0]).finalize).toBe(true);
+});
+
+test('nobody is paid twice for the same days without being told', async () => {
+  const row = (id: string, period_start: string, period_end: string, status = 'final') => ({
+    id,
+    period_start,
+    period_end,
+    status,
+    final_salary: 65_000,
+  });
+  const items = [
+    row('next', '2026-03-09', '2026-03-15'),
+    row('last', '2026-02-23', '2026-03-02'),
+    row('begun', '2026-03-02', '2026-03-08', 'draft'),
+    row('before', '2026-02-23', '2026-03-01'),
+  ];
+  open(ana);
+  server.answer(periodsOf(ana), json({ items }));
+  confirm.mockResolvedValueOnce(false);
+  press('finalizePayroll');
+  await vi.waitFor(() => expect(confirm).toHaveBeenCalledOnce());
+  const message = expect.stringMatching(/Ana 的这些工资已经完成.+\n2026-02-23 ～ 2026-03-02（\$\s65\.000,00）\n\n/);
+  expect(confirm).toHaveBeenCalledWith(expect.objectContaining({ message, focusCancel: true }));
+
+  // Whoever goes on to the next employee meanwhile isn't asked about the one before.
+  const answer = slowly(periodsOf(ana));
+  await vi.waitFor(() => expect(element<HTMLButtonElement>('#finalizePayroll').disabled).toBe(false));
+  press('finalizePayroll');
+  open(bruno);
+  answer(json({ items }));
+  server.answer(periodsOf(bruno), json({ id: 'of-bruno' }));
+  press('savePayrollDraft');
+  await vi.waitFor(() => expect(status()).toContain('草稿已保存'));
+  expect(confirm).toHaveBeenCalledOnce();
+  expect(server.to(periodsOf(ana)).every(({ method }) => method === 'GET')).toBe(true);
 });
 
 test('nobody is paid an ordinary day for a holiday without being told', async () => {
@@ -242,7 +281,7 @@ test('nobody is paid an ordinary day for a holiday without being told', async ()
   confirm.mockResolvedValueOnce(false);
   await complete();
   expect(confirm).toHaveBeenLastCalledWith(asksAbout('03/03 是法定节假日'));
-  expect(server.sent).toEqual([]);
+  expect(written()).toEqual([]);
 });
 
 test('a wage that a point between the thousands has made small is asked about before it is kept', async () => {
@@ -259,7 +298,7 @@ test('a wage that a point between the thousands has made small is asked about be
   expect(confirm).toHaveBeenLastCalledWith(
     expect.objectContaining({ message: expect.stringMatching(/基础工资只有 \$\s500,00/) }),
   );
-  expect(server.sent).toEqual([]);
+  expect(written()).toEqual([]);
   confirm.mockResolvedValue(true);
 });
 
@@ -298,6 +337,29 @@ test('a new employee whom the server refuses is explained in the dialog, and sto
     position: '',
     salary_config: { cycle: 'biweekly', monthlyDivisor: 30 },
   });
+});
+
+test('whoever works in the shop is offered by name until there is a wage for her', async () => {
+  const colleague = (display_name: string, changes: object = {}) => ({
+    display_name,
+    object_type: 'person',
+    status: 'active',
+    ...changes,
+  });
+  const items = [
+    colleague('Ana'),
+    colleague('Ramón <b>'),
+    colleague('Diego', { status: 'departed' }),
+    colleague('1号收银机', { object_type: 'cashier_device' }),
+  ];
+  provide({
+    selectedDatabaseResource: () => ({ id: 'shop', is_owner: true }) as DatabaseResource,
+    teamPeopleApi: async <Reply>() => ({ initial_people: { data: { items } } }) as Reply,
+  });
+  press('newPayrollEmployee');
+  const offered = (): string[] =>
+    Array.from(element<HTMLDataListElement>('#payrollTeamNames').options, ({ value }) => value);
+  await vi.waitFor(() => expect(offered()).toEqual(['Ramón <b>']));
 });
 
 test('mending the profile keeps the days that were typed', async () => {

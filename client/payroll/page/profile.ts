@@ -10,7 +10,7 @@ import { isWageMeant } from '../rules/likely-wage';
 import { amountInField } from '../rules/typed-numbers';
 import { payrollNumber } from '../settlement/numbers';
 import { desk, showLine, showStatus } from './desk';
-import { loadPayrollEmployees } from './employees';
+import { loadPayrollEmployees, offerTeamNames } from './employees';
 import { closeWorkspace, openEmployeeWorkspace, showEmployee } from './workspace';
 
 const ownPosition = '__custom__';
@@ -35,6 +35,8 @@ export function openNewEmployee(): void {
   closeWorkspace();
   applyPayrollRules();
   fillEmployeeForm(null);
+  // Without them the name is typed
+  offerTeamNames().catch(() => {});
 }
 
 /** The profile of somebody, or an empty one. */

@@ -1,4 +1,4 @@
-import { type PayrollPeriodInput, payrollPaths } from '../../../contract/payroll';
+import { type PayrollPeriodInput, type PayrollPeriodRow, payrollPaths } from '../../../contract/payroll';
 import type { Id } from '../../../contract/values';
 import { $ } from '../../core/dom';
 import { errorMessage } from '../../core/requests/error';
@@ -14,7 +14,7 @@ import { wageDoubt } from '../rules/likely-wage';
 import { calculate } from '../settlement/calculate';
 import { cycleLabels, keyOf } from '../settlement/tables';
 import { beginSaving, desk, holdSettlement, showStatus } from './desk';
-import { loadPeriodHistory } from './history';
+import { loadPeriodHistory, paidDaysDoubt, readPeriods } from './history';
 import { markOutdated, renderPayrollResult, showNextStep } from './result';
 
 interface ShownInput extends PayrollInput {
@@ -106,7 +106,7 @@ export async function savePeriod(finalize: boolean): Promise<void> {
   if (!save) return;
   const isCurrent = holdSettlement();
   try {
-    const settled = finalize ? await settleFinally() : settle();
+    const settled = finalize ? await settleFinally(isCurrent) : settle();
     if (!settled || !isCurrent()) return;
     showStatus('正在保存…');
     const { id } = await payrollRequest<{ id: Id }>(...requestOf(settled, finalize));
@@ -126,17 +126,26 @@ export async function savePeriod(finalize: boolean): Promise<void> {
 }
 
 /** What the owner has agreed to; null when he hasn't. */
-async function settleFinally(): Promise<Settled | null> {
+async function settleFinally(isCurrent: () => boolean): Promise<Settled | null> {
+  // What is missing is said at once.
+  const { input } = settle();
+  const earlier = await readPeriods(input.employeeId);
+  return isCurrent() ? agree(earlier) : null;
+}
+
+async function agree(earlier: readonly PayrollPeriodRow[]): Promise<Settled | null> {
   const shown = settle();
-  if (!(await isConfirmed(shown))) return null;
+  if (!(await isConfirmed(shown, earlier))) return null;
   // Holidays that came while he was reading may have changed the sum.
   const settled = settle();
-  return settled.result.net === shown.result.net ? settled : settleFinally();
+  return settled.result.net === shown.result.net ? settled : agree(earlier);
 }
 
 /** With the sum and its days before his eyes, and what is odd about them: afterwards nobody can change it. */
-async function isConfirmed({ input, result }: Settled): Promise<boolean> {
-  const doubts = [wageDoubt(input.baseAmount), holidayDoubt(input.attendance)].filter(Boolean);
+async function isConfirmed({ input, result }: Settled, earlier: readonly PayrollPeriodRow[]): Promise<boolean> {
+  const doubts = [paidDaysDoubt(input, earlier), wageDoubt(input.baseAmount), holidayDoubt(input.attendance)].filter(
+    Boolean,
+  );
   const days = `${result.startDate} ～ ${result.endDate}`;
   const question = '确认完成本期工资结算吗？保存后历史工资和规则快照不能修改。';
   const answer = await window.LumatraDialog?.confirm({

@@ -44,7 +44,7 @@ function beginSettlement(): void {
   void applyCycleDates();
 }
 
-export function applyOwnRules({ base_salary, salary_config }: PayrollEmployee): void {
+function applyOwnRules({ base_salary, salary_config }: PayrollEmployee): void {
   applyPayrollRules(salary_config);
   applyBaseAmount(base_salary);
   desk.showsStoredRules = false;

@@ -31,7 +31,7 @@ export function renderPurchaseRows(purchases: readonly Partial<PayrollPurchase>[
   for (const purchase of purchases.length ? purchases : [newPurchase]) addPurchaseRow(purchase);
 }
 
-export function addPurchaseRow({ name = '', amount = 0, discount }: Partial<PayrollPurchase> = newPurchase): void {
+function addPurchaseRow({ name = '', amount = 0, discount }: Partial<PayrollPurchase> = newPurchase): void {
   const row = document.createElement('tr');
   setHtml(
     row,
@@ -70,7 +70,7 @@ function showGist(): void {
 }
 
 /** What else belongs to one settlement alone. */
-export interface OtherItems {
+interface OtherItems {
   readonly otherBonus: number;
   readonly otherDeduction: number;
   readonly note: string;

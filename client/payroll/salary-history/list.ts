@@ -11,7 +11,7 @@ const salaries = ({ previous_salary, adjusted_salary }: SalaryAdjustment): strin
   `${salaryMoney(previous_salary)} → ${salaryMoney(adjusted_salary)}`;
 
 /** The official months, or the day, that a wage was raised up to. */
-export function salaryHistoryReference({ calculation_method, index_snapshots }: SalaryAdjustment): string {
+function salaryHistoryReference({ calculation_method, index_snapshots }: SalaryAdjustment): string {
   const current = index_snapshots.filter(({ point_role }) => point_role === 'current');
   if (calculation_method === 'mixed')
     return current
@@ -31,7 +31,7 @@ export function renderSalaryHistory(): void {
   setHtml($('#salaryHistoryList'), rows.length > 0 ? html`${rows}` : html`<p>暂无历史调薪记录</p>`);
 }
 
-export function openSalaryHistory(record: SalaryAdjustment | undefined): void {
+function openSalaryHistory(record: SalaryAdjustment | undefined): void {
   if (!record) return;
   setOptionalTextContent('salaryHistoryDialogTitle', `${salaryPeriodLabel(record.effective_month)}调薪记录`);
   setHtml(

@@ -15,7 +15,7 @@ import { salarySchemeSources } from './sources';
 
 type Role = SalaryIndexSnapshot['point_role'];
 
-export function salarySnapshotRow(
+function salarySnapshotRow(
   role: Role,
   sourceKey: SalaryIndexKey,
   point: SalaryIndexPoint,

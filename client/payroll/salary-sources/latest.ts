@@ -12,7 +12,7 @@ const lines: Readonly<Record<SalaryIndexKey, string>> = {
 export const hasFailed = ({ status, availability, error }: SalaryIndexSource): boolean =>
   status === 'fetch_failed' || availability === 'fetch_failed' || Boolean(error);
 
-export function salaryLatestText(source: SalaryIndexSource | undefined): string {
+function salaryLatestText(source: SalaryIndexSource | undefined): string {
   if (!source || hasFailed(source)) return '读取失败（不代表官方未发布）';
   if (source.latest_period) return `最新统计期：${salaryPeriodLabel(source.latest_period)}`;
   if (source.latest_date) return `最新日期：${source.latest_date}`;

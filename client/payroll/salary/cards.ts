@@ -32,7 +32,7 @@ export function renderSalaryCard(
   setHtml($(`#${cards[scheme]}Change`), salaryCardDetail(scheme, result, sources, month));
 }
 
-export function salaryCardDetail(
+function salaryCardDetail(
   scheme: SalaryScheme,
   result: SalarySchemeResult | null,
   sources: Sources,
@@ -66,7 +66,7 @@ function decisiveSource(scheme: SalaryScheme, { ipc, ...others }: Sources): Sala
   return others[scheme];
 }
 
-export function salaryUnavailableText(source: SalaryIndexSource | undefined, isBeginningKnown = false): string {
+function salaryUnavailableText(source: SalaryIndexSource | undefined, isBeginningKnown = false): string {
   if (source && hasFailed(source)) return '官方数据读取失败，请稍后再算一次。';
   if (isBeginningKnown || (source && [source.status, source.availability].includes('not_published')))
     return '官方还没有公布新的一期。';

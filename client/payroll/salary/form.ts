@@ -14,7 +14,7 @@ export const typedSalary = (): number =>
 export const lastMonth = (): Month => typedIn('salaryStartMonth');
 export const effectiveMonth = (): Month => typedIn('salaryEndMonth');
 
-export const salaryMonthValue = (date: Date): Month => deviceTime(date).slice(0, 7);
+const salaryMonthValue = (date: Date): Month => deviceTime(date).slice(0, 7);
 
 const isPercent = (percent: number): boolean => Number.isFinite(percent) && percent >= 0 && percent <= 100;
 

@@ -3,7 +3,7 @@ import { type SalaryHelpTopic, salaryHelpContent } from './help-topics';
 
 const dialog = (): HTMLDialogElement | null => $<HTMLDialogElement>('#salaryHelpDialog');
 
-export function openSalaryHelp(name = ''): void {
+function openSalaryHelp(name = ''): void {
   const topic = Object.hasOwn(salaryHelpContent, name) ? salaryHelpContent[name] : undefined;
   if (!topic || !dialog()) return;
   setOptionalTextContent('salaryHelpTitle', topic.title);

@@ -124,7 +124,12 @@ test.each<[string, Partial<PayrollInput>, string]>([
 
 test('rules that are left empty, too large or unknown become ones that can be reckoned with', () => {
   expect(normalizePayrollRules()).toMatchObject({ monthlyDivisor: 30, overtimeMultiplier: 1.5, cycle: 'biweekly' });
-  const given = { monthlyDivisor: '', holidayMultiplier: 0.5, fixedRestWeekdays: [7, '3', -1], payBasis: 'toString' };
+  const given = {
+    monthlyDivisor: '',
+    holidayMultiplier: 0.5,
+    fixedRestWeekdays: [7, '3', 3, -1],
+    payBasis: 'toString',
+  };
   expect(normalizePayrollRules(given)).toMatchObject({
     ...{ monthlyDivisor: 1, holidayMultiplier: 1, fixedRestWeekdays: [3], payBasis: 'monthly' },
   });

@@ -57,5 +57,6 @@ export function normalizePayrollRules(given: { readonly [Rule in keyof PayrollRu
 }
 
 function weekdaysOf(given: unknown): number[] {
-  return Array.isArray(given) ? given.map(Number).filter((day) => Number.isInteger(day) && day >= 0 && day <= 6) : [];
+  const days = Array.isArray(given) ? new Set(given.map(Number)) : new Set<number>();
+  return [...days].filter((day) => Number.isInteger(day) && day >= 0 && day <= 6);
 }

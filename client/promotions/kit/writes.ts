@@ -6,11 +6,12 @@ import {
   type PromotionWriteScope,
   promotionPaths,
 } from '../../../contract/promotions';
-import type { Id, Uuid } from '../../../contract/values';
+import type { Id } from '../../../contract/values';
 import { withinAnswerLimit } from '../../core/requests/answer-limit';
 import { errorStatus } from '../../core/requests/error';
 import { services } from '../../core/services';
 import { isPresentPlace, keyOnPresentWay } from '../../core/sessions/product-place';
+import { randomUuid } from '../../core/values/random-uuid';
 import { currentPromotionScope, promotionAccess } from '../access';
 import { promotionLists } from '../lists';
 import { activityRules } from './activities';
@@ -18,15 +19,6 @@ import { activityRules } from './activities';
 /** What the user has filled in. */
 export type ActivityInput = PromotionContent &
   Pick<PromotionRuleRequest, 'name' | 'starts_on' | 'ends_on' | 'weekdays'>;
-
-/** Pages of the store's own network come over plain http, where browsers offer no `randomUUID`. */
-function newRequestId(): Uuid {
-  const bytes = crypto.getRandomValues(new Uint8Array(16));
-  bytes.set([(Number(bytes[6]) & 0x0f) | 0x40], 6);
-  bytes.set([(Number(bytes[8]) & 0x3f) | 0x80], 8);
-  const digits = Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
-  return digits.replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-');
-}
 
 /** With these the shop says that it has looked at a request and not done it. After any other failure it may have. */
 const refusals = [400, 404, 409, 422];
@@ -91,7 +83,7 @@ export class ActivityWrites {
     const held = revision === undefined ? {} : { expected_revision: revision, expected_revisions: this.#revisions };
     const request = { ...input, ...this.#scope, ...held, request_id: this.#last?.request_id ?? '' };
     if (this.#last && JSON.stringify(request) === JSON.stringify(this.#last)) return this.#last;
-    return { ...request, request_id: newRequestId() };
+    return { ...request, request_id: randomUuid() };
   }
 
   async #store(request: PromotionRuleRequest): Promise<PromotionRule> {

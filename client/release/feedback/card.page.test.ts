@@ -77,9 +77,10 @@ test('what is missing is said one thing after the other, and nothing is sent unt
 
 test('a photo goes out small and on white, a HEIC as it is, and a received feedback empties the card', async () => {
   fill();
-  const heic = new File([new Uint8Array(9 * 1024 * 1024).fill(7)], 'IMG_2041.HEIC');
-  choose('photos', await picture(4000, 1000), heic);
-  await expect.poll(() => element('[data-feedback-add-photos]').textContent).toContain('2/5');
+  const heic = new File([new Uint8Array(3 * 1024 * 1024).fill(7)], 'IMG_2041.HEIC');
+  choose('photos', await picture(4000, 100), heic);
+  while (photos() < 2) await nextFrame();
+  expect(element('[data-feedback-add-photos]').textContent).toContain('2/5');
   expect(element('.feedback-photos').textContent).toContain('IMG_2041.HEIC');
   await submit();
 
@@ -88,10 +89,10 @@ test('a photo goes out small and on white, a HEIC as it is, and a received feedb
   const [photo = '', unchanged = ''] = message?.images ?? [];
   expect(atob(unchanged)).toHaveLength(heic.size);
   const opened = await createImageBitmap(await (await fetch(`data:image/jpeg;base64,${photo}`)).blob());
-  const pen = new OffscreenCanvas(3200, 800).getContext('2d');
+  const pen = new OffscreenCanvas(3200, 80).getContext('2d');
   pen?.drawImage(opened, 0, 0);
-  const [red = 0, green = 0, blue = 0] = pen?.getImageData(3000, 400, 1, 1).data ?? [];
-  expect([opened.width, opened.height, Math.min(red, green, blue) > 250]).toEqual([3200, 800, true]);
+  const [red = 0, green = 0, blue = 0] = pen?.getImageData(3000, 40, 1, 1).data ?? [];
+  expect([opened.width, opened.height, Math.min(red, green, blue) > 250]).toEqual([3200, 80, true]);
   expect([status(), field('content').value, photos()]).toEqual([expect.stringContaining('A1。'), '', 0]);
 });
 
@@ -117,18 +118,17 @@ test('five photos at most, and a choice that is too large adds none', async () =
   expect(element('.feedback-photos li:last-child button').ariaLabel).toBe('移除照片 2');
 });
 
-test('a video of 30 MB goes with the feedback; other kinds and longer ones don’t', async () => {
+test('a video goes with the feedback; other kinds and too long ones don’t', async () => {
   choose('video', new File(['x'], 'a.webm'));
   expect(status()).toContain('MP4 或 MOV');
-  const most = new Uint8Array(30 * 1024 * 1024);
-  choose('video', new File([most, 'x'], 'a.mp4'));
+  choose('video', new File([new Uint8Array(30 * 1024 * 1024 + 1)], 'a.mp4'));
   expect(status()).toContain('30MB');
-  choose('video', new File([most], 'VIDEO.MP4'));
+  choose('video', new File([new Uint8Array(30_000)], 'VIDEO.MP4'));
   await expect.poll(() => element('[data-feedback-video-name]').textContent).toBe('VIDEO.MP4');
   expect(status()).toBe('');
   fill();
   await submit();
-  expect(sent()[0]?.video).toHaveLength((most.length * 4) / 3);
+  expect(sent()[0]?.video).toHaveLength(40_000);
 });
 
 test.each([

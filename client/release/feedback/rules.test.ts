@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { videoProblem } from './chosen-files';
 import { contactMethods, contactProblem } from './contact-methods';
 import { sentSize } from './photo-size';
 
@@ -17,6 +18,15 @@ test.each([
   [0, 0],
 ])('a photo of %i × %i pixels is refused', (width, height) => {
   expect(() => sentSize({ width, height })).toThrow('图片尺寸过大');
+});
+
+test.each([
+  [30 * 1024 * 1024, ''],
+  [30 * 1024 * 1024 + 1, '视频不能超过30MB，请剪短后再选择。'],
+  [0, '视频不能超过30MB，请剪短后再选择。'],
+])('a video of %i bytes: %s', (size, problem) => {
+  const video = Object.defineProperty(new File([], 'VIDEO.MP4'), 'size', { value: size });
+  expect(videoProblem(video)).toBe(problem);
 });
 
 test.each([

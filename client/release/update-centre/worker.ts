@@ -1,6 +1,8 @@
 import type { ProgramCacheMessage, UpdateReply } from '../../../contract/release';
 
 const replyLimitMs = 15_000;
+/** A repair fetches every file of the program, over a poor mobile line too. */
+const repairLimitMs = 3 * 60_000;
 const activationLimitMs = 10_000;
 
 /** Asks the worker to pass the page to its release; done when it has agreed. */
@@ -8,7 +10,8 @@ export async function applyUpdate(worker: ServiceWorker, version: string, repair
   const { port1, port2 } = new MessageChannel();
   const message: ProgramCacheMessage = { type: 'USER_APPLY_UPDATE', version, repair };
   try {
-    const reply = await within<UpdateReply>(replyLimitMs, '页面更新没有回应，请稍后再试。', (answer) => {
+    const limitMs = repair ? repairLimitMs : replyLimitMs;
+    const reply = await within<UpdateReply>(limitMs, '页面更新没有回应，请稍后再试。', (answer) => {
       port1.onmessage = ({ data }) => answer(data);
       worker.postMessage(message, [port2]);
     });

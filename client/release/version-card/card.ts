@@ -60,7 +60,7 @@ function showNewest({ latestVersion, latestReleasedAt }: ClientVersionContext): 
   setOptionalTextContent('clientLatestReleasedAt', versionMinuteTime(latestReleasedAt, '—'));
 }
 
-export function versionMinuteTime(value: string, fallback: string): string {
+function versionMinuteTime(value: string, fallback: string): string {
   const time = value && window.VarnoUpdateTime?.release(value);
   return !time || time === '未知' ? fallback : time;
 }
@@ -113,14 +113,14 @@ function explainAndroidVersion({ currentVersion, latestVersion, available }: Ren
 }
 
 /** The notes of a release are told on its own page; here they would push the keys away. */
-export function renderClientReleaseNotes(): void {
+function renderClientReleaseNotes(): void {
   const notes = $('#clientReleaseNotes');
   if (notes) notes.hidden = true;
   $('#clientReleaseNotesList')?.replaceChildren();
 }
 
 /** Marks the tab that leads to the card. */
-export function updateClientVersionReminder({ available }: Pick<RenderedVersion, 'available'>): void {
+function updateClientVersionReminder({ available }: Pick<RenderedVersion, 'available'>): void {
   const tab = $('[data-management-tab="profile"]:has(#accountUpdateBadge)');
   tab?.classList.toggle('has-client-update', available);
   tab?.setAttribute('aria-label', available ? '基础设置，有新版本' : '基础设置');

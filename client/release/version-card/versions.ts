@@ -1,5 +1,5 @@
 /** "v1.10.2" as its numbers; pieces that are none are left out. */
-export function parseComparableVersion(text: string | undefined): number[] {
+function parseComparableVersion(text: string | undefined): number[] {
   return (text ?? '').replace(/^v/i, '').split('.').map(Number).filter(Number.isFinite);
 }
 

@@ -178,6 +178,13 @@ describe('changes of stock', () => {
     ]);
   });
 
+  test('are those of the product that the chosen way to search finds', async () => {
+    found = [{ barcode: '77912' }];
+    await read({ search_mode: 'internal', product_name: '489', start_date: '2026-03-01', end_date: '2026-03-02' });
+    expect(api.mock.calls[0]?.[0]).toContain('mode=internal');
+    expect(api.mock.calls[1]?.[0]).toContain('/77912/inventory-changes');
+  });
+
   test.each([
     ['no product', []],
     ['two', [{ barcode: '1' }, { barcode: '2' }]],

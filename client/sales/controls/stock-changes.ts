@@ -6,10 +6,10 @@ import { services } from '../../core/services';
 
 const notOneProduct = '找到的商品不是唯一的，请输入完整条码或更准确的名称。';
 
-async function barcodeOf(text: string, options: ApiOptions): Promise<string> {
+async function barcodeOf(text: string, mode: string, options: ApiOptions): Promise<string> {
   const query = new URLSearchParams({
     q: text,
-    mode: 'keyword',
+    mode,
     store_id: chosenStoreId(),
     limit: '2',
     offset: '0',
@@ -27,7 +27,9 @@ export async function readStockChanges(
   signal: AbortSignal,
 ): Promise<InventoryChanges> {
   const options: ApiOptions = { preserveDatabaseSessionOnForbidden: true, signal };
-  const barcode = details.get('barcode')?.replace(/\s/g, '') || (await barcodeOf(text, options));
+  const barcode =
+    details.get('barcode')?.replace(/\s/g, '') ||
+    (await barcodeOf(text, details.get('search_mode') ?? 'keyword', options));
   const query = new URLSearchParams({
     scope: 'manual',
     start_at: details.get('start_at') ?? `${details.get('start_date')}T00:00`,

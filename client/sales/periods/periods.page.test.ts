@@ -54,6 +54,13 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
+test('the receipts begin with the shop’s day, also where the next one has come', () => {
+  vi.setSystemTime(new Date('2026-03-13T01:00:00Z'));
+  field('salesDocumentsStart').value = field('salesDocumentsEnd').value = '';
+  initializeSalesDates();
+  expect(asked('salesDocuments')).toMatchObject({ start_date: '2026-03-12', end_date: '2026-03-12' });
+});
+
 describe('the presets', () => {
   test('one is marked: the one that was pressed, when two mean the same days', () => {
     vi.setSystemTime(new Date('2026-03-15T15:00:00Z'));

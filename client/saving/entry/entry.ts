@@ -2,7 +2,7 @@ import type { Id } from '../../../contract/values';
 import { errorStatus } from '../../core/requests/error';
 import { services } from '../../core/services';
 import { isPresentPlace } from '../../core/sessions/product-place';
-import { newSaveId } from '../new-save-id';
+import { newSaveId } from '../../core/values/new-save-id';
 import { isInEditor } from '../pending-saves/reopening';
 import type { ProductSaveJob, StagedProductEdit } from '../queue/job';
 import { stagedScopeOf } from '../queue/routes';

@@ -1,3 +1,4 @@
+import { newSaveId } from '../../core/values/new-save-id';
 import { normalizeDetails } from '../new-product-fields/details';
 import {
   canonicalBarcode,
@@ -13,7 +14,6 @@ import type {
   OfflineCreateItem,
   OfflineNewProductDraft,
 } from '../new-products/services';
-import { newSaveId } from '../new-save-id';
 import { KeptProducts } from './kept-products';
 import { Sending } from './sending';
 import { syncAllOf } from './sync-all';

@@ -1,9 +1,9 @@
 import { editorPaths, type PosProductEditorContext, type PosProductMetadata } from '../../../contract/editor';
 import { html, type Markup } from '../../core/dom';
 import { editorField } from '../../core/navigation/product-editor';
+import { newSaveId } from '../../core/values/new-save-id';
 import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
 import { storedDecimal } from '../../ui/numbers/stored-decimal';
-import { newSaveId } from '../new-save-id';
 import { messageOf } from '../queue/failures';
 import type { ExistingReviewRecord, ProductSaveJob } from '../queue/job';
 import { type ComparedField, compareFields, mayChangeCost, phoneProductOf } from './compared-fields';

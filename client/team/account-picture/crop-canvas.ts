@@ -26,7 +26,7 @@ const keyStep = 16;
 export const cropCanvas = (): HTMLCanvasElement | null => $<HTMLCanvasElement>('#avatarCropCanvas');
 export const zoomSlider = (): HTMLInputElement | null => $<HTMLInputElement>('#avatarCropZoom');
 
-export function clampAvatarCrop(): void {
+function clampAvatarCrop(): void {
   const { image } = avatarCropState;
   const canvas = cropCanvas();
   if (!image || !canvas) return;
@@ -72,7 +72,7 @@ function holdPointer(event: PointerEvent): void {
   canvas.classList.add('dragging');
 }
 
-export function moveAvatarCropPointer(event: PointerEvent): void {
+function moveAvatarCropPointer(event: PointerEvent): void {
   const { image, pointers } = avatarCropState;
   const canvas = cropCanvas();
   const before = pointers.get(event.pointerId);
@@ -98,7 +98,7 @@ export function moveAvatarCropPointer(event: PointerEvent): void {
   drawAvatarCrop();
 }
 
-export function finishAvatarCropDrag({ pointerId }: PointerEvent): void {
+function finishAvatarCropDrag({ pointerId }: PointerEvent): void {
   avatarCropState.pointers.delete(pointerId);
   if (avatarCropState.pointers.size === 0) cropCanvas()?.classList.remove('dragging');
 }

@@ -62,7 +62,7 @@ function beginCrop({ image, url }: LoadedPicture): void {
   setAvatarCropLoading(false);
 }
 
-export function setAvatarCropLoading(isLoading: boolean): void {
+function setAvatarCropLoading(isLoading: boolean): void {
   dialog()?.toggleAttribute('data-loading', isLoading);
   $('#avatarCropLoading')?.toggleAttribute('hidden', !isLoading);
   const slider = zoomSlider();
@@ -107,7 +107,7 @@ export function cancelAvatarCrop(): void {
   closeAvatarCrop();
 }
 
-export function closeAvatarCrop({ clearInput = true } = {}): void {
+function closeAvatarCrop({ clearInput = true } = {}): void {
   avatarCropRequest += 1;
   if (dialog()?.open) dialog()?.close();
   releaseAvatarCropSource();
@@ -117,7 +117,7 @@ export function closeAvatarCrop({ clearInput = true } = {}): void {
   if (clearInput && field) field.value = '';
 }
 
-export function releaseAvatarCropSource(): void {
+function releaseAvatarCropSource(): void {
   releasePicture({ image: avatarCropState.image, url: avatarCropSourceUrl });
   avatarCropSourceUrl = '';
   avatarCropState.image = null;

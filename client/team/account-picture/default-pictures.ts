@@ -24,7 +24,7 @@ function groupMarkup(group: DefaultAvatarGroup): Markup {
   })}</div></section>`;
 }
 
-export function renderDefaultAvatarPicker(): void {
+function renderDefaultAvatarPicker(): void {
   // Without a network none of them stayed.
   if (options().length > 0) return;
   setHtml(
@@ -60,7 +60,7 @@ function chooseDefaultAvatar({ target }: Event): void {
   if (option) select(option.dataset.avatarId ?? '');
 }
 
-export function closeDefaultAvatarDialog(): void {
+function closeDefaultAvatarDialog(): void {
   if (dialog()?.open) dialog()?.close();
 }
 

@@ -44,14 +44,14 @@ async function decoded(picture: Blob): Promise<LoadedPicture> {
   }
 }
 
-export async function loadAvatarImageFromUrl(url: string): Promise<HTMLImageElement> {
+async function loadAvatarImageFromUrl(url: string): Promise<HTMLImageElement> {
   const image = new Image();
   image.src = url;
   await image.decode();
   return image;
 }
 
-export function avatarBlobAsDataUrl(blob: Blob): Promise<string> {
+function avatarBlobAsDataUrl(blob: Blob): Promise<string> {
   return new Promise((resolve, reject) => {
     const reader = new FileReader();
     reader.addEventListener('load', () => resolve(String(reader.result)));

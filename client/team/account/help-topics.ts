@@ -5,7 +5,7 @@ interface HelpTopic {
   readonly note?: string;
 }
 
-export const accountHelpContent = {
+const accountHelpContent = {
   identity: {
     title: '您的账号',
     intro: '一个账号就是一个人。登录时输入用户名或用户编号都可以。',

@@ -1,7 +1,7 @@
 import type { AccountTerminal } from '../../../contract/team';
 
 /** What a device has said of itself, taken apart again. */
-export interface TerminalFacts {
+interface TerminalFacts {
   /** Empty when it doesn't say. */
   readonly model: string;
   readonly system: string;

@@ -48,7 +48,7 @@ async function isShutOut(): Promise<boolean> {
   return false;
 }
 
-export function renderAccountTerminal(terminal: AccountTerminal): Markup {
+function renderAccountTerminal(terminal: AccountTerminal): Markup {
   const { model, system, version } = terminalFacts(terminal);
   const isHash = /^[\da-f]{64}$/i.test(terminal.device_id);
   const name = terminal.device_name || '未命名设备';

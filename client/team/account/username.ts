@@ -40,7 +40,7 @@ function say(text: string, tone?: Tone): void {
   field()?.setAttribute('aria-invalid', String(tone === 'bad' && !isLocked()));
 }
 
-export function usernameAvailableTime(value: string | null): string {
+function usernameAvailableTime(value: string | null): string {
   if (!value) return '';
   return Number.isNaN(Date.parse(value)) ? value : displayInquiryUpdateDate(value);
 }

@@ -56,7 +56,7 @@ async function readLastUsed(data: DatabaseAccessData, scope: string): Promise<vo
 }
 
 /** Null when the device wasn't there since, or the answer speaks of another one. */
-export function newerUse(
+function newerUse(
   grant: Pick<DeviceGrantRecord, 'resource_id' | 'device_id' | 'last_used_at'>,
   activity: Activity | undefined,
 ): string | null {

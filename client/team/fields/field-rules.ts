@@ -1,6 +1,6 @@
 /** What the fields of people and devices accept, for new ones and for those that are changed. */
 
-export const identityDocumentLength = 8;
+const identityDocumentLength = 8;
 export const nameLength = 64;
 
 const lengths: Readonly<Record<string, number>> = { identity_document: identityDocumentLength, contact: 160 };
@@ -15,7 +15,7 @@ const required: Readonly<Record<string, string>> = {
 };
 const checked = new Set([...Object.keys(required), 'identity_document', 'start_date', 'birth_date', 'contact']);
 
-export const identityDocumentProblem = '身份证号必须是8位数字';
+const identityDocumentProblem = '身份证号必须是8位数字';
 export const futureDateProblem = '日期不能晚于今天';
 
 export const digitsOf = (text: string): string => text.replace(/\D/g, '');

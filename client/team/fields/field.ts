@@ -7,9 +7,9 @@ import { futureDateProblem, isDateField, maxLengthOf } from './field-rules';
 import { attachTeamFieldValidator, type TeamControl, type TeamFieldValidator, teamToday } from './validation';
 
 /** Value and text. */
-export type TeamFieldChoice = readonly [value: string, text: string];
+type TeamFieldChoice = readonly [value: string, text: string];
 
-export interface TeamFieldOptions {
+interface TeamFieldOptions {
   type?: 'text' | 'date' | 'time';
   /** Makes it a choice in place of an input. */
   choices?: readonly TeamFieldChoice[];

@@ -42,7 +42,7 @@ const networks = [
 ] as const;
 const rightLabels = ['查看商品', '修改商品'];
 
-export interface PermissionRow {
+interface PermissionRow {
   key: 'lan' | 'internet' | 'features';
   label: string;
   text: string;

@@ -5,7 +5,7 @@ import type { CreatorHost } from './creator-host';
  * How the form stands to the person who was made: all of it is in her record, or it was changed after it had been sent,
  * or she comes from an earlier form that had been taken for lost.
  */
-export type FormOutcome = 'whole' | 'changed' | 'earlier';
+type FormOutcome = 'whole' | 'changed' | 'earlier';
 
 const notices: Readonly<Record<FormOutcome, string>> = {
   whole: '人员资料已保存，请由本人完成店内人员激活并设置密码；资料保存不等于设备授权。',

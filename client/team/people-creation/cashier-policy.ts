@@ -5,7 +5,7 @@ import { createFold } from './fold';
 
 const days = ['周一', '周二', '周三', '周四', '周五', '周六', '周日'];
 
-export interface PolicyForm {
+interface PolicyForm {
   readonly elements: readonly HTMLElement[];
   readonly parts: Readonly<Record<string, FormPart>>;
   policy(): CashierPolicy;

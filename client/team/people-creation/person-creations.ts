@@ -17,7 +17,7 @@ import {
 import type { PersonForm } from './person-form';
 
 /** Where the creations are shown. */
-export interface CreationView {
+interface CreationView {
   form(): PersonForm | null;
   /** Takes form and creation away. */
   close(): void;

@@ -5,7 +5,7 @@ import { createTeamField, type TeamField } from '../fields/field';
 import { nameLength } from '../fields/field-rules';
 import type { CreatorHost } from './creator-host';
 
-export interface RegisterForm {
+interface RegisterForm {
   readonly element: HTMLElement;
   readonly firstField: TeamField;
   /** Every device of the till stands at a register already, or there is none. */

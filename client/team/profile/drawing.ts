@@ -11,7 +11,7 @@ import { createStatusButton } from './status';
 
 const missing = '—';
 
-export interface ProfileDrawing {
+interface ProfileDrawing {
   /** The parts of an enabled profile, from top to bottom. */
   draw(profile: PersonProfileRecord): HTMLElement[];
   forget(): void;

@@ -66,7 +66,7 @@ export function clearDeviceAddStatus(): void {
   for (const block of addCardBody()?.querySelectorAll(`.${statusBlock}, ${choices}`) ?? []) block.remove();
 }
 
-export function ensureDeviceAddChoices(body: HTMLElement): void {
+function ensureDeviceAddChoices(body: HTMLElement): void {
   if (body.querySelector(`:scope > ${choices}`) || hasCreator()) return;
   const block = document.createElement('div');
   block.dataset.teamBackupOptions = '';
@@ -81,7 +81,7 @@ export function ensureDeviceAddChoices(body: HTMLElement): void {
 }
 
 /** Lets the roles be chosen; false when there are none to choose from. */
-export function renderDeviceBackupChoices(body: HTMLElement): boolean {
+function renderDeviceBackupChoices(body: HTMLElement): boolean {
   const block = body.querySelector<HTMLElement>(choices);
   if (!block) return false;
   const buttons = [...block.querySelectorAll<HTMLButtonElement>('[data-device-role]')];

@@ -67,7 +67,7 @@ function afterEdit(event: Event): void {
 }
 
 /** What the new text has between its beginning and its end that are those of the old one. */
-export function addedTo(kept: string, value: string): string {
+function addedTo(kept: string, value: string): string {
   let start = 0;
   while (start < kept.length && kept[start] === value[start]) start += 1;
   let end = 0;

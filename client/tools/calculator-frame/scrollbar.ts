@@ -33,7 +33,7 @@ const directions = {
   },
 } as const;
 
-export interface Scrollbar {
+interface Scrollbar {
   element: HTMLElement;
   /** Shows where the scroller stands; false when it has nowhere to go. */
   update(): boolean;

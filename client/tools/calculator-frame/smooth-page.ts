@@ -1,6 +1,6 @@
 import { motionIsOff } from '../../ui/motion/preference';
 
-export interface SmoothPage {
+interface SmoothPage {
   move(target: number): void;
   stop(): void;
 }

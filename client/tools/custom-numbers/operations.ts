@@ -1,6 +1,6 @@
 import type { CustomCalculatorOperation } from '../services';
 
-export interface NamedOperation {
+interface NamedOperation {
   readonly op: CustomCalculatorOperation;
   readonly symbol: string;
   readonly name: string;

@@ -49,7 +49,7 @@ interface CrossSum {
   total: number;
 }
 
-export const crossDefaultAmount = (currency: CrossCurrency): string => crossDefaultAmounts[currency];
+const crossDefaultAmount = (currency: CrossCurrency): string => crossDefaultAmounts[currency];
 
 /** Two texts of the same number are the same amount. */
 function crossAmountComparable(text: string): number | string {
@@ -57,7 +57,7 @@ function crossAmountComparable(text: string): number | string {
   return Number.isNaN(amount) ? text.trim() : amount;
 }
 
-export function shouldReplaceCrossDefault(text: string, currency: CrossCurrency): boolean {
+function shouldReplaceCrossDefault(text: string, currency: CrossCurrency): boolean {
   return [crossDefaultAmounts[currency], ...crossLegacyDefaultAmounts[currency]].some(
     (untouched) => crossAmountComparable(untouched) === crossAmountComparable(text),
   );

@@ -21,7 +21,7 @@ const texts = {
   },
 } as const;
 
-export interface DolarTotals {
+interface DolarTotals {
   buying: number;
   selling: number;
 }

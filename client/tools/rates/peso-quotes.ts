@@ -20,7 +20,7 @@ const pesoRateRequests = new Map<PesoSource, Promise<ShownPesoQuote>>();
 
 const storageKey = (source: PesoSource): string => `varno:peso-rate:v1:${source}`;
 
-export function validPesoQuote(quote: unknown): quote is PesoQuote {
+function validPesoQuote(quote: unknown): quote is PesoQuote {
   return (
     isRecord(quote) &&
     isUsableRate(rateOf(quote.compra)) &&
@@ -106,7 +106,7 @@ function setLoading(isLoading: boolean, label?: string): void {
   setRateRefreshLoading(button, isLoading, label);
 }
 
-export function showPesoQuote(quote: PesoQuote | null, source: PesoSource, wasReadBefore: boolean): void {
+function showPesoQuote(quote: PesoQuote | null, source: PesoSource, wasReadBefore: boolean): void {
   state.exchangeRateQuote = quote && { ...quote, source_key: source };
   setOptionalTextContent('dolarHoyCompra', dolarMoney(quote?.compra));
   setOptionalTextContent('dolarHoyVenta', dolarMoney(quote?.venta));

@@ -83,10 +83,10 @@ function showFailure(message: string): void {
   services.notice(message, true);
 }
 
-export const yuanQuoteRateMarkup = (rate: unknown, unit: string): Markup =>
+const yuanQuoteRateMarkup = (rate: unknown, unit: string): Markup =>
   html`${yuanRateNumber(rate)} <small>${unit}</small>`;
 
-export function yuanMarketTime(time: unknown): string {
+function yuanMarketTime(time: unknown): string {
   return `行情时间：${localTime(time) || '未知'}`;
 }
 

@@ -15,7 +15,7 @@ interface YuanSourceSettings {
   cnh: string;
 }
 
-export const yuanSourceSettings: Readonly<Record<YuanSource, YuanSourceSettings>> = {
+const yuanSourceSettings: Readonly<Record<YuanSource, YuanSourceSettings>> = {
   boc: {
     name: '中国银行',
     label: '美元现汇（汇款）牌价',

@@ -36,7 +36,8 @@ afterEach(async () => {
 
 async function openPreview(): Promise<void> {
   exportKey().click();
-  await vi.waitFor(() => expect(preview()).not.toBeNull());
+  // Three pages are drawn first.
+  while (!preview()) await nextFrame();
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
 }
 
@@ -132,7 +133,7 @@ test('a table that gives no picture leaves the reason below its key, which can b
   exportKey().click();
   exportKey().dispatchEvent(new MouseEvent('click'));
   expect([exportKey().textContent, status()]).toEqual(['导出中', '正在生成分页图片…']);
-  await vi.waitFor(() => expect(status()).toContain('表头太高'));
+  while (!status()?.includes('表头太高')) await nextFrame();
   await nextFrame();
   expect([exportKey().textContent, getExportSnapshot.mock.calls.length, preview()]).toEqual(['导出', 1, null]);
 });

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
+import { usualScaleRule } from '../../../contract/scale-labels';
 import { detections, type ScaleFrameResult } from './detections';
 import { FrameCounter } from './frame-counter';
-import { labelRule } from './labels-under-test';
 
 const ham = '2001234012508';
 const cheese = '2004321008903';
@@ -18,7 +18,7 @@ const at = (x: number, y: number, rawValue = ham): ScaleFrameResult => ({
   ],
 });
 const labelsIn = (results: readonly ScaleFrameResult[]) =>
-  detections(results, frame.width, frame.height, labelRule).map(({ barcode }) => barcode);
+  detections(results, frame.width, frame.height, usualScaleRule).map(({ barcode }) => barcode);
 
 test.each<[string, readonly ScaleFrameResult[], readonly string[]]>([
   ['equal labels side by side are two', [at(0, 0), at(110, 0)], [ham, ham]],
@@ -34,7 +34,7 @@ test.each<[string, readonly ScaleFrameResult[], readonly string[]]>([
 });
 
 test('a label’s place is told as parts of the picture, cut off at its edge', () => {
-  const found = detections({ detections: [at(950, 450)] }, frame.width, frame.height, labelRule);
+  const found = detections({ detections: [at(950, 450)] }, frame.width, frame.height, usualScaleRule);
   expect(found).toEqual([{ barcode: ham, box: { x: 0.95, y: 0.9, w: 0.05, h: 0.1 } }]);
 });
 

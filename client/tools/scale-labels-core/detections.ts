@@ -14,7 +14,7 @@ export interface ScaleFrameResult {
   readonly points?: readonly Point[];
 }
 
-export type ScaleFrameResults = readonly ScaleFrameResult[] | { readonly detections: readonly ScaleFrameResult[] };
+type ScaleFrameResults = readonly ScaleFrameResult[] | { readonly detections: readonly ScaleFrameResult[] };
 
 /** As parts of the picture's width and height. */
 interface Box extends Point {

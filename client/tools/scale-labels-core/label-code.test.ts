@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { usualScaleRule as rule } from '../../../contract/scale-labels';
 import { validBarcode } from './label-code';
-import { labelRule as rule } from './labels-under-test';
 
 const plain = { ...rule, length: 18, prefixes: ['29'], check: 'none' as const };
 

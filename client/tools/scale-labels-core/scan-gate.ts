@@ -15,7 +15,7 @@ export interface ScanSnapshot {
   readonly count: number;
 }
 
-export type ScanGateMode = 'ready' | 'saving' | 'paused' | 'undoing' | 'closed';
+type ScanGateMode = 'ready' | 'saving' | 'paused' | 'undoing' | 'closed';
 
 export interface ScanGateParts<Reply> {
   /** Settles with the server's reply. */

@@ -1,7 +1,7 @@
 import type { ScaleTrackingSettings } from '../../../contract/scale-labels';
 
 /** What the large key does: film labels, set the shop up, try again, or say why neither is possible. */
-export interface ScaleEntry {
+interface ScaleEntry {
   readonly mode: 'retry' | 'setup' | 'blocked' | 'scan';
   readonly label: string;
   readonly message: string;

@@ -3,7 +3,7 @@ import { readJson, removeStored, writeJson } from '../../core/storage';
 import type { ScanSnapshot, WaitingLabel } from '../scale-labels-core/scan-gate';
 
 /** What this device still has to save: it outlives the page, the line and the battery. */
-export interface ScaleScanJournal extends ScanSnapshot {
+interface ScaleScanJournal extends ScanSnapshot {
   /** Of the server's, to which the labels belong. */
   readonly sessionId: string;
   /** The window that films: only it may write. */

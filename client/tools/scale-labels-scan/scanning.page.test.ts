@@ -4,11 +4,11 @@ import {
   type ScaleTrackingSettings,
   scaleLabelPath,
   scaleLabelPaths,
+  usualScaleRule,
 } from '../../../contract/scale-labels';
 import { provide, services } from '../../core/services';
 import type { ScanOptions } from '../../inquiry/services';
 import { element } from '../../ui/page-under-test';
-import { labelRule } from '../scale-labels-core/labels-under-test';
 import { scalePage, scaleScope } from '../scale-labels-page/state';
 import controls from './controls.html?raw';
 import { startScaleScan } from './start';
@@ -97,7 +97,7 @@ beforeEach(async () => {
     configured: true,
     store_id: '3',
     permissions: ['scan'],
-    rule: labelRule,
+    rule: usualScaleRule,
   } as ScaleTrackingSettings;
   startScaleScan();
 });

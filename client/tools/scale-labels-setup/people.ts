@@ -15,7 +15,7 @@ export function showPeople({ grant_accounts, suggested_accounts }: ScaleTracking
     ({ user_number, display_name }) =>
       html`<button class="chip" type="button" data-scale-user="${user_number}">${display_name}<small>${user_number}</small></button>`,
   );
-  setHtml($('#scalePeople'), chips.length ? html`${chips}` : html`<p class="note">本店还没有员工账号。</p>`);
+  setHtml($('#scalePeople'), chips.length ? html`${chips}` : html`<p class="note">还没有给别的柏砚账号授权。</p>`);
   markPeople();
 }
 

@@ -32,7 +32,7 @@ export function fillScaleSettings(settings: ScaleTrackingSettings): void {
   showPeople(settings);
 }
 
-export function readRuleForm(form: HTMLFormElement): ScaleLabelRule {
+function readRuleForm(form: HTMLFormElement): ScaleLabelRule {
   const values = new FormData(form);
   const text = (name: keyof ScaleLabelRule): string => String(values.get(name) ?? '');
   const whole = (name: keyof ScaleLabelRule): number => Number(text(name));

@@ -1,10 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { type ScaleTrackingSettings, scaleLabelPath, scaleLabelPaths } from '../../../contract/scale-labels';
+import {
+  type ScaleTrackingSettings,
+  scaleLabelPath,
+  scaleLabelPaths,
+  usualScaleRule,
+} from '../../../contract/scale-labels';
 import { ApiError } from '../../core/requests/error';
 import { type ApiOptions, provide, services } from '../../core/services';
 import { element } from '../../ui/page-under-test';
-import { labelRule } from '../scale-labels-core/labels-under-test';
 import { scalePage, scaleScope } from '../scale-labels-page/state';
 import settings from './settings.html?raw';
 import { startScaleSetup } from './start';
@@ -15,7 +19,7 @@ const shop: ScaleTrackingSettings = {
   configured: true,
   store_id: '3',
   permissions: ['manage'],
-  rule: { ...labelRule, prefixes: ['20', '26'] },
+  rule: { ...usualScaleRule, prefixes: ['20', '26'] },
   sync_mode: 'active',
   grants: { 100482: ['read'] },
   grant_accounts: person('100482', 'Carlos <b>'),
@@ -64,7 +68,7 @@ test('settings are saved as they stand, and the next time both confirmations are
     {
       method: 'PUT',
       body: {
-        rule: { ...labelRule, prefixes: ['20', '26', '27'], amount_length: 4 },
+        rule: { ...usualScaleRule, prefixes: ['20', '26', '27'], amount_length: 4 },
         confirmed: true,
         verified_sales: true,
         sync_mode: 'active',

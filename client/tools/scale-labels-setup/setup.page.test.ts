@@ -1,10 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { type ScaleTrackingSettings, scaleLabelPath, scaleLabelPaths } from '../../../contract/scale-labels';
+import {
+  type ScaleTrackingSettings,
+  scaleLabelPath,
+  scaleLabelPaths,
+  usualScaleRule,
+} from '../../../contract/scale-labels';
 import { ApiError } from '../../core/requests/error';
 import { type ApiOptions, provide, type services } from '../../core/services';
 import { element, nextFrame } from '../../ui/page-under-test';
-import { labelRule } from '../scale-labels-core/labels-under-test';
 import { scalePage, scaleScope } from '../scale-labels-page/state';
 import dialog from './dialog.html?raw';
 import settings from './settings.html?raw';
@@ -80,7 +84,7 @@ beforeEach(() => {
     configured: false,
     store_id: '3',
     permissions: ['read', 'scan', 'void', 'manage'],
-    rule: labelRule,
+    rule: usualScaleRule,
     sync_mode: 'preview',
     grants: {},
     grant_accounts: {},
@@ -108,7 +112,7 @@ test('a typed label shows its amount, is confirmed once, and filming begins', as
   element('#scaleConfirmSetup').click();
   await vi.waitFor(() => expect(startBatchScan).toHaveBeenCalledOnce());
   expect(sentTo('setup').map(({ body }) => JSON.parse(String(body)))).toEqual([
-    { rule: labelRule, confirmed: true, grants: {}, sync_mode: 'preview', first_setup_only: true },
+    { rule: usualScaleRule, confirmed: true, grants: {}, sync_mode: 'preview', first_setup_only: true },
   ]);
   expect([isOpen(), code().disabled]).toEqual([false, false]);
 });

@@ -59,7 +59,7 @@ function rowsOf(label: ScaleLabelRecord): [string, string][] {
 }
 
 /** What an event adds to its name; what can't be read adds nothing. */
-export function eventDetail(text: string): string {
+function eventDetail(text: string): string {
   let detail: unknown;
   try {
     detail = JSON.parse(text);

@@ -1,9 +1,13 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import type { ScaleLabelRecord, ScaleLabelRow, ScaleTrackingSummary } from '../../../contract/scale-labels';
+import {
+  type ScaleLabelRecord,
+  type ScaleLabelRow,
+  type ScaleTrackingSummary,
+  usualScaleRule,
+} from '../../../contract/scale-labels';
 import { nextTurn } from '../../core/next-turn';
 import { provide, type ScopedIdentity, services } from '../../core/services';
 import { element, pretendHidden } from '../../ui/page-under-test';
-import { labelRule } from '../scale-labels-core/labels-under-test';
 import { scalePage } from '../scale-labels-page/state';
 import { journalKey, openScanJournal } from '../scale-labels-scan/journal';
 import dialogs from './dialogs.html?raw';
@@ -57,7 +61,7 @@ async function answer(path: string): Promise<unknown> {
   if (fails) throw new TypeError('Failed to fetch');
   if (below === '/settings') {
     const permissions = ['read', 'scan', 'void'];
-    return { configured: true, store_id: ofShop, permissions, rule: labelRule, sync_mode: 'active' };
+    return { configured: true, store_id: ofShop, permissions, rule: usualScaleRule, sync_mode: 'active' };
   }
   if (below === '/summary') return summary;
   if (below.startsWith('?')) return { items: listed, page: Number(new URLSearchParams(below).get('page')), total };

@@ -36,6 +36,8 @@ test.each([
 test.each([
   ['mi DNI es 38.204.915', personalNote],
   ['打电话 11 5555-0148', personalNote],
+  ['DNI 24,518,330', personalNote],
+  ['15–5555–0148', personalNote],
   ['１１５５５５０１４８', personalNote],
   ['三八二〇四九一五', personalNote],
   // Written like dates

@@ -13,7 +13,7 @@ function hasPersonalNumber({ barcode, note }: ProductRiskFiling): boolean {
     .replace(chineseDigit, (digit) => String(chineseDigits.indexOf(digit) % 10))
     .replaceAll(barcode, ' ')
     .replace(writtenDate, ' ');
-  return /\d(?:[\s.()/-]*\d){6}/.test(text);
+  return /\d(?:[^\p{L}\d]*\d){6}/u.test(text);
 }
 
 /**

@@ -10,7 +10,7 @@ const captions = /^(开始|结束)(日期|时间)([（(]选填[）)])?$/;
 const triggers = new WeakMap<HTMLInputElement, HTMLButtonElement>();
 
 /** A screen's own picker, for an input that means something else than a day or a moment. */
-export interface OwnDatePicker {
+interface OwnDatePicker {
   open(input: HTMLInputElement): void;
   /** What the trigger shows of a value, when it isn't the value itself. */
   shown?(value: string): string;

@@ -1,5 +1,5 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { element, nextFrame, pretendHost } from '../page-under-test';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { nextFrame, pretendHost } from '../page-under-test';
 import { startCloseControls } from './close-controls';
 import { startReturnButtons } from './return-buttons';
 import '../look/components.css';
@@ -76,14 +76,4 @@ test('a return button that gets a new text is drawn again', async () => {
   if (button) button.textContent = '← 返回明细';
   await nextFrame();
   expect([button?.textContent, button?.querySelectorAll('svg').length]).toEqual(['返回明细', 1]);
-});
-
-test("the checkout's return button leaves the checkout", async () => {
-  await show('<button id="returnFromCheckout">返回</button>');
-  startReturnButtons(running.signal);
-  element('#returnFromCheckout').click();
-  const close = vi.fn(() => true);
-  window.OutageCheckout = { open: async () => true, close };
-  element('#returnFromCheckout').click();
-  expect(close).toHaveBeenCalledOnce();
 });

@@ -1,4 +1,4 @@
-import { $, html, rawHtml, setHtml, whenParsed } from '../../core/dom';
+import { html, rawHtml, setHtml, whenParsed } from '../../core/dom';
 import { icon } from '../look/icons';
 import { followPage } from '../page-observer';
 
@@ -10,7 +10,6 @@ const knownIds = [
   'backToSalesDocuments',
   'databaseSetupReturn',
   'lpWorkspaceBack',
-  'returnFromCheckout',
   'returnFromOutageSettings',
   'returnToLogin',
 ];
@@ -48,6 +47,5 @@ export function startReturnButtons(signal?: AbortSignal): void {
       [],
       signal,
     );
-    $('#returnFromCheckout')?.addEventListener('click', () => window.OutageCheckout?.close(), { signal });
   });
 }

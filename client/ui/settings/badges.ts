@@ -27,6 +27,7 @@ const badges: Partial<Record<string, Badge>> = {
   touch: { palette: 'lavender', icon: 'speaker' },
   storeDeviceAddCard: { palette: 'lavender', icon: 'plus' },
   accountFeedbackCard: { palette: 'blue', icon: 'pen' },
+  databaseSetupGuide: { palette: 'blue', icon: 'overview' },
   databaseAuthorizeOtherDevices: { palette: 'blue', icon: 'link' },
   databaseAccessCard: { palette: 'jade', icon: 'data' },
   handheld: { palette: 'jade', icon: 'scan' },

@@ -31,25 +31,27 @@ function webpPixels(file: Buffer): number {
 
 /** The largest of the pictures that the file describes: tiles, previews and the whole. */
 function heicPixels(file: Buffer): number {
-  const description = boxOf(file, 'meta');
   let most = 0;
-  for (let at = description.indexOf('ispe'); at >= 0; at = description.indexOf('ispe', at + 4)) {
-    if (at + 16 > description.length) break;
-    most = Math.max(most, description.readUInt32BE(at + 8) * description.readUInt32BE(at + 12));
-  }
+  for (const description of boxesOf(file, 'meta'))
+    for (let at = description.indexOf('ispe'); at >= 0; at = description.indexOf('ispe', at + 4)) {
+      if (at + 16 > description.length) break;
+      most = Math.max(most, description.readUInt32BE(at + 8) * description.readUInt32BE(at + 12));
+    }
   return most;
 }
 
-/** One of the parts that the file consists of; empty when it isn't there. */
-function boxOf(file: Buffer, name: string): Buffer {
-  for (let at = 0; at + 8 <= file.length; ) {
-    const length = file.readUInt32BE(at);
-    if (file.toString('latin1', at + 4, at + 8) === name) return file.subarray(at, at + length);
-    // Longer ones, and the one that goes on to the end, hold the pictures themselves.
+/** The parts of this name. There is one, but whoever opens the file goes by the last. */
+function boxesOf(file: Buffer, name: string): Buffer[] {
+  const found: Buffer[] = [];
+  for (let at = 0; at + 16 <= file.length; ) {
+    const short = file.readUInt32BE(at);
+    // 0 is the part that goes on to the end, 1 one whose length needs more digits.
+    const length = short === 1 ? Number(file.readBigUInt64BE(at + 8)) : short || file.length;
+    if (file.toString('latin1', at + 4, at + 8) === name) found.push(file.subarray(at, at + length));
     if (length < 8) break;
     at += length;
   }
-  return Buffer.alloc(0);
+  return found;
 }
 
 /** In how many steps a JPEG is drawn. Phones may put a film behind its end, which doesn't count. */

@@ -86,6 +86,10 @@ function inflated(file: Buffer, mark: string | number, width: string): Buffer {
   return copy;
 }
 
+const hugeHeic = inflated(heic, 'ispe\0\0\0\0', '0000800000008000');
+const beforeDescription = heic.indexOf('meta') - 4;
+const afterDescription = heic.indexOf('mdat') - 4;
+
 test.each<[string, Buffer, number, RegExp]>([
   ['a text', Buffer.from('Lista de precios: yerba mate 1 kg, $ 5.450'), 400, /不是图片/],
   [
@@ -100,7 +104,13 @@ test.each<[string, Buffer, number, RegExp]>([
   ['a PNG without its picture', png.subarray(0, 60), 400, /读不了/],
   ['a PNG of a gigapixel', inflated(png, 16, '0000800000008000'), 400, /太大/],
   ['a JPEG of a gigapixel', inflated(jpeg, '\xff\xc0\x00\x11\x08', '80008000'), 400, /太大/],
-  ['a HEIC of a gigapixel', inflated(heic, 'ispe\0\0\0\0', '0000800000008000'), 400, /太大/],
+  ['a HEIC of a gigapixel', hugeHeic, 400, /太大/],
+  [
+    'one that describes itself twice',
+    Buffer.concat([heic.subarray(0, afterDescription), hugeHeic.subarray(beforeDescription)]),
+    400,
+    /太大/,
+  ],
   ['a JPEG of endless steps', Buffer.concat([jpeg.subarray(0, -2), Buffer.alloc(800, 'ffda0002', 'hex')]), 400, /太大/],
   ['11 MB', Buffer.concat([jpeg, Buffer.alloc(largestPhoto)]), 413, /过大/],
 ])('%s is refused in words, whatever its name', async (_kind, file, status, words) => {

@@ -19,7 +19,7 @@ export function pictureRoutes(app: FastifyInstance, shop: Shop): void {
   );
   app.addHook('onClose', () => pictures.close());
   const redrawn = async (request: FastifyRequest, use: SentPicture['use']): Promise<Buffer> =>
-    Buffer.from(await pictures.read({ content: await sentPhoto(request), use }));
+    Buffer.from(await pictures.read(accountOf(request).id, async () => ({ content: await sentPhoto(request), use })));
 
   app.post(
     teamPaths.convertAvatar,

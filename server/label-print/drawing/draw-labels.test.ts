@@ -1,6 +1,6 @@
 import { loadImage } from '@napi-rs/canvas';
 import Database from 'better-sqlite3';
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import type { DetailedProduct } from '../../../contract/editor';
 import type { LabelLayout, LabelObject } from '../../../contract/label-layout';
 import type { LabelPaper } from '../../../contract/label-print';
@@ -103,18 +103,24 @@ test('posters for all offers of a week don’t fill the memory of the shop’s c
   expect(gigabytes() - before).toBeLessThan(1);
 });
 
-test('labels that would be drawn for hours hold up the others for a moment only', async () => {
-  const threads = new DrawingThreads(5000);
+test('labels that would be drawn for hours hold up the others for two minutes only', async () => {
+  const threads = new DrawingThreads();
+  const one = orderOf(paperOf(58, 35), products.slice(0, 1));
+  // Two threads have begun, so that they really draw when their time is over.
+  await Promise.all([threads.draw(one), threads.draw(one)]);
   const box = { id: 'a', x_mm: 0, y_mm: 0, width_mm: 70, height_mm: 37 };
   const endless: LabelObject = {
     ...{ type: 'text', ...box, text: 'oferta de la semana '.repeat(100) },
     ...{ font_size_pt: 1000, auto_fit: true, word_wrap: true },
   };
   const endlessOrder = orderOf(a4, products, { ...sheet, objects: [endless] });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
   const refused = [1, 2].map(() => expect(threads.draw(endlessOrder)).rejects.toMatchObject({ status: 400 }));
-  const { labels } = await threads.draw(orderOf(paperOf(58, 35), products.slice(0, 1)));
-  expect(labels[0]?.error).toBe('');
+  const drawn = threads.draw(one);
+  vi.advanceTimersByTime(2 * 60_000);
   await Promise.all(refused);
+  expect((await drawn).labels[0]?.error).toBe('');
 });
 
 test('who looks at a label reads what doesn’t fit by its name', async () => {

@@ -23,8 +23,6 @@ export class DrawingThreads {
   private readonly working = new Map<Worker, Waiting & { limit: NodeJS.Timeout }>();
   private readonly idle = new Map<Worker, NodeJS.Timeout>();
 
-  constructor(private readonly longest = longestMs) {}
-
   draw(order: DrawingOrder): Promise<DrawnLabels> {
     return new Promise((resolve, reject) => {
       this.waiting.push({ order, resolve, reject });
@@ -46,7 +44,7 @@ export class DrawingThreads {
       if (!thread || !next) return;
       clearTimeout(this.idle.get(thread));
       this.idle.delete(thread);
-      this.working.set(thread, { ...next, limit: setTimeout(() => this.giveUp(thread), this.longest) });
+      this.working.set(thread, { ...next, limit: setTimeout(() => this.giveUp(thread), longestMs) });
       thread.ref();
       thread.postMessage(next.order);
     }

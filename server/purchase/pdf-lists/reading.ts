@@ -2,7 +2,7 @@ import { on } from 'node:events';
 import type { Database } from 'better-sqlite3';
 import { startThread } from '../../reading/start-thread';
 import type { PdfMessage } from './pdf-thread';
-import { keepContent, keepFailure, keepProgress } from './records';
+import { fileOf, keepContent, keepFailure, keepProgress } from './records';
 
 const longestMs = 120_000;
 const memory = { maxOldGenerationSizeMb: 700 };
@@ -17,10 +17,10 @@ export class ListReading {
 
   constructor(private readonly most = mostBytes) {}
 
-  /** One after the other. */
-  begin(db: Database, id: number, content: Buffer): void {
+  /** One after the other. Those that wait do so in the database: any number of them would fill the memory. */
+  begin(db: Database, id: number): void {
     this.last = this.last
-      .then(() => this.read(db, id, content))
+      .then(() => this.read(db, id))
       .catch((error: unknown) => console.error(`Price list ${id}:`, error));
   }
 
@@ -30,9 +30,11 @@ export class ListReading {
     await this.last;
   }
 
-  private async read(db: Database, id: number, content: Buffer): Promise<void> {
-    if (this.closing.signal.aborted) return;
-    const thread = startThread(new URL('./pdf-thread.ts', import.meta.url), new Uint8Array(content), memory);
+  private async read(db: Database, id: number): Promise<void> {
+    // Newer lists may have taken its place meanwhile.
+    const file = this.closing.signal.aborted ? undefined : fileOf(db, id);
+    if (!file) return;
+    const thread = startThread(new URL('./pdf-thread.ts', import.meta.url), new Uint8Array(file.content), memory);
     const excess = new AbortController();
     const before = process.memoryUsage.rss();
     const watch = setInterval(() => {

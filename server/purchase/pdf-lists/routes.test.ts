@@ -133,9 +133,9 @@ test('a small file that unpacks to more than the computer has is given up', asyn
     valid_from: null,
     valid_to: null,
   };
-  const { id } = addList(db, { ...sent, sha256: '', content: blanks });
+  const { id } = addList(db, { ...sent, sha256: '', content: pdfOf(blanks) });
   const reading = new ListReading(150_000_000);
-  reading.begin(db, id, pdfOf(blanks));
+  reading.begin(db, id);
   await vi.waitFor(async () => expect((await list(String(id))).error).toContain('太大'), 20_000);
   await reading.close();
   db.close();

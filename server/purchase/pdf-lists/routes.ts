@@ -29,7 +29,7 @@ export function pdfListRoutes(app: FastifyInstance, shop: Shop): void {
     const { db } = storeWithLists(request);
     const list = await sentList(request);
     const { id, isNew } = addList(db, list);
-    if (isNew) reading.begin(db, id, list.content);
+    if (isNew) reading.begin(db, id);
     return { id: String(id), already_imported: !isNew };
   });
 

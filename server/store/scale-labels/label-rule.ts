@@ -11,19 +11,6 @@ export interface ReadLabel {
   amount_minor: Cents;
 }
 
-/** As most scales here write them; a shop without a rule of its own is shown it as a beginning. */
-export const usualRule: ScaleLabelRule = {
-  length: 13,
-  prefixes: ['20'],
-  product_start: 1,
-  product_length: 7,
-  amount_start: 8,
-  amount_length: 5,
-  decimals: 0,
-  check: 'ean13',
-  currency: 'ARS',
-};
-
 const digitsOf = (code: string, start: number, length: number): string => code.slice(start - 1, start - 1 + length);
 
 /** Why a code is none of the shop's labels; undefined when it is one. */

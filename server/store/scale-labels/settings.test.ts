@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
-import { usualRule } from './label-rule';
+import { usualScaleRule } from '../../../contract/scale-labels';
 import { type ScaleSettings, settingsForLabel } from './settings';
 
-const [wholePesos, withCents] = [usualRule, { ...usualRule, decimals: 2 }];
+const [wholePesos, withCents] = [usualScaleRule, { ...usualScaleRule, decimals: 2 }];
 const settings: ScaleSettings = {
-  rule: { ...usualRule, prefixes: ['26'] },
+  rule: { ...usualScaleRule, prefixes: ['26'] },
   rule_version: 3,
   earlier_rules: [
     { rule: withCents, rule_version: 2, ended_at: 200 },

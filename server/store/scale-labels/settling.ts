@@ -6,7 +6,7 @@ import { type ReadLabel, readLabel } from './label-rule';
 import { type ScaleSettings, scaleSettings } from './settings';
 
 /** A sale in the shop's books. */
-export interface LabelledSale {
+interface LabelledSale {
   saleId: number;
   receiptNo: string;
   soldAt: number;

@@ -45,3 +45,31 @@ export function emptiable(...columns: string[]): string {
   END;
   `;
 }
+
+/**
+ * Tills on phones sell from the device's copy, so each product is sent again with its offers. Those on whole purchases
+ * are asked for at the end of every copying: one product, whichever, makes the devices come for them.
+ */
+export const offersInFeed = `
+  ${followOffers('INSERT', 'new')}
+  ${followOffers('UPDATE', 'old', 'new')}
+  ${followOffers('DELETE', 'old')}
+  -- Copies made before have no offers yet, and are only completed when there is something to copy.
+  UPDATE promotion_rules SET revision = revision;
+  UPDATE products SET barcode = barcode WHERE promotion_price > 0 OR gid = (SELECT min(gid) FROM products);
+`;
+
+/** A shop that is taken over from a file may have terms that can't be read: it is refused once all of it is here. */
+function followOffers(event: string, ...rows: ('old' | 'new')[]): string {
+  const sendAgain = rows.map(
+    (rule) => `
+    UPDATE products SET barcode = barcode WHERE barcode IN (
+      SELECT ${rule}.barcode UNION ALL
+      SELECT iif(key = 'type', (SELECT min(barcode) FROM products), atom)
+      FROM json_tree(iif(json_valid(${rule}.terms), ${rule}.terms, '{}'))
+      WHERE key IN ('barcode', 'related_barcode') OR (key = 'type' AND atom = 'order_total')
+    );`,
+  );
+  return `CREATE TRIGGER offer_${event.toLowerCase()} AFTER ${event} ON promotion_rules BEGIN${sendAgain.join('')}
+  END;`;
+}

@@ -21,12 +21,12 @@ const titles: Partial<Record<StaffModule, string>> = {
 const texts = {
   loading: '正在读取…',
   loaded: '已从本店主机读取。',
-  till: '收银请在店里的收银台进行，用您的账号登录。',
+  till: '收银要在店主登录的柏砚里打开“收银”，选自己的姓名，输入收银密码。名单和密码由店主在“团队”的“收银员”里设置。',
 };
 
 const status = (): HTMLElement | null => $('#staffModuleStatus');
 
-export function tellModule(text: string): void {
+function tellModule(text: string): void {
   status()?.replaceChildren(text);
 }
 

@@ -10,7 +10,7 @@ export interface DecodedFrame {
 
 type Decode = (video: HTMLVideoElement) => Promise<DecodedFrame>;
 
-export interface EmployeeScanner {
+interface EmployeeScanner {
   /** Done when the camera runs, or when the scan has ended before. Fails with a message for the user. */
   readonly start: (
     video: HTMLVideoElement,

@@ -15,7 +15,7 @@ import { provideTeamPending } from '../../team/pending';
 import { provideToolsPending } from '../../tools/pending';
 
 /** Answers for areas that load later. Runs first, so that whatever exists takes its place. */
-export function provideAreasToCome(): void {
+export function providePendingAreas(): void {
   provideBackupPending();
   publishCalendarPending();
   provideCashierPending();

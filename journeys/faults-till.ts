@@ -311,7 +311,7 @@ export class TillCashier {
     const closed = message.filter({ hasText: '已交班' });
     const notYet = page.locator('#varnoActionCancel');
     await page.locator('#openOutageSettings').click();
-    await page.getByText('班次与交班').click();
+    await page.getByText('班次与交班', { exact: true }).click();
     const counted = form.locator('[name="counted_cash"]');
     const drawer = (this.#drawer / 100).toFixed(2);
     await expect(counted, 'The till proposes what lies in the drawer.').toHaveValue(

@@ -36,7 +36,7 @@ test('a price is typed, one key is pressed, and the label is out before the shop
   const [first, second] = await openOnHandheld(page, ownShop, 2);
   if (!first || !second) throw new Error('The shop has too few products.');
   const save = { path: `^${editorPaths.product}${first.barcode}${productParts.editorSave}$`, method: 'POST' };
-  await orderFault(page, ownShop, { ...save, kind: 'delay', ms: 8000 });
+  await orderFault(page, ownShop, { ...save, kind: 'delay', ms: 120_000 });
   await price(page).fill('65430');
   await printKey(page).click();
   await expect.poll(() => labelsOnPaper(page)).toEqual([{ barcode: first.barcode, price: 65430 }]);
@@ -48,6 +48,7 @@ test('a price is typed, one key is pressed, and the label is out before the shop
   await printKey(page).click();
   await expect.poll(() => labelsOnPaper(page)).toHaveLength(2);
   expect((await labelsOnPaper(page))[1]).toEqual({ barcode: second.barcode, price: 8880 });
+  await page.request.delete(`${ownShop.url}/__test/faults`);
   for (const [{ barcode }, stored] of [[first, 65430] as const, [second, 8880] as const])
     await expect.poll(async () => (await readProduct(page, ownShop, barcode)).retail_price).toBe(stored);
   expect(await labelsOnPaper(page)).toHaveLength(2);

@@ -5,7 +5,8 @@ import { desktop, expect, openSignedIn, phone, test } from './shop.ts';
 const movements = [
   ['00', 'a transfer', ['资金来源与去向', 'CVU', '实收金额']],
   ['01', 'a sale by code', ['扫码付款人', '营业税预扣', '0001-00018888']],
-  ['02', "a card's money that comes tomorrow", ['待到账', '预计明天到账', '预计实收金额', '尾号']],
+  // A day after it was paid, which just after midnight was yesterday
+  ['02', "a card's money that comes a day later", ['待到账', /预计[明今]天到账/, '预计实收金额', '尾号']],
   ['04', 'a sale of which a part went back', ['已部分退款', '手续费退回', '退款后商户实收']],
   ['05', 'a refused attempt', ['付款人的余额或额度不足', '付款尝试编号', '实际到账']],
   ['06', 'a toll', ['Autopistas del Oeste', '高速通行费']],

@@ -83,6 +83,26 @@ for (const [device, viewport] of Object.entries({ phone, desktop }))
     });
   });
 
+test('a phone’s menu goes by the keyboard, and the Android download stands clear of the head', async ({
+  page,
+  shop,
+}) => {
+  await page.setViewportSize(phone);
+  await page.goto(`${shop.url}/official-preview`);
+  const [key, menu] = [page.getByRole('button', { name: '打开导航菜单' }), page.locator('#siteMenu')];
+  await key.press('Enter');
+  await expect(menu.getByRole('link').first()).toBeFocused();
+  await page.keyboard.press('Escape');
+  await expect(menu).toBeHidden();
+  await expect(key).toBeFocused();
+
+  await page.goto(`${shop.url}/download#android`);
+  await expect(page.locator('#downloads')).toHaveCSS('transform', 'none');
+  const [head, card] = [await page.locator('#top').boundingBox(), await page.locator('#android').boundingBox()];
+  expect(card?.y).toBeGreaterThan(head?.height ?? 0);
+  expect(card?.y).toBeLessThan(phone.height / 4);
+});
+
 test('what is downloaded is what was published', async ({ page, ownShop }) => {
   const notes = Array.from({ length: 8 }, (_, index) => `改进 <b>${index + 1}</b>`);
   const installer = publish(ownShop, 'setup.exe', 3 * 1024 * 1024);

@@ -10,7 +10,8 @@ async function openReceipts(page: Page, shop: ShopProcess): Promise<void> {
   await openSignedIn(page, shop);
   await page.locator('[data-tab="sales"]').filter({ visible: true }).click();
   await page.getByRole('region', { name: '销售单据' }).getByRole('button', { name: '最近30天' }).click();
-  await expect(figures(page)).toContainText('张');
+  // No single day has a thousand: today's figures stand there first.
+  await expect(figures(page)).toContainText(/\d{4} 张/);
 }
 
 async function dearestReceipts(page: Page, shop: ShopProcess): Promise<string[]> {

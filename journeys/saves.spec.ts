@@ -64,7 +64,7 @@ for (const host of [undefined, 'windows'] as const) {
       await openProduct(page, slow);
       await editor(page).locator('#posInventoryDelta').fill('3');
       await price(page).fill('5430');
-      await orderFault(page, ownShop, { ...isSave, kind: 'delay', ms: 4000 });
+      await orderFault(page, ownShop, { ...isSave, kind: 'delay', ms: 120_000 });
       await saveKey(page).click();
       await page.locator('#varnoActionConfirm').click();
       await expect(editor(page)).toBeHidden();
@@ -76,6 +76,7 @@ for (const host of [undefined, 'windows'] as const) {
       await page.locator('#varnoActionConfirm').click();
       await expect.poll(async () => (await readProduct(page, ownShop, quick.barcode)).retail_price).toBe(6540);
       await expect(runningSaves(page)).toHaveText('正在保存 1 件商品…');
+      await page.request.delete(`${ownShop.url}/__test/faults`);
 
       await openProduct(page, slow);
       await expect(price(page)).toHaveValue('5.430');

@@ -8,6 +8,7 @@ import { type OneTimeCode, type PersonCreation, peoplePaths, profileActions } fr
 import type {} from '../hosts/scanner';
 import { chromiumArguments, chromiumPath } from '../scripts/chromium.ts';
 import { cameraArguments, writeCameraVideo } from './camera-video';
+import { scan } from './scanner';
 import { desktop, expect, phone, signIn, test } from './shop';
 import type { ShopProcess } from './shop-process';
 
@@ -75,8 +76,7 @@ async function findProducts(page: Page): Promise<void> {
   const found = page.locator('#staffFound button').first();
   await found.click();
   await expect(product).toContainText((await found.getAttribute('data-barcode')) ?? 'nothing');
-  await page.keyboard.type(onTheShelf);
-  await page.keyboard.press('Enter');
+  await scan(page, onTheShelf);
   await expect(product).toContainText(onTheShelf);
   await expect(page.locator('#staffProductPrice')).toHaveText(/^\$\s[\d.]+,\d\d$/);
 }

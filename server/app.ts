@@ -77,7 +77,9 @@ function isDeeperThan(value: unknown, depth: number): boolean {
 
 function answerErrors(app: FastifyInstance): void {
   app.setNotFoundHandler((request, reply) =>
-    answer(request, reply.status(404), { detail: isApi(request) ? '没有找到请求的接口。' : '没有找到该文件。' }),
+    answer(request, reply.status(404), {
+      detail: isApi(request) ? '没有找到这项功能，请刷新页面后重试。' : '没有找到该文件。',
+    }),
   );
   app.setErrorHandler((error: FastifyError, request, reply) => {
     const refusal = refusalFor(error);

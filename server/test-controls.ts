@@ -24,6 +24,7 @@ export interface RequestsHit {
   times?: number;
 }
 
+/** A delay ends early when the faults are mended. */
 export type RequestFailure = {
   /** The work is done first, and only its answer suffers; else the request never gets that far. */
   hits?: 'answer';
@@ -105,6 +106,7 @@ interface OpenFault {
 /** For journeys only: a released server has neither these paths nor the hook. */
 export class TestControls {
   private faults: OpenFault[] = [];
+  private mending = new AbortController();
   private readonly ofAnswers = new WeakMap<FastifyRequest, Fault>();
   private readonly ofSaves = new WeakSet<FastifyRequest>();
 
@@ -118,14 +120,14 @@ export class TestControls {
       const fault = this.faultFor(request);
       if (fault?.kind === 'half-saved') this.ofSaves.add(request);
       else if (fault?.hits === 'answer' || fault?.kind === 'silent') this.ofAnswers.set(request, fault);
-      else if (fault) await commit(fault, request, reply);
+      else if (fault) await commit(fault, request, reply, this.mending.signal);
     });
     app.addHook('preHandler', async (request: ProductRequest, reply) => {
       if (this.ofSaves.has(request) && isBegun(request)) hangUp(request, reply);
     });
     app.addHook('onSend', async (request, reply, answer) => {
       const fault = this.ofAnswers.get(request);
-      return fault ? spoil(answer, fault, request, reply) : answer;
+      return fault ? spoil(answer, fault, request, reply, this.mending.signal) : answer;
     });
     app.post(testPaths.faults, (request, reply) => {
       const fault = readFault(fieldsOf(request.body));
@@ -134,6 +136,8 @@ export class TestControls {
     });
     app.delete(testPaths.faults, (_request, reply) => {
       this.faults = [];
+      this.mending.abort();
+      this.mending = new AbortController();
       return reply.status(204).send();
     });
     app.post(testPaths.host, (request, reply) => {
@@ -217,10 +221,18 @@ export class TestControls {
 const otherPage = '<!doctype html><title>登录网络</title>';
 const refusal = (status: number): object => ({ detail: `测试错误 ${status}` });
 
-async function commit(fault: Fault, request: FastifyRequest, reply: FastifyReply): Promise<unknown> {
+const delay = (ms: number, mended: AbortSignal): Promise<void> =>
+  wait(ms, undefined, { signal: mended }).catch(() => undefined);
+
+async function commit(
+  fault: Fault,
+  request: FastifyRequest,
+  reply: FastifyReply,
+  mended: AbortSignal,
+): Promise<unknown> {
   switch (fault.kind) {
     case 'delay':
-      return wait(fault.ms);
+      return delay(fault.ms, mended);
     case 'status':
       return reply.status(fault.status).send(refusal(fault.status));
     case 'abort':
@@ -242,10 +254,16 @@ function isBegun(request: ProductRequest): boolean {
 }
 
 /** What goes out in place of the answer. */
-async function spoil(answer: unknown, fault: Fault, request: FastifyRequest, reply: FastifyReply): Promise<unknown> {
+async function spoil(
+  answer: unknown,
+  fault: Fault,
+  request: FastifyRequest,
+  reply: FastifyReply,
+  mended: AbortSignal,
+): Promise<unknown> {
   switch (fault.kind) {
     case 'delay':
-      await wait(fault.ms);
+      await delay(fault.ms, mended);
       return answer;
     case 'status':
       reply.status(fault.status);

@@ -211,11 +211,6 @@ export interface CatalogReadFailure {
 declare module './state' {
   interface AppState {
     noticeTimer: number | null;
-    /** The older point-of-sale software was looked for in this page's life. */
-    autoPosConfigurationStarted: boolean;
-    ownDatabaseHealth: unknown;
-    clientNetworkProfile: unknown;
-    clientNetworkProfilePromise: Promise<unknown> | null;
     databaseAccessSession: DatabaseAccessSession | null;
     databaseConnection: DatabaseConnectionState | null;
     authorizedLanDatabase: DatabaseResource | null;

@@ -333,8 +333,6 @@ declare module '../core/state' {
     currentRun: Id | null;
     selectedRun: Id | null;
     selectedPdf: Id | null;
-    resultOffset: number;
-    resultPageSize: number;
     pollTimer: number | null;
     pdfPollTimer: number | null;
     skuBindings: SkuGroup[];

@@ -4,8 +4,6 @@ export const purchaseState = {
   currentRun: null,
   selectedRun: null,
   selectedPdf: null,
-  resultOffset: 0,
-  resultPageSize: 200,
   pollTimer: null,
   pdfPollTimer: null,
   skuBindings: [],

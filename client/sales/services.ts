@@ -142,11 +142,9 @@ declare module '../core/state' {
     salesPages: { documents: number; details: number };
     salesDocumentsTablePreferences: SalesDocumentsTablePreferences | null;
     salesDocumentsData: SalesDocuments | null;
-    salesDocumentsDraggedColumnKey: string | null;
     salesDetailsTablePreferences: SalesDetailsTablePreferences | null;
     salesDetailsData: SalesDetails | null;
     selectedSalesDocument: SelectedSalesDocument | null;
-    salesDetailsDraggedColumnKey: string | null;
     salesCategoriesData: CategorySales | null;
     salesCategoryComparisonData: { periods: readonly CategoryPeriod[] } | null;
     salesCategorySort: 'amount' | 'quantity';

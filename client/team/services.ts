@@ -354,16 +354,6 @@ declare module '../core/state' {
     account: User | null;
     teamTarget: TeamTarget | null;
 
-    // The developers' list of users
-    userOffset: number;
-    userPageSize: number;
-    userTotal: number;
-    userQuery: string;
-    userUsageRange: string;
-    userUsageStart: string;
-    userUsageEnd: string;
-    userUsage: Map<Id, unknown>;
-
     deviceGrantActivityRead?: { data: DatabaseAccessData; scope: string; promise: Promise<void> } | null;
     staffWorkspaceRead?: { scope: string; promise: Promise<StaffWorkspaceStore | undefined> } | null;
     staffWorkspaceVerifiedStore?: StaffWorkspaceStore | null;

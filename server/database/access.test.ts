@@ -90,7 +90,9 @@ test('a code pairs one device of the named account, which may ask again whether 
   const other = await shop.signedIn('NUEVA', 'another phone');
   expect((await other.post(databasePaths.claimPairingCode, claim)).status).toBe(400);
 
-  expect((await openSession(guest)).body.permissions).toContain('view_products');
+  const { permissions } = (await openSession(guest)).body;
+  expect(permissions).toEqual(expect.arrayContaining(['view_products', 'checkout_sale']));
+  expect(permissions).not.toContain('edit_product');
   expect((await openSession(other)).status).toBe(403);
   const leave = () => guest.send('DELETE', databasePaths.resources + demoResource);
   expect([(await leave()).status, (await leave()).status]).toEqual([204, 204]);

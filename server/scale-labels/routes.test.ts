@@ -5,6 +5,7 @@ import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { encodeBars } from '../../client/label-print/drawing/encode-bars';
 import type { CashierEntryResult } from '../../contract/checkout';
 import { scalePosting } from '../../contract/checkout';
+import { databasePaths } from '../../contract/database';
 import {
   type ScaleException,
   type ScaleLabelPage,
@@ -106,6 +107,22 @@ test('who has no right sees nothing, and is never refused for it', async () => {
     suggested_accounts: {},
   });
   expect((await summaryOf(employee)).total).toBeGreaterThan(0);
+});
+
+test('whom the owner lets into the shop can be let at its labels at once', async () => {
+  const rights = { lan_read: true, lan_write: false, lan_reports: false };
+  const { body } = await owner.post(`${databasePaths.pairingCodes}?resource_id=${demoResource}`, {
+    ...{ expected_user_number: 'NUEVA', expires_minutes: 10, ...rights },
+    ...{ remote_read: true, remote_write: false, remote_reports: false },
+  });
+  const guest = await shop.signedIn('NUEVA');
+  await guest.post(databasePaths.claimPairingCode, { pairing_code: body.pairing_code });
+
+  const { rule, grants, suggested_accounts } = await settingsOf(owner);
+  const [number = ''] = Object.keys(suggested_accounts);
+  const change = { rule, confirmed: true, grants: { ...grants, [number]: ['scan', 'read'] }, sync_mode: 'preview' };
+  expect((await owner.send('PUT', at('settings'), change)).status).toBe(200);
+  expect((await settingsOf(guest)).permissions).toEqual(['read', 'scan']);
 });
 
 test('a label counts once however often it is sent, also when its scan was closed meanwhile', async () => {

@@ -41,7 +41,7 @@ const peopleOf = (accounts: Database, resourceId: Id): StaffMember[] =>
   accounts
     .prepare<[Id], StaffMember>(
       `SELECT user_number, display_name, max(staff_role) AS staff_role FROM grants JOIN accounts a ON a.id = account_id
-       WHERE resource_id = ? AND status = 'active' AND staff_role IS NOT NULL GROUP BY a.id ORDER BY display_name`,
+       WHERE resource_id = ? AND status = 'active' GROUP BY a.id ORDER BY display_name`,
     )
     .all(resourceId);
 

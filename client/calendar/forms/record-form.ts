@@ -2,10 +2,10 @@ import type { Id } from '../../../contract/values';
 import { holdCurrent } from '../../core/current';
 import { $, isFormControl } from '../../core/dom';
 import { errorMessage, errorStatus } from '../../core/requests/error';
+import { showStatusLine } from '../../ui/notices/status-line';
 import { setWorking } from '../../ui/working-button';
 import { loadPersonal, reloadCalendarPersonal } from '../personal/loading';
 import { calendarRequest, sending } from '../request';
-import { setCalendarStatus } from '../status-line';
 import { showStoredChange } from './changes';
 
 type Stored<Input> = Input & { readonly id: Id };
@@ -90,7 +90,7 @@ export class RecordForm<Input extends object> {
   }
 
   #say(text: string, isError = false): void {
-    setCalendarStatus($(`#${this.#options.prefix}Status`), text, isError);
+    showStatusLine($(`#${this.#options.prefix}Status`), text, isError);
   }
 
   async save(): Promise<void> {

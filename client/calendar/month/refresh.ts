@@ -2,13 +2,13 @@ import type { Month } from '../../../contract/values';
 import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
 import { services } from '../../core/services';
+import { showStatusLine } from '../../ui/notices/status-line';
 import { separator } from '../days';
 import { loadYear } from '../model/years';
 import { calendar } from '../page-state';
 import { personalReady } from '../personal/loading';
 import { refreshCredentialReminders } from '../personal/reminders';
 import type { CalendarYear } from '../services';
-import { setCalendarStatus } from '../status-line';
 
 let shownMonth: Month | undefined;
 
@@ -41,7 +41,7 @@ async function showYear(year: CalendarYear): Promise<void> {
   await services.renderUpcomingDates();
 }
 
-const setStatus = (text: string, isError = false): void => setCalendarStatus($('#calendarStatus'), text, isError);
+const setStatus = (text: string, isError = false): void => showStatusLine($('#calendarStatus'), text, isError);
 
 function freshness({ data_updated_at, bridge_days_confirmed }: CalendarYear): string {
   const bridgeDays = bridge_days_confirmed ? '本年度阿根廷桥假已核对' : '阿根廷桥假待官方公布后补充';

@@ -1,5 +1,6 @@
 import type { CashierCardSummary, RosterCopies } from '../../team/services';
-import { type Day, dayLine, readDay, today } from './day';
+import { shopToday } from '../../ui/dates/buenos-aires-time';
+import { type Day, dayLine, readDay } from './day';
 
 /** What the phone keeps of each cashier's day: a line, for when the store can't be reached. */
 
@@ -13,11 +14,11 @@ export async function keepDay(
   isCurrent: () => boolean,
 ): Promise<boolean> {
   for (const { id } of cashiers) {
-    if (!isCurrent() || date !== today()) return false;
+    if (!isCurrent() || date !== shopToday()) return false;
     const line = async (): Promise<string> => dayLine(await day, id);
     await window.VarnoTeamBackup?.summaryRequest(id, date, kind, line, { requireBackup: true });
   }
-  return isCurrent() && date === today();
+  return isCurrent() && date === shopToday();
 }
 
 export const savedDayLine = (cashier: number, date: string): string | null =>
@@ -26,7 +27,7 @@ export const savedDayLine = (cashier: number, date: string): string | null =>
 export const cashierCardSummary: CashierCardSummary = {
   async backup({ supported, items }, isCurrent) {
     if (!supported) return true;
-    const date = today();
+    const date = shopToday();
     return keepDay(items, date, await readDay(date), isCurrent);
   },
 };

@@ -6,7 +6,6 @@ import {
   type ShiftRecords,
 } from '../../../contract/cashier';
 import type { Cents } from '../../../contract/values';
-import { buenosAiresTime } from '../../ui/dates/buenos-aires-time';
 import { money } from '../../ui/numbers/amounts';
 import { read } from '../requests';
 
@@ -18,8 +17,6 @@ export interface Day {
 }
 
 /** In the shop, whatever the device's clock says. */
-export const today = (): string => buenosAiresTime().slice(0, 10);
-
 export async function readDay(date: string): Promise<Day> {
   const ofDay = `?day=${encodeURIComponent(date)}`;
   const [sales, shifts, deletions] = await Promise.all([

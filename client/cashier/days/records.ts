@@ -4,11 +4,11 @@ import { holdCurrent } from '../../core/current';
 import { $, html, type Markup, rawHtml, setHtml } from '../../core/dom';
 import { errorMessage } from '../../core/requests/error';
 import { services } from '../../core/services';
-import { buenosAiresTime, shortDayAndTime } from '../../ui/dates/buenos-aires-time';
+import { buenosAiresTime, shopToday, shortDayAndTime } from '../../ui/dates/buenos-aires-time';
 import { icon } from '../../ui/look/icons';
 import { money } from '../../ui/numbers/amounts';
 import { keepDay, savedDayLine } from './copies';
-import { type Day, dayOf, deletionsText, differencesOf, differenceText, readDay, today } from './day';
+import { type Day, dayOf, deletionsText, differencesOf, differenceText, readDay } from './day';
 
 /** What each cashier did on the chosen day, on the cards. For whoever wasn't there. */
 
@@ -19,8 +19,8 @@ const dayField = (): HTMLInputElement | null => $<HTMLInputElement>('#cashierRec
 /** Today, until another is chosen. */
 function chosenDay(): string {
   const field = dayField();
-  if (field && !field.value) field.value = today();
-  return field?.value ?? today();
+  if (field && !field.value) field.value = shopToday();
+  return field?.value ?? shopToday();
 }
 
 /** The cards stand already; each gets its own part. */

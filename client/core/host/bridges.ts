@@ -215,3 +215,13 @@ export function readBridgeRecord<T extends object = Record<string, unknown>>(tex
 function isRecord<T extends object>(value: unknown): value is Partial<T> {
   return typeof value === 'object' && value !== null;
 }
+
+/** Only in the phone app, and only when it says something that can be read. */
+export function androidVersion(): Partial<VersionInfo> | null {
+  try {
+    const text = window.VarnoAndroid?.getVersionInfo?.();
+    return text ? readBridgeRecord<VersionInfo>(text) : null;
+  } catch {
+    return null;
+  }
+}

@@ -1,5 +1,5 @@
 import { $ } from '../dom';
-import { readBridgeRecord, type VersionInfo } from '../host/bridges';
+import { androidVersion, type VersionInfo } from '../host/bridges';
 import type { InstallPrompt } from '../services';
 
 /** The browser's offer to install the page; it can be used once. */
@@ -97,14 +97,4 @@ function isInstalled(): boolean {
 
 function helpDialog(): HTMLDialogElement | null {
   return $<HTMLDialogElement>('#mobileInstallHelpDialog');
-}
-
-/** Null outside the phone app. */
-function androidVersion(): Partial<VersionInfo> | null {
-  try {
-    const text = window.VarnoAndroid?.getVersionInfo?.();
-    return text ? readBridgeRecord<VersionInfo>(text) : null;
-  } catch {
-    return null;
-  }
 }

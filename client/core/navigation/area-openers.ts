@@ -4,7 +4,6 @@ import { type AppState, state } from '../state';
 import { writeText } from '../storage';
 import { activateSettingsPanel } from './settings-pane';
 import {
-  bar,
   isPanelShown,
   markAccountButton,
   markSubTab,
@@ -96,21 +95,11 @@ async function openManagement(wanted = 'profile'): Promise<void> {
   markTab('management');
   showBars('settings');
   markSubTab('settings', target);
-  if (isAndroidInquiryClient()) bringSubTabIntoView(bar('settings'));
   showPanel(panel);
   markAccountButton(target === 'profile');
   setSubpageDetailShell(true);
   if (inSettings) activateSettingsPanel(target);
   await loadOrForget('managementTarget', () => services.loadVisiblePanel(panel, target));
-}
-
-function bringSubTabIntoView(navigation: HTMLElement | null): void {
-  const active = navigation?.querySelector('.active');
-  if (!navigation || !active) return;
-  const frame = navigation.getBoundingClientRect();
-  const tab = active.getBoundingClientRect();
-  if (tab.left < frame.left) navigation.scrollLeft -= frame.left - tab.left;
-  else if (tab.right > frame.right) navigation.scrollLeft += tab.right - frame.right;
 }
 
 function activateTeamNavigation(target: string): void {

@@ -41,6 +41,17 @@ export function markTab(...tabs: string[]): void {
 /** Without a target none is marked. */
 export function markSubTab(bar: SubNavigation, target = ''): void {
   markByAttribute(subTabAttributes[bar], target);
+  const tabs = $(bars[bar]);
+  const tab = tabs?.querySelector('.active');
+  if (tabs && tab) bringIntoBar(tab, tabs);
+}
+
+/** Where a small screen can't hold all of them, the one that is open isn't cut off. */
+function bringIntoBar(tab: Element, tabs: Element): void {
+  const { left, right } = tab.getBoundingClientRect();
+  const frame = tabs.getBoundingClientRect();
+  if (right > frame.right) tabs.scrollLeft += right - frame.right;
+  else if (left < frame.left) tabs.scrollLeft += left - frame.left;
 }
 
 /** Shows these bars and hides the others. */
@@ -48,10 +59,6 @@ export function showBars(...shown: SubNavigation[]): void {
   for (const [name, selector] of Object.entries(bars)) {
     $(selector)?.classList.toggle('hidden', !shown.some((bar) => bar === name));
   }
-}
-
-export function bar(name: SubNavigation): HTMLElement | null {
-  return $(bars[name]);
 }
 
 export function shownPanelId(): string {
@@ -62,8 +69,11 @@ export function isPanelShown(id: string): boolean {
   return document.getElementById(id)?.matches('.tab-panel.active') ?? false;
 }
 
+/** It begins at its top, however far down the one before was read. */
 export function showPanel(id: string): void {
+  const isNew = !isPanelShown(id);
   for (const panel of document.querySelectorAll('.tab-panel')) panel.classList.toggle('active', panel.id === id);
+  if (isNew) scrollTo({ top: 0, behavior: 'instant' });
 }
 
 export function markAccountButton(active: boolean): void {

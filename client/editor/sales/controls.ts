@@ -2,6 +2,7 @@ import { salesRangeKeys } from '../../../contract/editor';
 import { $ } from '../../core/dom';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
+import { shopToday } from '../../ui/dates/buenos-aires-time';
 import { addDays } from '../../ui/dates/values';
 import {
   currentPosEditorBarcode,
@@ -9,7 +10,7 @@ import {
   isPhoneDraft,
   posRecentSalesOrderScope,
 } from '../shown-product';
-import { posSalesMaxDate, showSelectedCard, tellSalesStatus } from './figures';
+import { showSelectedCard, tellSalesStatus } from './figures';
 import { salesPolicyKey, syncPosProductSalesPolicy } from './policy';
 
 /** What the user can ask of the sales figures. */
@@ -83,7 +84,7 @@ function chooseRange(value: string): void {
 
 /** In the shop's days: a phone on another clock would have its own proposal refused. */
 function proposeDates(): void {
-  const today = posSalesMaxDate();
+  const today = shopToday();
   const [start, end] = [startDate(), endDate()];
   if (start && !start.value) start.value = addDays(today, -29);
   if (end && !end.value) end.value = today;

@@ -1,5 +1,4 @@
 import { $ } from '../../core/dom';
-import { buenosAiresTime } from '../../ui/dates/buenos-aires-time';
 import { quantity } from '../../ui/numbers/amounts';
 
 /** The sales figures of the editor: how they are written, and what stands there without one. */
@@ -12,8 +11,6 @@ export const posQuantityFormatter = {
 };
 
 /** The shop's today. */
-export const posSalesMaxDate = (): string => buenosAiresTime().slice(0, 10);
-
 const always = ['posSalesToday', 'posSales30Days'];
 const chosen = ['posSalesSelected'];
 

@@ -6,6 +6,7 @@ import { isAndroidInquiryClient } from '../../core/host/mode';
 import { isEditorOpen } from '../../core/navigation/product-editor';
 import { type CurrencyTest, provide, services } from '../../core/services';
 import { state } from '../../core/state';
+import { shopToday } from '../../ui/dates/buenos-aires-time';
 import type { PosSalesOptions } from '../inner-services';
 import { settle } from '../opening/reads';
 import {
@@ -17,7 +18,6 @@ import {
 import {
   forgetChosenRange,
   hasUsualQuantities,
-  posSalesMaxDate,
   promptWord,
   type RangeFigures,
   setPosSalesReadState,
@@ -53,7 +53,7 @@ interface SalesRead {
 
 async function loadPosSales(barcode: string, options: PosSalesOptions = {}): Promise<boolean> {
   if (!options.manual && salesWaitForUser()) return false;
-  if (options.rangeKey === 'custom' && (options.endDate ?? '') > posSalesMaxDate()) {
+  if (options.rangeKey === 'custom' && (options.endDate ?? '') > shopToday()) {
     tellSalesStatus('结束日期不能晚于今天，请重新选择');
     return false;
   }

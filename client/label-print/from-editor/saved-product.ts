@@ -1,4 +1,5 @@
 import type { LabelProductPage, LabelProductQuery, PrintItem } from '../../../contract/label-print';
+import { shopMidnight } from '../../ui/dates/buenos-aires-time';
 import { labelToday } from '../picker/filters';
 import { readPage } from '../picker/reading';
 import type { EditorPrintOptions } from '../services';
@@ -10,16 +11,14 @@ const beforeAllShops = '1753-01-01';
 const productChanged = '商品在保存后又有变化，没有打印。请到打印里核对后补打。';
 const notFound = '没有找到已保存商品的价签。请到打印里核对后补打。';
 
-const midnight = (day: string): string => `${day}T00:00:00-03:00`;
-
 /** Where the label of a product that was saved just now, or at any time, stands. */
 export function savedProductQuery(
   barcode: string,
   { pendingOnly = false, fromAnyDay = false }: { pendingOnly?: boolean; fromAnyDay?: boolean } = {},
 ): LabelProductQuery {
   return {
-    start_at: midnight(fromAnyDay ? beforeAllShops : labelToday()),
-    end_exclusive: midnight(nextDay(labelToday())),
+    start_at: shopMidnight(fromAnyDay ? beforeAllShops : labelToday()),
+    end_exclusive: shopMidnight(nextDay(labelToday())),
     pending_only: pendingOnly,
     query: barcode,
     cursor: null,

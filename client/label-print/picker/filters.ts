@@ -1,5 +1,5 @@
 import { $ } from '../../core/dom';
-import { buenosAiresTime } from '../../ui/dates/buenos-aires-time';
+import { shopMidnight, shopToday } from '../../ui/dates/buenos-aires-time';
 import { addDays } from '../../ui/dates/values';
 import { nextDay } from '../workbench-state/fields';
 
@@ -13,7 +13,7 @@ const field = (id: string): HTMLInputElement | null => $(`#${id}`);
 const range = (): HTMLSelectElement | null => $('#lpRange');
 
 /** The shop's day, "2026-03-09", moved by whole days. */
-export const labelToday = (days = 0): string => addDays(buenosAiresTime().slice(0, 10), days);
+export const labelToday = (days = 0): string => addDays(shopToday(), days);
 
 /** Only who wants other days sees the fields for them; they begin with the last week. */
 export function applyLabelDateRange(): void {
@@ -47,15 +47,13 @@ interface ListFilter {
   pending_only: boolean;
 }
 
-const midnight = (day: string): string => `${day}T00:00:00-03:00`;
-
 /** Fails with a message for the user while a date is missing. */
 export function listFilter(): ListFilter {
   const [first, last] = chosenDays();
   if (!first || !last) throw new Error('请选择开始日期和结束日期。');
   return {
-    start_at: midnight(first),
-    end_exclusive: midnight(nextDay(last)),
+    start_at: shopMidnight(first),
+    end_exclusive: shopMidnight(nextDay(last)),
     pending_only: field('lpPendingOnly')?.checked === true,
   };
 }

@@ -7,8 +7,17 @@ export function startMenu(): void {
     menu?.classList.toggle('open', isOpen);
     key?.setAttribute('aria-expanded', String(isOpen));
   };
-  key?.addEventListener('click', () => show(!menu?.classList.contains('open')));
+  key?.addEventListener('click', () => {
+    show(!menu?.classList.contains('open'));
+    // It stands before its key: whoever goes on with Tab would pass it by.
+    $('#siteMenu.open a')?.focus();
+  });
   menu?.addEventListener('click', () => show(false));
+  menu?.addEventListener('keydown', (event) => {
+    if (event.key !== 'Escape' || !menu.classList.contains('open')) return;
+    show(false);
+    key?.focus();
+  });
 }
 
 /** One answer at a time. */

@@ -21,8 +21,9 @@ export class SiteLanguage {
     this.current = language;
     document.documentElement.lang = tags[language];
     this.writeTexts();
-    for (const key of document.querySelectorAll('[data-language-toggle]')) {
+    for (const key of document.querySelectorAll<HTMLElement>('[data-language-toggle]')) {
       key.textContent = language === 'es' ? '中文' : 'Español';
+      key.lang = tags[language === 'es' ? 'zh' : 'es'];
     }
     // Whoever forbids the page to keep anything is asked again at the next visit.
     writeText(stored, language);

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { presetDays, today } from './days';
+import { shopToday } from '../../ui/dates/buenos-aires-time';
+import { presetDays } from './days';
 
 test.each([
   ['today', '2026-03-01', '2026-03-01'],
@@ -14,5 +15,5 @@ test.each([
 });
 
 test('the day is that of the shop, not of the device', () => {
-  expect(today(new Date('2026-03-02T02:59:59Z'))).toBe('2026-03-01');
+  expect(shopToday(new Date('2026-03-02T02:59:59Z'))).toBe('2026-03-01');
 });

@@ -1,4 +1,4 @@
-import { buenosAiresTime } from '../../ui/dates/buenos-aires-time';
+import { shopToday } from '../../ui/dates/buenos-aires-time';
 import { addDays } from '../../ui/dates/values';
 
 export interface DayRange {
@@ -6,10 +6,8 @@ export interface DayRange {
   readonly end: string;
 }
 
-export const today = (now = new Date()): string => buenosAiresTime(now).slice(0, 10);
-
 /** No preset reaches beyond today: payments lie behind us. A week begins on Monday. */
-export function presetDays(preset: string, day = today()): DayRange {
+export function presetDays(preset: string, day = shopToday()): DayRange {
   const since = (days: number): DayRange => ({ start: addDays(day, -days), end: day });
   switch (preset) {
     case 'yesterday':

@@ -1,8 +1,9 @@
+import { shopToday } from '../../ui/dates/buenos-aires-time';
 import { setBanner } from '../console-state/banner';
 import { chosenValue } from '../console-state/place';
 import { mpConsole } from '../console-state/state';
 import { writeWholeDays } from '../period/times';
-import { presetDays, today } from './days';
+import { presetDays } from './days';
 
 const presetButtons = (): NodeListOf<HTMLElement> => document.querySelectorAll('#mpFilters [data-mp-preset]');
 
@@ -18,7 +19,7 @@ export function markPreset(preset = ''): void {
 let writtenOn = '';
 
 export function applyPreset(preset: string): void {
-  writtenOn = today();
+  writtenOn = shopToday();
   writeWholeDays(presetDays(preset, writtenOn));
   markPreset(preset);
 }
@@ -26,7 +27,7 @@ export function applyPreset(preset: string): void {
 /** The page is open for days: what is called today must be today. */
 export function followCalendar(): void {
   const active = [...presetButtons()].find((button) => button.classList.contains('active'));
-  if (!active?.dataset.mpPreset || writtenOn === today()) return;
+  if (!active?.dataset.mpPreset || writtenOn === shopToday()) return;
   applyPreset(active.dataset.mpPreset);
   mpConsole.page = 1;
 }

@@ -3,6 +3,7 @@ import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
 import { areaReady } from '../../core/later-areas';
 import { deviceTime, isDay } from '../../ui/dates/values';
+import { showStatusLine } from '../../ui/notices/status-line';
 import type { PayrollAttendanceDay } from '../records';
 import { cycleLabels, keyOf } from '../settlement/tables';
 import { type EarlierDay, holidaysByDate, ordinaryHolidays } from './days';
@@ -60,11 +61,9 @@ async function loadYear(year: number): Promise<CalendarYear> {
 }
 
 function showStatus(text: string, isError = false): void {
-  const line = $('#payrollHolidayStatus');
   const retry = $('#retryPayrollHolidays');
   if (retry) retry.hidden = !isError;
-  line?.classList.toggle('error', isError);
-  if (line) line.textContent = text;
+  showStatusLine($('#payrollHolidayStatus'), text, isError);
 }
 
 /** Sets the period by its cycle, from the day on which it begins so far or from today. */

@@ -2,6 +2,7 @@ import type { PayrollEmployee } from '../../../contract/payroll';
 import type { Id } from '../../../contract/values';
 import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
+import { showStatusLine } from '../../ui/notices/status-line';
 import { setWorking } from '../../ui/working-button';
 import type { PayrollResult } from '../records';
 
@@ -58,11 +59,5 @@ function showSaving(): void {
 
 /** How everything that is done at the desk has ended. */
 export function showStatus(text: string, isError = false): void {
-  showLine($('#payrollCalculationStatus'), text, isError);
-}
-
-export function showLine(line: HTMLElement | null, text: string, isError = false): void {
-  if (!line) return;
-  line.textContent = text;
-  line.classList.toggle('error', isError);
+  showStatusLine($('#payrollCalculationStatus'), text, isError);
 }

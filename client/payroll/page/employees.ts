@@ -28,7 +28,7 @@ export async function loadPayrollEmployees(): Promise<void> {
       items.length ? html`${items.map(card)}` : blank('blank', '还没有员工档案', '新增员工后即可开始工资结算。'),
     );
   } catch (error) {
-    if (read === reads) setHtml(list, html`<p class="payroll-failed error">${errorMessage(error)}</p>`);
+    if (read === reads) setHtml(list, blank('failed', '没有读到员工档案', errorMessage(error)));
   } finally {
     if (read === reads) list?.removeAttribute('aria-busy');
   }

@@ -2,10 +2,11 @@ import { type PayrollPeriodRow, payrollPaths } from '../../../contract/payroll';
 import type { Id } from '../../../contract/values';
 import { $, html, setHtml } from '../../core/dom';
 import { errorMessage } from '../../core/requests/error';
+import { showStatusLine } from '../../ui/notices/status-line';
 import { money } from '../../ui/numbers/amounts';
 import type { PayrollInput } from '../records';
 import { payrollRequest } from '../request';
-import { desk, holdSettlement, showLine, showStatus } from './desk';
+import { desk, holdSettlement, showStatus } from './desk';
 
 /** What an employee was paid before, and what was begun. */
 export async function readPeriods(employeeId: Id): Promise<readonly PayrollPeriodRow[]> {
@@ -24,7 +25,7 @@ export async function loadPeriodHistory(): Promise<void> {
       $('#payrollHistory'),
       items.length ? html`${items.map(entry)}` : html`<li class="payroll-none">还没有结算过工资。</li>`,
     );
-    showLine($('#payrollHistoryStatus'), '');
+    showStatusLine($('#payrollHistoryStatus'), '');
     const dialog = $<HTMLDialogElement>('#payrollHistoryDialog');
     if (dialog && !dialog.open) dialog.showModal();
   } catch (error) {

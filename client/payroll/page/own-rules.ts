@@ -1,11 +1,12 @@
 import { type PayrollEmployee, payrollPaths } from '../../../contract/payroll';
 import { $ } from '../../core/dom';
 import { errorMessage } from '../../core/requests/error';
+import { showStatusLine } from '../../ui/notices/status-line';
 import { setWorking } from '../../ui/working-button';
 import { payrollRequest, sending } from '../request';
 import { completePayrollRules, readBaseAmount } from '../rules/form';
 import { isWageMeant } from '../rules/likely-wage';
-import { desk, holdSettlement, showLine } from './desk';
+import { desk, holdSettlement } from './desk';
 import { loadPayrollEmployees } from './employees';
 import { showEmployee } from './workspace';
 
@@ -44,5 +45,5 @@ export async function savePayrollRules(): Promise<void> {
 
 function say(text: string, isError = false): void {
   clearTimeout(clearing);
-  showLine($('#payrollRuleStatus'), text, isError);
+  showStatusLine($('#payrollRuleStatus'), text, isError);
 }

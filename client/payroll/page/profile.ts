@@ -3,13 +3,14 @@ import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
 import { errorMessage } from '../../core/requests/error';
 import { services } from '../../core/services';
+import { showStatusLine } from '../../ui/notices/status-line';
 import { setWorking } from '../../ui/working-button';
 import { payrollRequest, sending } from '../request';
 import { applyBaseAmount, applyPayrollRules, completePayrollRules } from '../rules/form';
 import { isWageMeant } from '../rules/likely-wage';
 import { amountInField } from '../rules/typed-numbers';
 import { payrollNumber } from '../settlement/numbers';
-import { desk, showLine, showStatus } from './desk';
+import { desk, showStatus } from './desk';
 import { loadPayrollEmployees, offerTeamNames } from './employees';
 import { closeWorkspace, openEmployeeWorkspace, showEmployee } from './workspace';
 
@@ -72,7 +73,7 @@ export function showCustomPosition(): void {
 }
 
 function say(text: string, isError = false): void {
-  showLine($('#payrollEmployeeStatus'), text, isError);
+  showStatusLine($('#payrollEmployeeStatus'), text, isError);
 }
 
 export async function saveEmployee(): Promise<void> {

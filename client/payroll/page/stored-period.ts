@@ -3,11 +3,12 @@ import type { Id } from '../../../contract/values';
 import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
 import { errorMessage } from '../../core/requests/error';
+import { showStatusLine } from '../../ui/notices/status-line';
 import { loadPeriodHolidays } from '../attendance/loading';
 import { applyOtherItems, renderPurchaseRows } from '../purchases/rows';
 import { payrollRequest } from '../request';
 import { applyBaseAmount, applyPayrollRules } from '../rules/form';
-import { clearDesk, desk, holdSettlement, showLine, showStatus } from './desk';
+import { clearDesk, desk, holdSettlement, showStatus } from './desk';
 import { hideResult } from './result';
 import { showSettled } from './settling';
 
@@ -32,7 +33,7 @@ export async function openPayrollPeriod(id: Id): Promise<void> {
 /** Also in the dialog that covers the desk. */
 function sayOpening(text: string, isError = false): void {
   showStatus(text, isError);
-  showLine($('#payrollHistoryStatus'), text, isError);
+  showStatusLine($('#payrollHistoryStatus'), text, isError);
 }
 
 function showPeriod(period: PayrollPeriod): void {

@@ -1,11 +1,11 @@
 import { type ClientReleases, type DesktopUpdateStatus, releasePaths } from '../../../contract/release';
 import { $ } from '../../core/dom';
+import { androidVersion } from '../../core/host/bridges';
 import { isAndroidApp, isWindowsProductClient } from '../../core/host/mode';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import type { RenderedVersion } from '../services';
 import { renderClientVersionInfo, showOwnVersion, showState, showStatus } from './card';
-import { nativeAndroidVersionInfo } from './context';
 
 interface Check {
   manual?: boolean;
@@ -42,7 +42,7 @@ export async function loadClientVersionInfo({ manual = false }: Check = {}): Pro
 }
 
 async function readReleases(manual: boolean): Promise<ClientReleases> {
-  if (nativeAndroidVersionInfo()) {
+  if (androidVersion()) {
     const android = await window.VarnoAndroidReleaseProbe?.read({ manual });
     return android ? { android } : {};
   }

@@ -1,24 +1,14 @@
 import { type ClientReleases, releasePaths } from '../../../contract/release';
-import { readBridgeRecord, type VersionInfo } from '../../core/host/bridges';
+import { androidVersion, type VersionInfo } from '../../core/host/bridges';
 import type { ClientIdentity } from '../../core/services';
 import { isReleaseVersion } from '../android-release/record';
 import type { ClientVersionContext } from '../services';
 
 export const webLabel = '柏砚网页版';
 
-/** Only in the phone app, and only when it says something that can be read. */
-export function nativeAndroidVersionInfo(): Partial<VersionInfo> | null {
-  try {
-    const text = window.VarnoAndroid?.getVersionInfo?.();
-    return text ? readBridgeRecord<VersionInfo>(text) : null;
-  } catch {
-    return null;
-  }
-}
-
 export function clientVersionContext(releases: ClientReleases): ClientVersionContext {
   const identity = window.LumatraPlatform?.clientIdentity();
-  const app = nativeAndroidVersionInfo();
+  const app = androidVersion();
   if (app) return androidContext(app, identity, releases);
   return identity?.platform === 'WINDOWS' ? windowsContext(identity, releases) : webContext(identity, releases);
 }

@@ -1,7 +1,7 @@
 import { $ } from '../../core/dom';
 import { isAndroidInquiryClient } from '../../core/host/mode';
 import { state } from '../../core/state';
-import { buenosAiresTime } from '../../ui/dates/buenos-aires-time';
+import { shopToday } from '../../ui/dates/buenos-aires-time';
 import { showRange } from './minute-range';
 import { isCustomRangeOpen, type SalesPrefix, salesField, salesPrefixes, salesValue, writeSalesDates } from './panels';
 import { salesPresetDates } from './presets';
@@ -66,7 +66,7 @@ export function updateSalesDetailsQuickButtons(): void {
 
 /** The list of receipts begins with the shop's own day: where its owner travels, the next one may have come already. */
 function firstDates(prefix: SalesPrefix): { start: string; end: string } {
-  const shopDay = buenosAiresTime().slice(0, 10);
+  const shopDay = shopToday();
   if (prefix === 'salesDocuments') return { start: shopDay, end: shopDay };
   return salesPresetDates(prefix === 'salesDetails' ? '7' : 'today');
 }

@@ -1,10 +1,11 @@
 import type { ProfileField } from '../../../contract/people';
 import { html, rawHtml, setHtml } from '../../core/dom';
+import { shopToday } from '../../ui/dates/buenos-aires-time';
 import { offerDateEntry, typedDayEntry } from '../../ui/dates/entry';
 import { icon } from '../../ui/look/icons';
 import { attachIdentityDocumentFilter } from './digit-filter';
 import { futureDateProblem, isDateField, maxLengthOf } from './field-rules';
-import { attachTeamFieldValidator, type TeamControl, type TeamFieldValidator, teamToday } from './validation';
+import { attachTeamFieldValidator, type TeamControl, type TeamFieldValidator } from './validation';
 
 /** Value and text. */
 type TeamFieldChoice = readonly [value: string, text: string];
@@ -106,9 +107,9 @@ export function createProfileField(name: ProfileField, label: string, value = ''
 }
 
 function acceptPastDays(input: HTMLInputElement): void {
-  input.max = teamToday();
+  input.max = shopToday();
   // Nobody turns the calendar's pages back to the year of a birth.
-  offerDateEntry(input, () => typedDayEntry((day) => (day > teamToday() ? futureDateProblem : '')));
+  offerDateEntry(input, () => typedDayEntry((day) => (day > shopToday() ? futureDateProblem : '')));
 }
 
 function acceptIdentityDocument(input: HTMLInputElement): void {

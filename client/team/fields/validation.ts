@@ -1,12 +1,10 @@
-import { buenosAiresTime } from '../../ui/dates/buenos-aires-time';
+import { shopToday } from '../../ui/dates/buenos-aires-time';
 import { isComposing } from '../../ui/text-fields/enter-key';
 import { fieldProblem } from './field-rules';
 
 export type TeamControl = HTMLInputElement | HTMLSelectElement;
 
 /** The shop's calendar day. */
-export const teamToday = (): string => buenosAiresTime().slice(0, 10);
-
 export interface TeamFieldValidator {
   /** Checks the field now, shows what is wrong and answers it; empty when nothing is. */
   check(): string;
@@ -35,7 +33,7 @@ export function attachTeamFieldValidator(
     const problem =
       emptyProblem && !control.value.trim()
         ? emptyProblem
-        : fieldProblem(control.name, control.value, teamToday(), control.validity.badInput);
+        : fieldProblem(control.name, control.value, shopToday(), control.validity.badInput);
     show(problem);
     return problem;
   };

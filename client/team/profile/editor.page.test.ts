@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import type { PersonProfileRecord, ProfileSave, TeamPersonRecord } from '../../../contract/people';
 import { ApiError } from '../../core/requests/error';
+import { shopToday } from '../../ui/dates/buenos-aires-time';
 import { element } from '../../ui/page-under-test';
-import { teamToday } from '../fields/validation';
 import type { PersonProfiles, ProfileEditor, TeamRequest } from '../services';
 import { mountProfileEditor } from './editor';
 
@@ -137,7 +137,7 @@ describe('saving', () => {
     expect(status()).toBe('资料已保存。');
   });
 
-  const tomorrow = new Date(Date.parse(teamToday()) + 86_400_000).toISOString().slice(0, 10);
+  const tomorrow = new Date(Date.parse(shopToday()) + 86_400_000).toISOString().slice(0, 10);
   test.each([
     ['start_date', tomorrow, '日期不能晚于今天'],
     ['identity_document', '1234567', '身份证号必须是8位数字'],

@@ -14,7 +14,7 @@ test.each([
 });
 
 test("times stand on the shop's clock, whether they come as text or as seconds", () => {
-  expect(formatScaleTime('2026-03-09T01:30:00Z')).toBe('08/03/2026 22:30');
-  expect(formatScaleTime(Date.parse('2026-03-09T01:30:00Z') / 1000)).toBe('08/03/2026 22:30');
+  expect(formatScaleTime('2026-03-09T01:30:00Z')).toBe('2026-03-08\u00a0\u00a022:30');
+  expect(formatScaleTime(Date.parse('2026-03-09T01:30:00Z') / 1000)).toBe('2026-03-08\u00a0\u00a022:30');
   expect([null, '', 'soon'].map(formatScaleTime)).toEqual(['—', '—', '—']);
 });

@@ -1,5 +1,5 @@
 import { isNativeApp } from '../../core/host/mode';
-import { buenosAiresTime } from '../../ui/dates/buenos-aires-time';
+import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
 
 const pesos = (minimumFractionDigits: number) =>
   new Intl.NumberFormat('es-AR', {
@@ -18,10 +18,8 @@ export function formatMinor(minor: number): string {
   return format.format(minor / 100);
 }
 
-/** "09/03/2026 18:30", on the shop's clock; a number counts seconds since 1970. */
+/** As everywhere, on the shop's clock; a number counts seconds since 1970. */
 export function formatScaleTime(time: string | number | null | undefined): string {
   const moment = new Date(typeof time === 'number' ? time * 1000 : (time ?? ''));
-  if (!time || Number.isNaN(moment.getTime())) return '—';
-  const [, year, month, day, clock] = /^(\d+)-(\d+)-(\d+)T(\d+:\d+)/.exec(buenosAiresTime(moment)) ?? [];
-  return `${day}/${month}/${year} ${clock}`;
+  return !time || Number.isNaN(moment.getTime()) ? '—' : displayInquiryUpdateDate(moment.toISOString());
 }

@@ -113,7 +113,7 @@ test('equal trays are registered one by one, and a scan that leaves nothing behi
   film(ham, ham);
   expect([[...registered.values()].sort(), text('scaleScanFeedback')]).toEqual([
     [ham, ham, ham, cheese],
-    '✓ 已纳入系统Jamón · $\u00a01.250 · 09/03/2026 12:00',
+    '✓ 已纳入系统Jamón · $\u00a01.250 · 2026-03-09\u00a0\u00a012:00',
   ]);
   closeCamera();
   expect([journal(), requests.at(-1), element('#scaleMessage').hidden]).toEqual([

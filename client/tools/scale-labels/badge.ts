@@ -55,5 +55,7 @@ function homeAlert(): HTMLElement {
 export function startBadge(): void {
   homeAlert();
   setInterval(pollOverdueBadge, everyMs);
+  // A page that starts slowly doesn't know its shop yet.
+  window.addEventListener('varno:catalog-connected', pollOverdueBadge);
   void pollOverdueBadge();
 }

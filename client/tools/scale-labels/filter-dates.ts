@@ -1,15 +1,10 @@
 import { $ } from '../../core/dom';
-import { buenosAiresTime } from '../../ui/dates/buenos-aires-time';
+import { shopMidnight, shopToday } from '../../ui/dates/buenos-aires-time';
 import { addDays } from '../../ui/dates/values';
-
-export const shopToday = (): string => buenosAiresTime().slice(0, 10);
-
-/** Midnight in the shop, wherever the device believes to be. */
-const dayBegins = (day: string): string => `${day}T00:00:00-03:00`;
 
 /** As the server takes them: the end is the first moment that doesn't count. */
 export function momentsOf(start: string, end: string): { start?: string; end?: string } {
-  return { ...(start && { start: dayBegins(start) }), ...(end && { end: dayBegins(addDays(end, 1)) }) };
+  return { ...(start && { start: shopMidnight(start) }), ...(end && { end: shopMidnight(addDays(end, 1)) }) };
 }
 
 /** What speaks against the chosen days; empty texts where nothing does. */

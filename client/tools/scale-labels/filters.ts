@@ -1,6 +1,6 @@
 import type { ScaleTrackingSummary } from '../../../contract/scale-labels';
 import { $, setOptionalFormValue } from '../../core/dom';
-import { shopToday } from './filter-dates';
+import { shopToday } from '../../ui/dates/buenos-aires-time';
 
 /** What the list is asked for, as it stands in the form. */
 interface Filters {

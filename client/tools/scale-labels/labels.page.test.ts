@@ -199,9 +199,9 @@ test('a label tells its story, also where an event was damaged', async () => {
   await vi.waitFor(() => expect(element<HTMLDialogElement>('#scaleDetail').open).toBe(true));
   const events = [...document.querySelectorAll('#scaleDetail ol span')].map((event) => event.textContent);
   expect(events).toEqual([
-    '08/03/2026 12:00',
-    '08/03/2026 13:00 · 包装破损或变质 · 漏了',
-    '08/03/2026 14:00 · 订单 0001-7',
+    '2026-03-08\u00a0\u00a012:00',
+    '2026-03-08\u00a0\u00a013:00 · 包装破损或变质 · 漏了',
+    '2026-03-08\u00a0\u00a014:00 · 订单 0001-7',
   ]);
   expect(text('#scaleDetailBody')).toContain('<img src=x>');
   expect(text('#scaleDetailBody')).toContain('1 天 1 小时');
@@ -212,7 +212,7 @@ test('while sales are only compared, a label names the one that was found for it
   detailed = label({ needs_review: true, sold_at: '2026-03-08T17:00:00Z', receipt_no: '0001-7' });
   element('#scaleList [data-scale-id]').click();
   await vi.waitFor(() =>
-    expect(text('.scale-explanation')).toContain('08/03/2026 14:00 卖出过一张这样的标签，订单 0001-7'),
+    expect(text('.scale-explanation')).toContain('2026-03-08  14:00 卖出过一张这样的标签，订单 0001-7'),
   );
 });
 
@@ -226,6 +226,12 @@ test('what lies too long is told beside the tabs, and the number goes when the t
   await services.loadScaleRecords();
   expect(element('#scaleNavBadge').classList.contains('hidden')).toBe(true);
   expect(element('#scaleHomeAlert').hidden).toBe(true);
+});
+
+test('the number is there as soon as the page knows its shop', async () => {
+  element('#scaleNavBadge').textContent = '';
+  window.dispatchEvent(new Event('varno:catalog-connected'));
+  await vi.waitFor(() => expect(text('#scaleNavBadge')).toBe('2'));
 });
 
 test('other pages ask for the number once a minute, and where there are no labels once a day', async () => {

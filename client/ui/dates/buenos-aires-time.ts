@@ -15,6 +15,12 @@ export function buenosAiresTime(now = new Date()): string {
   return `${parts.year}-${parts.month}-${parts.day}T${parts.hour}:${parts.minute}:${parts.second}`;
 }
 
+/** The day that the shop has, "2026-03-09". */
+export const shopToday = (now = new Date()): string => buenosAiresTime(now).slice(0, 10);
+
+/** When the day begins in the shop. */
+export const shopMidnight = (day: string): string => `${day}T00:00:00-03:00`;
+
 /** "30/12 21:05", on the shop's clock. */
 export function shortDayAndTime(moment: Date): string {
   const time = buenosAiresTime(moment);

@@ -2,6 +2,7 @@ import { weekdayNames } from '../../../calendar/days';
 import { html, type Markup } from '../../../core/dom';
 import { isRecord } from '../../../core/json-record';
 import { displayInquiryUpdateDate } from '../../../ui/dates/shown-date';
+import { blank } from '../../../ui/look/blank';
 import { money } from '../../../ui/numbers/amounts';
 
 /** Records of other pages as lines that can be read here: what each is called, and what tells it from the next. */
@@ -57,7 +58,7 @@ export function entriesOf(reply: unknown): readonly unknown[] | null {
 export const entryList = (entries: readonly unknown[]): Markup =>
   entries.length > 0
     ? html`<ul class="staff-entries">${entries.slice(0, mostEntries).map(line)}</ul>`
-    : html`<p class="note">当前没有记录。</p>`;
+    : blank('blank', '当前没有记录');
 
 /** The dollar in the two words that people ask for. */
 function quote(reply: unknown): Markup | false {

@@ -26,9 +26,12 @@ export async function chooseShop(page: Page, which: 'own' | 'another', longestMs
   const key = which === 'own' ? ownKey : `[data-database-leave]:not(${ownKey})`;
   const row = page.locator('.database-access-item', { has: page.locator(key) });
   const choose = row.getByRole('button', { name: '使用此数据库' });
+  // On the phone the list is closed.
+  const folded = page.locator('[aria-controls="databaseAccessBody"][aria-expanded="false"]');
   await page.locator('[data-tab="management"]').filter({ visible: true }).first().click();
   await page.getByRole('button', { name: '数据库', exact: true }).click();
   await expect(async () => {
+    if (await folded.isVisible()) await folded.click({ timeout: 1000 });
     if (await choose.isVisible()) await choose.click({ timeout: 1000 });
     await expect(row).toContainText('当前使用', { timeout: 3000 });
   }).toPass({ timeout: longestMs });

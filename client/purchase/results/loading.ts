@@ -61,10 +61,17 @@ function showGroups(found: PurchaseProductGroup[], limit: number | null): void {
 
 const sayCount = (): void => say(`共 ${count(shown.groups.length)} 件商品`);
 
-/** The connection, the shop or the run changed meanwhile, and nobody has asked again. */
-function giveUp(): void {
-  if (shown.groups.length > 0) sayCount();
-  else tellUnread();
+/**
+ * The connection, the shop or the run changed meanwhile, and nobody has asked again. A page that has just opened may still
+ * be going over to the shop's own network: it reads once more.
+ */
+function giveUp(isUnchanged: () => boolean): void {
+  if (shown.groups.length > 0) {
+    sayCount();
+    return;
+  }
+  tellUnread();
+  if (!isUnchanged()) loadResults().catch(() => {});
 }
 
 export function tellUnread(): void {
@@ -110,11 +117,11 @@ export async function loadResults(): Promise<boolean> {
   try {
     const found = await readGroups(limit, isCurrent, (rows) => say(`正在读取… 已读 ${count(rows)} 件`));
     if (found) showGroups(found, limit);
-    else if (load === loads) giveUp();
+    else if (load === loads) giveUp(isUnchanged);
     return found !== null;
   } catch (error) {
     if (!isCurrent()) {
-      if (load === loads) giveUp();
+      if (load === loads) giveUp(isUnchanged);
       return false;
     }
     tellUnread();

@@ -143,6 +143,17 @@ test.each<[what: string, change: () => unknown]>([
   expect(names()).toEqual(['Yerba 7']);
 });
 
+test('an empty table is filled over the new connection when the former one went meanwhile', async () => {
+  state.selectedRun = 'b';
+  const loading = services.loadResults();
+  const [late] = await requests(1);
+  state.connectionGeneration = 2;
+  late?.fail('断了');
+  expect(await loading).toBe(false);
+  (await requests(2))[1]?.answer([row(1)]);
+  await vi.waitFor(() => expect(names()).toEqual(['Yerba 1']));
+});
+
 test('a run that is no longer listed gives way to the newest one', async () => {
   const loading = services.loadResultRuns();
   (await requests(1))[0]?.answer([run('b'), run('c')]);

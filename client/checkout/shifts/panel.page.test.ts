@@ -169,7 +169,7 @@ test('a shift that was opened meanwhile is not taken back by an older answer, an
   reply.mockImplementation(async (path) =>
     path === checkoutPaths.shifts
       ? { shift: { ...openShift, id } }
-      : { ...none, shift: { ...withCash(90_000).shift, id } },
+      : { ...none, shift: { ...withCash(77_000).shift, id } },
   );
   press('outageShiftOpenForm');
   await vi.waitFor(() => expect(checkout.shiftContext?.shift?.id).toBe(id));
@@ -177,7 +177,7 @@ test('a shift that was opened meanwhile is not taken back by an older answer, an
   await loading;
   expect([checkout.shiftContext?.shift?.id, checkout.cashierEntry?.shift.id]).toEqual([id, id]);
   // The shop is asked once more what the shift has taken.
-  await vi.waitFor(() => expect(text('outageShiftCashSales')).toBe('$ 900,00'));
+  await vi.waitFor(() => expect(text('outageShiftCashSales')).toBe('$ 770,00'));
 });
 
 test('a shift that was opened here without a network counts until the shop has heard of it', async () => {

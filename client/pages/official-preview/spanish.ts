@@ -25,7 +25,7 @@ export const spanish: Readonly<Record<string, string>> = {
     'Se instala en la compu del local. Ahí quedan guardados los productos, y desde ahí cobrás, imprimís etiquetas y ves las ventas.',
   androidDesc:
     'Para el celular o el lector de mano. Consultá y cambiá precios frente a la góndola, y cobrá. Desde Android 8.0.',
-  androidDetails: 'Novedades e instalación',
+  androidDetails: 'Novedades e instalación (en chino)',
   version: 'Versión',
   size: 'Tamaño',
   downloadNow: 'Descargar ahora',

@@ -1,6 +1,7 @@
 import { connectionErrorText } from '../../core/connection-errors';
 import type { OfflineProductDraft } from '../../core/host/bridges';
 import { services } from '../../core/services';
+import { state } from '../../core/state';
 import { draftScopeKey } from '../drafts/store';
 import type { OfflineProductDraftScope } from '../services';
 import { isSyncBusy, renderOfflineProductDraftCard, sayMeanwhile, whileBusy } from './card';
@@ -29,6 +30,9 @@ async function discard(scope: OfflineProductDraftScope, draft: OfflineProductDra
 }
 
 async function press({ draftAction, barcode = '', requestId = '' }: DOMStringMap): Promise<void> {
+  // With each connection comes a new lease; until the phone has verified it, nobody's changes can be told from others'.
+  await state.pendingLeaseVerification?.promise.catch(() => {});
+  if (isSyncBusy()) return;
   if (draftAction === 'sync') return runOfflineProductSync(barcode, requestId);
   const scope = services.offlineProductDraftScope();
   const draft = services

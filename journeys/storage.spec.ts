@@ -152,7 +152,10 @@ test('a phone lets go of another shop’s products and of old pages, and keeps i
   const panel = page.locator('#storageSpacePanel');
   await expect(panel.getByText('占用明细已更新。')).toBeVisible();
   await panel.getByText(/^商品备份/).click();
-  await panel.getByRole('checkbox', { disabled: false }).check({ force: true });
+  const copy = panel.getByRole('checkbox', { disabled: false });
+  await copy.focus();
+  await page.keyboard.press('Space');
+  await expect(copy).toBeChecked();
   await panel.getByRole('button', { name: '删除所选' }).click();
   await page.getByRole('button', { name: '确认删除' }).click();
   await expect(panel.getByText('已删除 1 份')).toBeVisible();

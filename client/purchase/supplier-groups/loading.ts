@@ -35,7 +35,7 @@ export async function loadGroups(isActive: CurrencyTest = () => true): Promise<v
   const isShown = holdState(state);
   const isCurrent = (): boolean => isShown() && isActive();
   try {
-    const core = coreOfProduct();
+    const core = coreOfProduct() ?? (await readCoreAgain(state));
     if (core) takeCore(state, core);
     else await readList(state, isCurrent);
     state.untouched = editsOf(state);
@@ -52,6 +52,15 @@ const isPhoneEdit = (): boolean => isAndroidApp() && modeOf(editorForm()) === 'e
 
 const coreOfProduct = (): PosProductEditorContext | null =>
   (isPhoneEdit() && window.VarnoProductEditorContext?.peek(barcodeOf(editorForm()))) || null;
+
+/** The session under which the editor read the product may have been renewed since: what it read is forgotten then. */
+async function readCoreAgain(state: SupplierGroupState): Promise<PosProductEditorContext | null> {
+  const context = window.VarnoProductEditorContext;
+  const barcode = barcodeOf(editorForm());
+  if (!isPhoneEdit() || !context || context.legacyAllowed(barcode, context.legacyEpoch(barcode))) return null;
+  state.loadAbort = new AbortController();
+  return context.load(barcode, { signal: state.loadAbort.signal });
+}
 
 /** Fails unless the product came with all that its suppliers need. */
 export function checkCore(core: PosProductEditorContext): void {

@@ -11,8 +11,6 @@ export default defineConfig({
   // Each journey waits for what it expects to see, on a busy machine too: only what never comes ends it.
   timeout: 180_000,
   expect: { timeout: 20_000 },
-  // Of three hundred journeys one may meet a chance that is as rare in a shop. It is told as flaky, to be looked into.
-  retries: 1,
   reporter: [['list']],
   use: {
     browserName: 'chromium',

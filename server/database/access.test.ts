@@ -91,8 +91,8 @@ test('a code pairs one device of the named account, which may ask again whether 
   expect((await other.post(databasePaths.claimPairingCode, claim)).status).toBe(400);
 
   const { permissions } = (await openSession(guest)).body;
-  expect(permissions).toEqual(expect.arrayContaining(['view_products', 'checkout_sale']));
-  expect(permissions).not.toContain('edit_product');
+  expect(permissions).toContain('view_products');
+  for (const ungiven of ['edit_product', 'checkout_sale']) expect(permissions).not.toContain(ungiven);
   expect((await openSession(other)).status).toBe(403);
   const leave = () => guest.send('DELETE', databasePaths.resources + demoResource);
   expect([(await leave()).status, (await leave()).status]).toEqual([204, 204]);

@@ -33,7 +33,7 @@ export function ownedGrant(db: Database, id: Id, ownerId: Id): Grant {
 
 export function grantRecord(db: Database, grant: Grant): DeviceGrantRecord {
   const account = findAccount(db, grant.account_id);
-  const networks = networkPermissions(grant.rights);
+  const networks = networkPermissions(grant.rights, grant.staff_role !== null);
   const live = grant.status === 'active' || grant.status === 'suspended';
   return {
     id: grant.id,

@@ -108,7 +108,7 @@ export function accountRights(
   }
   const grant = findGrant(db, resourceId, caller);
   if (grant?.status !== 'active') return undefined;
-  const permissions = networkPermissions(grant.rights)[remote ? 'remote' : 'lan'];
+  const permissions = networkPermissions(grant.rights, grant.staff_role !== null)[remote ? 'remote' : 'lan'];
   if (permissions.length === 0) return undefined;
   // Not in the lists of a grant: there devices take it for the right to the reports too.
   if (permissions.includes('edit_product')) permissions.push('write');

@@ -64,7 +64,7 @@ function ownerRights(resource: Resource): Rights {
 
 function grantedRights(grant: Grant): Rights {
   const scopes = accessScopes(grant.rights);
-  const networks = networkPermissions(grant.rights);
+  const networks = networkPermissions(grant.rights, grant.staff_role !== null);
   return {
     is_owner: false,
     access_status: grant.status satisfies AccessStatus,

@@ -4,7 +4,7 @@ import { permissionCodes } from '../../contract/database';
 export type GrantRights = Omit<DeviceGrantPermissions, 'permission_policy'>;
 type Network = keyof NetworkPermissions;
 
-const reading: PermissionCode[] = ['view_products', 'view_stock', 'print_labels', 'backup_products', 'checkout_sale'];
+const reading: PermissionCode[] = ['view_products', 'view_stock', 'print_labels', 'backup_products'];
 const writing: PermissionCode[] = [
   'create_product',
   'edit_product',
@@ -32,12 +32,13 @@ export function grantRights(choice: (name: keyof GrantRights) => boolean): Grant
   };
 }
 
-/** Wherever somebody may read the products he may open the till, at which only cashiers sell, with passwords of their own. */
-export function networkPermissions(rights: GrantRights): NetworkPermissions {
+/** Who works in the shop also sells in it, wherever he may read its products. */
+export function networkPermissions(rights: GrantRights, worksInShop: boolean): NetworkPermissions {
   const on = (network: Network): PermissionCode[] => [
     ...(rights[`${network}_read`] ? reading : []),
     ...(rights[`${network}_write`] ? writing : []),
     ...(rights[`${network}_reports`] ? reports : []),
+    ...(rights[`${network}_read`] && worksInShop ? (['checkout_sale'] as const) : []),
   ];
   return { lan: on('lan'), remote: on('remote') };
 }

@@ -33,8 +33,8 @@ export function checkoutDevices(accounts: Database, store: Database, resourceId:
     .all(resourceId)
     .map(grantOf)
     .filter((grant) => !tills.some((till) => till.account_id === grant.account_id))
-    .filter(({ rights }) => {
-      const { lan, remote } = networkPermissions(rights);
+    .filter(({ rights, staff_role }) => {
+      const { lan, remote } = networkPermissions(rights, staff_role !== null);
       return [...lan, ...remote].includes('checkout_sale');
     });
   return [

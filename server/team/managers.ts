@@ -105,7 +105,7 @@ export const mayExport = ({ rank }: TeamManager, field: ProfileField): boolean =
   rank === 'owner' || (rank === 'manager' && field !== 'identity_document');
 
 function permissionsOfGrant(grant: Grant): FeaturePermission[] {
-  const { lan, remote } = networkPermissions(grant.rights);
+  const { lan, remote } = networkPermissions(grant.rights, true);
   const anywhere = new Set([...lan, ...remote]);
   const held: Record<FeaturePermission, boolean> = {
     product_lan_view: lan.includes('view_products'),

@@ -10,12 +10,14 @@ export default defineConfig({
     // Several tests start a real server, which takes its time on a busy machine.
     testTimeout: 60_000,
     hookTimeout: 60_000,
+    // As long as scripts/patient-waits.ts lets the other waits last.
+    expect: { poll: { timeout: 10_000 } },
     projects: [
       {
         extends: true,
         test: {
           name: 'rules',
-          setupFiles: './scripts/test-values.ts',
+          setupFiles: ['./scripts/test-values.ts', './scripts/patient-waits.ts'],
           include: ['{client,server,contract,hosts,scripts}/**/*.test.ts'],
           exclude: ['**/*.page.test.ts', 'node_modules/**'],
           environment: 'node',
@@ -37,7 +39,7 @@ export default defineConfig({
         },
         test: {
           name: 'page',
-          setupFiles: './scripts/test-values.ts',
+          setupFiles: ['./scripts/test-values.ts', './scripts/patient-waits.ts'],
           include: ['client/**/*.page.test.ts', 'hosts/**/*.page.test.ts'],
           browser: {
             enabled: true,

@@ -48,6 +48,13 @@ async function newestRelease(): Promise<AndroidRelease> {
   return response.json();
 }
 
+/** The app downloads nothing that it couldn't check afterwards. */
+async function newestWholeRelease(): Promise<AndroidRelease> {
+  const release = await newestRelease();
+  if (!release.sha256) throw new Error('版本服务器返回的信息不完整，请重试');
+  return release;
+}
+
 export async function requestLatestRelease(request_id: string): Promise<void> {
   try {
     announce({ request_id, release: await newestRelease() });
@@ -58,7 +65,7 @@ export async function requestLatestRelease(request_id: string): Promise<void> {
 
 export async function checkForUpdates(): Promise<void> {
   try {
-    const release = await newestRelease();
+    const release = await newestWholeRelease();
     announce({ release });
     if (release.version_code <= pretended(versionInfo().version_name).version_code) tell('current', 100);
     else if (told === 'failed') tellWhatIsReady();
@@ -70,7 +77,7 @@ export async function checkForUpdates(): Promise<void> {
 export async function downloadLatestUpdate(): Promise<void> {
   tell('preparing');
   try {
-    const release = await newestRelease();
+    const release = await newestWholeRelease();
     const file = release.download_url ? await download(release) : await pretendDownload();
     tell('verifying', 100);
     if (file && (await digestOf(file)) !== release.sha256)

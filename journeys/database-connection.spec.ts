@@ -16,15 +16,15 @@ async function switchHost(page: Page, shop: ShopProcess, data: HostSwitch): Prom
   expect(reply.ok()).toBe(true);
 }
 
+/** What the connection asks for. On the store's network the shop's categories need a further session for the way round. */
 function countRequests(page: Page): () => Record<string, number> {
   const counts: Record<string, number> = {};
   page.on('request', (request) => {
     const { pathname } = new URL(request.url());
     const isSession = pathname === databasePaths.sessions;
-    if (isSession || pathname === databasePaths.access) {
-      const name = isSession ? (request.postDataJSON().remote ? 'remote session' : 'LAN session') : 'access read';
-      counts[name] = (counts[name] ?? 0) + 1;
-    }
+    if (!isSession && pathname !== databasePaths.access) return;
+    const name = isSession ? (request.postDataJSON().remote ? 'remote session' : 'LAN session') : 'access read';
+    if (name !== 'remote session' || !counts['LAN session']) counts[name] = (counts[name] ?? 0) + 1;
   });
   return () => counts;
 }

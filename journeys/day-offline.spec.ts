@@ -72,7 +72,11 @@ test('a whole day is sold without a network; all of it arrives in order, and the
     return route.continue();
   });
   await context.setOffline(false);
-  await expect.poll(() => arrived.size, { timeout: 90_000 }).toBe(prices.length - 1);
+  // One after another: on a slow line that takes minutes, but never long until the next.
+  while (arrived.size < prices.length - 1) {
+    const before = arrived.size;
+    await expect.poll(() => arrived.size).toBeGreaterThan(before);
+  }
   expect([...arrived]).toEqual(prices.filter((pesos) => pesos !== refused));
   await expect(page.locator('#openOutageSettings')).toHaveAttribute('data-unsettled', '1');
 

@@ -23,7 +23,7 @@ for (const size of [phone, desktop]) {
 
     // Who doesn't want to wait ticks the other source; the slow answer changes nothing any more.
     const late = page.waitForResponse('**/api/dolar-hoy');
-    await page.getByRole('radio', { name: 'BNA' }).check({ force: true });
+    await page.locator('label').filter({ hasText: 'BNA' }).click();
     await expect(page.locator('#dolarHoyFetchedAt')).toContainText('本次读取');
     const price = await page.locator('#dolarHoyVenta').innerText();
     await late;
@@ -46,7 +46,7 @@ for (const size of [phone, desktop]) {
 
     await behave(page, ownShop, { source: 'tradingview', leaves_out: 'cnh' });
     await page.getByRole('button', { name: '人民币', exact: true }).first().click();
-    await page.getByRole('radio', { name: 'TradingView' }).check({ force: true });
+    await page.locator('label').filter({ hasText: 'TradingView' }).click();
     await expect(page.locator('#yuanCnyResult')).toContainText('¥ 7');
     await expect(page.locator('#yuanCnhRate')).toHaveText('此来源没有离岸汇率');
 

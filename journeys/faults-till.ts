@@ -319,11 +319,14 @@ export class TillCashier {
       { timeout: longestBreakMs },
     );
     await expect(async () => {
-      await counted.fill(drawer.replace('.', ','), { timeout: 2000 });
-      await form.getByRole('button').click({ timeout: 2000 });
-      await expect(closed.or(notYet).filter({ visible: true })).toBeVisible();
-      // Some sales are still on their way.
-      if (await notYet.isVisible()) await notYet.click({ timeout: 2000 });
+      // An earlier press may have closed it meanwhile.
+      if (await form.isVisible()) {
+        await counted.fill(drawer.replace('.', ','), { timeout: 2000 });
+        await form.getByRole('button').click({ timeout: 2000 });
+        await expect(closed.or(notYet).filter({ visible: true })).toBeVisible();
+        // Some sales are still on their way.
+        if (await notYet.isVisible()) await notYet.click({ timeout: 2000 });
+      }
       await expect(closed).toBeVisible({ timeout: 100 });
     }).toPass({ timeout: longestBreakMs });
     const said = await message.innerText();

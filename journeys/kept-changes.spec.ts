@@ -20,6 +20,8 @@ async function keepChange(page: Page, { barcode }: PosProduct, changes: object):
     phone.listProductDrafts = list;
     return isKept;
   };
+  // It keeps changes of the products that it has copied.
+  await expect(page.locator('#androidProductBackupStatus')).toContainText('种商品', { timeout: 60_000 });
   await expect.poll(() => page.evaluate(keep, [barcode, JSON.stringify(changes)] as [string, string])).toBe(true);
 }
 

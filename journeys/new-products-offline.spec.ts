@@ -91,6 +91,10 @@ test.describe('where no network reaches', () => {
     await expect(sendAll(page)).toBeVisible();
     await orderFault(page, ownShop, { path: `^${editorPaths.products}$`, kind: 'abort', hits: 'answer', times: 2 });
     await sendAll(page).tap();
+    // They leave the list one after another.
+    for (const { barcode } of delivery) {
+      await expect(page.getByRole('listitem').filter({ hasText: barcode })).toHaveCount(0);
+    }
     await expect(page.locator('#localNewProductsStatus')).toContainText('5 件已建到电脑');
     for (const product of delivery) await expectWhole(page, ownShop, product);
     await page.getByRole('button', { name: '关闭', exact: true }).tap();

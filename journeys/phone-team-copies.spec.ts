@@ -12,8 +12,10 @@ test('without the shop’s computer the owner reads who works there and at the t
   await openSignedIn(page, ownShop);
   await page.getByRole('button', { name: '设置', exact: true }).click();
   await page.getByRole('button', { name: '数据库', exact: true }).click();
-  await expect(page.locator('#androidProductBackupCard')).toContainText(/\d 种商品\s*核对一致/);
   await page.getByRole('button', { name: '立即备份' }).click();
+  const backup = page.locator('#androidProductBackupCard');
+  await expect(backup).toContainText(/已处理 |核对一致/);
+  await expect(backup).toContainText(/\d 种商品\s*核对一致/);
   await expect
     .poll(() => page.evaluate(() => window.VarnoTeamBackup?.cached('summaries')?.items))
     .toMatchObject(expect.anything());
@@ -31,7 +33,8 @@ test('without the shop’s computer the owner reads who works there and at the t
   await expect(page.locator('#paymentChoice input').first()).toBeDisabled();
 
   await turnComputer(true);
-  await page.getByRole('button', { name: '重新连接', exact: true }).click();
+  // The page looks for the shop too: when it has found it first, the key is gone.
+  await page.locator('#reconnectCashiers').evaluate((key: HTMLElement) => key.hidden || key.click());
   await expect(cashiers.first().getByRole('button', { name: '修改 陈美玲' })).toBeVisible();
   await expect(page.locator('#paymentChoice input').first()).toBeEnabled();
 });
@@ -51,6 +54,8 @@ test.describe('with the whole line dead', () => {
     await expect
       .poll(() => page.evaluate(() => window.VarnoTeamBackup?.cached('people')?.items.length))
       .toBeGreaterThan(0);
+    // The stand-in for the phone's app comes with the page; a phone has its app without a line.
+    await expect.poll(() => page.evaluate(async () => Boolean(await caches.match('/app')))).toBe(true);
 
     await page.context().setOffline(true);
     await page.reload();

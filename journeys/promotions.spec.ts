@@ -95,7 +95,7 @@ for (const [device, viewport, host] of [
           (await readRules(page, ownShop)).filter((rule) => rule.name === name);
 
         await page.locator(`#promotion-tab-${tab}`).click();
-        await panel.getByRole('button', { name: '新增活动' }).click();
+        await panel.getByRole('button', { name: '新增活动', exact: true }).click();
         const chosen = free.splice(0, products);
         for (const barcode of chosen) {
           await editor.getByPlaceholder('输入条码').fill(barcode);
@@ -195,7 +195,7 @@ test('an activity whose answer is lost is there once, as it was saved last', asy
   await openSignedIn(page, ownShop);
   await page.locator('[data-tab="promotions"]').click();
   await page.locator('#promotion-tab-amount').click();
-  await page.locator('#promotion-panel-amount').getByRole('button', { name: '新增活动' }).click();
+  await page.locator('#promotion-panel-amount').getByRole('button', { name: '新增活动', exact: true }).click();
   const editor = editorOf(page);
   await fill(editor, { name: '满减', amount_threshold: '1.000', amount_off: '100' });
   await orderFault(page, ownShop, {

@@ -39,8 +39,9 @@ test('what the shop has only half stored is completed from the editor, and the n
   await price(page).fill('5430');
   await orderFault(page, ownShop, { path: isSave.path, kind: 'half-saved' });
   await saveKey(page).click();
-  await expect.poll(async () => (await stored()).retail_price).toBe(5430);
-  expect((await stored()).chinese_name).toBe(product.chinese_name);
+  // A browser sends the save again by itself before it says that the line broke.
+  await expect(restoreKey(page)).toBeEnabled();
+  expect(await stored()).toMatchObject({ retail_price: 5430, chinese_name: product.chinese_name });
 
   await page.request.delete(`${ownShop.url}/__test/faults`);
   await page.reload();
@@ -175,7 +176,7 @@ test('a product that comes back stands among its own offers, sales and past pric
   const barcode = offers.items.find((offer) => offer.barcode)?.barcode ?? '';
   const told = async (): Promise<string[]> => {
     await expect(editor(page).locator('#posEditorPromotionSummary')).toBeVisible();
-    await expect(editor(page).locator('#posPriceHistoryList p').first()).toContainText('售价');
+    await expect(editor(page).locator('#posPriceHistoryList p').first()).toContainText('改价时间');
     return editor(page)
       .locator('#posEditorPromotionSummary, #posPriceHistoryList, #posRecentSalesBody')
       .allInnerTexts();

@@ -49,7 +49,10 @@ export async function launchShop({
   const start = (atPort: number): ChildProcess =>
     spawn(
       process.execPath,
-      ['--import', 'tsx', 'scripts/start.ts', '--client', client, ...(host ? ['--host', host] : [])],
+      [
+        ...['--import', 'tsx', ...(process.env.SLOW_LINE ? ['--import', './journeys/slow-line.ts'] : [])],
+        ...['scripts/start.ts', '--client', client, ...(host ? ['--host', host] : [])],
+      ],
       {
         cwd: root,
         stdio: ['ignore', 'pipe', 'pipe'],

@@ -110,20 +110,20 @@ test('who signs in for the desktop shell ends at the shell on this computer', as
 });
 
 test('a page left open follows who signs out or in beside it', async ({ page, context, shop }) => {
+  const owner = '陈永兴';
   await openSignedIn(page, shop);
-  await expect(page.locator('#headerAccountName')).toHaveText(/\S/);
-  const owner = await page.locator('#headerAccountName').textContent();
+  await expect(page.locator('#headerAccountName')).toHaveText(owner);
   const other = await context.newPage();
   await other.goto(`${shop.url}/app`);
   await other.locator('#headerAccountButton').click();
-  await expect(other.locator('#accountIdentity')).toContainText(owner ?? '');
+  await expect(other.locator('#accountIdentity')).toContainText(owner);
   await other.getByRole('button', { name: '退出登录' }).click();
   await other.locator('#confirmAccountLogout').click();
   await expect(other, 'without a reason: he knows it').toHaveURL(`${shop.url}/login`);
   await expect(page.locator('#authDescription')).toHaveText('登录已失效，请重新登录。');
 
   await signIn(page, 'demo', password);
-  await expect(page.locator('#headerAccountName')).toHaveText(owner ?? '');
+  await expect(page.locator('#headerAccountName')).toHaveText(owner);
   await openSignedIn(other, shop, '/app', 'LINMEI');
   await expect(page.locator('#headerAccountName')).toHaveText('林梅');
 });

@@ -92,7 +92,7 @@ test.describe('in the phone app', () => {
     await box.press('Enter');
     const editor = page.locator('#posProductEditor');
     await editor.locator('#togglePosRecentSales').click();
-    await editor.locator('#posRecentSalesBody tr').first().click();
+    await editor.locator('#posRecentSalesBody [data-recent-position]').first().click();
     await editor.getByRole('button', { name: '打开单据' }).click();
     await expect(lines(page).filter({ hasText: barcode })).not.toHaveCount(0);
     const asked = followSales(page);

@@ -25,6 +25,8 @@ export function createApp(shop: Shop, servedBy: ServedBy, opened: Promise<void>)
   const app = fastify({
     bodyLimit: largestBody,
     forceCloseConnections: true,
+    // An old computer that has just been switched on starts slowly; its shop opens late rather than not at all.
+    pluginTimeout: 120_000,
     // Behind a public address stands a proxy on this computer. It says who asks, and whether over TLS.
     trustProxy: servedBy === 'server' && shop.settings.publicUrl !== '' && 'loopback',
   });

@@ -5,6 +5,12 @@ import { services } from '../core/services';
 import { randomUuid } from '../core/values/random-uuid';
 import type { TeamBackup } from '../team/services';
 
+/** Whose cashiers these are. The rights and the way to the shop may change while somebody works with them. */
+export function shownShop(): string {
+  const { account_key, resource_id } = services.currentScopedIdentity();
+  return JSON.stringify([account_key, resource_id]);
+}
+
 const preserving = { preserveDatabaseSessionOnForbidden: true };
 
 export const read = <Reply>(path: string, signal?: AbortSignal): Promise<Reply> =>

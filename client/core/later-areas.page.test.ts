@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import '../sales/services';
 import '../tools/services';
-import { areaReady, provideLater, publishLater } from './later-areas';
+import { areaReady, loadLaterAreas, provideLater, publishLater } from './later-areas';
 import { provide, services } from './services';
 
 declare const __RELEASE_VERSION__: string;
@@ -58,4 +58,21 @@ test('an area finds its markup in the page, and what the user may not see is hid
   load.mockResolvedValue({ ...sales, start: () => steps.push(document.querySelector('#staff')?.id ?? 'missing') });
   await areaReady('team');
   expect(steps).toEqual(['staff', 'hidden']);
+});
+
+test('an area that a bad line kept away comes later by itself', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'requestIdleCallback'] });
+  const start = vi.fn();
+  let isBad = true;
+  load.mockImplementation(async (name: string) => {
+    if (isBad && name === 'phone-copying') throw new TypeError('Failed to fetch dynamically imported module');
+    return { ...sales, start: name === 'phone-copying' ? start : () => {} };
+  });
+  void loadLaterAreas(Promise.resolve());
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(load).toHaveBeenLastCalledWith('tutorial');
+  isBad = false;
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(start).toHaveBeenCalledOnce();
+  vi.useRealTimers();
 });

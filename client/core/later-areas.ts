@@ -14,7 +14,12 @@ interface AreaProgram {
   markup: readonly string[];
 }
 
-const notLoaded = '这项功能没有加载成功，请检查网络后再试。';
+class NotLoaded extends Error {
+  constructor(cause: unknown) {
+    super('这项功能没有加载成功，请检查网络后再试。', { cause });
+  }
+}
+
 const releaseChanged = '此页资源版本已变化，请保存工作后刷新页面。';
 const areas = new Map<LaterArea, Promise<void>>();
 
@@ -42,7 +47,7 @@ export function startWithPage(area: LaterArea, start: () => void): void {
 
 async function loadProgram(area: LaterArea): Promise<AreaProgram> {
   const program = await loadOnDemand<AreaProgram>(area).catch((cause: unknown) => {
-    throw new Error(notLoaded, { cause });
+    throw new NotLoaded(cause);
   });
   // Without a service worker the server gives an old page its newest file.
   if (program.release !== __RELEASE_VERSION__) throw new Error(releaseChanged);
@@ -100,6 +105,7 @@ export function publishLater(area: LaterArea, name: PageName, panelId: string): 
 }
 
 const longestStartMs = 2000;
+const retryMs = 10_000;
 const quiet = (): Promise<unknown> => new Promise((resolve) => (window.requestIdleCallback ?? setTimeout)(resolve));
 
 /** One after another, so that the page answers in between. */
@@ -107,9 +113,18 @@ export async function loadLaterAreas(pageStands: Promise<void>): Promise<void> {
   await Promise.race([pageStands, new Promise((waited) => setTimeout(waited, longestStartMs))]);
   await quiet();
   insertSettings();
-  for (const area of Object.keys(laterAreas) as LaterArea[]) {
+  await loadAll(Object.keys(laterAreas) as LaterArea[]);
+}
+
+/** Some work without ever being called, such as what copies the products to the phone: a bad line may only delay them. */
+async function loadAll(wanted: readonly LaterArea[]): Promise<void> {
+  const missing: LaterArea[] = [];
+  for (const area of wanted) {
     await quiet();
-    // Who needs it tries again, and tells the user why it can't be loaded.
-    await areaReady(area).catch(() => {});
+    await areaReady(area).catch((error: unknown) => {
+      // Who needs it sooner tries by himself, and hears why it can't be loaded.
+      if (error instanceof NotLoaded) missing.push(area);
+    });
   }
+  if (missing.length) setTimeout(() => void loadAll(missing), retryMs);
 }

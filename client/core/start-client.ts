@@ -1,13 +1,14 @@
 import { corePaths, type User } from '../../contract/core';
 import { type Dashboard, databasePaths } from '../../contract/database';
 import { connectionErrorText } from './connection-errors';
+import { holdCurrent } from './current';
 import { $ } from './dom';
 import { isAndroidInquiryClient, isSunmiHandheldMode } from './host/mode';
 import { withMarkup } from './later-markup';
-import { inquirySearchIsBlank } from './navigation/panel-loading';
 import { showFailure } from './requests/show-failure';
 import { hasDeveloperAccess } from './rights/capabilities';
 import { services } from './services';
+import { accountScope } from './sessions/connection-scope';
 import { type DatabaseAccessPreload, preloadSunmiDatabaseAccess } from './sessions/database-preload';
 import { takeInterruptedPairing } from './sign-in/interrupted-pairing';
 import { state } from './state';
@@ -20,6 +21,8 @@ const retryLimitMs = 15_000;
 /** Brings the page from its bare markup to work. Once a page; its failure goes to the function below. */
 export async function initializeClient(): Promise<void> {
   const trace = startTrace();
+  // Before any wait: the user may choose another one as soon as he sees the box.
+  services.restoreInquirySearchMode();
   const overview = readOverview(trace);
   state.overviewRead = overview.then(
     () => {},
@@ -32,7 +35,7 @@ export async function initializeClient(): Promise<void> {
   trace('database-access');
   await resumeInterruptedPairing();
   await restoreViews();
-  if ($('#priceSearch') && inquirySearchIsBlank()) await services.runInquirySearch();
+  if ($('#priceSearch')) await services.showProductsAtStart();
   trace('finished');
   if (hasDeveloperAccess(state.dashboard?.current_user)) await loadPurchaseAnalysis();
 }
@@ -88,6 +91,7 @@ function initializeMobileInstallFallback(): void {
 }
 
 async function readSignedInUser(trace: (milestone: string) => void): Promise<void> {
+  const isSameSignIn = holdCurrent(accountScope);
   const identityRead = services.api<User>(corePaths.me).then((user) => {
     trace('identity');
     return user;
@@ -96,7 +100,7 @@ async function readSignedInUser(trace: (milestone: string) => void): Promise<voi
   const dashboardRead = isHandheld ? services.api<Dashboard>(databasePaths.dashboard) : null;
   const [identity, prefetchedData] = await Promise.all([identityRead, dashboardRead]);
   state.signedInIdentity = identity;
-  await services.loadDashboard({ deferInitialInquiry: true, prefetchedData });
+  await services.loadDashboard({ deferInitialInquiry: true, prefetchedData, isSameSignIn });
   trace('dashboard');
 }
 
@@ -126,7 +130,6 @@ async function resumeInterruptedPairing(): Promise<void> {
 }
 
 async function restoreViews(): Promise<void> {
-  services.restoreInquirySearchMode();
   state.inquiryTablePreferences = services.readInquiryTablePreferences();
   services.applyInquiryTablePreferences();
   state.salesDocumentsTablePreferences = services.readSalesDocumentsTablePreferences();

@@ -9,6 +9,7 @@ import type {
 } from '../../contract/database';
 import type { Id } from '../../contract/values';
 import type { RepeatableOptions } from '../core/requests/call';
+import type { CurrencyTest } from '../core/services';
 
 /** How the page reaches the chosen store database. Replaced as a whole, so a holder can tell by identity that it changed. */
 export interface DatabaseConnectionState {
@@ -235,6 +236,8 @@ export interface LoadDashboardOptions {
   deferInitialInquiry?: boolean;
   /** A dashboard reply that was read in advance. */
   prefetchedData?: Dashboard | null;
+  /** Whether the sign-in is still the one under which that was asked for. */
+  isSameSignIn?: CurrencyTest;
 }
 
 declare global {

@@ -178,7 +178,10 @@ declare module '../core/services' {
 
     resetPosSales(): void;
     loadPosSales(barcode: string, options?: PosSalesOptions): Promise<boolean>;
-    loadPosRecentSales(barcode: string, options?: { throwOnError?: boolean; manual?: boolean }): Promise<boolean>;
+    loadPosRecentSales(
+      barcode: string,
+      options?: { throwOnError?: boolean; manual?: boolean; retryOnScopeChange?: boolean },
+    ): Promise<boolean>;
     posRecentSalesOrderScope(): string;
 
     resetProductPromotionCard(mode: EditorMode, barcode: string): void;

@@ -82,5 +82,5 @@ export function startEditorKeyboard(): void {
   keepCursorInView();
   bindProductNameField();
   bindShortcutSettings();
-  $('#directRetailEditMode')?.addEventListener('change', saveDirectRetailEditMode);
+  $('#directRetailEditMode')?.addEventListener('change', () => void saveDirectRetailEditMode());
 }

@@ -7,6 +7,7 @@ import {
   saveProductCategorySelection,
 } from './categories/filter';
 import { resetAndroidInquirySearchCategory } from './categories/reset';
+import { untilConnected } from './connecting';
 import {
   captureInquiryEditorReturn,
   finishAutoBarcodeCreation,
@@ -26,11 +27,11 @@ import {
 } from './lists/full-catalogue';
 import { startListPaging } from './lists/list-end';
 import { startMatchCount } from './lists/match-count';
-import { showUnpairedOwnStorePrompt } from './lists/product-lists';
+import { loadMoreActiveMarketProducts, showUnpairedOwnStorePrompt } from './lists/product-lists';
 import { applyProductsToInquiry, clearInquiryAfterProductSave } from './lists/saved-products';
 import { startSalesInquiryProgress } from './sales/progress';
 import { globalSearch } from './search/run';
-import { runInquirySearch, startSearchRecovery } from './search/search';
+import { runInquirySearch, showProductsAtStart, startSearchRecovery } from './search/search';
 import { applyInquirySimilarQuery } from './search/similar-products';
 import { dismissInquirySearchKeyboard, returnCursorToSearch } from './search-box/box';
 import { readSearchHistory, rememberSearch, setSearchHistoryOpen, startSearchHistory } from './search-box/history';
@@ -46,6 +47,8 @@ import { finishInquirySearchProgress } from './search-box/progress';
 export function startInquirySearch(): void {
   provide({
     runInquirySearch,
+    showProductsAtStart,
+    untilConnected,
     globalSearch: () => globalSearch(),
     inquirySearchMode,
     setInquirySearchMode,
@@ -86,6 +89,6 @@ export function startInquirySearch(): void {
   startCategoryFilter();
   startFullCatalogue();
   startSearchRecovery();
-  startListPaging();
+  startListPaging(() => void loadMoreActiveMarketProducts());
   startTableSorting();
 }

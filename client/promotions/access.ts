@@ -1,10 +1,19 @@
 import type { PromotionDirectory, PromotionWriteScope } from '../../contract/promotions';
 import { services } from '../core/services';
-import { isPresentPlace } from '../core/sessions/product-place';
+import { isPresentPlace, presentPlace, presentPlaceParts, productPlace } from '../core/sessions/product-place';
 import { promotionLists } from './lists';
 
 /** The shop, the account and the way there. What was read on another way still holds; see `isPresentPlace`. */
 export const currentPromotionScope = (): string => services.posProductMetadataCacheKey();
+
+/**
+ * Tells after each wait whether the shop and the account are still those of now, whatever way leads there. A page that has
+ * just opened, or finds its database again, doesn't know them for a moment: then nobody has chosen others.
+ */
+export function holdShop(): () => boolean {
+  const before = presentPlaceParts();
+  return () => presentPlaceParts().every((part, index) => part === before[index] || !part || !before[index]);
+}
 
 /** What the last read of the activities told of the shop and of who asked. The page of activities keeps it. */
 export const promotionAccess: {
@@ -16,8 +25,16 @@ export const promotionAccess: {
   failure: string;
 } = { scope: null, writeScope: null, canManage: false, failure: '' };
 
-/** The activities that the page has are those of the present shop and account. */
-export const isOfPresentShop = (): boolean => promotionAccess.scope !== null && isPresentPlace(promotionAccess.scope);
+/**
+ * The activities that the page has are those of the present shop and account. They may have been there before the page
+ * had found its database; then they have named it.
+ */
+export function isOfPresentShop(): boolean {
+  const { scope, writeScope } = promotionAccess;
+  if (scope === null) return false;
+  const isNamed = scope.startsWith('|') && presentPlace() === productPlace(`${writeScope?.resource_id}${scope}`);
+  return isPresentPlace(scope) || isNamed;
+}
 
 /** The shop's activities, while they are known and may be written; otherwise null. */
 export function writablePromotions(): PromotionDirectory | null {

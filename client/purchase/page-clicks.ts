@@ -1,19 +1,21 @@
 import { purchasePaths, type SkuUnbound } from '../../contract/purchase';
 import { showFailure } from '../core/requests/show-failure';
 import { services } from '../core/services';
+import { setWorking } from '../ui/working-button';
 
 /** Controls of the purchase area that its lists draw anew all the time, each known by the mark that carries its id. */
-const clicks: readonly (readonly [attribute: string, act: (id: string, button: HTMLElement) => Promise<void>])[] = [
-  ['data-delete-schedule', deleteSchedule],
-  ['data-toggle-schedule', toggleSchedule],
-  ['data-make-primary-binding', makeBindingPrimary],
-  ['data-remove-binding', removeBinding],
-];
+const clicks: readonly (readonly [attribute: string, act: (id: string, button: HTMLButtonElement) => Promise<void>])[] =
+  [
+    ['data-delete-schedule', deleteSchedule],
+    ['data-toggle-schedule', toggleSchedule],
+    ['data-make-primary-binding', makeBindingPrimary],
+    ['data-remove-binding', removeBinding],
+  ];
 const selector = clicks.map(([attribute]) => `[${attribute}]`).join();
 
 export function startPurchaseClicks(): void {
   document.addEventListener('click', (event) => {
-    const button = event.target instanceof Element ? event.target.closest<HTMLElement>(selector) : null;
+    const button = event.target instanceof Element ? event.target.closest<HTMLButtonElement>(selector) : null;
     if (!button) return;
     for (const [attribute, act] of clicks) {
       const id = button.getAttribute(attribute);
@@ -22,12 +24,22 @@ export function startPurchaseClicks(): void {
   });
 }
 
+/** Until the list shows what has come of it: a second press would take a switch back. */
+async function whileWorking(button: HTMLButtonElement, work: () => Promise<unknown>): Promise<void> {
+  setWorking(button, true);
+  try {
+    await work();
+  } finally {
+    setWorking(button, false);
+  }
+}
+
 /** The lists are read anew after an accepted change; what fails there says nothing about the change. */
 function reload(...lists: Promise<unknown>[]): Promise<void> {
   return Promise.all(lists).then(() => {}, showFailure);
 }
 
-async function deleteSchedule(id: string): Promise<void> {
+async function deleteSchedule(id: string, button: HTMLButtonElement): Promise<void> {
   const confirmed = await services.showVarnoConfirm({
     icon: '删',
     title: '删除定时采集？',
@@ -36,24 +48,30 @@ async function deleteSchedule(id: string): Promise<void> {
     focusCancel: true,
   });
   if (!confirmed) return;
-  await services.api(`${purchasePaths.crawlerSchedules}/${encodeURIComponent(id)}`, { method: 'DELETE' });
-  services.notice('定时采集已删除');
-  await reload(services.loadSchedules());
+  await whileWorking(button, async () => {
+    await services.api(`${purchasePaths.crawlerSchedules}/${encodeURIComponent(id)}`, { method: 'DELETE' });
+    services.notice('定时采集已删除');
+    await reload(services.loadSchedules());
+  });
 }
 
-async function toggleSchedule(id: string): Promise<void> {
-  await services.api(`${purchasePaths.crawlerSchedules}/${encodeURIComponent(id)}/toggle`, { method: 'POST' });
-  services.notice('定时采集已切换');
-  await reload(services.loadSchedules());
+function toggleSchedule(id: string, button: HTMLButtonElement): Promise<void> {
+  return whileWorking(button, async () => {
+    await services.api(`${purchasePaths.crawlerSchedules}/${encodeURIComponent(id)}/toggle`, { method: 'POST' });
+    services.notice('定时采集已切换');
+    await reload(services.loadSchedules());
+  });
 }
 
-async function makeBindingPrimary(id: string): Promise<void> {
-  await services.api(`${purchasePaths.skuBindings}/${encodeURIComponent(id)}/primary`, { method: 'POST' });
-  services.notice('已设为主条码');
-  await reloadBindings();
+function makeBindingPrimary(id: string, button: HTMLButtonElement): Promise<void> {
+  return whileWorking(button, async () => {
+    await services.api(`${purchasePaths.skuBindings}/${encodeURIComponent(id)}/primary`, { method: 'POST' });
+    services.notice('已设为主条码');
+    await reloadBindings();
+  });
 }
 
-async function removeBinding(id: string, button: HTMLElement): Promise<void> {
+async function removeBinding(id: string, button: HTMLButtonElement): Promise<void> {
   const { bindingSku = '', bindingBarcode = '' } = button.dataset;
   const confirmed = await services.showVarnoConfirm({
     icon: '解',
@@ -63,11 +81,13 @@ async function removeBinding(id: string, button: HTMLElement): Promise<void> {
     focusCancel: true,
   });
   if (!confirmed) return;
-  const reply = await services.api<SkuUnbound>(`${purchasePaths.skuBindings}/${encodeURIComponent(id)}`, {
-    method: 'DELETE',
+  await whileWorking(button, async () => {
+    const reply = await services.api<SkuUnbound>(`${purchasePaths.skuBindings}/${encodeURIComponent(id)}`, {
+      method: 'DELETE',
+    });
+    services.notice(unboundText(reply));
+    await reloadBindings();
   });
-  services.notice(unboundText(reply));
-  await reloadBindings();
 }
 
 function unboundText({ primary_moved, primary_barcode, removed }: SkuUnbound): string {

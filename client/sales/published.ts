@@ -62,7 +62,8 @@ interface SalesDocumentsControl {
 
 /** The details as they stood before a receipt was opened from one of their lines. */
 export interface SalesDetailsSnapshot {
-  guard: string;
+  /** What the account was allowed to do. */
+  access: readonly string[];
   /** The product scope. */
   scope: string;
   data: SalesDetails | null;

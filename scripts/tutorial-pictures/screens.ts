@@ -14,6 +14,18 @@ async function press(page: Page, ...selectors: string[]): Promise<void> {
   for (const selector of selectors) await page.locator(selector).filter({ visible: true }).first().click();
 }
 
+/** A full basket: the picture shows the lower half of the screen, which is empty with two or three products. */
+const basket = [
+  '7793006029740',
+  '7793001010262',
+  '7793026051424',
+  '7793014034125',
+  '7793007044445',
+  '7793009011315',
+  '7793814832136',
+  '7793011025911',
+];
+
 /** By the keys of the tutorial's pages. */
 export const screens: Record<string, Screen> = {
   install: {
@@ -38,7 +50,7 @@ export const screens: Record<string, Screen> = {
       await press(page, 'text=验证并进入收银');
       await page.locator('#outageBarcodeInput:focus').waitFor();
       await page.getByText('正在准备商品资料').waitFor({ state: 'hidden' });
-      for (const [index, barcode] of ['7793814832136', '7793011025911'].entries()) {
+      for (const [index, barcode] of basket.entries()) {
         await page.locator('#outageBarcodeInput').fill(barcode);
         await press(page, 'text=加入/查询');
         await page.locator('#outageCartList [data-outage-item]').nth(index).waitFor();

@@ -8,6 +8,7 @@ import {
 } from '../../contract/people';
 import type { Id } from '../../contract/values';
 import type { Shop } from '../shop';
+import { searchable } from '../store/search/words';
 import { creatableJobs, jobDetails, jobLabels, permissionCatalog } from './jobs';
 import { jobsOf, mayReadFields, type TeamManager } from './managers';
 import { isTeamEnabled, type Person, peopleOf } from './people';
@@ -66,9 +67,9 @@ function byPlace(one: Person, other: Person): number {
 }
 
 function matches(person: Person, { search, job_key, status }: PeopleFilter): boolean {
-  const text = search.toLowerCase();
+  const text = searchable(search.trim());
   return (
-    [person.device_name, person.display_name, person.staff_number].some((name) => name.toLowerCase().includes(text)) &&
+    [person.device_name, person.display_name, person.staff_number].some((name) => searchable(name).includes(text)) &&
     (!job_key || person.job_key === job_key) &&
     (!status || person.status === status)
   );

@@ -84,6 +84,22 @@ test('a copy counts once it is whole, and its categories with it; who asks meanw
   expect(await services.runAndroidProductBackup({ manual: true })).toBeUndefined();
 });
 
+test('a press while the page still looks for the database waits for it', async () => {
+  let find = (): void => {};
+  const found = new Promise<void>((resolve) => (find = resolve));
+  let isOnline = false;
+  provide({ androidCatalogOnline: () => isOnline, databaseDetection: JSON.parse('{}') });
+  services.databaseDetection.whenSettled = () => found;
+  state.databaseDetectionPending = true;
+  server.answer(backupPaths.feed, page(['1'], 10));
+  const running = services.runAndroidProductBackup({ manual: true });
+  expect(state.productBackupRun?.state).toBe('running');
+  state.databaseDetectionPending = false;
+  isOnline = true;
+  find();
+  expect(await running).toMatchObject({ complete: true });
+});
+
 test('what the network breaks off leaves the earlier copy as it is, and goes on from there', async () => {
   server.answer(backupPaths.feed, page(['1'], 10));
   await services.runAndroidProductBackup();

@@ -156,10 +156,20 @@ function startRun(call: Call): Promise<ProductBackupResult> {
   return run;
 }
 
+/** The key can be pressed while the page still looks for the way to the database. */
+async function untilConnected(call: Call): Promise<void> {
+  report(call, { state: 'running' });
+  await services.databaseDetection.whenSettled()?.catch(() => {
+    // That there is no connection is told in the next step.
+  });
+  call.requireCurrent();
+}
+
 /** One run at a time; whoever wants the same copy shares it. */
 async function joinOrStart(call: Call): Promise<ProductBackupResult> {
-  const running = state.productBackupPromise;
   if (!call.resourceId) throw new Error('现在使用的商品数据库没有手机备份。');
+  if (call.manual && state.databaseDetectionPending) await untilConnected(call);
+  const running = state.productBackupPromise;
   if (!services.androidCatalogOnline()) throw new Error('现在没有连接商品数据库，连接后再备份。');
   if (!running) return startRun(call);
   if (state.productBackupPlace !== call.place) throw new Error('手机正在备份另一个商品数据库，请稍后再试。');

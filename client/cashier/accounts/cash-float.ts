@@ -1,5 +1,6 @@
 import { cashierPaths, type OpeningCashChange } from '../../../contract/cashier';
 import type { CashFloat } from '../../../contract/checkout';
+import { holdCurrent } from '../../core/current';
 import { $, setOptionalFormValue, setOptionalTextContent } from '../../core/dom';
 import { errorMessage } from '../../core/requests/error';
 import { money } from '../../ui/numbers/amounts';
@@ -14,17 +15,31 @@ const changes = new ChangeName();
 const form = (): HTMLFormElement | null => $<HTMLFormElement>('#cashFloatForm');
 const tell = (text: string): void => setOptionalTextContent('cashFloatStatus', text);
 
-function show({ configured, total_cents }: CashFloat): void {
+const field = (): HTMLInputElement | null | undefined => form()?.querySelector('input');
+let shown = 0;
+
+/** What was typed since the question, which left the field as `before`, stays. */
+function show({ configured, total_cents }: CashFloat, before: string | undefined): void {
+  shown += 1;
   setOptionalTextContent('cashFloatGist', configured ? money(total_cents / 100) : '不固定');
+  if (field()?.value !== before) return;
   setOptionalFormValue(form(), 'total', configured ? editingNumber(total_cents / 100) : '');
 }
 
 async function load(): Promise<void> {
-  await read<CashFloat>(cashierPaths.openingCash).then(show, (error: unknown) => tell(errorMessage(error)));
+  const before = field()?.value;
+  const isNewest = holdCurrent(() => shown);
+  try {
+    const float = await read<CashFloat>(cashierPaths.openingCash);
+    if (isNewest()) show(float, before);
+  } catch (error) {
+    if (isNewest()) tell(errorMessage(error));
+  }
 }
 
 async function save(): Promise<void> {
-  const typed = form()?.querySelector('input')?.value.trim() ?? '';
+  const before = field()?.value;
+  const typed = before?.trim() ?? '';
   const pesos = typed === '' ? null : parseNumber(typed);
   const list = presentList();
   if (!list) return;
@@ -34,7 +49,7 @@ async function save(): Promise<void> {
   const key = form()?.querySelector('button');
   setWorking(key, true);
   try {
-    show(await write<CashFloat>('PUT', cashierPaths.openingCash, change));
+    show(await write<CashFloat>('PUT', cashierPaths.openingCash, change), before);
     changes.settle();
     tell('已保存，下次开班时使用。');
   } catch (error) {

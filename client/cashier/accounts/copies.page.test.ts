@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { ApiError } from '../../core/requests/error';
-import { provide } from '../../core/services';
+import { provide, type ScopedIdentity } from '../../core/services';
 import type { RosterCopies, TeamBackup } from '../../team/services';
 import { element } from '../../ui/page-under-test';
 import { write } from '../requests';
@@ -27,7 +27,12 @@ beforeEach(() => {
     copyNote: () => '这是备份。',
     cashiersRequest: (fetch: () => Promise<unknown>) => fetch(),
   } as Partial<TeamBackup> as TeamBackup;
-  provide({ api, teamPanelScope: () => 'ana@shop', retryCurrentDatabaseBackup: async () => true });
+  provide({
+    api,
+    teamPanelScope: () => 'ana@shop',
+    currentScopedIdentity: () => ({ account_key: 'ana', resource_id: 'shop-1' }) as ScopedIdentity,
+    retryCurrentDatabaseBackup: async () => true,
+  });
   api.mockReset();
   bindCashierPage();
 });

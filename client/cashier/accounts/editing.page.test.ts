@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { CashierRecord } from '../../../contract/cashier';
 import { ApiError } from '../../core/requests/error';
-import { type ApiOptions, provide } from '../../core/services';
+import { type ApiOptions, provide, type ScopedIdentity } from '../../core/services';
 import { element } from '../../ui/page-under-test';
 import { bindCashierForm, openCashierForm } from './editing';
 import { findCashier, loadList } from './list';
@@ -41,6 +41,7 @@ test('a list that another device has changed is read again, and what was typed n
     }) as never,
     notice: vi.fn(),
     teamPanelScope: () => 'shop-1',
+    currentScopedIdentity: () => ({ account_key: 'ana', resource_id: 'shop-1' }) as ScopedIdentity,
   });
   bindCashierForm();
   await loadList();

@@ -3,21 +3,22 @@ import { holdCurrent } from '../../core/current';
 import { $, html, type Markup, rawHtml, setHtml, setOptionalTextContent } from '../../core/dom';
 import { errorMessage, errorStatus } from '../../core/requests/error';
 import { services } from '../../core/services';
+import { shopFound } from '../../core/sessions/shop-found';
 import type { RosterCopies, RosterKind } from '../../team/services';
 import { blank } from '../../ui/look/blank';
 import { icon } from '../../ui/look/icons';
 import { dayAndTimeOf, loadDayRecords, showDayRecords } from '../days/records';
-import { copiesReady, read } from '../requests';
+import { copiesReady, read, shownShop } from '../requests';
 
 /** Who may work at the tills, for owner and managers. */
 
 type SavedCashier = RosterCopies['cashiers']['items'][number];
 
-let shown: { list: CashierList; scope: string } | null = null;
+let shown: { list: CashierList; shop: string } | null = null;
 let reading = 0;
 
 /** Null once the page belongs to another account or shop. */
-export const presentList = (): CashierList | null => (shown?.scope === services.teamPanelScope() ? shown.list : null);
+export const presentList = (): CashierList | null => (shown?.shop === shownShop() ? shown.list : null);
 
 export const findCashier = (id: unknown): CashierRecord | undefined =>
   presentList()?.items.find((cashier) => String(cashier.id) === id);
@@ -25,13 +26,11 @@ export const findCashier = (id: unknown): CashierRecord | undefined =>
 export async function loadList(): Promise<void> {
   reading += 1;
   const isNewest = holdCurrent(() => reading);
-  const isSameScope = holdCurrent(services.teamPanelScope);
-  const copies = await copiesReady();
+  showWhatIsKnown();
+  const [copies] = await Promise.all([copiesReady(), shopFound()]);
   if (!isNewest()) return;
-  if (!presentList() && !showCopy()) {
-    showParts('none');
-    setHtml($('#cashierList'), html`<p class="note">正在读取收银员…</p>`);
-  }
+  showWhatIsKnown();
+  const isSameScope = holdCurrent(services.teamPanelScope);
   const readList = (signal?: AbortSignal) => read<CashierList>(cashierPaths.cashiers, signal);
   const reply = await (copies?.cashiersRequest(readList) ?? readList()).then(
     (list) => ({ list }),
@@ -43,6 +42,13 @@ export async function loadList(): Promise<void> {
   if ('error' in reply) return showFailure(reply.error);
   showList(reply.list);
   void readDayRecords();
+}
+
+/** Whoever waits sees the list of a moment ago, or the one that the phone has kept. */
+function showWhatIsKnown(): void {
+  if (presentList() || showCopy()) return;
+  showParts('none');
+  setHtml($('#cashierList'), html`<p class="note">正在读取收银员…</p>`);
 }
 
 export const readDayRecords = (): Promise<void> => loadDayRecords(presentList()?.items ?? []);
@@ -97,8 +103,10 @@ function showParts(which: 'all' | 'copied' | 'none'): void {
   }
 }
 
+/** What was asked for before knows nothing of a change that the shop has just answered. */
 export function showList(list: CashierList): void {
-  shown = { list, scope: services.teamPanelScope() };
+  reading += 1;
+  shown = { list, shop: shownShop() };
   showParts('all');
   const cards = html`<ul class="cashier-cards">${list.items.map(card)}</ul>`;
   const none = blank('blank', '还没有收银员', '添加第一位，就可以开始收银。');

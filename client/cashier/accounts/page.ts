@@ -8,11 +8,17 @@ import { bindHandOver, openHandOver } from './handing-over';
 import { findCashier, loadList, presentList, readDayRecords, showsCopyAlone } from './list';
 import { bindPaymentChoice } from './payment-choice';
 
+/** What is open below the list shows copies too. */
+let hasCopiesOpen = false;
+
 /** Opens with the form when there is nobody yet: without a cashier nothing can be sold. */
 export async function loadCashiers(): Promise<void> {
-  const hadCopyAlone = showsCopyAlone();
+  hasCopiesOpen ||= showsCopyAlone();
   await loadList();
-  if (hadCopyAlone && presentList()) readOpenSettings();
+  if (hasCopiesOpen && presentList()) {
+    hasCopiesOpen = false;
+    readOpenSettings();
+  }
   const isShown = $('#legacyCashiers')?.checkVisibility() === true;
   if (isShown && presentList()?.items.length === 0) openCashierForm(null);
 }
@@ -33,8 +39,9 @@ async function reconnect({ currentTarget }: Event): Promise<void> {
   setWorking(key, false);
 }
 
+/** The shop is there, or it is another one. */
 function followConnection(): void {
-  if (showsCopyAlone() && $('#legacyCashiers')?.checkVisibility()) void loadCashiers();
+  if (!presentList() && $('#legacyCashiers')?.checkVisibility()) void loadCashiers();
 }
 
 export function bindCashierPage(): void {

@@ -8,7 +8,7 @@ import { errorMessage } from '../../core/requests/error';
 import { services } from '../../core/services';
 import type { RosterCopies } from '../../team/services';
 import { setWorking } from '../../ui/working-button';
-import { ChangeName, copiesReady, isOutdated, keepCopy, read, write } from '../requests';
+import { ChangeName, copiesReady, isOutdated, keepCopy, read, shownShop, write } from '../requests';
 import { presentList } from './list';
 
 /** Which ways to pay the tills offer, and in which order: phones and computers each have their own. */
@@ -31,10 +31,12 @@ async function load(): Promise<void> {
   policy = null;
   show();
   tell('正在读取付款方式…');
+  const before = platform;
   // The editor is the till's.
   const [copies, missing] = await Promise.all([copiesReady(), areaReady('checkout').then(() => '', errorMessage)]);
   if (!isNewest()) return;
-  platform = window.VarnoPaymentOrder?.platform() ?? platform;
+  // Unless another kind of till has been chosen meanwhile.
+  if (platform === before) platform = window.VarnoPaymentOrder?.platform() ?? platform;
   if (showCopy('')) show();
   const readPolicy = (signal?: AbortSignal) => read<PaymentPolicy>(cashierPaths.paymentPolicy, signal);
   const reply = await (copies?.settingRequest('payment', readPolicy) ?? readPolicy()).then(
@@ -69,14 +71,13 @@ function show(): void {
   if (policy) {
     const enabled = policy.platform_enabled[platform];
     chosen = policy.platform_orders[platform].map((code) => ({ code, enabled: enabled.includes(code) }));
-    const scope = services.teamPanelScope();
     editor =
       window.VarnoPaymentOrder?.editor({
         methods: chosen,
         canEdit: policy.can_edit,
         canSort: true,
         platform,
-        isCurrent: () => scope === services.teamPanelScope(),
+        isCurrent: holdCurrent(shownShop),
         onChange: (methods) => {
           chosen = methods;
           if (save) save.disabled = false;
@@ -96,6 +97,7 @@ async function save(): Promise<void> {
     expected_version: policy.platform_versions[platform],
   };
   const change: PaymentPolicyChange = { ...content, operation_id: changes.for(content) };
+  const sent = chosen;
   setWorking(saveKey(), true);
   try {
     const saved = await write<PaymentPolicy>('PUT', cashierPaths.paymentPolicy, change);
@@ -103,6 +105,7 @@ async function save(): Promise<void> {
     keepCopy((copies) => copies.rememberSetting('payment', saved));
     changes.settle();
     setWorking(saveKey(), false);
+    if (chosen !== sent) return tell('刚才的选择已保存。之后又改了的，请再保存一次。');
     show();
     tell('已保存，下次结账时使用。');
   } catch (error) {
@@ -125,7 +128,7 @@ export function bindPaymentChoice(): void {
     const wanted = key?.dataset.paymentPlatform;
     if (wanted !== 'android' && wanted !== 'windows') return;
     platform = wanted;
-    tell('');
+    if (policy) tell('');
     show();
   });
   saveKey()?.addEventListener('click', () => void save());

@@ -7,12 +7,13 @@ import { services } from '../../core/services';
 import { buenosAiresTime, shopToday, shortDayAndTime } from '../../ui/dates/buenos-aires-time';
 import { icon } from '../../ui/look/icons';
 import { money } from '../../ui/numbers/amounts';
+import { shownShop } from '../requests';
 import { keepDay, savedDayLine } from './copies';
 import { type Day, dayOf, deletionsText, differencesOf, differenceText, readDay } from './day';
 
 /** What each cashier did on the chosen day, on the cards. For whoever wasn't there. */
 
-let read: { day: Day; scope: string } | null = null;
+let read: { day: Day; shop: string } | null = null;
 let reading = 0;
 const dayField = (): HTMLInputElement | null => $<HTMLInputElement>('#cashierRecordDay');
 
@@ -26,20 +27,23 @@ function chosenDay(): string {
 /** The cards stand already; each gets its own part. */
 export async function loadDayRecords(cashiers: Parameters<typeof keepDay>[0]): Promise<void> {
   reading += 1;
-  const isCurrent = holdCurrent(() => reading, services.teamPanelScope);
+  const isCurrent = holdCurrent(() => reading, shownShop);
+  const isSameWay = holdCurrent(services.teamPanelScope);
   const date = chosenDay();
   read = null;
   showDayRecords();
   try {
     const day = await readDay(date);
     if (!isCurrent()) return;
-    read = { day, scope: services.teamPanelScope() };
+    read = { day, shop: shownShop() };
     showDayRecords();
     keepDay(cashiers, date, day, isCurrent).catch(() => {
       // The phone has the lines of its last copy.
     });
   } catch (error) {
-    if (isCurrent()) showDayRecords(failed(errorMessage(error)));
+    if (!isCurrent()) return;
+    if (!isSameWay()) return loadDayRecords(cashiers);
+    showDayRecords(failed(errorMessage(error)));
   }
 }
 
@@ -49,7 +53,7 @@ const failed = (reason: string): Markup =>
 
 /** Where nothing is known of the day, not even by the phone, stands `otherwise`. */
 export function showDayRecords(otherwise = waiting): void {
-  const day = read?.scope === services.teamPanelScope() ? read.day : null;
+  const day = read?.shop === shownShop() ? read.day : null;
   for (const place of document.querySelectorAll<HTMLElement>('[data-cashier-day]')) {
     const cashier = Number(place.dataset.cashierDay);
     setHtml(place, day ? recordsOf(day, cashier) : (savedRecords(cashier) ?? otherwise));

@@ -1,21 +1,27 @@
 import { $ } from '../../core/dom';
 import { areaReady } from '../../core/later-areas';
+import { isPanelShown } from '../../core/navigation/shown-area';
 import { showFailure } from '../../core/requests/show-failure';
+import { services } from '../../core/services';
+import { setWorking } from '../../ui/working-button';
 
-/** The inquiry's key for changing many products; a press that comes before the area waits for it. */
+/** The inquiry's key for changing many products; a press that comes before the area or the connection waits for them. */
 export function provideBatchChangesPending(): void {
-  let isComing = false;
-  $('#batchRetailEditMode')?.addEventListener('click', async () => {
+  const key = $<HTMLButtonElement>('#batchRetailEditMode');
+  key?.addEventListener('click', async () => {
+    if (window.VarnoBatchPriceWorkspace?.isActive()) {
+      window.VarnoBatchPriceWorkspace.close();
+      return;
+    }
     // A second press would close what the first one opens.
-    if (isComing) return;
-    isComing = true;
+    setWorking(key, true);
     try {
-      await areaReady('batch-changes');
-      window.VarnoBatchPriceWorkspace?.open();
+      await Promise.all([areaReady('batch-changes'), services.untilConnected()]);
+      if (isPanelShown('priceSearch')) window.VarnoBatchPriceWorkspace?.open();
     } catch (error) {
       showFailure(error);
     } finally {
-      isComing = false;
+      setWorking(key, false);
     }
   });
 }

@@ -36,6 +36,8 @@ async function askDatabase(form: HTMLFormElement): Promise<void> {
   } catch {
     if (isCurrent()) form.dataset.similarCodeSupported = 'false';
   }
+  // The way to the database may have changed under the question, whose answer was dropped then.
+  if (asked === product && openProduct(form) !== product) refreshAvailability();
 }
 
 function setField(isOff: boolean, hint: string): void {

@@ -38,6 +38,7 @@ const alert = vi.fn();
 const applied = vi.fn();
 /** The database, and the way there. */
 let [scope, way] = ['shop 0', 'lan'];
+let connection = Promise.resolve();
 
 const input = (selector: string): HTMLInputElement => element(selector);
 const status = (): string => element('#ptiStatus').textContent ?? '';
@@ -96,7 +97,7 @@ beforeAll(() => {
     inquiryStoreDatabaseResource: () => resource,
     applyProductsToInquiry: applied,
   };
-  provide(members);
+  provide({ ...members, untilConnected: () => connection });
   window.LumatraDialog = { alert, confirm: alert, close: alert };
   start();
 });
@@ -229,4 +230,16 @@ test('a wrong row leads to its place, and what a file says is text', async () =>
   element('[data-pti-problem="31"]').click();
   expect(element('.pti-found').textContent).toContain('<img src=x>');
   expect(bodies(catalogPaths.batchPreview)).toEqual([]);
+});
+
+test('a list that is chosen while the page still connects is read once it has', async () => {
+  let connect = (): void => {};
+  connection = new Promise((resolve) => {
+    connect = resolve;
+  });
+  const reading = readList([['Código', 'Precio']]);
+  expect(status()).toBe('正在读取文件…');
+  scope = `${scope}+`;
+  connect();
+  await reading;
 });

@@ -96,10 +96,12 @@ async function readSheet(sheet: number): Promise<void> {
   dropPreview();
   showProblems([]);
   work.generation += 1;
-  work.previewScope = inquiry.contextKey();
-  const isCurrent = holdAnswer();
   tell('正在读取文件…');
   await whileBusy('#ptiRead', async () => {
+    // Whose products these are is known only then.
+    await services.untilConnected();
+    work.previewScope = inquiry.contextKey();
+    const isCurrent = holdAnswer();
     try {
       const table = await upload(file, sheet);
       const metadata = await inquiry.loadMetadata().catch(() => null);

@@ -11,6 +11,7 @@ const categories = vi.fn(async () => ({ items: list }));
 const render = vi.fn();
 const place = { key: 'k', resource: '7', canReadBackup: true, offline: false, epoch: 0, denied: false };
 let resource = '7';
+let connection = Promise.resolve();
 
 const submit = (): HTMLButtonElement => element('[type="submit"]');
 const status = (): string => element('#catalogFoundationStatus').textContent ?? '';
@@ -29,6 +30,7 @@ beforeAll(() => {
     catalogBackupScopeKey: () => `["${resource}","1"]`,
     catalogCategoryKey: (scope) => `categories:${scope}`,
     androidCatalogConnectionFailure: () => false,
+    untilConnected: () => connection,
   });
   window.VarnoCategorySettings = { render };
 });
@@ -68,4 +70,17 @@ test('an answer for the database that was left changes nothing', async () => {
   });
   expect(await loadCatalogFoundation()).toBeNull();
   expect([shown(), submit().disabled]).toEqual([[[], false], true]);
+});
+
+test('nobody is told that there is no database while the page still connects', async () => {
+  resource = '';
+  let connect = (): void => {};
+  connection = new Promise((resolve) => {
+    connect = resolve;
+  });
+  const reading = loadCatalogFoundation();
+  expect(status()).toBe('正在读取分类…');
+  resource = '7';
+  connect();
+  expect(await reading).toEqual({ categories: list });
 });

@@ -16,6 +16,7 @@ let generation = 0;
 let isLoaded = false;
 
 export const noDatabase = '请先选择已经授权的商品数据库。';
+const readingCategories = '正在读取分类…';
 const resourceId = (): string => String(services.catalogFoundationResource()?.id ?? '');
 const rememberedKey = (scope: string): string => services.catalogCategoryKey(scope);
 
@@ -84,6 +85,13 @@ async function load(attempt: number): Promise<{ categories: CategoryRecord[] } |
   isLoaded = false;
   refreshCreation();
   if (!resourceId()) {
+    // Whether there is a database is known once the page is connected, and then the list may have been read.
+    const isNewest = holdCurrent(() => generation);
+    tell('loading', readingCategories);
+    await services.untilConnected();
+    if (!isNewest()) return null;
+  }
+  if (!resourceId()) {
     records = [];
     tell('failed', noDatabase);
     renderCatalogCategories([], '连接商品数据库后，这里显示分类');
@@ -94,13 +102,13 @@ async function load(attempt: number): Promise<{ categories: CategoryRecord[] } |
   const atHand = remembered(scope);
   records = atHand ?? [];
   const isOffline = window.VarnoCatalogReference?.context().offline === true;
-  const waiting = isOffline ? '离线时没有可以显示的分类' : '正在读取分类…';
+  const waiting = isOffline ? '离线时没有可以显示的分类' : readingCategories;
   renderCatalogCategories(records, waiting);
   if (isOffline) {
     tell('loading', atHand ? '当前离线，显示上次读取的分类，只能查看。' : '当前离线，连上网络后会显示分类。');
     return null;
   }
-  tell('loading', atHand ? '正在读取最新的分类…' : '正在读取分类…');
+  tell('loading', atHand ? '正在读取最新的分类…' : readingCategories);
   try {
     const reply = await window.VarnoCatalogReference?.categories();
     if (!isCurrent() || isDenied()) return null;

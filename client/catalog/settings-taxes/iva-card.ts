@@ -4,6 +4,7 @@ import { $, html, type Markup, setHtml } from '../../core/dom';
 import { errorMessage } from '../../core/requests/error';
 import { services } from '../../core/services';
 import { setWorking } from '../../ui/working-button';
+import { settingsScope } from '../settings-changes/scope';
 import { taxDescription } from './tax-picker';
 
 const rate = ({ name, percent, disabled }: IvaRates['items'][number]): Markup => html`<li>
@@ -16,10 +17,14 @@ function tell(text: string): void {
   if (status) status.textContent = text;
 }
 
+let readings = 0;
+
 /** The rates that the tills calculate with. Here they can only be looked at. */
 export async function readRates(): Promise<void> {
   const button = $<HTMLButtonElement>('#refreshIvaRates');
-  const isSameDatabase = holdCurrent(services.posProductMetadataCacheKey);
+  const isSameDatabase = holdCurrent(settingsScope);
+  readings += 1;
+  const isNewest = holdCurrent(() => readings);
   setWorking(button, true);
   tell('正在读取…');
   try {
@@ -28,13 +33,14 @@ export async function readRates(): Promise<void> {
     const { items } = await services.api<IvaRates>(`${cashierPaths.ivaRates}?${query}`, {
       preserveDatabaseSessionOnForbidden: true,
     });
+    if (!isNewest()) return;
     if (!isSameDatabase()) return tell('商品数据库已切换，请刷新。');
     setHtml($('#mappedIvaPanel .mapped-pos-list'), html`${items.map(rate)}`);
     tell('');
   } catch (error) {
-    tell(`没有读取成功：${errorMessage(error)}`);
+    if (isNewest()) tell(`没有读取成功：${errorMessage(error)}`);
   } finally {
-    setWorking(button, false);
+    if (isNewest()) setWorking(button, false);
   }
 }
 

@@ -36,21 +36,28 @@ function regionPath(): string {
   return `${labelRegionPath}${encodeURIComponent(store)}/label-region`;
 }
 
+let runs = 0;
+
 /** What was chosen before stays chosen when it fails. */
 async function run(request: () => Promise<LabelRegionChoice>, failure: string): Promise<void> {
-  const isSameDatabase = holdCurrent(settingsScope);
+  runs += 1;
+  const isNewest = holdCurrent(() => runs);
+  const isCurrent = holdCurrent(settingsScope, () => runs);
   lock(true);
   try {
     const choice = await request();
-    if (isSameDatabase()) show(choice);
+    if (isCurrent()) show(choice);
   } catch (error) {
-    if (isSameDatabase()) tell(`${failure}：${reasonOf(error)}。`);
+    if (isCurrent()) tell(`${failure}：${reasonOf(error)}。`);
   }
-  lock(!mayChangeCatalogue());
+  if (isNewest()) lock(!mayChangeCatalogue());
 }
 
 export const readLabelRegion = (): Promise<void> =>
-  run(() => services.api(regionPath(), { preserveDatabaseSessionOnForbidden: true }), '价签适用地区没有读取成功');
+  run(async () => {
+    await services.untilConnected();
+    return services.api(regionPath(), { preserveDatabaseSessionOnForbidden: true });
+  }, '价签适用地区没有读取成功');
 
 export function startLabelRegion(): void {
   $('#labelRegionChoice')?.addEventListener('click', ({ target }) => {

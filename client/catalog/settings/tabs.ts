@@ -1,18 +1,20 @@
 import { $ } from '../../core/dom';
 import { services } from '../../core/services';
+import { settingsScope } from '../settings-changes/scope';
 import { shownSettingsTab } from '../settings-tab';
 import { readRates } from '../settings-taxes/iva-card';
 import { refreshWindowsUnits } from '../settings-units/changes';
 import { readLabelRegion } from '../settings-units/region-card';
 
-const database = (): string => String(services.catalogFoundationResource()?.id ?? '');
+/** The page knows a database some time before the way there: what was read in between has been dropped. */
+const shop = (): string => `${services.catalogFoundationResource()?.id ?? ''} ${settingsScope()}`;
 /** The one whose settings are shown. */
-let shownDatabase = '';
+let shownShop = '';
 
 /** Reads what the shown tab tells of the shop. */
 function read(): void {
   const tab = shownSettingsTab();
-  shownDatabase = database();
+  shownShop = shop();
   if (tab === 'specifications') {
     void refreshWindowsUnits();
     void readLabelRegion();
@@ -32,6 +34,6 @@ export function startTabs(): void {
   open();
   // Whoever has turned to another shop must not find the units of the last one here.
   window.addEventListener('varno:catalog-connected', () => {
-    if (shownSettingsTab() && database() !== shownDatabase) read();
+    if (shownSettingsTab() && shop() !== shownShop) read();
   });
 }

@@ -68,6 +68,7 @@ async function load(): Promise<void> {
   showRows([]);
   tell('正在读取快捷键…');
   refreshControls();
+  const begun = generation;
   const isCurrent = holdScreen();
   const readSettings = () => services.api<CategoryShortcutConfig>(catalogPaths.shortcuts, preserving);
   try {
@@ -83,6 +84,8 @@ async function load(): Promise<void> {
     if (isCurrent()) showFailure(error);
   }
   if (isCurrent()) refreshControls();
+  // What the page learns while it connects changes the scope: the answer was dropped, and nobody else asks again.
+  else if (generation === begun && scopeNow() !== loadedScope) await load();
 }
 
 /** What the phone remembers, only to be read; false when that is nothing. */

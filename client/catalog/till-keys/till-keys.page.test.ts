@@ -105,3 +105,12 @@ test.each([
   await vi.waitFor(() => expect(status()).toContain(told));
   expect([rows(), sessionStorage.length, button('saveTillKeys').textContent]).toEqual([shown, 0, '保存到两边']);
 });
+
+test('keys that are read while the page still learns whose they are, are read again', async () => {
+  api.mockImplementationOnce(async () => {
+    scope = `${scope}+`;
+    return { ...saved, items: [] };
+  });
+  button('refreshTillKeys').click();
+  await vi.waitFor(() => expect([rows(), button('saveTillKeys').disabled]).toEqual([['A 4'], false]));
+});

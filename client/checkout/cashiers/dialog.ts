@@ -1,6 +1,7 @@
 import { randomHex } from '../../core/bytes';
 import { $ } from '../../core/dom';
 import { services } from '../../core/services';
+import { keepPaymentPolicy } from '../payment-methods/policy';
 import type { CashierEntry, CashierEntryDialog, CheckoutApi } from '../services';
 import { despiteRenewal } from '../session/request';
 import { draw, drawWith } from './drawing';
@@ -65,6 +66,9 @@ function newSignIn(
       clearUp(signIn);
       resolve(entry);
     },
+    waysToPay: despiteRenewal(keepPaymentPolicy).catch(() => {
+      // The till asks again once it is open.
+    }),
     isOpen: true,
     isSubmitting: false,
     context: null,
@@ -146,7 +150,8 @@ export function bindCashierEntry(): void {
   });
   form.addEventListener('change', () => present && draw(present));
   cash.addEventListener('input', () => {
-    if (present?.cashMode === 'manual') present.manualCash = cash.value;
+    // Whoever has counted the drawer needn't do so again when the shop's own sum arrives.
+    if (present?.cashMode === 'manual') Object.assign(present, { manualCash: cash.value, isCashModeChosen: true });
   });
   form.addEventListener('click', ({ target }) => {
     const button = target instanceof Element ? target.closest<HTMLElement>('button') : null;

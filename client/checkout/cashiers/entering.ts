@@ -35,7 +35,7 @@ export async function enter(signIn: SignIn): Promise<void> {
     tell(signIn, '正在验证密码…');
     const entry = await askToEnter(signIn, asked, typed);
     if (!entry) return signIn.finish(null);
-    if (!entry.local_offline) await startWork(signIn, entry, generation);
+    if (!entry.local_offline) await Promise.all([startWork(signIn, entry, generation), signIn.waysToPay]);
     signIn.finish(entry);
   } catch (error) {
     if (signIn.isOpen) fail(signIn, errorMessage(error));

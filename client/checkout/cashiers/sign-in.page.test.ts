@@ -1,8 +1,10 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { type CashierEntryContext, type CashierEntryRequest, checkoutPaths } from '../../../contract/checkout';
 import { ApiError } from '../../core/requests/error';
-import type { ApiOptions } from '../../core/services';
-import { element } from '../../ui/page-under-test';
+import { type ApiOptions, provide } from '../../core/services';
+import { element, nextFrame } from '../../ui/page-under-test';
+import { refreshPaymentPolicy } from '../payment-methods/policy';
+import { policyTaking } from '../payment-methods/policy-under-test';
 import type { CashierEntry, CheckoutApi, OfflineCashiers } from '../services';
 import { whileQueueWaits } from '../session/queue-limit';
 import { currentCheckoutScope } from '../session/scope';
@@ -94,6 +96,34 @@ async function unseal(request: CashierEntryRequest): Promise<unknown> {
   );
   return JSON.parse(new TextDecoder().decode(plain)).password;
 }
+
+test('cash that was counted before the shop has told its own stays', async () => {
+  let answer = (_: unknown): void => {};
+  roster.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
+  void open();
+  const cash = element<HTMLInputElement>('#cashierEntryForm [name="opening_cash"]');
+  cash.value = '7500';
+  cash.dispatchEvent(new Event('input', { bubbles: true }));
+  answer(context);
+  await isReady();
+  expect([cash.value, cash.readOnly]).toEqual(['7500', false]);
+});
+
+test('the till opens once it knows how customers pay: the line may break right then', async () => {
+  let answer = (_: unknown): void => {};
+  provide({ api: () => new Promise((resolve) => (answer = resolve as typeof answer)) });
+  const opened = vi.fn();
+  const entry = open().then(opened);
+  await isReady();
+  send('1234');
+  await vi.waitFor(() => expect(enter).toHaveBeenCalled());
+  await nextFrame();
+  expect(opened).not.toHaveBeenCalled();
+  answer(policyTaking(['pesos']));
+  await entry;
+  provide({ api: () => Promise.reject(new TypeError('Failed to fetch')) });
+  expect(await refreshPaymentPolicy()).toMatchObject({ platform_enabled: { windows: ['pesos'] } });
+});
 
 test('a wrong password is told and forgotten; the right one opens the till, under the same operation', async () => {
   enter.mockRejectedValueOnce(new ApiError(400, { message: '密码不正确，请重新输入。', field: 'password' }));

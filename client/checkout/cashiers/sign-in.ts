@@ -31,6 +31,8 @@ export interface SignIn {
   readonly fields: SignInFields;
   /** Closes the dialog. */
   readonly finish: (entry: CashierEntry | null) => void;
+  /** Read while the password is typed, and kept when this is done: the line may break as soon as the till is open. */
+  readonly waysToPay: Promise<void>;
   isOpen: boolean;
   isSubmitting: boolean;
 

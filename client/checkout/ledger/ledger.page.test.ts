@@ -124,6 +124,18 @@ test('sales of a closed shift stay in the list until they are entered or settled
   expect(server.asked.filter((request) => request.endsWith('sale-101'))).toHaveLength(1);
 });
 
+test('a sale that is looked at stays the one that is settled, whatever is sold meanwhile', async () => {
+  server.fail = () => new TypeError('Failed to fetch');
+  await saveLocalTransaction(soldReceipt(1));
+  await syncPendingReceipts();
+  openReceiptDetail(0);
+  await saveLocalTransaction(soldReceipt(2));
+  await syncPendingReceipts();
+  await settleByHand();
+  expect(await kept(1)).toHaveProperty('settled_at');
+  expect(await kept(2)).not.toHaveProperty('settled_at');
+});
+
 test('a refused sale stays in sight, however many are sold after it', async () => {
   for (let number = 1; number <= 25; number += 1) await saveLocalTransaction(soldReceipt(number));
   server.fail = (request) => (request === 'send sale-2' ? refusal(422, '金额不对') : undefined);

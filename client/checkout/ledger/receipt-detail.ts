@@ -158,7 +158,8 @@ async function settle(
   }
   await renderShiftReceipts().catch(() => {});
   const index = checkout.receiptRows.findIndex((row) => row.client_receipt_id === receipt.client_receipt_id);
-  if (!dialogElement()?.open) return;
+  const looksAtOther = (selectedReceipt() ?? receipt).client_receipt_id !== receipt.client_receipt_id;
+  if (!dialogElement()?.open || looksAtOther) return;
   if (index >= 0) openReceiptDetail(index);
   else dialogElement()?.close();
   if (failure) setOptionalTextContent('outageReceiptPostingStatus', withoutVendorNames(failure));

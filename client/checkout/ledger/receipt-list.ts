@@ -34,7 +34,10 @@ export async function renderShiftReceipts(isWanted: CurrencyTest = () => true): 
   // However many were sold since, somebody has to look at those.
   const others = newest.filter((receipt) => isOfThisShift(receipt) && !isRefused.has(receipt.client_receipt_id));
   const present = [...refused, ...others.reverse()];
+  const selected = checkout.receiptRows[checkout.selectedReceiptIndex ?? -1]?.client_receipt_id;
   checkout.receiptRows = [...earlier, ...present];
+  // Whoever looks at one of them mustn't settle another that has taken its place.
+  checkout.selectedReceiptIndex = checkout.receiptRows.findIndex((row) => row.client_receipt_id === selected);
   const rows = checkout.receiptRows.map(receiptRow);
   setHtml(
     list,

@@ -1,4 +1,4 @@
-import { $ } from '../dom';
+import { $, html, type Markup, setHtml } from '../dom';
 import { androidVersion, type VersionInfo } from '../host/bridges';
 import type { InstallPrompt } from '../services';
 
@@ -50,8 +50,7 @@ export class InstallCard {
     if (button) button.disabled = isDone;
     if (label) label.textContent = this.#label(app);
     $('#mobileInstallCard')?.classList.toggle('is-installed', isDone);
-    const status = $('#mobileInstallStatus');
-    if (status) status.textContent = this.#status(app);
+    setHtml($('#mobileInstallStatus'), this.#status(app));
   }
 
   async #request(): Promise<void> {
@@ -77,13 +76,13 @@ export class InstallCard {
     return this.#offer ? '安装到手机' : '查看安装方式';
   }
 
-  #status(app: Partial<VersionInfo> | null): string {
+  #status(app: Partial<VersionInfo> | null): Markup {
     if (app) {
       const releasedAt = window.VarnoUpdateTime?.format(app.released_at) ?? app.released_at;
-      return `安卓客户端 v${app.version_name} · 更新时间 ${releasedAt}`;
+      return html`安卓客户端 v${app.version_name} · 更新时间 <span class="one-line">${releasedAt}</span>`;
     }
-    if (isInstalled()) return '已装在这台设备上';
-    return this.#offer ? '可以装到这台设备' : '可从浏览器菜单添加';
+    if (isInstalled()) return html`已装在这台设备上`;
+    return this.#offer ? html`可以装到这台设备` : html`可从浏览器菜单添加`;
   }
 }
 

@@ -75,6 +75,23 @@ describe('a gateway or network failure', () => {
     expect(new Set(requestIds()).size).toBe(1);
   });
 
+  test('under half a reply is one, too', async () => {
+    const half = () => {
+      const body = new ReadableStream({
+        start(stream) {
+          stream.enqueue(new TextEncoder().encode('{"items":['));
+          stream.error(new TypeError('network error'));
+        },
+      });
+      return new Response(body, { headers: { 'Content-Type': 'application/json' } });
+    };
+    server.answer('/api/a', half(), json(1), half(), half(), half(), json(1));
+    expect(await services.api('/api/a')).toBe(1);
+    await expect(services.api('/api/a')).rejects.toThrow('连接请求失败');
+    await expect(services.api('/api/a', { method: 'POST' })).rejects.toThrow('连接请求失败');
+    expect(server.sent).toHaveLength(5);
+  });
+
   test.each([
     ['a write', { method: 'POST' }],
     ['a read that wants none of it', { transientRetry: false }],

@@ -14,7 +14,7 @@ import { ApiError } from './error';
 import { rememberProductMutationRequest } from './own-product-mutations';
 import { refusals } from './refusals';
 import { answerRefusedReply } from './refused-reply';
-import { readReply } from './reply';
+import { CutOffReply, readReply } from './reply';
 import {
   answerDespiteSilence,
   answerWithoutReply,
@@ -101,7 +101,23 @@ async function answer(call: AuthorizedCall, place: ReadPlace): Promise<unknown> 
   if (reply.status === 401 && !isLanDirect && services.databaseBackupApiContextCurrent(call.backupContext)) {
     return leaveForSignIn(call);
   }
-  return reply.ok ? readReply(call, reply) : answerRefusedReply(call, reply, () => place.release());
+  if (!reply.ok) return answerRefusedReply(call, reply, () => place.release());
+  try {
+    return await readReply(call, reply);
+  } catch (error) {
+    if (!(error instanceof CutOffReply)) throw error;
+    place.release();
+    return answerCutOff(call, error);
+  }
+}
+
+/** Half a reply is none: a read is sent once more, and then takes the way of one that got no reply at all. */
+function answerCutOff(call: AuthorizedCall, error: CutOffReply): Promise<unknown> {
+  const { method, options } = call;
+  const mayRepeat = method === 'GET' && options.transientRetry !== false && !options.signal?.aborted;
+  if (mayRepeat && !options.cutOffRetried) return call.repeat({ cutOffRetried: true });
+  if (method === 'GET') return answerWithoutReply(call, error);
+  throw error;
 }
 
 /** The one way to ask the server or the store's database host. */

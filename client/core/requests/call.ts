@@ -14,6 +14,8 @@ interface RepeatMarks {
   databaseReadAuthorizationRetried?: boolean;
   /** A checkout request was refused: it goes out under a fresh session. */
   postingAuthorizationRetried?: boolean;
+  /** The line broke while the reply was read. */
+  cutOffRetried?: boolean;
   /** The database host didn't answer on the store's network. */
   lostHostRetried?: boolean;
 }

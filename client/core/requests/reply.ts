@@ -1,5 +1,5 @@
 import type { User } from '../../../contract/core';
-import { localizeConnectionError } from '../connection-errors';
+import { connectionErrorText, localizeConnectionError } from '../connection-errors';
 import { isAndroidInquiryClient } from '../host/mode';
 import { isRecord } from '../json-record';
 import { capabilityPresentation } from '../rights/capabilities';
@@ -25,10 +25,18 @@ export function reportServerTiming({ trace }: AuthorizedCall, body: unknown): vo
   if (isRecord(body) && body.server_timing) trace?.server?.(body.server_timing);
 }
 
+/** The line broke under the reply. */
+export class CutOffReply extends Error {
+  override readonly name = 'NetworkError';
+  constructor(cause: unknown) {
+    // Each browser has its own words for it, which nobody else knows.
+    super(connectionErrorText('Failed to fetch'), { cause });
+  }
+}
+
 function unreadable(error: unknown): unknown {
-  return error instanceof SyntaxError
-    ? new Error(refusals.unreadable, { cause: error })
-    : localizeConnectionError(error);
+  if (error instanceof SyntaxError) return new Error(refusals.unreadable, { cause: error });
+  return error instanceof TypeError ? new CutOffReply(error) : localizeConnectionError(error);
 }
 
 async function readJson(call: AuthorizedCall, reply: Response): Promise<unknown> {
@@ -41,7 +49,7 @@ async function readJson(call: AuthorizedCall, reply: Response): Promise<unknown>
     return body;
   } catch (error) {
     const failure = unreadable(error);
-    recordCatalogRead(call, failure);
+    if (!(failure instanceof CutOffReply)) recordCatalogRead(call, failure);
     throw failure;
   }
 }

@@ -75,6 +75,14 @@ function isReadQueueFull(error: unknown): boolean {
   return isRecord(error) && error.code === 'ANDROID_READ_QUEUE_FULL';
 }
 
+/**
+ * The phone's reads wait for their turn. When the session was renewed meanwhile, or the page has learnt its shop, they are
+ * wanted all the same: they set out again as what the page is now.
+ */
+function hasLostItsTurn(error: unknown): boolean {
+  return isRecord(error) && error.readCancellationReason === 'scope';
+}
+
 export function sendCall(call: AuthorizedCall, place: ReadPlace): Promise<Response> {
   const { headers, method, options, route, trace } = call;
   trace?.phase('等待响应');
@@ -127,6 +135,7 @@ export function answerDespiteSilence(call: AuthorizedCall, answering: Promise<un
 
 /** The network failed: the device's copy answers, or the database on another way. */
 export async function answerWithoutReply(call: AuthorizedCall, error: unknown): Promise<unknown> {
+  if (hasLostItsTurn(error) && !call.options.signal?.aborted) return call.repeat({});
   if (isAbortError(error) || isReadQueueFull(error) || call.options.signal?.aborted) throw error;
   if (hasOfflineAnswer(call)) return cachedApiWithLocalizedErrors(call.path, call.options);
   if (await findOtherWay(call)) return call.repeat({ lostHostRetried: true });

@@ -55,6 +55,13 @@ describe('a read of the phone', () => {
     expect(acquire.mock.calls.map(([options]) => options?.isCurrent?.())).toEqual([true, false]);
   });
 
+  test('sets out again when the session was renewed while it waited for its turn', async () => {
+    const lost = Object.assign(new DOMException('读取已取消', 'AbortError'), { readCancellationReason: 'scope' });
+    acquire.mockRejectedValueOnce(lost);
+    server.answer('/api/a', json(1));
+    expect(await services.api('/api/a')).toBe(1);
+  });
+
   test('gives its place back when it fails, and writes take none', async () => {
     await services.api('/api/a', { transientRetry: false }).catch(() => {});
     await services.api('/api/a', { method: 'POST' }).catch(() => {});

@@ -153,6 +153,23 @@ it('stops in the background; back on the same network it only asks the host, on 
   expect(services.databaseConnectionTrace.history()[0]?.trigger).toBe('visibility-resume');
 });
 
+it('reads rights again whose answer was lost: at once when the page is seen again, else in a moment', async () => {
+  const refresh = vi.spyOn(services.scopedCapabilityRuntime, 'refresh');
+  show('hidden');
+  show('visible');
+  expect(refresh).toHaveBeenCalledOnce();
+  state.dashboard = overview();
+  services.schedulePosStatusRefresh();
+  await vi.advanceTimersByTimeAsync(16_000);
+  const asked = refresh.mock.calls.length;
+  expect(asked).toBeGreaterThan(1);
+  state.scopedCapabilitiesResolved = true;
+  show('hidden');
+  show('visible');
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(refresh).toHaveBeenCalledTimes(asked);
+});
+
 it('ends a check that is overtaken by the background, and makes sure of the host afterwards', async () => {
   const check = services.loadDatabaseAccess({ trigger: 'online', force: true });
   await vi.advanceTimersByTimeAsync(5);

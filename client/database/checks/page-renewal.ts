@@ -2,22 +2,22 @@ import { corePaths, type User } from '../../../contract/core';
 import { type Dashboard, databasePaths } from '../../../contract/database';
 import { holdCurrent } from '../../core/current';
 import { isFromDeviceCopy } from '../../core/rights/capabilities';
-import { services } from '../../core/services';
+import { type CurrencyTest, services } from '../../core/services';
 import { accountScope } from '../../core/sessions/connection-scope';
 import { state } from '../../core/state';
 import { sameCurrentIdentity } from '../chosen/facts';
 import { untilGivenUp } from '../page-facts';
 
-let isSameSignIn = (): boolean => true;
+let isShownUnderThisSignIn: CurrencyTest = () => true;
 
-/** What the page shows from now on belongs to the present sign-in. */
-export function holdSignIn(): void {
-  isSameSignIn = holdCurrent(accountScope);
+/** What the page shows from now on was asked for under this sign-in. */
+export function holdSignIn(isSame: CurrencyTest): void {
+  isShownUnderThisSignIn = isSame;
 }
 
 /** Somebody has signed in since, in another tab: perhaps somebody else. */
 export function isOtherSignIn(): boolean {
-  return !isSameSignIn();
+  return !isShownUnderThisSignIn();
 }
 
 /** The page shows what this device kept, or what an earlier sign-in could see. */
@@ -29,6 +29,7 @@ export function isPageOutdated(): boolean {
 export async function renewPage(): Promise<void> {
   const read = <Reply>(path: string): Promise<Reply> =>
     services.api(path, { cache: 'no-store', connectionDetection: true, signal: untilGivenUp() });
+  const isSameSignIn = holdCurrent(accountScope);
   const user = await read<User>(corePaths.me);
   if (!sameCurrentIdentity(user, state.signedInIdentity)) {
     location.reload();
@@ -36,7 +37,8 @@ export async function renewPage(): Promise<void> {
   }
   // The access session ended with the sign-in under which it was given.
   const hasLostSession = isOtherSignIn();
-  await services.loadDashboard({ prefetchedData: await read<Dashboard>(databasePaths.dashboard) });
+  const prefetchedData = await read<Dashboard>(databasePaths.dashboard);
+  await services.loadDashboard({ prefetchedData, isSameSignIn });
   const isWithoutConnection = !state.databaseDetectionPending && !services.databaseConnectionReadyForReuse();
   if (hasLostSession || isWithoutConnection) {
     services.refreshDatabaseConnectionAfterNetworkChange({ type: 'pos-node-health' });

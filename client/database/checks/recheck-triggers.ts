@@ -4,6 +4,7 @@ import { currentUser } from '../../core/rights/scoped-identity';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { databaseConnectionReadyForReuse, selectedKey } from '../chosen/resource';
+import { readMissingDatabaseCapabilities } from '../connecting/connection';
 import { cancelAndroidLanRecovery } from '../connecting/lan-recovery';
 import { isOnline, isPageVisible, isPresentConnection } from '../page-facts';
 import {
@@ -49,6 +50,7 @@ function pageShown(isReady: boolean): void {
     // Spared when the network is the same and all looks well; the host's own word then has to do.
     if (state.databaseDetectionPending) return;
   }
+  readMissingDatabaseCapabilities();
   resumeCatalogRead();
   scheduleRealtimeCheck({ force: true });
 }

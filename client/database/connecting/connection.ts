@@ -4,6 +4,7 @@ import { services } from '../../core/services';
 import { accessToken, connectedResourceId } from '../../core/sessions/connection-scope';
 import { state } from '../../core/state';
 import { writeText } from '../../core/storage';
+import { databaseConnectionReadyForReuse, selectedDatabaseResource } from '../chosen/resource';
 import { isPageVisible } from '../page-facts';
 import type { ConnectionMode } from '../services';
 
@@ -34,11 +35,28 @@ export function announceDatabaseChange(): void {
   document.dispatchEvent(new CustomEvent(databaseChangeEvent));
 }
 
+/** The check for which they are being read; null while nobody reads them. */
+let capabilitiesAskedIn: number | null = null;
+
 /** Reads what the user may do in this database, without holding anything up. */
 export function refreshDatabaseCapabilitiesInBackground(resource: DatabaseResource | null): void {
   const version = services.databaseDetection.version();
   const isCurrent = () => services.databaseDetection.version() === version && isPageVisible();
-  services.scopedCapabilityRuntime.refresh(resource, { isCurrent }).catch(() => {
-    // The controls stay off until the next check.
-  });
+  capabilitiesAskedIn = version;
+  services.scopedCapabilityRuntime
+    .refresh(resource, { isCurrent })
+    .catch(() => {
+      // The controls stay off until they are asked for again.
+    })
+    .finally(() => {
+      if (capabilitiesAskedIn === version) capabilitiesAskedIn = null;
+    });
+}
+
+/** The line may have broken under them, or the phone was put away: an owner would go on without his keys. */
+export function readMissingDatabaseCapabilities(): void {
+  const isAsked = capabilitiesAskedIn === services.databaseDetection.version();
+  if (state.scopedCapabilitiesResolved || isAsked || !databaseConnectionReadyForReuse()) return;
+  // The store computer's older software knows no such rights.
+  if (state.databaseConnection?.mode !== 'local') refreshDatabaseCapabilitiesInBackground(selectedDatabaseResource());
 }

@@ -1,8 +1,10 @@
 import { type Dashboard, databasePaths } from '../../../contract/database';
+import { holdCurrent } from '../../core/current';
 import { withMarkup } from '../../core/later-markup';
 import { hasDeveloperAccess } from '../../core/rights/capabilities';
 import { applyCapabilityVisibility } from '../../core/rights/capability-visibility';
 import { provide, services } from '../../core/services';
+import { accountScope } from '../../core/sessions/connection-scope';
 import { takePageRequest } from '../../core/sign-in/page-request';
 import { showSignedInUser } from '../../core/sign-in/shown-user';
 import { state } from '../../core/state';
@@ -16,11 +18,13 @@ import { renderDesktopOverview, showOverviewFailure } from './page';
 async function loadDashboard({
   deferInitialInquiry = false,
   prefetchedData,
+  // Taken before the question: somebody else may sign in beside this page while it waits.
+  isSameSignIn = holdCurrent(accountScope),
 }: LoadDashboardOptions = {}): Promise<void> {
   const dashboard = prefetchedData ?? (await services.api<Dashboard>(databasePaths.dashboard));
   await assertCanonicalIdentity(dashboard.current_user);
   state.dashboard = dashboard;
-  holdSignIn();
+  holdSignIn(isSameSignIn);
   services.synchronizeDatabaseBackupScope();
   void services.refreshCurrentLoginDeviceInfo(dashboard.current_user);
   if (state.databaseAccess) {

@@ -12,6 +12,7 @@ import { isDatabaseMissing } from '../checks/realtime-check';
 import { findDatabaseAgain } from '../checks/way-back';
 import { localLegacyConnection } from '../chosen/legacy-connection';
 import { databaseResourceWithKnownLan } from '../chosen/resource';
+import { readMissingDatabaseCapabilities } from '../connecting/connection';
 import { currentCatalogFailure, isPageVisible, isPresentConnection, untilGivenUp } from '../page-facts';
 import type { OwnDatabaseView, OwnDatabaseViewData } from '../services';
 import {
@@ -197,6 +198,7 @@ export function schedulePosStatusRefresh(enabled = true): void {
     try {
       await (isPageOutdated() ? renewPage() : refreshOwnDatabaseStatus());
       await followOwnersAnswer();
+      readMissingDatabaseCapabilities();
       await findDatabaseAgain();
     } catch {
       // The next turn asks again.

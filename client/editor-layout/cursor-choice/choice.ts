@@ -1,4 +1,6 @@
 import { html } from '../../core/dom';
+import { currentUser } from '../../core/rights/scoped-identity';
+import { state } from '../../core/state';
 import {
   captionOf,
   fieldNamed,
@@ -58,6 +60,8 @@ function targetAt(element: Element): HTMLElement | undefined {
 }
 
 export async function chooseCursorField(): Promise<void> {
+  // The choice is kept for the account, which a page that has just opened doesn't know yet.
+  if (!currentUser()) await state.overviewRead;
   if (document.getElementById(pickerId)) return;
   const key = preferenceKey();
   const picker = copyEditor();

@@ -140,6 +140,11 @@ export function bindCategoryField(field: CategoryField): void {
   });
   select.addEventListener('change', () => syncFromSelect(field));
   const changes = { childList: true, attributeFilter: ['disabled', 'required'] };
-  new MutationObserver(() => syncFromSelect(field)).observe(select, changes);
+  const followList = (): void => {
+    // The categories of a new product may come while one of them is being typed.
+    if (field.typed && document.activeElement === input) followTyping(field);
+    else syncFromSelect(field);
+  };
+  new MutationObserver(followList).observe(select, changes);
   syncFromSelect(field);
 }

@@ -1,5 +1,7 @@
 import { $ } from '../../core/dom';
+import { currentUser } from '../../core/rights/scoped-identity';
 import { services } from '../../core/services';
+import { state } from '../../core/state';
 import { readText, writeText } from '../../core/storage';
 import { editorAccountKey } from '../surroundings';
 
@@ -14,10 +16,15 @@ export const directRetailEditModeEnabled = (): boolean => readText(directRetailE
 export function syncDirectRetailEditMode(): void {
   const control = checkbox();
   if (control) control.checked = directRetailEditModeEnabled();
+  // On the phone a key stands in its place.
+  window.VarnoAndroidFocusPreference?.sync();
 }
 
-export function saveDirectRetailEditMode(): void {
+export async function saveDirectRetailEditMode(): Promise<void> {
   const isOn = checkbox()?.checked === true;
+  // It is kept for the account, which a page that has just opened doesn't know yet.
+  if (!currentUser()) await state.overviewRead;
   writeText(directRetailEditModeKey(), String(isOn));
+  syncDirectRetailEditMode();
   services.notice(isOn ? '打开商品时，光标会在零售价' : '打开商品时，光标会在成本价');
 }

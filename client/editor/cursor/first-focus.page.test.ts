@@ -6,7 +6,7 @@ import { element, pretendHost } from '../../ui/page-under-test';
 import { field, fill, openForm } from '../form-under-test';
 import type { EditorMode } from '../services';
 import { startEditorKeyboard } from '../start-keyboard';
-import { directRetailEditModeKey } from './direct-retail';
+import { directRetailEditModeKey, saveDirectRetailEditMode } from './direct-retail';
 
 const focused = (): string => document.activeElement?.getAttribute('name') ?? document.activeElement?.id ?? '';
 const frame = () => vi.advanceTimersToNextFrame();
@@ -42,6 +42,20 @@ test.each([
   const { selectionStart, selectionEnd } = field(name);
   expect([focused(), selectionStart, selectionEnd]).toEqual([name, 0, 4]);
   expect(field(name).dataset.posOverwriteOriginal).toBe('1250');
+});
+
+test('who chooses the price to start in before the page knows him finds it chosen', async () => {
+  open();
+  document.body.insertAdjacentHTML('beforeend', '<input type="checkbox" id="directRetailEditMode" checked>');
+  const { account } = state;
+  const overviewRead = Promise.resolve().then(() => {
+    Object.assign(state, { account });
+    services.applyPosShortcutSettings();
+  });
+  Object.assign(state, { account: null, overviewRead });
+  await saveDirectRetailEditMode();
+  services.focusInitialPosEditorPrice();
+  expect([focused(), element<HTMLInputElement>('#directRetailEditMode').checked]).toEqual(['retail_price', true]);
 });
 
 test('nothing has the cursor before the product is complete', () => {

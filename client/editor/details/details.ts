@@ -4,6 +4,7 @@ import { $ } from '../../core/dom';
 import { editorField, editorForm, setEditorStatus } from '../../core/navigation/product-editor';
 import { errorStatus } from '../../core/requests/error';
 import { type CurrencyTest, services } from '../../core/services';
+import { isPresentPlace } from '../../core/sessions/product-place';
 import type { DetailsOpenOptions, UnverifiedDetails } from '../services';
 import { startCartonCalculator } from '../stock/carton-calculator';
 import { startInventoryReasons, validateInventoryReason } from '../stock/reasons';
@@ -198,7 +199,7 @@ async function completeRecovery(): Promise<void> {
   const isSameProduct = holdProduct();
   if (!recovery?.can_complete || !detail || shown.busy || !isSameProduct()) return;
   const scope = services.posProductMetadataCacheKey();
-  const isCurrent = (): boolean => isSameProduct() && scope === services.posProductMetadataCacheKey();
+  const isCurrent = (): boolean => isSameProduct() && isPresentPlace(scope);
   shown.busy = true;
   refreshDetailFields();
   try {

@@ -1,5 +1,5 @@
 import type { PosProductMetadata } from '../../../contract/editor';
-import { editorForm } from '../../core/navigation/product-editor';
+import { editorField, editorForm } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
 import { restoreOfflinePosCategoryBinding } from '../choices/category-binding';
 import { fillPosProductSelects } from '../choices/fill-selects';
@@ -16,8 +16,10 @@ export function fillNewProduct(metadata: PosProductMetadata, typed: NewProductIn
   const form = editorForm();
   if (!form) return;
   const { category_code = '', unit_code = '', subcategory_code = '' } = typed?.product ?? {};
+  const earlyUnit = editorField('unit_code')?.value ?? '';
   fillPosProductSelects(metadata, category_code, unit_code, subcategory_code);
   if (typed) writeTyped(form, typed);
+  else if (earlyUnit) resumeUnit(earlyUnit);
   const isLegacy = services.configureNewPosNameFields(form, metadata, typed);
   if (typed) writeTypedDetails(typed, isLegacy);
   services.updatePosCalculatedPrices();
@@ -26,6 +28,15 @@ export function fillNewProduct(metadata: PosProductMetadata, typed: NewProductIn
   if (!typed) return;
   keepTypedDefaults(metadata);
   rememberShownInput();
+}
+
+/** Whoever is quick has typed it before there were any units. */
+function resumeUnit(text: string): void {
+  const unit = editorField('unit_code');
+  if (!unit) return;
+  unit.value = text;
+  if (document.activeElement === unit) services.renderPosUnitPickerOptions(text);
+  else services.resolvePosUnitInput(unit);
 }
 
 function writeTyped(form: HTMLFormElement, { product }: NewProductInput): void {

@@ -4,11 +4,13 @@ import { isAndroidOfflineProductLookup, isWindowsFullCatalogMode } from '../../c
 import { editorDialog, editorField, editorForm, setEditorStatus } from '../../core/navigation/product-editor';
 import { showFailure } from '../../core/requests/show-failure';
 import { type CurrencyTest, provide, services } from '../../core/services';
+import { presentPlace } from '../../core/sessions/product-place';
 import { state } from '../../core/state';
 import { isPhoneLayout } from '../../ui/phone-layout';
 import { fillPosProductSelects } from '../choices/fill-selects';
 import { endEditorWork } from '../opening/close';
 import { setPosEditorDataReady, setPosEditorMode } from '../opening/modes';
+import { loadProductPhotos } from '../opening/turn-to-product';
 import { rememberShownInput } from '../opening/typed-input';
 import { fillNewProduct } from './fill';
 
@@ -72,10 +74,7 @@ function clearForNewProduct(barcode: string): void {
 /** Opens the emptied editor. The answer tells whether it still shows this product. */
 function showNewProduct(barcode: string): CurrencyTest {
   const [dialog, form] = [editorDialog(), editorForm()];
-  const isSame = holdCurrent(
-    () => state.posProductLoadToken,
-    () => services.posProductMetadataCacheKey(),
-  );
+  const isSame = holdCurrent(() => state.posProductLoadToken, presentPlace);
   const isCurrent = (): boolean => isSame() && dialog?.open === true && form?.dataset.mode === 'create';
   setEditorStatus('正在读取分类和单位…');
   services.resetPosEditorStartPosition();
@@ -87,6 +86,7 @@ function showNewProduct(barcode: string): CurrencyTest {
   window.VarnoProductPhoto?.openDraft({ barcode }, isCurrent);
   services.resetPosEditorStartPosition();
   services.focusInitialNewPosEditorName();
+  loadProductPhotos();
   return isCurrent;
 }
 

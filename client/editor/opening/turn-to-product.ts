@@ -1,5 +1,6 @@
 import { holdCurrent } from '../../core/current';
 import { isAndroidFullCatalogMode } from '../../core/host/mode';
+import { areaReady } from '../../core/later-areas';
 import { setEditorStatus } from '../../core/navigation/product-editor';
 import { type CurrencyTest, services } from '../../core/services';
 import { presentPlace } from '../../core/sessions/product-place';
@@ -42,6 +43,14 @@ export function clearEditor(barcode: string, dialog: HTMLDialogElement, form: HT
   setEditorStatus('');
 }
 
+/** The keys of the product's photo can't be pressed before: on a slow line all other areas would be waited for. */
+export function loadProductPhotos(): void {
+  for (const area of ['product-photos', 'photo-view'] as const) {
+    // It is tried again with the other areas.
+    areaReady(area).catch(() => {});
+  }
+}
+
 /** With the cursor in the price that is most often changed. */
 export function showEditor(dialog: HTMLDialogElement): void {
   services.resetPosEditorStartPosition();
@@ -49,4 +58,5 @@ export function showEditor(dialog: HTMLDialogElement): void {
   window.VarnoProductReadTiming?.capture()?.markPreview();
   services.resetPosEditorStartPosition();
   services.focusInitialPosEditorPrice(isAndroidFullCatalogMode());
+  loadProductPhotos();
 }

@@ -53,6 +53,18 @@ test('an open panel reads for each new product, and an older reply is dropped', 
   expect(lines()).toEqual(['当前数据库未返回可核实的改价记录']);
 });
 
+test('nothing of the last product stays while the next one is shown from the phone’s copy', async () => {
+  open();
+  press();
+  await page.requests[0]?.answer(entries(2));
+  const form = element<HTMLFormElement>('#posProductEditForm');
+  form.reset();
+  expect(lines()).toEqual([expect.stringContaining('正在准备')]);
+  form.dataset.offlineDraft = 'true';
+  form.dispatchEvent(new CustomEvent('posproductloaded'));
+  expect(lines()).toEqual([expect.stringContaining('连上商品数据库后')]);
+});
+
 test('a very wide screen has a place for them, and shows them without being asked', async () => {
   const { innerWidth: width, innerHeight: height } = window;
   await viewport.viewport(1920, 1080);

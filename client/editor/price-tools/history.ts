@@ -1,8 +1,10 @@
 import { editorPaths, type PriceHistory, productParts } from '../../../contract/editor';
 import { $, html, type Markup, setHtml } from '../../core/dom';
+import { editorForm } from '../../core/navigation/product-editor';
 import type { CurrencyTest } from '../../core/services';
 import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
 import { storedDecimal } from '../../ui/numbers/stored-decimal';
+import { isPhoneDraft } from '../shown-product';
 
 /** Earlier prices of the product in the editor. They are read once somebody wants to see them. */
 
@@ -27,6 +29,19 @@ function show(isShown: boolean, ...lines: (string | Markup)[]): void {
 
 function expand(isWanted: boolean): void {
   toggle()?.setAttribute('aria-expanded', String(isWanted));
+}
+
+function showWaiting(): void {
+  const text = isPhoneDraft() ? '连上商品数据库后才能读取改价记录' : '正在准备商品资料，随后读取改价记录…';
+  show(isExpanded(), ...(isExpanded() ? [text] : []));
+}
+
+/** The phone shows its copy of the next product before the database is asked for this. */
+function forget(): void {
+  generation += 1;
+  isLoading = false;
+  pendingRead = null;
+  showWaiting();
 }
 
 function open(barcode: string, isCurrent: CurrencyTest): void {
@@ -91,7 +106,7 @@ function answerToggle(): void {
     void pendingRead();
   } else if ($('#posPriceHistoryList')?.hidden) {
     expand(true);
-    show(true, '正在准备商品资料，随后读取改价记录…');
+    showWaiting();
   } else {
     expand(!isExpanded());
     foldEntries();
@@ -102,4 +117,7 @@ export function startPriceHistory(): void {
   window.VarnoProductPriceHistory = { open };
   if (matchMedia(wideScreen).matches) expand(true);
   toggle()?.addEventListener('click', answerToggle);
+  const form = editorForm();
+  form?.addEventListener('reset', forget);
+  form?.addEventListener('posproductloaded', () => isPhoneDraft() && showWaiting());
 }

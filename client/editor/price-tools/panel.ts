@@ -59,6 +59,10 @@ function togglePosPriceToolPanel(key: PanelKey): void {
 
 function bindPosPriceToolPanels(): void {
   for (const key of keys) $(panels[key].toggle)?.addEventListener('click', () => togglePosPriceToolPanel(key));
+  // It was opened while the phone's copy of the product was still being checked.
+  editorForm()?.addEventListener('posproductverified', () => {
+    if (isExpanded('exchange')) void panels.exchange.open();
+  });
 }
 
 function resetPosEditorStartPosition(): void {

@@ -99,7 +99,11 @@ async function calculateSecondRetailSuggestion(refresh = false): Promise<void> {
     return;
   }
   const { barcode, mode, productLoaded } = editorForm()?.dataset ?? {};
-  if (!barcode || mode !== 'edit' || productLoaded !== 'true' || posSecondRetailAbortController) return;
+  if (!barcode || mode !== 'edit' || posSecondRetailAbortController) return;
+  if (productLoaded !== 'true') {
+    showStatus('商品资料核对完，才能计算汇率参考');
+    return;
+  }
   posSecondRetailRequestId += 1;
   const isCurrent = holdCurrent(() => posSecondRetailRequestId);
   const controller = new AbortController();

@@ -45,6 +45,15 @@ test('the offers of a product that was left don’t appear', async () => {
   expect([isShown(card), requests.length]).toEqual([false, 2]);
 });
 
+test('another way to the same shop, found meanwhile, takes nothing away', async () => {
+  let way = 'lan|http://host';
+  const { requests } = openPanels('', { posProductMetadataCacheKey: () => `7|${way}|1` });
+  services.resetProductPromotionCard('edit', barcode);
+  way = 'remote|https://server';
+  await requests[0]?.answer(directory([{ ...offer, barcode }]));
+  expect(isShown(card)).toBe(true);
+});
+
 test('who may change an offer opens it from here, and sees it anew once it is saved', async () => {
   const { requests, said } = openPanels();
   const openOffer = vi.fn(async (_id: string, _host: Element | null, _onSaved: () => unknown) => {});

@@ -3,6 +3,7 @@ import { holdCurrent } from '../../core/current';
 import { $, html, type Markup, setHtml } from '../../core/dom';
 import { editorDialog } from '../../core/navigation/product-editor';
 import { provide, services } from '../../core/services';
+import { presentPlace } from '../../core/sessions/product-place';
 import type { EditorMode } from '../services';
 import { currentPosEditorBarcode } from '../shown-product';
 import { kindOf, localIsoDate, periodOf, termsOf } from './summary-rules';
@@ -32,10 +33,7 @@ async function updatePosEditorPromotionSummary(mode: EditorMode, barcode: string
   const section = card();
   if (!section || mode === 'create' || !barcode) return;
   const scope = services.posProductMetadataCacheKey();
-  const isCurrent = holdCurrent(
-    () => posEditorPromotionSequence,
-    () => services.posProductMetadataCacheKey(),
-  );
+  const isCurrent = holdCurrent(() => posEditorPromotionSequence, presentPlace);
   try {
     const directory = await services.api<PromotionDirectory>(promotionPaths.directory, {
       cache: 'no-store',

@@ -51,6 +51,22 @@ test('a failure can be told to the opening, and the list of an earlier product i
   ]);
 });
 
+test('a list that was read while the access was renewed is read once more', async () => {
+  const { requests, scope } = openPanels();
+  const loading = services.loadPosRecentSales(barcode);
+  scope.resourceId = '8';
+  await requests[0]?.answer(list([]));
+  await requests[1]?.answer(list([sale(), sale()]));
+  expect([await loading, rows().length]).toEqual([true, 2]);
+
+  const again = services.loadPosRecentSales(barcode);
+  for (const request of [2, 3]) {
+    scope.resourceId += '0';
+    await requests[request]?.answer(list([sale()]));
+  }
+  expect([await again, requests.length, text(panel)]).toEqual([false, 4, expect.stringContaining('没有读到')]);
+});
+
 describe('from a sale to its document and back', () => {
   let page: PanelsUnderTest;
   const openDocument = vi.fn(async (_row: unknown): Promise<void> => {});

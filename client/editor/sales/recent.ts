@@ -21,10 +21,11 @@ const readAgain = '没有读到，收起后再打开会重新读取';
 interface ReadOptions {
   throwOnError?: boolean;
   manual?: boolean;
+  retryOnScopeChange?: boolean;
 }
 
 async function loadPosRecentSales(barcode: string, options: ReadOptions = {}): Promise<boolean> {
-  const { throwOnError = false, manual = false } = options;
+  const { throwOnError = false, manual = false, retryOnScopeChange = true } = options;
   if ((!manual && salesWaitForUser()) || !holdsExistingProduct()) return false;
   state.posRecentSalesController?.abort();
   const controller = new AbortController();
@@ -32,9 +33,8 @@ async function loadPosRecentSales(barcode: string, options: ReadOptions = {}): P
   state.posRecentSalesRequestId += 1;
   const isLatest = holdCurrent(() => state.posRecentSalesRequestId);
   const isSameScope = holdCurrent(posRecentSalesOrderScope);
-  const isCurrent = (): boolean =>
+  const isWanted = (): boolean =>
     isLatest() &&
-    isSameScope() &&
     currentPosEditorBarcode() === barcode &&
     holdsExistingProduct() &&
     (manual || posProductSalesEnabled());
@@ -47,7 +47,11 @@ async function loadPosRecentSales(barcode: string, options: ReadOptions = {}): P
   });
   const outcome = await settle(reading);
   if (state.posRecentSalesController === controller) state.posRecentSalesController = null;
-  if (!isCurrent()) {
+  // The access may have been renewed by the read itself.
+  if (isWanted() && !isSameScope() && retryOnScopeChange) {
+    return services.loadPosRecentSales(barcode, { ...options, retryOnScopeChange: false });
+  }
+  if (!isWanted() || !isSameScope()) {
     // Nothing else would end the waiting.
     if (isLatest()) fillRecentSales(oneRow(readAgain));
     return false;

@@ -66,6 +66,19 @@ test('a read under changed access is repeated once', async () => {
   expect([await loading, requests.length, status()]).toEqual([false, 2, expect.stringContaining('变化')]);
 });
 
+test.each([
+  ['that is still being opened are read again', 2, Promise.resolve(true)],
+  ['that was closed meanwhile are not', 1, null],
+])('under changed access the sales of a product %s', async (_, reads, posProductOpenPromise) => {
+  const { requests, scope } = openPanels();
+  element<HTMLDialogElement>('#posProductEditor').close();
+  state.posProductOpenPromise = posProductOpenPromise;
+  void services.loadPosSales(barcode);
+  scope.resourceId = '8';
+  await requests[0]?.answer(sales(1, 2));
+  expect(requests).toHaveLength(reads);
+});
+
 test('a range is read when chosen, dates of one’s own when asked for', async () => {
   vi.useFakeTimers({ now: new Date('2026-03-12T01:00:00Z'), toFake: ['Date'] });
   const { requests } = openPanels();

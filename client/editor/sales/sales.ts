@@ -121,7 +121,7 @@ function dropRead({ waiting, isLatest }: SalesRead): false {
 
 /** The access may have been renewed by the read itself: it is repeated once. */
 async function readInNewScope({ barcode, options, waiting }: SalesRead): Promise<boolean> {
-  if (!isEditorOpen()) return false;
+  if (!isEditorOpen() && !state.posProductOpenPromise) return false;
   if (options.retryOnScopeChange === false) {
     if (waiting) showFailed(waiting);
     tellSalesStatus('账号、门店或数据库刚刚变化，请重新查询销量');

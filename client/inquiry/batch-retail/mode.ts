@@ -3,6 +3,7 @@ import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
 import { type CurrencyTest, services } from '../../core/services';
 import { state } from '../../core/state';
+import { untilConnected } from '../connecting';
 import { closeBatchRetailEditor, closeBatchRetailPreview } from './dialogs';
 import { mostChosenProducts } from './rules';
 
@@ -44,6 +45,8 @@ export async function toggleBatchRetailMode(): Promise<void> {
   }
   const isCurrent = holdCurrent(() => state.batchRetailModeGeneration);
   try {
+    await untilConnected();
+    if (!isCurrent()) return;
     if (!services.canUseSelectedDatabaseWrite()) {
       if (state.databaseAccess) await services.syncSelectedDatabaseConnection(state.databaseAccess, { isCurrent });
       if (!isCurrent()) return;

@@ -4,6 +4,7 @@ import { $, html, setHtml } from '../../core/dom';
 import { isAndroidFullCatalogMode, isAndroidOfflineProductLookup } from '../../core/host/mode';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
+import { untilConnected } from '../connecting';
 import type { ChosenCategory } from '../services';
 import { ensureProductCategorySelection } from './filter';
 import { closeInlineLevels, inlineCategoryRow, openInlineLevel } from './inline-levels';
@@ -76,6 +77,7 @@ export async function openProductCategoryFilter(): Promise<void> {
   $('#openProductCategoryFilter')?.setAttribute('aria-expanded', 'true');
   say('正在读取分类…');
   try {
+    await untilConnected();
     const lists = isAndroidOfflineProductLookup() ? copiedCategories() : await services.loadPosProductMetadata();
     if (!isPickerOpen()) return;
     renderProductCategoryFilter(lists);

@@ -40,10 +40,15 @@ export async function runSunmiHandheldCategoryQuery({ query = '' } = {}): Promis
   const words = query.trim();
   const id = takeOverInquiry();
   const isCurrent = holdQuestion(words);
+  const isSameScope = holdCurrent(() => services.androidCatalogScope());
   beginList(words);
   try {
     await services.ensureInquiryDatabaseAccess();
-    return isCurrent() && (await readFirstPage(isCurrent));
+    const isAnswered = isCurrent() && (await readFirstPage(isCurrent));
+    const isWaiting = state.globalSearchRequestId === id && typedQuery() === words;
+    if (isAnswered || !isWaiting || isSameScope()) return isAnswered;
+    // What the terminal learns of its rights as it connects put an end to the question, not to the user's wish.
+    return await runSunmiHandheldCategoryQuery({ query });
   } finally {
     // Whoever typed on has given up his question.
     if (state.globalSearchRequestId === id && tableMessage()?.kind === 'reading') renderSunmiHandheldIdle();

@@ -108,6 +108,16 @@ describe('a category', () => {
     expect([await query, isIdle(), page.said]).toEqual([false, true, []]);
   });
 
+  it('is read again when the terminal learns of its rights under the read', async () => {
+    const slow = later();
+    page.catalogue.answer(inquiryPaths.recent, () => slow.promise, [product('2')]);
+    const query = choose();
+    await settled();
+    shop.scope = 'shop, with its rights';
+    await slow.give([product('1')]);
+    expect([await query, shownBarcodes()]).toEqual([true, ['2']]);
+  });
+
   it('that could not be read says why', async () => {
     page.catalogue.answer(inquiryPaths.recent, new Error('数据库电脑没有开机'));
     await choose();

@@ -1,7 +1,7 @@
 import type { InquiryRow } from '../../../contract/inquiry';
 import { connectionErrorText, isAbortError } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
-import { $, html, type Markup } from '../../core/dom';
+import { html, type Markup } from '../../core/dom';
 import { isAndroidFullCatalogMode, isSunmiHandheldMode, isWindowsFullCatalogMode } from '../../core/host/mode';
 import { chosenStoreId } from '../../core/navigation/chosen-store';
 import { services } from '../../core/services';
@@ -10,6 +10,7 @@ import { count } from '../../ui/numbers/amounts';
 import { defaultInquirySort, hide, showListFromTop } from '../search-box/box';
 import { hideSearchStatus, showListStatus, tableMessage, takeOverInquiry } from '../search-box/progress';
 import { currentWindowsMarketLoadKey, loadWindowsFullMarketProducts } from './full-catalogue';
+import { readOnLater, showListEnd } from './list-end';
 import { readRecentProducts, searchProducts } from './requests';
 import { withPendingSave } from './saved-products';
 
@@ -43,10 +44,6 @@ export function beginPageRead(): AbortController {
   const read = new AbortController();
   state.marketPageRead = read;
   return read;
-}
-
-function showEnd(hasMore: boolean): void {
-  $('#marketRecentSentinel')?.classList.toggle('hidden', !hasMore);
 }
 
 // --- The newest changes
@@ -114,12 +111,13 @@ async function readRecentPage(storeId: string, reset: boolean): Promise<void> {
     void loadWindowsFullMarketProducts();
   }
   const read = beginPageRead();
-  const isCurrent = holdCurrent(
+  const isWanted = holdCurrent(
     () => state.marketPageRead,
     () => state.globalSearchRequestId,
     () => state.marketRecentMode,
-    currentWindowsMarketLoadKey,
   );
+  const isSameStore = holdCurrent(currentWindowsMarketLoadKey);
+  const isCurrent = (): boolean => isWanted() && isSameStore();
   const { marketRecentPageSize: size, marketRecentOffset: offset } = state;
   try {
     const query = { store_id: storeId, limit: size + 1, offset, ...state.marketPageOrder };
@@ -131,13 +129,15 @@ async function readRecentPage(storeId: string, reset: boolean): Promise<void> {
   } finally {
     if (state.marketPageRead === read) state.marketRecentLoading = false;
   }
+  // The connection may have led the page to another store, and nobody else asks for its products.
+  if (isWanted() && !isSameStore()) await loadRecentMarketProducts(true);
 }
 
 export function showRecentFailure(error: unknown, reset: boolean): void {
   if (reset) {
     state.marketSearchRows = [];
     services.showInquiryMessage('failed', '商品没有读取成功', '请检查连接后再查一次。');
-  }
+  } else readOnLater(error);
   showListStatus(`商品读取失败：${connectionErrorText(error)}`);
 }
 
@@ -158,7 +158,7 @@ function showRecentPage({ page, hasMore }: ReturnType<typeof cutPage>, reset: bo
 export function showRecentEnd(): void {
   const { marketRecentHasMore: hasMore, marketRecentPageSize: size } = state;
   showListStatus(hasMore ? `每次显示 ${size} 个商品，向下滚动继续` : '已显示全部商品');
-  showEnd(hasMore);
+  showListEnd(hasMore);
 }
 
 // --- Further pages of a text search
@@ -167,7 +167,7 @@ export function showRecentEnd(): void {
 export function showTextSearchCount(hasMore = state.marketSearchHasMore): void {
   const listed = count(state.marketSearchRows.length);
   showListStatus(hasMore ? `已显示 ${listed} 件，还有更多商品` : `找到 ${listed} 件商品`);
-  showEnd(state.marketSearchHasMore);
+  showListEnd(state.marketSearchHasMore);
 }
 
 async function loadMoreMarketSearchResults(): Promise<void> {
@@ -184,7 +184,7 @@ async function loadMoreMarketSearchResults(): Promise<void> {
   );
   state.marketSearchLoading = true;
   showListStatus(`正在读取后面 ${size} 件商品…`);
-  showEnd(true);
+  showListEnd(true);
   try {
     const query = {
       q: marketSearchQuery,
@@ -203,7 +203,9 @@ async function loadMoreMarketSearchResults(): Promise<void> {
     services.renderMarketSearchRows();
     showTextSearchCount();
   } catch (error) {
-    if (isCurrent() && !isAbortError(error)) showListStatus(`后面的商品没有读取成功：${connectionErrorText(error)}`);
+    if (!isCurrent() || isAbortError(error)) return;
+    showListStatus(`后面的商品没有读取成功：${connectionErrorText(error)}`);
+    readOnLater(error);
   } finally {
     if (state.marketPageRead === read) state.marketSearchLoading = false;
   }

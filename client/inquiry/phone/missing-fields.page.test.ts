@@ -41,6 +41,15 @@ it('a product that was changed since is read anew', async () => {
   expect(costs()).toEqual([80]);
 });
 
+it('are read once more when the access is renewed under the read', async () => {
+  const slow = later();
+  page.catalogue.answer(`${editorPaths.product}1`, slow.promise, { barcode: '1', cost_price: 70 });
+  await show(product('1'));
+  Object.assign(state, { databaseAccessSession: { expires_at: '2027-01-01T12:00:00Z' } });
+  await slow.give({ barcode: '1', cost_price: 70 });
+  expect(costs()).toEqual([70]);
+});
+
 it('four are read at a time, however often the list is drawn; none for another database', async () => {
   const answers = Array.from({ length: 6 }, later);
   for (const [index, { promise }] of answers.entries()) {

@@ -77,6 +77,7 @@ export async function enrichAndroidInquiryFields(): Promise<void> {
   if (!mayRead()) return;
   const cache = fieldCache();
   const isSameScope = holdCurrent(androidInquiryFieldScope);
+  const isSameDatabase = holdCurrent(() => services.posProductMetadataCacheKey());
   const isCurrent = (): boolean => isSameScope() && mayRead();
   const asked = new Set<string>();
   const isUnread = (row: InquiryRow): boolean =>
@@ -109,5 +110,7 @@ export async function enrichAndroidInquiryFields(): Promise<void> {
     );
   }
   await Promise.all(reads);
+  // The access was renewed under the reads, and what they brought was dropped.
+  if (reads.length > 0 && !isSameScope() && isSameDatabase()) return enrichAndroidInquiryFields();
   if (hasLearned && isCurrent()) services.renderMarketSearchRows();
 }

@@ -6,6 +6,7 @@ import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { count } from '../../ui/numbers/amounts';
 import { ensureProductCategorySelection } from '../categories/filter';
+import { untilConnected } from '../connecting';
 import { resetMarketTextSearchPaging } from '../lists/product-lists';
 import { catalogueAddress, withinTime } from '../lists/requests';
 import { typedQuery } from '../search-box/box';
@@ -55,6 +56,7 @@ function refusal(keyword: string, storeId: string): string {
 }
 
 export async function runSalesInquirySearch(): Promise<void> {
+  await untilConnected();
   const keyword = typedQuery();
   const storeId = chosenStoreId();
   const reason = refusal(keyword, storeId);

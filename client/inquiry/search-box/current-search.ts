@@ -1,3 +1,4 @@
+import { holdCurrent } from '../../core/current';
 import { isSunmiHandheldMode } from '../../core/host/mode';
 import { chosenStoreId } from '../../core/navigation/chosen-store';
 import { services } from '../../core/services';
@@ -20,6 +21,8 @@ export interface InquirySearch {
   /** False where the list is to stay, though it holds a single product. */
   readonly opensSingle: boolean;
   isCurrent(): boolean;
+  /** The answer would still be one from the store that was asked, under the same rights. */
+  isSamePlace(): boolean;
 }
 
 const scannedRows = 5;
@@ -32,8 +35,7 @@ export function beginSearch(opensSingle: boolean): InquirySearch {
   state.scanSearchPending = false;
   const query = typedQuery();
   const storeId = chosenStoreId();
-  const phoneScope = (): string => (isSunmiHandheldMode() ? services.androidCatalogScope() : '');
-  const scope = phoneScope();
+  const isSamePlace = holdCurrent(chosenStoreId, () => isSunmiHandheldMode() && services.androidCatalogScope());
   return {
     id,
     mode: inquirySearchMode(),
@@ -43,7 +45,8 @@ export function beginSearch(opensSingle: boolean): InquirySearch {
     isScan,
     pageSize: isScan ? scannedRows : state.marketSearchPageSize,
     opensSingle,
-    isCurrent: () => state.globalSearchRequestId === id && chosenStoreId() === storeId && phoneScope() === scope,
+    isCurrent: () => state.globalSearchRequestId === id && isSamePlace(),
+    isSamePlace,
   };
 }
 

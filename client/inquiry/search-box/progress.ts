@@ -1,4 +1,5 @@
 import { $ } from '../../core/dom';
+import { isAndroidFullCatalogMode, isSunmiHandheldMode } from '../../core/host/mode';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import type { InquiryMessage } from '../services';
@@ -94,13 +95,19 @@ export function tableMessage(): InquiryMessage | null {
   return message?.insteadOf === marketSearchRows ? message : null;
 }
 
+/** All products are on their way to the desktop or the phone, and will be searched when they are there. */
+function isCatalogueComing(): boolean {
+  if (state.marketFullLoadPromise && !state.marketFullReady) return true;
+  if (!isAndroidFullCatalogMode() || isSunmiHandheldMode() || services.androidCatalogAvailable()) return false;
+  return Boolean(state.androidCatalogPromise) || state.databaseDetectionPending === true;
+}
+
 /**
  * Whoever typed on or changed the mode has given up his question, and its answer was dropped: the table waits for it no
  * longer.
  */
 export function stopWaiting(): void {
-  const isCatalogueRead = state.marketFullLoadPromise && !state.marketFullReady;
-  if (tableMessage()?.kind !== 'reading' || isCatalogueRead) return;
+  if (tableMessage()?.kind !== 'reading' || isCatalogueComing()) return;
   if (state.marketSearchRows.length === 0) services.showInquiryMessage('blank', '输入条码或商品名称查询');
   else {
     state.inquiryMessage = null;

@@ -260,12 +260,12 @@ async function handleFailure(search: InquirySearch, error: unknown): Promise<voi
   services.notice(message, true);
 }
 
-function endSearch({ id, storeId }: InquirySearch): void {
+function endSearch({ id, isSamePlace }: InquirySearch): void {
   if (state.barcodeLookupPendingRequestId === id) forgetBarcodeLookup();
   if (state.globalSearchRequestId !== id) return;
   enableSearchButton(true);
   finishInquirySearchProgress(id);
-  // The connection may have led the page to another store: nobody asked anew, so the question is asked there.
-  if (chosenStoreId() !== storeId) void services.runInquirySearch();
+  // What the page learns as it connects may lead it to another store: nobody asked anew, so the question is asked there.
+  if (!isSamePlace()) void services.runInquirySearch();
   else stopWaiting();
 }

@@ -22,15 +22,28 @@ interface InquirySearchOptions extends SearchOptions {
 }
 
 let lastAsked = 0;
+let hasQuestion = false;
 let isReachingDatabase = false;
 
 /** Answers the search box, whatever stands in it: an empty one with the newest changes. */
 export async function runInquirySearch(options: InquirySearchOptions = {}): Promise<unknown> {
+  return ask(typedQuery() !== '', options);
+}
+
+/** The page knows the way to its products. Whoever has asked for some gets his answer; what is only typed waits. */
+export async function showProductsAtStart(): Promise<unknown> {
+  const isAnswered = hasQuestion || Boolean(state.globalSearchRequestId);
+  return typedQuery() && isAnswered ? undefined : ask(false);
+}
+
+/** What somebody types into an empty box while the page connects is no question before he presses Enter. */
+async function ask(isQuestion: boolean, options: InquirySearchOptions = {}): Promise<unknown> {
   lastAsked += 1;
   const asked = lastAsked;
+  hasQuestion ||= isQuestion;
   if (!state.dashboard) await waitForStores();
   const mode = inquirySearchMode();
-  const query = typedQuery();
+  const query = isQuestion ? typedQuery() : '';
   if (mode === 'sales' && (options.userInitiated || query)) return runSalesInquirySearch();
   if (services.matrixProductReadDenied()) return services.showMatrixProductRestriction();
   const workspace = window.VarnoBatchPriceWorkspace;
@@ -43,7 +56,7 @@ export async function runInquirySearch(options: InquirySearchOptions = {}): Prom
   // Whoever asked while the connection was being made gets the answer.
   if (asked !== lastAsked) return undefined;
   services.resetBatchRetailSelection();
-  if (!typedQuery()) return listNewest();
+  if (!isQuestion || !typedQuery()) return listNewest();
   state.marketRecentMode = false;
   state.marketSort = defaultInquirySort;
   hideListLines();

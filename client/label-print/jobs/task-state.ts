@@ -40,6 +40,8 @@ export function taskState({ job, batch, recovery, pendingReprint, continuedJob }
 
 /** The groups of a batch wait for one another. */
 function stateOfBatch(job: LabelPrintJob, batch: LabelPrintBatch | null): TaskState | null {
+  // The shop lets none begin before it has heard of the paper of the one before.
+  if (isUnsynchronised(job)) return null;
   const group = nextGroup(batch);
   const isDone = hasOnly(job, done);
   // Labels that are printed again go first.

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { LabelPrintBatch, LabelPrintJob, PrintStatus, TemplateKind } from '../../../contract/label-print';
 import { ApiError } from '../../core/requests/error';
 import { provide } from '../../core/services';
@@ -49,6 +49,7 @@ async function press(id: string): Promise<void> {
 }
 
 beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setInterval'] });
   notices.length = 0;
   provide({ notice: (text: string) => void notices.push(text) });
   beginLabels();
@@ -74,6 +75,10 @@ beforeEach(() => {
   page.products.queryOf.set('7790001', 'query-1');
   page.products.selected.add('7790001');
   upperRooms.updateControls();
+});
+
+afterEach(() => {
+  vi.useRealTimers();
 });
 
 test('one press connects the printer and prints what is chosen; another one confirms the paper', async () => {
@@ -246,6 +251,18 @@ test('after a start the batch goes on with its next kind, once the one before is
   await press('lpNextGroup');
   expect(phoneCallsOf('print')).toMatchObject([{ job_id: 'promo' }]);
   expect(next()).toBe('确认 1 件已出纸');
+});
+
+test('the next kind waits until the shop has heard of the paper before it, and is offered then by itself', async () => {
+  const batch = batchOf('CONFIRMED_PRINTED', 'RENDERED');
+  const [first] = batch.groups;
+  if (first) first.job = phoneJob('CONFIRMED_PRINTED', { id: 'normal', confirmation_sync_pending: true });
+  await openBatch(batch);
+  expect(next()).toBe('同步出纸确认');
+  element('#labels').classList.add('active');
+  if (first) first.job = phoneJob('CONFIRMED_PRINTED', { id: 'normal' });
+  vi.advanceTimersByTime(4000);
+  await vi.waitFor(() => expect(next()).toBe('打印下一组：带图促销 1 件'));
 });
 
 test('where a product has changed since, its group is shown again before it is printed', async () => {

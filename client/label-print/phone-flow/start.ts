@@ -1,18 +1,20 @@
 import type { LabelPrintJob } from '../../../contract/label-print';
 import { $ } from '../../core/dom';
-import { isPhoneJob } from '../jobs-steps/phone';
+import { isPhoneJob, readJob } from '../jobs-steps/phone';
 import { refreshJob } from '../jobs-steps/sending';
 import { hasLine, inFlight, isUnsynchronised } from '../jobs-steps/statuses';
 import { startPhonePicker } from '../picker-phone/start';
 import { hasPhonePage } from '../workbench-state/layout';
 import { page } from '../workbench-state/page';
 import { setStatus } from '../workbench-state/status';
-import { switchLabelPage } from '../workbench-state/sub-pages';
+import { isLabelPageShown, switchLabelPage } from '../workbench-state/sub-pages';
 import { runPageTask } from '../workbench-state/tasks';
 import { fillUpperRooms } from '../workbench-state/upper-rooms';
 import { arrangeForPhone } from './arrangement';
 import { renderHint } from './guidance';
 import { closePhonePreview, followPhonePreview, openPhonePreview } from './preview-sheet';
+
+const betweenLooksMs = 4000;
 
 function followSettings(): void {
   const sheet = $<HTMLDialogElement>('#lpPhoneSettings');
@@ -38,9 +40,18 @@ function forgetProblem(): void {
   if (page.statusIsError && !page.busy) setStatus('');
 }
 
+/** On a slow line the phone goes on telling the shop of its labels: whoever waits for that needn't press again. */
+async function lookForNews(): Promise<void> {
+  const { job } = page;
+  if (!job || !isUnclear(job) || page.busy || !isLabelPageShown()) return;
+  const now = await readJob(job.id, job).catch(() => null);
+  if (now && !isUnclear(now) && page.job === job) resumeJob();
+}
+
 /** What the phone kept for itself is known to the shop as soon as there is a line. */
 function followLine(): void {
   window.addEventListener('online', resumeJob);
+  setInterval(lookForNews, betweenLooksMs);
 }
 
 /** The page in the phone's app: one press prints what is chosen. */

@@ -124,6 +124,9 @@ function presentQuery(): LabelProductQuery {
   return query?.query ? { ...query, limit: present.limit } : present;
 }
 
+let waitingReads = 0;
+let shownWaitingRead = 0;
+
 /**
  * Whoever comes to the page finds what waits for a label, and what has been printed leaves the list. What is chosen
  * stays chosen.
@@ -133,10 +136,14 @@ export async function showWaitingProducts(): Promise<void> {
   // A narrow window knows only some of the chosen products.
   if (!hasWholeList() && selectedCount() > 0) return;
   const isCurrent = holdList();
+  waitingReads += 1;
+  const read = waitingReads;
   try {
     const query = presentQuery();
     const pages = await readForList(query, isCurrent);
-    if (!isCurrent()) return;
+    // A later one that has ended knows more of what was printed.
+    if (!isCurrent() || read < shownWaitingRead) return;
+    shownWaitingRead = read;
     renewProducts(query, pages);
     upperRooms.renderLabelProducts();
   } catch {

@@ -3,10 +3,10 @@ import { page as screen } from 'vitest/browser';
 import '../../ui/look/tokens.css';
 import '../../ui/look/components.css';
 import type { LabelProductRow } from '../../../contract/label-print';
-import { element } from '../../ui/page-under-test';
+import { element, nextFrame } from '../../ui/page-under-test';
 import { page } from '../workbench-state/page';
 import { isSelected, selectedCount } from '../workbench-state/selection';
-import { upperRooms } from '../workbench-state/upper-rooms';
+import { fillUpperRooms, upperRooms } from '../workbench-state/upper-rooms';
 import { answers, beginLabels, sentTo, signInToLabels } from '../workbench-under-test';
 import '../picker-table/table.css';
 import './panel.css';
@@ -191,6 +191,33 @@ test('a list of one’s own is still there after a look at another page', async 
   await press('lpLoadUpdated');
   upperRooms.showWaitingProducts();
   expect(asked()).toEqual([true, false, false]);
+});
+
+test.each([
+  ['typed', () => box().dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }))],
+  ['scanned', () => document.dispatchEvent(new CustomEvent('varno:scan', { detail: '7799', cancelable: true }))],
+])('what is %s while the page still loads is found as soon as it can be', async (_, begin) => {
+  let load = () => {};
+  page.initialised = false;
+  fillUpperRooms({ loadPage: () => new Promise((resolve) => (load = resolve)) });
+  answerProducts([productRow(9)]);
+  box().value = '7799';
+  begin();
+  expect(sentTo('products')).toEqual([]);
+  page.initialised = true;
+  load();
+  await vi.waitFor(() => expect(chosen()).toEqual(['7799']));
+});
+
+test('of two looks at what waits the later one counts, whichever answer comes first', async () => {
+  await findWaiting(productRows(3));
+  let answer = (_reply: unknown) => {};
+  answers.set('products', () => new Promise((resolve) => (answer = resolve)));
+  upperRooms.showWaitingProducts();
+  await findWaiting(productRows(2));
+  answer({ query_id: 'early', total: 3, next_cursor: null, items: productRows(3) });
+  await nextFrame();
+  expect(listed()).toEqual(['7791', '7792']);
 });
 
 test('a search that ends after its page was left opens nothing over the other one', async () => {

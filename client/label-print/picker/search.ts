@@ -2,10 +2,11 @@ import type { CatalogSearchMode } from '../../../contract/inquiry';
 import { $ } from '../../core/dom';
 import { services } from '../../core/services';
 import { hasPhonePage, isWideLayout } from '../workbench-state/layout';
-import { isLocked } from '../workbench-state/page';
+import { isLocked, page } from '../workbench-state/page';
 import { setStatus } from '../workbench-state/status';
 import { labelSubPage } from '../workbench-state/sub-pages';
 import { runPageTask } from '../workbench-state/tasks';
+import { upperRooms } from '../workbench-state/upper-rooms';
 import { loadLabelProducts } from './loading';
 
 /** Finds products for the list by what is typed or scanned. */
@@ -50,6 +51,8 @@ export async function runLabelSearch(
   chosen: CatalogSearchMode = mode,
   text = box()?.value.trim() ?? '',
 ): Promise<void> {
+  // Whoever is quicker than the line needn't press twice.
+  if (!page.initialised) await upperRooms.loadPage();
   if (isLocked()) return;
   if (chosen !== 'category') setLabelSearchMode(chosen);
   leaveBox(text !== '');
@@ -81,6 +84,7 @@ const scanned: string[] = [];
 async function findScanned(): Promise<void> {
   for (let [code] = scanned; code !== undefined; [code] = scanned) {
     closeEmptyResults();
+    if (!page.initialised) await upperRooms.loadPage();
     // While labels are being printed, a phone doesn't show the list.
     if (isLocked() || openDialog() || !$('#lpRows')?.checkVisibility())
       services.notice(`条码 ${code} 没有加入列表。请先完成眼前的操作，再扫一次。`, true);

@@ -1,5 +1,6 @@
 import { $ } from '../../core/dom';
 import { isAndroidApp } from '../../core/host/mode';
+import { shopFound } from '../../core/sessions/shop-found';
 import { applySelectedProfile, renderProfiles } from '../workbench-printer/profile-choice';
 import { currentContextKey } from '../workbench-state/context';
 import { forgetEverything, page } from '../workbench-state/page';
@@ -7,7 +8,7 @@ import { setStatus } from '../workbench-state/status';
 import { isLabelPageShown } from '../workbench-state/sub-pages';
 import { upperRooms } from '../workbench-state/upper-rooms';
 import { leaveLabelPage } from './leaving';
-import { initialise, showRetry } from './loading';
+import { belongsToSomebody, initialise, showRetry } from './loading';
 import { showObstacle } from './obstacle';
 
 const lookEveryMs = 500;
@@ -43,6 +44,12 @@ const isDue = (): boolean =>
 export async function syncLabelPageContext({ force = false } = {}): Promise<void> {
   adoptContext();
   if (force || isDue()) await initialise();
+}
+
+/** For whoever needs it now. A page that has just opened finds out first whose labels these are. */
+export async function loadLabelPage(): Promise<void> {
+  if (!belongsToSomebody() && !window.VarnoEmployeeLabels) await shopFound();
+  await syncLabelPageContext({ force: true });
 }
 
 /** For the page's life: whoever signs in or chooses another database finds the printers loaded. */

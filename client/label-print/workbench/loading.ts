@@ -17,7 +17,7 @@ import { selectOnlyPrinter } from './template-library';
 
 const toTryAgain = '；也可以点击“重新加载”再试。';
 
-function belongsToSomebody(): boolean {
+export function belongsToSomebody(): boolean {
   const { resource_id: database, logged_in: staffSignedIn } = accountContext();
   return Boolean(database) || staffSignedIn === true;
 }

@@ -13,7 +13,7 @@ import { page } from '../workbench-state/page';
 import { forgetOldPrints } from '../workbench-state/stored';
 import { switchLabelPage } from '../workbench-state/sub-pages';
 import { fillUpperRooms } from '../workbench-state/upper-rooms';
-import { adoptContext, followContext, syncLabelPageContext } from './context-watch';
+import { adoptContext, followContext, loadLabelPage, syncLabelPageContext } from './context-watch';
 import { leaveLabelPage } from './leaving';
 import { publishLabelPrinting } from './public';
 import { followShowing } from './showing';
@@ -22,7 +22,7 @@ import { templatesHost } from './template-library';
 
 /** The page that prints, wherever its markup stands: on the main page or on the staff's own. */
 export function startWorkbench(): void {
-  fillUpperRooms({ adoptContext, loadPage: () => syncLabelPageContext({ force: true }), leaveLabelPage });
+  fillUpperRooms({ adoptContext, loadPage: loadLabelPage, leaveLabelPage });
   listenToPhone();
   startPhoneConnection();
   if (hasPhonePort()) page.deviceKind = 'bluetooth';

@@ -38,6 +38,17 @@ test('a device where nobody works leads to the login page, also when its program
   await vi.waitFor(() => expect(toLogin).toHaveBeenCalledOnce());
 });
 
+test('the password is asked for only once the session that is still open turns out to be over', async () => {
+  const { promise, answer } = later<Error>();
+  const opened = openStaffPage(null, { can_resume: true });
+  answers.set('identity.resume', () => promise);
+  await vi.waitFor(() => expect(askedFor('identity.resume')).toHaveLength(1));
+  expect([texts('#staffCard'), texts('#staffMessage')]).toEqual([[], ['正在登录…']]);
+  answer(new Error('登录已过期，请重新登录。'));
+  await opened;
+  await vi.waitFor(() => expect(texts('#staffCardAlert')).toEqual(['登录已过期，请重新登录。']));
+});
+
 test('only what is true is open', async () => {
   const module_visibility = { products: true, team: 'true', exchange_rate: 1, cashier: true } as object;
   await openStaffPage(sessionOf({ module_visibility }));

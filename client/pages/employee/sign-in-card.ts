@@ -42,6 +42,8 @@ export function setAccountMode(mode: CardMode): void {
     field.required = makesPassword;
     field.closest('label')?.toggleAttribute('hidden', !makesPassword);
   }
+  // As the owner's page calls what he reads out.
+  $('#staffCodeCaption')?.replaceChildren(mode === 'reset' ? '密码重置码' : '人员授权码');
   $('#staffPasswordCaption')?.replaceChildren(makesPassword ? '设置登录密码' : '登录密码');
   const password = signInField('password');
   if (password) password.autocomplete = makesPassword ? 'new-password' : 'current-password';

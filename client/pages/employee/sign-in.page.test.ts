@@ -60,7 +60,7 @@ test('who has forgotten the password goes to the reset code and back', async () 
   await openStaffPage(null, { mode: 'restore', account: '' });
   expect(texts('#staffSignIn .cap')).toEqual(['输入账号（10位数）', '登录密码']);
   element('#staffOtherMode').click();
-  expect(texts('#staffSubmit, #staffOtherMode')).toEqual(['重置密码并登录', '返回']);
+  expect(texts('#staffCodeCaption, #staffSubmit, #staffOtherMode')).toEqual(['密码重置码', '重置密码并登录', '返回']);
   element('#staffOtherMode').click();
   expect(texts('#staffSubmit, #staffOtherMode')).toEqual(['登录恢复', '使用重置码修改密码']);
 });

@@ -11,7 +11,7 @@ import {
   returnToLogin,
   type StaffEnding,
 } from './leaving';
-import { runReported } from './message';
+import { runReported, tellStaff } from './message';
 import { openStaffModule } from './modules/panel';
 import { migratePendingWork } from './pending-work';
 import { shownBarcode } from './products/card';
@@ -58,8 +58,16 @@ async function restoreStaffIdentity(channel: NativeIdentityChannel, toLogin: () 
   staff.account = identity.account ?? '';
   showAccount(staff.account);
   setAccountMode(identity.mode ?? 'activate');
-  $('#staffCard')?.removeAttribute('hidden');
-  if (!identity.can_resume) return;
+  try {
+    if (identity.can_resume) await resumeSession(channel, checkPerson);
+  } finally {
+    // Not before: whoever has just typed her password would be asked for it again while a slow line answers.
+    $('#staffCard')?.toggleAttribute('hidden', staff.token !== null);
+  }
+}
+
+async function resumeSession(channel: NativeIdentityChannel, checkPerson: () => void): Promise<void> {
+  tellStaff('正在登录…');
   const resumed = await channel.call<ResumedSession>('identity.resume');
   checkPerson();
   Object.assign(staff, { device: resumed.device_id, store: resumed.store_id });

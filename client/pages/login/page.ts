@@ -1,3 +1,4 @@
+import type { AuthStatus } from '../../../contract/core';
 import type { LoginElements } from './elements';
 import { findLoginElements } from './elements';
 
@@ -27,6 +28,8 @@ interface LoginPage extends LoginElements {
   usernameCheckTimer: number;
   /** Raised by every change of the username; answers to older questions are dropped. */
   usernameCheckSequence: number;
+  /** What the server says of itself and of this page; null until it is asked, and after a failure. */
+  status: Promise<Partial<AuthStatus>> | null;
   /** Where the districts of a province are asked for. */
   georefUrl: string;
   departure: Departure;
@@ -52,6 +55,7 @@ export function beginPage(departure: Departure): void {
     employeeHandoff: false,
     usernameCheckTimer: 0,
     usernameCheckSequence: 0,
+    status: null,
     georefUrl: 'https://apis.datos.gob.ar/georef',
     departure,
     isLeaving: false,

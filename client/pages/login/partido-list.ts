@@ -1,5 +1,6 @@
 import type { Departments } from '../../../contract/core';
 import { page } from './page';
+import { readStatus } from './requests';
 
 let partidoSequence = 0;
 /** Whose departments stand in the list; empty while none do. */
@@ -48,6 +49,8 @@ export async function loadPartidoOptions(): Promise<void> {
 
 /** Straight from the government's address service, which knows nothing of our accounts. */
 async function readDepartments(provincia: string): Promise<string[]> {
+  // The server knows where it is; without its word the usual address serves.
+  await readStatus().catch(() => {});
   const query = `provincia=${encodeURIComponent(provincia)}&campos=nombre&max=200`;
   const response = await fetch(`${page.georefUrl}/api/departamentos?${query}`, { credentials: 'omit' });
   const reply: Partial<Departments> = response.ok ? await response.json() : {};

@@ -81,11 +81,25 @@ test('without the address service the registration goes out without a district',
   await vi.waitFor(() => expect(login.bodyOf(corePaths.register).partido).toBe(''));
 });
 
+test('who has chosen a province before the server answers is offered the districts that it knows', async () => {
+  let answer = (_: Response): void => {};
+  const opening = openLoginPage({
+    [corePaths.authStatus]: () => new Promise((resolve) => (answer = resolve)),
+    [districts]: { departamentos: [{ nombre: 'Colón' }] },
+  });
+  await userEvent.click(element('#registerButton'));
+  put('provincia', 'Córdoba');
+  answer(Response.json({ has_accounts: true, georef_url: '/georef' }));
+  await opening;
+  await vi.waitFor(() => expect(element('#partido').textContent).toBe('请选择Colón'));
+});
+
 test('only the districts of the province chosen last are offered', async () => {
   const answers: ((reply: Response) => void)[] = [];
   await openRegistration({ [districts]: () => new Promise((resolve) => answers.push(resolve)) });
   put('provincia', 'Córdoba');
   put('provincia', 'Salta');
+  await vi.waitFor(() => expect(answers).toHaveLength(2));
   answers[1]?.(Response.json({ departamentos: [{ nombre: 'Cafayate' }] }));
   answers[0]?.(Response.json({ departamentos: [{ nombre: 'Colón' }] }));
   const partido = element<HTMLSelectElement>('#partido');

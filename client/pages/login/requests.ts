@@ -2,7 +2,7 @@ import { type AuthStatus, corePaths, csrfCookie, headers, type User } from '../.
 import { cookieValue } from '../../core/sessions/cookie-value';
 import { applyCaptchaSettings, captcha, loadTurnstile, resetTurnstile } from './captcha';
 import { authFailureMessage } from './failure-text';
-import { employeeIdentifier, page } from './page';
+import { addressParameter, employeeIdentifier, page } from './page';
 
 const networkFailure = 'NETWORK_FAILURE';
 /** Submissions of credentials: the captcha guards them, and a wrong belief about their outcome does harm. */
@@ -12,6 +12,8 @@ const guardedPaths: ReadonlySet<string> = new Set([
   corePaths.register,
   corePaths.recoverPassword,
 ]);
+/** They concern the browser's session and the server, whatever form the user has turned to meanwhile. */
+const pathsOfNoForm: ReadonlySet<string> = new Set([corePaths.authStatus, corePaths.logout]);
 
 type RequestOptions = Omit<RequestInit, 'headers'> & { headers?: Record<string, string> };
 
@@ -26,8 +28,7 @@ export async function request<T extends object>(path: string, options: RequestOp
   try {
     const response = await send(path, { ...options, body });
     const reply = await readReply<T & AuthStatus & { detail: unknown }>(response, isGuarded);
-    if (path === corePaths.authStatus && response.ok) applyStatusSettings(reply);
-    ownerRequestCurrent(epoch);
+    if (!pathsOfNoForm.has(path)) ownerRequestCurrent(epoch);
     if (!response.ok) throw new Error(authFailureMessage(reply.detail, response.status));
     return reply;
   } finally {
@@ -36,10 +37,24 @@ export async function request<T extends object>(path: string, options: RequestOp
   }
 }
 
-/** Kept even when the mode has changed meanwhile: the status is read once, and a registration needs both. */
-function applyStatusSettings(status: Partial<AuthStatus>): void {
+/** Asked once, after what has to be done before. When that has failed, whoever needs the answer next asks again. */
+export function readStatus(before = Promise.resolve()): Promise<Partial<AuthStatus>> {
+  page.status ??= before.then(askForStatus).catch((error: unknown) => {
+    page.status = null;
+    throw error;
+  });
+  return page.status;
+}
+
+async function askForStatus(): Promise<Partial<AuthStatus>> {
+  const status = await request<AuthStatus>(corePaths.authStatus);
+  const cameFromSetup = status.official_account_required && addressParameter('next') === 'database-setup';
+  page.nextAfterLogin = status.next === '/database-setup' || cameFromSetup ? '/database-setup' : '/app';
+  page.localStoreMode = status.is_local_store === true;
+  page.setupMode = status.has_accounts === false;
   page.georefUrl = status.georef_url || page.georefUrl;
   applyCaptchaSettings(status.turnstile);
+  return status;
 }
 
 /** Fails silently once the page has moved on. */

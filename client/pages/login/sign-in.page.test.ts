@@ -135,6 +135,24 @@ test('a captcha guards each attempt with a token of its own', async () => {
   delete window.turnstile;
 });
 
+test('a captcha of which the page could not hear at its start is shown at the first attempt', async () => {
+  const login = await openLoginPage({ [corePaths.authStatus]: unreachable });
+  login.answer(corePaths.authStatus, { has_accounts: true, turnstile: { required: true, site_key: 'key' } });
+  await signIn();
+  await vi.waitFor(() => expect(message()).toBe('请先完成人机安全验证'));
+  expect(login.sent).not.toContain('POST /api/auth/login');
+});
+
+test('who signs in before the page knows of an older session ends in his own', async () => {
+  let answer = (_: Response): void => {};
+  const opening = openLoginPage({ [corePaths.authStatus]: () => new Promise((resolve) => (answer = resolve)) });
+  await signIn();
+  answer(Response.json({ authenticated: true, has_accounts: true }));
+  const login = await opening;
+  await vi.waitFor(() => expect(login.left).toEqual(['/app']));
+  expect(login.sent).toEqual(['GET /api/auth/status', 'POST /api/auth/login', 'GET /api/auth/me']);
+});
+
 test('a server without accounts makes the first one, also after a look at another form', async () => {
   const login = await openLoginPage(
     { [corePaths.setup]: { user } },
@@ -178,6 +196,19 @@ test('asked for a fresh sign-in, the page signs out first and keeps the rest of 
   const login = await openLoginPage({}, { address: '/login?reauth=1&x=2#tab' });
   expect(login.sent).toEqual(['POST /api/auth/logout', 'GET /api/auth/status']);
   expect(location.search + location.hash).toBe('?x=2#tab');
+});
+
+test('a sign-in that is quicker than this sign-out waits for it', async () => {
+  let answer = (_: Response): void => {};
+  const opening = openLoginPage(
+    { [corePaths.logout]: () => new Promise((resolve) => (answer = resolve)) },
+    { address: '/login?reauth=1' },
+  );
+  await signIn();
+  answer(Response.json({ status: 'logged_out' }));
+  const login = await opening;
+  await vi.waitFor(() => expect(login.left).toEqual(['/app']));
+  expect(login.sent.slice(0, 3)).toEqual(['POST /api/auth/logout', 'GET /api/auth/status', 'POST /api/auth/login']);
 });
 
 test.each([

@@ -2,9 +2,10 @@ import { type AuthStatus, corePaths } from '../../../contract/core';
 import { refusals } from '../../core/requests/refusals';
 import { loginDeviceIdentity } from '../../core/sign-in/login-device-sign-in';
 import { hardwareNoticeRequired } from './desktop-authorization';
+import { setMode } from './mode-switch';
 import { describe, showFailure, showNotice } from './notice';
 import { addressParameter, leave, page } from './page';
-import { request } from './requests';
+import { readStatus } from './requests';
 import { showSetup } from './setup-form';
 import { finishLogin, signOut } from './sign-in';
 import { employeeEntry } from './staff-entry';
@@ -14,9 +15,9 @@ export async function initializePage(): Promise<void> {
   const epoch = page.authEpoch;
   try {
     await loginDeviceIdentity();
-    if (epoch !== page.authEpoch || employeeEntry()) return;
-    if (addressParameter('reauth') === '1') await signOutFirst();
-    const status = await request<AuthStatus>(corePaths.authStatus);
+    if (employeeEntry()) return;
+    // A sign-in waits for it: the late end of the old session would take the new one along.
+    const status = await readStatus(addressParameter('reauth') === '1' ? signOutFirst() : undefined);
     if (!employeeEntry()) await followStatus(status);
   } catch (error) {
     if (epoch === page.authEpoch) showFailure(error);
@@ -43,22 +44,27 @@ async function signOutFirst(): Promise<void> {
 }
 
 async function followStatus(status: Partial<AuthStatus>): Promise<void> {
-  const cameFromSetup = status.official_account_required && addressParameter('next') === 'database-setup';
-  page.nextAfterLogin = status.next === '/database-setup' || cameFromSetup ? '/database-setup' : '/app';
-  page.localStoreMode = status.is_local_store === true;
   document.body.classList.toggle('client-surface', status.client_surface?.enabled === true);
 
   const mayGoOn = !window.LumatraManualLogout?.shouldStay();
-  const waitsForNotice = status.authenticated && hardwareNoticeRequired();
-  if (waitsForNotice) offerHardwareNotice();
-  else if (status.authenticated && mayGoOn) return finishLogin();
+  // The answer may be slower than the user, who has turned to another form or signs in as somebody else.
+  const isUntouched = page.mode === 'login' && !page.ownerSubmitting;
+  if (status.authenticated && isUntouched) {
+    if (hardwareNoticeRequired()) offerHardwareNotice();
+    else if (mayGoOn) return finishLogin();
+  }
   if (status.official_account_required && mayGoOn) return leave('replace', corePaths.desktopStart + location.hash);
 
-  if (addressParameter('signed_out') === '1') showNotice('您已退出登录。', false);
-  page.setupMode = status.has_accounts === false;
-  if (page.setupMode && status.setup_allowed) showSetup();
+  if (isUntouched && addressParameter('signed_out') === '1') showNotice('您已退出登录。', false);
+  if (page.setupMode && status.setup_allowed) openSetup();
   else if (page.setupMode) showSetupElsewhere();
-  else if (page.localStoreMode) page.authTitle.textContent = '登录本店柏砚';
+  else if (page.localStoreMode && page.mode === 'login') page.authTitle.textContent = '登录本店柏砚';
+}
+
+/** No other form is of use before the first account. */
+function openSetup(): void {
+  if (page.mode === 'login') showSetup();
+  else setMode('login');
 }
 
 /** One key in place of the form: the session is there, the user only has to agree. It alone says to what. */

@@ -1,4 +1,5 @@
 import { corePaths, type RecoverPasswordRequest } from '../../../contract/core';
+import { withinAnswerLimit } from '../../core/requests/answer-limit';
 import { normalizeMemberUsername } from '../../core/sign-in/username-rules';
 import { takeEvent } from '../../core/taken-event';
 import { clearFieldProblems } from './field-problems';
@@ -7,12 +8,16 @@ import { setMode } from './mode-switch';
 import { showFailure, showNotice } from './notice';
 import { page } from './page';
 import { register, registrationSuccessMessage, validateRegistrationContactFields } from './registration';
-import { request } from './requests';
+import { readStatus, request } from './requests';
 import { isNewPassword, passwordMismatch } from './secret-fields';
+import { showSetup } from './setup-form';
 import { signIn } from './sign-in';
 import { employeeEntry } from './staff-entry';
 import { setAuthSubmitting } from './submit-button';
 import { checkUsernameAvailability } from './username-check';
+
+/** The line may be dead for this one answer only. */
+const statusLimitMs = 5000;
 
 /** Comes before every other listener: a staff account never reaches the owner's path. */
 export function captureSubmit(event: Event): void {
@@ -49,6 +54,7 @@ export async function submitForm(event: Event): Promise<void> {
 }
 
 async function submitOwner(epoch: number): Promise<void> {
+  if (!(await isFormRight(epoch))) return;
   const { mode } = page;
   const isRegistration = mode === 'register';
   const identifier = isRegistration ? normalizeMemberUsername(page.username.value) : page.username.value.trim();
@@ -61,6 +67,18 @@ async function submitOwner(epoch: number): Promise<void> {
   if (isRegistration) await registerOwner(identifier, password);
   else if (mode === 'recover') await recoverPassword(identifier, password);
   else await signIn(identifier, password);
+}
+
+/**
+ * Whoever is quicker than the line waits for the server's word: without it a captcha would be missing at each attempt.
+ * False when another form is needed.
+ */
+async function isFormRight(epoch: number): Promise<boolean> {
+  const { setupMode } = page;
+  await withinAnswerLimit(() => readStatus(), statusLimitMs).catch(() => {});
+  if (epoch !== page.authEpoch || page.isLeaving) return false;
+  if (page.setupMode && !setupMode) showSetup();
+  return page.setupMode === setupMode;
 }
 
 function isUserNumberComplete(identifier: string): boolean {

@@ -102,6 +102,17 @@ describe('asking for the official records', () => {
     expect(element<HTMLButtonElement>('#mpRefresh').disabled).toBe(false);
   });
 
+  test.each([
+    [{}, '已开始同步官方记录'],
+    [refused(500, '服务器出错'), '服务器出错'],
+  ])('answers whoever pressed the key, though payments were read anew meanwhile', async (reply, message) => {
+    replies = { sync: [reply] };
+    element('#mpRefresh').click();
+    mpConsole.generation += 1;
+    await pass(0);
+    expect(notice.mock.lastCall?.[0]).toBe(message);
+  });
+
   test('ends with an empty page when the right was taken away, without a toast for what nobody asked for', async () => {
     replies = { sync: [refused(403, '没有查看销售的权限')] };
     await services.syncOfficialRecords(false);

@@ -13,16 +13,21 @@ import { endAccess } from '../feed/change-feed';
 /** Asks the provider for the official records of the chosen dates. Their arrival is told by the change feed. */
 export async function syncOfficialRecords(byHand = true): Promise<void> {
   const key = $<HTMLButtonElement>('#mpRefresh');
-  const isCurrent = holdCurrent(currentScope, () => mpConsole.generation);
+  const isSameShop = holdCurrent(currentScope);
+  const isNewest = holdCurrent(() => mpConsole.generation);
   window.VarnoMPSyncAnimation?.set(true);
   setWorking(key, true);
   try {
     await requestSync();
-    if (isCurrent()) showStarted(byHand);
-    else services.checkConsoleScope();
+    if (!isSameShop()) return services.checkConsoleScope();
+    if (isNewest()) showStarted();
+    if (byHand) services.notice('已开始同步官方记录');
   } catch (error) {
-    if (isCurrent()) showFailure(error, byHand);
-    else services.checkConsoleScope();
+    if (!isSameShop()) return services.checkConsoleScope();
+    const message = errorMessage(error) || '没能开始同步官方记录，请稍后再试。';
+    if (isNewest()) showFailure(error, message);
+    // Also when the payments were read anew meanwhile: whoever pressed the key is waiting for it.
+    if (byHand) services.notice(message, true);
   } finally {
     setWorking(key, false);
   }
@@ -37,17 +42,14 @@ async function requestSync(): Promise<void> {
   });
 }
 
-function showStarted(byHand: boolean): void {
+function showStarted(): void {
   window.VarnoMPHistory?.syncStarted();
   if (isSummaryMode()) setBanner('电脑已开始同步，完成后会自动更新汇总。');
   else setBanner('已开始同步官方记录，完成后会自动更新…', 'loading');
-  if (byHand) services.notice('已开始同步官方记录');
   services.scheduleChangeFeed();
 }
 
-function showFailure(error: unknown, byHand: boolean): void {
-  const message = errorMessage(error) || '没能开始同步官方记录，请稍后再试。';
+function showFailure(error: unknown, message: string): void {
   if (isAccessRefused(error)) endAccess(error);
   else setBanner(message, 'error');
-  if (byHand) services.notice(message, true);
 }

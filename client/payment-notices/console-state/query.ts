@@ -1,5 +1,20 @@
+import { $ } from '../../core/dom';
 import { chosenValue, currentScope } from './place';
 import { mpConsole } from './state';
+
+const searchField = (): HTMLInputElement | null => $<HTMLInputElement>('#mpQuery');
+
+/** The text in the search field is said from here on; until then a payment that comes in mustn't search for half of it. */
+export function takeSearchText(): void {
+  const field = searchField();
+  if (field) field.defaultValue = field.value;
+}
+
+function searchText(): string {
+  const field = searchField();
+  const isTyping = field !== null && field === document.activeElement;
+  return ((isTyping ? field.defaultValue : field?.value) ?? '').trim();
+}
 
 /** What the records are asked for. `overrides` take the place of what is chosen on the page. */
 export function recordsQuery(overrides: Record<string, string> = {}): URLSearchParams {
@@ -13,7 +28,7 @@ export function recordsQuery(overrides: Record<string, string> = {}): URLSearchP
     query_mode: mpConsole.queryMode,
     method: chosenValue('mpMethod'),
     status: chosenValue('mpStatus'),
-    query: chosenValue('mpQuery').trim(),
+    query: searchText(),
     page: String(mpConsole.page),
     page_size: '50',
     ...overrides,

@@ -86,6 +86,17 @@ test('an answer that is no list, and one that fails, leave what was known', asyn
   }
 });
 
+test('a payment that comes in while an amount is typed doesn’t search for half of it', async () => {
+  await open({}, {}, {});
+  field('mpQuery').focus();
+  field('mpQuery').value = '12';
+  await window.VarnoMPBroadcast?.load(true);
+  expect(lastQuery('query')).toEqual(['']);
+  element('#mpAmountSearch').click();
+  await pass(0);
+  expect(lastQuery('query')).toEqual(['12']);
+});
+
 test('an account brings its own stores; a store its own terminals', async () => {
   const reply = {
     accounts: [account('7', '永兴'), account('8', '新华')],

@@ -51,7 +51,8 @@ export function adoptScope(): void {
   const scope = currentScope();
   // While the page finds its database again, nobody has chosen another one.
   if (!scope || scope === mpConsole.scope) return;
-  resetConsole(mpConsole.scope ? scopeChangedText : '');
+  // What was chosen on a page that was still finding its shop is meant for this one.
+  if (mpConsole.scope) resetConsole(scopeChangedText);
   mpConsole.scope = scope;
   mpConsole.page = 1;
   mpConsole.autoSyncedRange = '';

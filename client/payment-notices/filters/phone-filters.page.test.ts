@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { provide } from '../../core/services';
 import { element } from '../../ui/page-under-test';
 import { mpConsole } from '../console-state/state';
 import { account, answers, asked, chooseShop, freshPage, pass, payment, showPanel } from '../console-under-test';
@@ -57,6 +58,21 @@ test('several of each kind are asked for together, and the keys say so', async (
     '已选 2 项',
     '<b>分店、总店',
   ]);
+});
+
+test('what is chosen while the page still finds its shop is meant for that one', async () => {
+  freshPage();
+  provide({ selectedDatabaseResource: () => null });
+  showPanel();
+  await window.VarnoMPBroadcast?.load();
+  key('mpMethod').click();
+  element('[data-method="transfer"]').click();
+  answers.records = [offers, { ...offers, selected_channels: ['transfer'] }];
+  chooseShop('found at last');
+  await pass(400);
+  element('#mpMethodMultiDialog[open] [data-method-confirm]').click();
+  await pass(0);
+  expect([sent('channel'), key('mpMethod').textContent]).toEqual([['transfer'], '转账']);
 });
 
 test('an answer that was chosen by something else is refused, and what was known stays', async () => {

@@ -36,8 +36,11 @@ export function writeWholeDays(days: { readonly start: Day; readonly end: Day })
 let scope = '';
 
 function forgetTimesOfOthers(): void {
-  if (scope === currentScope()) return;
-  scope = currentScope();
+  const [before, present] = [scope, currentScope()];
+  if (!present || present === before) return;
+  scope = present;
+  // Chosen on a page that was still finding its shop, they are meant for this one.
+  if (!before) return;
   const [start = '', end = ''] = ends.map((each) => dayField(each)?.value);
   writeWholeDays({ start, end });
 }

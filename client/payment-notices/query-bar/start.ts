@@ -1,4 +1,5 @@
 import { $ } from '../../core/dom';
+import { takeSearchText } from '../console-state/query';
 import { mpConsole } from '../console-state/state';
 import { renderAccountHeader } from '../views/account-header';
 import { applyPreset, markPreset, validateDateRange } from './presets';
@@ -6,6 +7,7 @@ import { renderMethodOptions } from './selects';
 
 function loadFirstPage(): void {
   mpConsole.page = 1;
+  takeSearchText();
   void window.VarnoMPBroadcast?.load();
 }
 

@@ -10,7 +10,8 @@ import {
 } from '../../../contract/payroll';
 import { startWithPage } from '../../core/later-areas';
 import { json, refusal, ScriptedServer, type SentRequest } from '../../core/requests-under-test';
-import { provide } from '../../core/services';
+import { provide, type ScopedIdentity } from '../../core/services';
+import type { DatabaseDetection } from '../../database/services';
 import { element } from '../../ui/page-under-test';
 import attendance from '../attendance/panel.html?raw';
 import { startAttendance } from '../attendance/start';
@@ -287,6 +288,7 @@ test('nobody is paid an ordinary day for a holiday without being told', async ()
 test('a wage that a point between the thousands has made small is asked about before it is kept', async () => {
   open(ana);
   await userEvent.fill(field('#payrollBaseAmount'), '500.00');
+  field('#payrollOtherBonus').value = '50.00';
   confirm.mockResolvedValue(false);
   press('savePayrollRules');
   press('editPayrollEmployee');
@@ -296,7 +298,7 @@ test('a wage that a point between the thousands has made small is asked about be
   press('finalizePayroll');
   await vi.waitFor(() => expect(confirm).toHaveBeenCalledTimes(3));
   expect(confirm).toHaveBeenLastCalledWith(
-    expect.objectContaining({ message: expect.stringMatching(/基础工资只有 \$\s500,00/) }),
+    expect.objectContaining({ message: expect.stringMatching(/基础工资只有 \$\s500,00.+奖金 \/ 补贴只有 \$\s50,00/s) }),
   );
   expect(written()).toEqual([]);
   confirm.mockResolvedValue(true);
@@ -316,6 +318,18 @@ test('what is on the slip follows every change, and is not printed while somethi
   expect([status(), net()]).toEqual(['请输入大于 0 的基础工资', '$ 65.000,00']);
   await userEvent.fill(field('#payrollBaseAmount'), '600,000');
   expect([element<HTMLButtonElement>('#printPayrollSlip').disabled, net()]).toEqual([false, '$ 130.000,00']);
+
+  // With the wage of one week, nobody signs for a month.
+  const shown = element('#payrollSlipPeriod').textContent;
+  await userEvent.fill(field('#payrollEndDate'), '2026-03-31');
+  press('calculatePayroll');
+  expect(status()).toContain('重新生成日期');
+  expect([element<HTMLButtonElement>('#printPayrollSlip').disabled, element('#payrollSlipPeriod').textContent]).toEqual(
+    [true, shown],
+  );
+  press('resetPayrollAttendance');
+  await vi.waitFor(() => expect(element('#payrollSlipPeriod').textContent).toContain('2026-03-31'));
+  expect([element<HTMLButtonElement>('#printPayrollSlip').disabled, status()]).toEqual([false, '']);
 });
 
 test('a new employee whom the server refuses is explained in the dialog, and stored once', async () => {
@@ -339,7 +353,7 @@ test('a new employee whom the server refuses is explained in the dialog, and sto
   });
 });
 
-test('whoever works in the shop is offered by name until there is a wage for her', async () => {
+test('whoever works in the shop is offered by name until there is a wage for her, also on a page that has just opened', async () => {
   const colleague = (display_name: string, changes: object = {}) => ({
     display_name,
     object_type: 'person',
@@ -352,8 +366,14 @@ test('whoever works in the shop is offered by name until there is a wage for her
     colleague('Diego', { status: 'departed' }),
     colleague('1号收银机', { object_type: 'cashier_device' }),
   ];
+  let shop: DatabaseResource | null = null;
+  const findShop = async (): Promise<void> => {
+    shop = { id: 'shop', is_owner: true } as DatabaseResource;
+  };
   provide({
-    selectedDatabaseResource: () => ({ id: 'shop', is_owner: true }) as DatabaseResource,
+    selectedDatabaseResource: () => shop,
+    currentScopedIdentity: () => ({ resource_id: shop?.id ?? '' }) as ScopedIdentity,
+    databaseDetection: { whenSettled: findShop } as Partial<DatabaseDetection> as DatabaseDetection,
     teamPeopleApi: async <Reply>() => ({ initial_people: { data: { items } } }) as Reply,
   });
   press('newPayrollEmployee');

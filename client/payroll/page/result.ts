@@ -36,6 +36,8 @@ export function markOutdated(isOutdated: boolean): void {
     key.disabled = isOutdated;
 }
 
+export const isOutdated = (): boolean => $('#payrollOutcome')?.classList.contains('outdated') ?? false;
+
 function showOutcome(isShown: boolean): void {
   for (const part of document.querySelectorAll<HTMLElement>('#payrollOutcome, #payrollBarNet')) part.hidden = !isShown;
   showNextStep();

@@ -10,12 +10,12 @@ import { readOtherItems, readPurchaseRows } from '../purchases/rows';
 import type { PayrollAttendanceDay, PayrollInput, PayrollResult, PayrollRules } from '../records';
 import { payrollRequest, sending } from '../request';
 import { completePayrollRules, isRuleMissing, readBaseAmount, readPayrollRules } from '../rules/form';
-import { wageDoubt } from '../rules/likely-wage';
+import { smallAmountsDoubt, wageDoubt } from '../rules/likely-wage';
 import { calculate } from '../settlement/calculate';
 import { cycleLabels, keyOf } from '../settlement/tables';
 import { beginSaving, desk, holdSettlement, showStatus } from './desk';
 import { loadPeriodHistory, paidDaysDoubt, readPeriods } from './history';
-import { markOutdated, renderPayrollResult, showNextStep } from './result';
+import { isOutdated, markOutdated, renderPayrollResult, showNextStep } from './result';
 
 interface ShownInput extends PayrollInput {
   attendance: PayrollAttendanceDay[];
@@ -55,13 +55,18 @@ function settle(): Settled {
   if (!desk.employee) throw new Error('请先选择员工');
   if (!textIn('#payrollStartDate') || !textIn('#payrollEndDate')) throw new Error('请选择本期的开始和结束日期');
   const input = readPayrollInput(completePayrollRules());
+  const result = calculateShown(input);
+  showSettled(result);
+  return { input, result };
+}
+
+/** No slip may name other days than those that are paid. */
+function calculateShown(input: ShownInput): PayrollResult {
   const { attendance, startDate, endDate } = input;
   const isOtherPeriod =
     attendance.length > 0 && (attendance[0]?.date !== startDate || attendance.at(-1)?.date !== endDate);
   if (isOtherPeriod) throw new Error('出勤表还是原来的日期，请先按“重新生成日期”');
-  const result = calculate(input);
-  showSettled(result);
-  return { input, result };
+  return calculate(input);
 }
 
 export function showSettled(result: PayrollResult): void {
@@ -82,17 +87,20 @@ export function calculatePayroll(): void {
 /** Once there is a result it follows every change: nobody prints or pays what was true before. */
 export function followChanges(): void {
   if (!desk.result) return;
+  const wasOutdated = isOutdated();
   const isIncomplete = isRuleMissing();
   const input = readPayrollInput(readPayrollRules());
   const text = JSON.stringify(input);
   const isSettled = !isIncomplete && (text === settledFrom || resettle(input));
   if (isSettled) settledFrom = text;
+  // What was missing is there now.
+  if (isSettled && wasOutdated) showStatus('');
   markOutdated(!isSettled);
 }
 
-function resettle(input: PayrollInput): boolean {
+function resettle(input: ShownInput): boolean {
   try {
-    renderPayrollResult(calculate(input));
+    renderPayrollResult(calculateShown(input));
     return true;
   } catch {
     // Somebody is in the middle of typing; pressing a key tells what is missing.
@@ -143,9 +151,12 @@ async function agree(earlier: readonly PayrollPeriodRow[]): Promise<Settled | nu
 
 /** With the sum and its days before his eyes, and what is odd about them: afterwards nobody can change it. */
 async function isConfirmed({ input, result }: Settled, earlier: readonly PayrollPeriodRow[]): Promise<boolean> {
-  const doubts = [paidDaysDoubt(input, earlier), wageDoubt(input.baseAmount), holidayDoubt(input.attendance)].filter(
-    Boolean,
-  );
+  const doubts = [
+    paidDaysDoubt(input, earlier),
+    wageDoubt(input.baseAmount),
+    smallAmountsDoubt(input),
+    holidayDoubt(input.attendance),
+  ].filter(Boolean);
   const days = `${result.startDate} ～ ${result.endDate}`;
   const question = '确认完成本期工资结算吗？保存后历史工资和规则快照不能修改。';
   const answer = await window.LumatraDialog?.confirm({

@@ -1,15 +1,28 @@
 import { money } from '../../ui/numbers/amounts';
+import type { PayrollInput } from '../records';
 
 /**
- * Nobody earns less, not even in an hour. Whoever types a point between the thousands, as they are written here, gets
- * less: the fields take "500.000" for 500.
+ * Nobody earns less, not even in an hour, and hardly anything costs less. Whoever types a point between the thousands,
+ * as they are written here, gets less: the fields take "500.000" for 500.
  */
-const leastLikelyWage = 1000;
+const leastLikelyAmount = 1000;
 const howToType = '千位之间请用逗号：五十万写成 500,000。';
 
 /** What is odd about the amount, for whoever is about to pay or keep it; empty when nothing is. */
 export const wageDoubt = (amount: number): string =>
-  amount < leastLikelyWage ? `基础工资只有 ${money(amount)}。${howToType}` : '';
+  amount < leastLikelyAmount ? `基础工资只有 ${money(amount)}。${howToType}` : '';
+
+/** The same for what is added to the wage or kept from it: rice for "11.900" would cost 11.90. */
+export function smallAmountsDoubt({ purchases, otherBonus, otherDeduction }: PayrollInput): string {
+  const amounts = [
+    ...purchases.map(({ name, amount }) => ({ label: name.trim() || '员工购物', amount })),
+    { label: '其他奖金 / 补贴', amount: otherBonus },
+    { label: '其他扣款', amount: otherDeduction },
+  ];
+  const small = amounts.filter(({ amount }) => amount > 0 && amount < leastLikelyAmount);
+  if (!small.length) return '';
+  return `${small.map(({ label, amount }) => `${label}只有 ${money(amount)}`).join('，')}。${howToType}`;
+}
 
 /** Asks only where the amount is odd. */
 export async function isWageMeant(amount: number): Promise<boolean> {

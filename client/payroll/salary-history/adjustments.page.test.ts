@@ -192,6 +192,27 @@ test('a history that was asked for before a save doesn’t take back what was sa
   expect([state.salaryPreviousRecord?.id, state.salaryHistory.length]).toEqual(['a1', 1]);
 });
 
+test('nobody is told that there was no adjustment before the history has been read', async () => {
+  holdBack = Promise.reject(new Error('没有网络'));
+  const reading = services.loadSalaryAdjustmentHistory();
+  expect(text('salaryPreviousMethod')).toContain('正在读取');
+  await reading;
+  expect(text('salaryPreviousMethod')).toContain('没有读到');
+  holdBack = null;
+  await services.loadSalaryAdjustmentHistory();
+  expect(text('salaryPreviousMethod')).toContain('暂无');
+});
+
+test('a wage that is typed while the history is still being read stays', async () => {
+  await reckon();
+  await beginWith('2025-05');
+  await save();
+  const late = services.loadSalaryAdjustmentHistory(true);
+  await userEvent.fill(field('salaryAmount'), '900,000');
+  await late;
+  expect([field('salaryAmount').value, state.salaryPreviousRecord?.id]).toEqual(['900,000', 'a1']);
+});
+
 test('though the history can’t be read after a save, the next rise is one of the new wage', async () => {
   await reckon();
   await beginWith('2025-05');

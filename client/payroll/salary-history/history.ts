@@ -15,22 +15,30 @@ export async function loadSalaryAdjustmentHistory(force = false): Promise<void> 
   if (state.salaryHistoryLoaded && !force) return;
   readings += 1;
   const reading = readings;
+  // Else the page would say that there was none before anybody has answered.
+  if (!state.salaryPreviousRecord) showReading();
   try {
     const reply = await services.api<{ items?: SalaryAdjustment[] }>(payrollPaths.adjustments);
     if (reading !== readings) return;
     state.salaryHistory = reply.items ?? [];
     state.salaryHistoryLoaded = true;
     renderSalaryHistory();
-    applySalaryPreviousRecord(state.salaryHistory[0] ?? null);
+    applySalaryPreviousRecord(state.salaryHistory[0] ?? null, { keepsTyped: true });
   } catch (error) {
     if (reading !== readings) return;
     const message = error instanceof Error ? error.message : String(error);
     setHtml($('#salaryHistoryList'), html`<p class="error">历史记录读取失败：${message}</p>`);
+    if (!state.salaryPreviousRecord) setOptionalTextContent('salaryPreviousMethod', '📝 没有读到上次采用的方案');
   }
 }
 
-/** The next adjustment goes on from this one. */
-export function applySalaryPreviousRecord(record: SalaryAdjustment | null): void {
+function showReading(): void {
+  setOptionalTextContent('salaryPreviousMethod', '📝 正在读取上次采用的方案…');
+  setHtml($('#salaryHistoryList'), html`<p>正在读取历史记录…</p>`);
+}
+
+/** The next adjustment goes on from this one; a wage that the owner has typed meanwhile may stay. */
+export function applySalaryPreviousRecord(record: SalaryAdjustment | null, { keepsTyped = false } = {}): void {
   state.salaryPreviousRecord = record;
   // They were reckoned from another beginning.
   state.salaryResults = null;
@@ -40,13 +48,21 @@ export function applySalaryPreviousRecord(record: SalaryAdjustment | null): void
   );
   if (record) {
     fill('salaryStartMonth', record.effective_month);
-    fill('salaryAmount', amountInField(record.adjusted_salary));
+    if (!keepsTyped || !isTyped('salaryAmount')) fill('salaryAmount', amountInField(record.adjusted_salary));
     renderSalaryPresentismoPreview();
   }
   renderSalarySchemeSelection();
 }
 
+const fieldOf = (id: string): HTMLInputElement | null => $<HTMLInputElement>(`#${id}`);
+
+/** Since it was filled. */
+function isTyped(id: string): boolean {
+  const field = fieldOf(id);
+  return field !== null && field.value !== field.defaultValue;
+}
+
 function fill(id: string, value: string): void {
-  const field = $<HTMLInputElement>(`#${id}`);
-  if (field) field.value = value;
+  const field = fieldOf(id);
+  if (field) Object.assign(field, { defaultValue: value, value });
 }

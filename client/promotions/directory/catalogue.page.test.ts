@@ -47,13 +47,22 @@ test('after a failure the next one tries again', async () => {
   await expect(window.VarnoPromotionCatalog?.()).resolves.toHaveLength(2);
 });
 
-test('what is read when the shop has changed is dropped', async () => {
-  api.mockResolvedValueOnce(rows(2));
-  const read = loadPromotionCatalogProducts();
-  shop += 1;
-  await read;
-  expect(promotionLists.products).toEqual([]);
-});
+test.each([
+  ['an answer', () => Promise.resolve(rows(2))],
+  ['a refusal', () => Promise.reject(new Error('连接已切换'))],
+])(
+  'whoever waits while the page finds its shop gets that one’s products, also after %s for no shop',
+  async (_, first) => {
+    api.mockImplementationOnce(first).mockResolvedValueOnce(rows(3));
+    const read = loadPromotionCatalogProducts();
+    shop += 1;
+    await read;
+    expect(promotionLists.products).toHaveLength(3);
+    api.mockResolvedValueOnce([]);
+    await loadPromotionCatalogProducts();
+    expect(api.mock.lastCall?.[0]).toContain('/recent');
+  },
+);
 
 test('a phone that was put away goes on where it stopped; in full view it gives up after a second time', async () => {
   api.mockRejectedValueOnce(stoppedInBackground()).mockResolvedValueOnce(rows(1));

@@ -57,6 +57,16 @@ async function readProducts(scope: string): Promise<void> {
   promotionLists.products = products;
 }
 
+/** A page that has just opened finds its database meanwhile, and whoever waits for products wants that one's. */
+async function readProductsOfPresentShop(scope: string): Promise<void> {
+  try {
+    await readProducts(scope);
+  } catch (error) {
+    if (isPresentPlace(scope)) throw error;
+  }
+  if (!isPresentPlace(scope)) await loadPromotionCatalogProducts();
+}
+
 /** The newest changes come first: the first product that is known as it is ends them. */
 async function readChanges(scope: string): Promise<void> {
   const known = new Map(promotionLists.products.map((product: ListedProduct) => [product.barcode, product.updated_at]));
@@ -81,7 +91,7 @@ export function loadPromotionCatalogProducts(): Promise<void> {
   const isKnown = read !== null && isPresentPlace(read.scope);
   if (!isKnown) promotionLists.products = [];
   const scope = currentPromotionScope();
-  const promise = isKnown ? readChanges(scope).catch(() => {}) : readProducts(scope);
+  const promise = isKnown ? readChanges(scope).catch(() => {}) : readProductsOfPresentShop(scope);
   const own: CatalogueRead = { scope, promise, isRunning: true };
   read = own;
   const end = (): void => {

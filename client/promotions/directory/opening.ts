@@ -1,5 +1,6 @@
 import type { PromotionType } from '../../../contract/promotions';
 import { connectionErrorText } from '../../core/connection-errors';
+import { html, setHtml } from '../../core/dom';
 import { services } from '../../core/services';
 import { isPhoneLayout } from '../../ui/phone-layout';
 import { isOfPresentShop, writablePromotions } from '../access';
@@ -60,7 +61,12 @@ async function bringProducts(editor: RuleEditorElement, products: Promise<void>)
     const alert = document.createElement('p');
     alert.role = 'alert';
     alert.className = 'note';
-    alert.textContent = connectionErrorText(error) || '商品资料没有读取成功，请重试';
+    const message = connectionErrorText(error) || '商品资料没有读取成功，请重试';
+    setHtml(alert, html`${message} <button class="key dense" type="button">重新读取</button>`);
+    alert.querySelector('button')?.addEventListener('click', () => {
+      alert.remove();
+      void bringProducts(editor, loadPromotionCatalogProducts());
+    });
     editor.querySelector('.promo-rule-fields')?.append(alert);
   }
 }

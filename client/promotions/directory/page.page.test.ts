@@ -114,10 +114,33 @@ test('a slow check can be begun anew, and what it answers at last is dropped', a
   vi.advanceTimersByTime(12_000);
   const retry = element<HTMLButtonElement>('.promotion-access .key', panel());
   expect([access().textContent, retry.hidden]).toEqual([expect.stringContaining('可继续等待或重新核对'), false]);
+  const known = vi.fn();
+  void services.loadPromotionDirectory().then(known);
   retry.click();
-  await answer(directory([rule({ name: '新的' })]));
   await answer(directory([rule({ name: '旧的' })]), 0);
-  expect([asked.length, names()]).toEqual([2, ['新的']]);
+  expect([names(), known.mock.calls.length]).toEqual([[], 0]);
+  await answer(directory([rule({ name: '新的' })]));
+  expect([asked.length, names(), known.mock.calls.length]).toEqual([2, ['新的'], 1]);
+});
+
+test('activities that were there before the page had found its database stay, unless it is another one', async () => {
+  let place = '|server||1';
+  const connect = async (database: string): Promise<void> => {
+    place = `${database}|lan||1`;
+    element('#clientSurfaceBadgeConnection').textContent = `已连接 ${database}`;
+    await nextFrame();
+  };
+  const usual = services.posProductMetadataCacheKey;
+  provide({ posProductMetadataCacheKey: () => place });
+  await leave();
+  await visit();
+  await answer(directory([rule()]));
+  asked = [];
+  await connect('7');
+  expect([asked.length, names(), add().disabled]).toEqual([0, ['买多更省'], false]);
+  await connect('8');
+  expect([asked.length, names(), add().disabled]).toEqual([1, [], true]);
+  provide({ posProductMetadataCacheKey: usual });
 });
 
 test('a failed check says why and keeps what was shown', async () => {
@@ -226,6 +249,20 @@ test('an activity opens once, and its price is that of the products read meanwhi
   expect(editor.textContent).toContain('1.250,00');
   await leave();
   expect(editor.isConnected).toBe(false);
+});
+
+test('products that couldn’t be read are read again from the editor that needs them', async () => {
+  await answer(directory([rule()]));
+  element('[data-part="edit"]', panel()).click();
+  const editor = element<HTMLDialogElement>('dialog');
+  asked.at(-1)?.fail(new TypeError('Failed to fetch'));
+  await expect.poll(() => editor.querySelectorAll('[role="alert"] button').length).toBe(1);
+  element('[role="alert"] button', editor).click();
+  await answer([{ barcode: '779', name: 'Yerba', retail_price: 1250 }]);
+  expect([editor.textContent, editor.querySelector('[role="alert"] button')]).toEqual([
+    expect.stringContaining('1.250,00'),
+    null,
+  ]);
 });
 
 test('nothing opens for an account that may only look', async () => {

@@ -79,7 +79,7 @@ export function startPromotionsPage(): void {
   followPhoneLayout(drawShown);
   // A product has another price, and so have its offers.
   window.addEventListener('preview-product-updated', () => {
-    if (isPageShown()) void services.loadPromotionDirectory();
+    if (isPageShown()) void services.loadPromotionDirectory({ force: true });
   });
   drawAtMidnight();
 }

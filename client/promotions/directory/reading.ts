@@ -39,23 +39,24 @@ function loadPromotionDirectory({ force = false } = {}): Promise<void> {
   return promise;
 }
 
+/** Whoever asked first wants to know what holds in the end. */
+const newestRead = (): Promise<void> | undefined => (inFlight?.token === token ? inFlight.promise : undefined);
+
 async function readDirectory(scope: string, own: number): Promise<void> {
-  const isCurrent = (): boolean => own === token;
+  const isNewest = (): boolean => own === token;
+  const isCurrent = (): boolean => isNewest() && isPresentPlace(scope);
   begin(scope);
   try {
     const request = (): Promise<PromotionDirectory> =>
       services.api(promotionPaths.directory, { cache: 'no-store', preserveDatabaseSessionOnForbidden: true });
-    const directory = await readInForeground(request, isCurrent);
-    if (!isCurrent()) return;
-    if (!isPresentPlace(scope)) {
-      end();
-      return services.showPromotionsPage();
-    }
-    keep(directory);
+    const directory = await readInForeground(request, isNewest);
+    if (isCurrent()) keep(directory);
   } catch (error) {
-    if (!isCurrent()) return;
-    promotionAccess.failure = connectionErrorText(error) || '门店活动没有读取成功';
+    if (isCurrent()) promotionAccess.failure = connectionErrorText(error) || '门店活动没有读取成功';
   }
+  if (!isNewest()) return newestRead();
+  // Another shop was chosen, or a page that has just opened has found its own.
+  if (!isPresentPlace(scope)) return services.loadPromotionDirectory({ force: true });
   end();
   draw();
 }

@@ -129,3 +129,11 @@ test('what was filled in for one shop isn’t written to another', async () => {
   await writes.save(input('a'));
   expect(shop.activities).toEqual(['a 1']);
 });
+
+test('what was filled in before the page had found its database is saved once it has', async () => {
+  provide({ posProductMetadataCacheKey: () => '|server||1' });
+  const writes = new ActivityWrites(scope, undefined);
+  provide({ posProductMetadataCacheKey: () => '7|lan||1' });
+  await writes.save(input('a'));
+  expect(shop.activities).toEqual(['a 1']);
+});

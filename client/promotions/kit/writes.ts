@@ -10,9 +10,8 @@ import type { Id } from '../../../contract/values';
 import { withinAnswerLimit } from '../../core/requests/answer-limit';
 import { errorStatus } from '../../core/requests/error';
 import { services } from '../../core/services';
-import { isPresentPlace, keyOnPresentWay } from '../../core/sessions/product-place';
 import { randomUuid } from '../../core/values/random-uuid';
-import { currentPromotionScope, promotionAccess } from '../access';
+import { currentPromotionScope, holdShop, promotionAccess } from '../access';
 import { promotionLists } from '../lists';
 import { activityRules } from './activities';
 
@@ -33,7 +32,7 @@ const announce = (scope: PromotionWriteScope): boolean =>
  */
 export class ActivityWrites {
   readonly #scope: PromotionWriteScope;
-  readonly #scopeKey = currentPromotionScope();
+  readonly #isSameShop = holdShop();
   #rule: PromotionRule | undefined;
   /** Of all its rules, as the user saw them. */
   #revisions: Record<Id, number> = {};
@@ -125,7 +124,7 @@ export class ActivityWrites {
   }
 
   async #write<Reply>(method: string, path: string, body: object): Promise<Reply> {
-    if (!isPresentPlace(this.#scopeKey)) throw new Error('门店或账号已切换，请关闭后重新打开活动');
+    if (!this.#isSameShop()) throw new Error('门店或账号已切换，请关闭后重新打开活动');
     // Whoever asks through the bridge has the outcome told in a toast.
     const { api } = window.LumatraAppBridge ?? services;
     this.hasFailed = true;
@@ -135,7 +134,7 @@ export class ActivityWrites {
         headers: { 'Content-Type': 'application/json' },
         body: JSON.stringify(body),
         signal,
-        productSaveScopeKey: keyOnPresentWay(this.#scopeKey),
+        productSaveScopeKey: currentPromotionScope(),
         preserveDatabaseSessionOnForbidden: true,
       }),
     );

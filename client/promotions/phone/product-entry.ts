@@ -1,7 +1,7 @@
 import type { PromotionDirectory } from '../../../contract/promotions';
 import { editorForm } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
-import { currentPromotionScope, promotionAccess, writablePromotions } from '../access';
+import { currentPromotionScope, holdShop, promotionAccess, writablePromotions } from '../access';
 import { phonePage } from '../kit/phone-page';
 
 /** From a product's editor to its activities. */
@@ -27,10 +27,14 @@ const openProductPromotion: NonNullable<Window['VarnoOpenProductPromotion']> = a
   onSaved,
   { directory, scope },
 ) => {
-  const present = currentPromotionScope();
-  const isWanted = (): boolean => host instanceof HTMLDialogElement && host.open && present === currentPromotionScope();
+  const isSameShop = holdShop();
+  const isWanted = (): boolean => host instanceof HTMLDialogElement && host.open && isSameShop();
   if (!isWanted()) return;
-  const isUsable = scope === present && directory.can_manage && directory.resource_id && directory.database_fingerprint;
+  const isUsable =
+    scope === currentPromotionScope() &&
+    directory.can_manage &&
+    directory.resource_id &&
+    directory.database_fingerprint;
   if (isUsable) services.adoptPromotionDirectory(directory, scope);
   else await services.loadPromotionDirectory();
   if (!isWanted() || !(host instanceof HTMLDialogElement)) return;

@@ -1,4 +1,5 @@
 import { services } from '../../core/services';
+import { holdShop } from '../access';
 
 const isBarcode = (code: string): boolean => /^\d{1,32}$/.test(code.trim());
 
@@ -18,7 +19,7 @@ export async function scanWithCamera({ editor, button, statusLine, say, take }: 
     say('摄像头正在扫描，请先关闭它');
     return;
   }
-  const scope = services.posProductMetadataCacheKey();
+  const isSameShop = holdShop();
   const closing = new AbortController();
   editor.addEventListener('close', () => services.stopBarcodeScanner(), { signal: closing.signal });
   button.disabled = true;
@@ -37,7 +38,7 @@ export async function scanWithCamera({ editor, button, statusLine, say, take }: 
       onCodes(codes, frame) {
         const code = codes.find(isBarcode);
         if (!code || !frame.isCurrent() || !editor.isConnected) return;
-        if (scope === services.posProductMetadataCacheKey()) take(code.trim());
+        if (isSameShop()) take(code.trim());
         else say('门店已切换，请重新打开活动再扫码');
       },
     });

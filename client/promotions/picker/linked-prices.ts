@@ -1,12 +1,13 @@
 import { inquiryPaths } from '../../../contract/inquiry';
 import { connectionErrorText } from '../../core/connection-errors';
 import { services } from '../../core/services';
+import { holdShop } from '../access';
 
 const quietMs = 220;
 
 interface Lookup {
   readonly code: string;
-  readonly scope: string;
+  readonly isSameShop: () => boolean;
   barcodes?: ReadonlySet<string>;
   error?: string;
 }
@@ -28,18 +29,17 @@ export class LinkedPrices {
 
   /** What is known of a code. Unless at once, it is asked for when the user has stopped typing. */
   find(code: string, atOnce: boolean): Readonly<Lookup> {
-    const scope = services.posProductMetadataCacheKey();
     const known = this.#lookup;
-    if (known?.code === code && known.scope === scope && !(atOnce && known.error)) return known;
+    if (known?.code === code && known.isSameShop() && !(atOnce && known.error)) return known;
     this.forget();
-    const lookup: Lookup = { code, scope };
+    const lookup: Lookup = { code, isSameShop: holdShop() };
     this.#lookup = lookup;
     this.#timer = setTimeout(() => void this.#ask(lookup), atOnce ? 0 : quietMs);
     return lookup;
   }
 
   async #ask(lookup: Lookup): Promise<void> {
-    const isCurrent = (): boolean => lookup === this.#lookup && lookup.scope === services.posProductMetadataCacheKey();
+    const isCurrent = (): boolean => lookup === this.#lookup && lookup.isSameShop();
     if (!isCurrent()) return;
     try {
       const path = `${inquiryPaths.similarProducts}?${new URLSearchParams({ code: lookup.code })}`;

@@ -130,6 +130,18 @@ test('suppliers’ numbers are read when they are first asked for, and again aft
   expect(api).toHaveBeenCalledTimes(2);
 });
 
+test('suppliers’ numbers find products that come later than they', async () => {
+  const products = promotionLists.products;
+  promotionLists.products = [];
+  api.mockResolvedValueOnce({ relations: [{ barcode: '5', supplier_name: 'Vital', item_code: 'AB1' }] });
+  open();
+  await search('supplier_code', 'ab1');
+  await expect.poll(() => results().textContent).toBe('没有找到商品');
+  promotionLists.products = products;
+  refreshProductPickers(document);
+  expect(found()).toEqual(['5']);
+});
+
 test('linked prices are asked for once the user has stopped typing, and only the last answer counts', async () => {
   await page.viewport(390, 844);
   open();

@@ -55,6 +55,8 @@ class Picker {
   readonly #linkedPrices = new LinkedPrices(() => this.#answered());
   readonly #supplierCodes = new SupplierCodes(() => this.#answered());
   #productsMessage = '';
+  /** That message stands where the results would be. */
+  #lacksProducts = false;
   #hasComeUp = false;
 
   constructor(
@@ -78,18 +80,14 @@ class Picker {
     body.append(element);
     toggle.ariaExpanded = 'false';
     toggle.addEventListener('click', () => (element.hidden ? this.#open(toggle) : this.#close()));
-    element.addEventListener(productsRead, () => {
-      this.#productsMessage = '';
-      // A barcode may have been typed or scanned before there was anything to find.
-      if (element.hidden || !this.#chooseBarcode(false)) this.#render();
-    });
+    element.addEventListener(productsRead, () => this.#takeProducts());
     field.addEventListener('input', (event) => this.#typed(event));
     scanButton.addEventListener('click', () => this.#scan());
     editor.addEventListener('varno:scan', (event) => this.#takeScan(event));
     this.published = Object.assign(() => this.#render(), {
       open: (trigger = toggle as HTMLElement) => this.#open(trigger),
       close: () => this.#close(),
-      isWaiting: () => field.value.trim() !== '' && this.#productsMessage === readingProducts,
+      isWaiting: () => this.#lacksProducts && this.#productsMessage === readingProducts,
       element,
       trigger: toggle,
     });
@@ -128,11 +126,20 @@ class Picker {
     this.#productsMessage = readingProducts;
     try {
       await window.VarnoPromotionCatalog();
-      this.#productsMessage = '';
+      this.#takeProducts();
     } catch (error) {
       this.#productsMessage = `商品没有读取成功：${connectionErrorText(error)}`;
+      this.#answered();
     }
-    this.#answered();
+  }
+
+  #takeProducts(): void {
+    const { element, status } = this.#panel;
+    if (this.#productsMessage && status.textContent === this.#productsMessage) this.#say('');
+    this.#productsMessage = '';
+    // A barcode may have been typed or scanned before there was anything to find.
+    const isTaken = this.#lacksProducts && !element.hidden && this.#chooseBarcode(false);
+    if (!isTaken) this.#answered();
   }
 
   #changeMode(mode: SearchMode): void {
@@ -167,6 +174,7 @@ class Picker {
     if (this.#mode !== 'barcode' || !barcode) return false;
     const product = promotionLists.products.find((known) => known.barcode === barcode);
     if (!product || (!isFinished && beginsBarcode(barcode))) return false;
+    this.#lacksProducts = false;
     if (this.#selected().includes(barcode)) this.#render();
     else this.#take(product);
     // `select` would take the cursor too, and bring the phone's keyboard after a scan.
@@ -238,6 +246,7 @@ class Picker {
     if (!text || this.#mode !== 'linked_price') this.#linkedPrices.forget();
     if (!text) this.#hasComeUp = false;
     const found = text ? this.#find(text, isFinished) : null;
+    this.#lacksProducts = found !== null && found === this.#productsMessage;
     results.hidden = found === null;
     if (typeof found === 'string') results.textContent = found;
     else if (found) {
@@ -250,6 +259,7 @@ class Picker {
 
   /** The products, what to say in their place, or null for nothing at all. */
   #find(text: string, isFinished: boolean): PromotionCatalogProduct[] | string | null {
+    if (this.#mode === 'supplier_code') this.#supplierCodes.complete();
     const linked = this.#mode === 'linked_price' ? this.#linkedPrices.find(text, isFinished) : null;
     if (linked && !linked.barcodes) return linked.error ?? '正在查询价格联动…';
     const products = promotionLists.products.filter(productMatcher(this.#mode, text, linked?.barcodes));

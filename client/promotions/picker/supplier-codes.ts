@@ -1,8 +1,8 @@
 import type { SupplierRelations } from '../../../contract/inquiry';
 import { purchasePaths } from '../../../contract/purchase';
 import { connectionErrorText } from '../../core/connection-errors';
-import { holdCurrent } from '../../core/current';
 import { services } from '../../core/services';
+import { holdShop } from '../access';
 import { promotionLists } from '../lists';
 
 /** Under which numbers the suppliers sell the shop's products; read when somebody first searches by them. */
@@ -10,7 +10,10 @@ export class SupplierCodes {
   /** Why a product may not be found by them; empty once they are there. */
   message = '';
   readonly #answered: () => void;
+  readonly #isSameShop = holdShop();
   #isAsked = false;
+  #relations: SupplierRelations['relations'] = [];
+  #completed: typeof promotionLists.products | null = null;
 
   constructor(answered: () => void) {
     this.#answered = answered;
@@ -18,23 +21,28 @@ export class SupplierCodes {
 
   async read(): Promise<void> {
     if (this.#isAsked) return;
-    const isCurrent = holdCurrent(
-      () => promotionLists.products,
-      () => services.posProductMetadataCacheKey(),
-    );
     this.#isAsked = true;
     this.message = '正在读取供方货号…';
     try {
       const path = `${purchasePaths.suppliers}?catalog_relations=true`;
       const reply = await services.api<SupplierRelations>(path, { preserveDatabaseSessionOnForbidden: true });
       if (!Array.isArray(reply?.relations)) throw new Error('');
-      if (isCurrent()) addCodes(reply.relations);
+      this.#relations = reply.relations;
+      this.#completed = null;
       this.message = '';
     } catch (error) {
       this.#isAsked = false;
       this.message = connectionErrorText(error) || '供方货号没有读取成功，请用其他方式查找';
     }
     this.#answered();
+  }
+
+  /** Adds them to the shop's products, which may come later than they, or anew. */
+  complete(): void {
+    const { products } = promotionLists;
+    if (products === this.#completed || !this.#isSameShop()) return;
+    this.#completed = products;
+    addCodes(this.#relations);
   }
 }
 

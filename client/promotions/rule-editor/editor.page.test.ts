@@ -198,6 +198,16 @@ test('a product that is typed before the shop’s products are there isn’t lef
   window.VarnoPromotionCatalog = undefined;
 });
 
+test('a product that is in the activity needn’t wait for what has changed in the shop since', async () => {
+  window.VarnoPromotionCatalog = () => new Promise(() => {});
+  open('buy_get');
+  await pick('a');
+  await fill({ buy_quantity: '2', gift_quantity: '1' });
+  save();
+  await expect.poll(() => onSaved.mock.calls.length).toBe(1);
+  window.VarnoPromotionCatalog = undefined;
+});
+
 test('what is filled in isn’t lost by a hasty key', async () => {
   const editor = open('order_total');
   const leave = async (): Promise<[number, boolean]> => {

@@ -1,6 +1,5 @@
 import type { PromotionRule } from '../../../contract/promotions';
-import { isPresentPlace } from '../../core/sessions/product-place';
-import { currentPromotionScope } from '../access';
+import { holdShop } from '../access';
 import type { PromotionProduct } from '../inner-services';
 import { readPromotionProduct } from '../kit/read-product';
 import { specificationLabel } from '../kit/specification';
@@ -46,7 +45,7 @@ function listedProduct(barcode: string): PromotionCatalogProduct | undefined {
 
 /** The products of one open editor: the newest that is known of each. */
 export class KnownProducts {
-  readonly #scopeKey = currentPromotionScope();
+  readonly #isSameShop = holdShop();
   readonly #read = new Map<string, KnownProduct>();
   readonly #given: readonly KnownProduct[];
 
@@ -67,7 +66,7 @@ export class KnownProducts {
   /** Reads the product as it is stored now; false when the shop is another one by then. */
   async refresh(barcode: string): Promise<boolean> {
     const newest = await readPromotionProduct(barcode);
-    if (!isPresentPlace(this.#scopeKey)) return false;
+    if (!this.#isSameShop()) return false;
     this.#read.set(barcode, newest);
     // The search for products shows the price too.
     Object.assign(listedProduct(barcode) ?? {}, newest);

@@ -1,11 +1,11 @@
 import { priceListPaths, type SkuBinding, type SkuGroup } from '../../../contract/price-lists';
 import { purchasePaths } from '../../../contract/purchase';
-import { holdCurrent } from '../../core/current';
 import { $, html, type Markup, setHtml } from '../../core/dom';
-import { services } from '../../core/services';
+import { type CurrencyTest, services } from '../../core/services';
 import { state } from '../../core/state';
 import { count } from '../../ui/numbers/amounts';
 import { storedDecimal } from '../../ui/numbers/stored-decimal';
+import { askPresentShop } from '../present-shop';
 
 /** The wholesaler's article numbers that stand for products of the shop. */
 
@@ -74,14 +74,17 @@ export async function loadSkuBindings(): Promise<void> {
     lastQuery = query;
   }
   const load = ++loads;
-  const isSameShop = holdCurrent(() => services.posProductMetadataCacheKey());
+  const isNewest = (): boolean => load === loads;
   const asked = new URLSearchParams({
     limit: String(groupsOnPage + 1),
     offset: String(state.skuBindingOffset),
     ...(query && { q: query }),
   });
-  const groups = await services.api<SkuGroup[]>(`${purchasePaths.skuBindings}?${asked}`);
-  if (load !== loads || !isSameShop()) return;
+  const groups = await askPresentShop(
+    () => services.api<SkuGroup[]>(`${purchasePaths.skuBindings}?${asked}`),
+    isNewest,
+  );
+  if (!groups) return;
   // The last one of a page may be gone.
   if (groups.length === 0 && state.skuBindingOffset > 0) {
     state.skuBindingOffset = Math.max(0, state.skuBindingOffset - groupsOnPage);
@@ -90,16 +93,16 @@ export async function loadSkuBindings(): Promise<void> {
   state.skuBindings = groups.slice(0, groupsOnPage);
   state.skuBindingHasNext = groups.length > groupsOnPage;
   draw();
-  await loadBoundSkuCount();
+  await loadBoundSkuCount(isNewest);
 }
 
-async function loadBoundSkuCount(): Promise<void> {
+async function loadBoundSkuCount(isNewest: CurrencyTest): Promise<void> {
   const badge = $('#skuBindingTotal');
   const { total } = await services
     .api<{ total: number }>(priceListPaths.skuBindingCount)
     // The list itself is there: a missing number is no news.
     .catch(() => ({ total: null }));
-  if (badge) badge.textContent = total === null ? '—' : `${count(total)} 个`;
+  if (badge && isNewest()) badge.textContent = total === null ? '—' : `${count(total)} 个`;
 }
 
 export async function turnBindings(step: number): Promise<void> {

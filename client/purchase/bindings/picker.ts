@@ -1,11 +1,11 @@
 import { type BindingProduct, priceListPaths } from '../../../contract/price-lists';
-import { holdCurrent } from '../../core/current';
 import { $, html, type Markup, rawHtml, setHtml } from '../../core/dom';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { icon } from '../../ui/look/icons';
 import { money } from '../../ui/numbers/amounts';
 import { storedDecimal } from '../../ui/numbers/stored-decimal';
+import { askPresentShop } from '../present-shop';
 
 /** Finds the shop's own product for an article of the wholesaler. */
 
@@ -75,16 +75,14 @@ export async function searchBindingProducts(preset?: string): Promise<void> {
   const query = field?.value.trim() ?? '';
   if (!query) return services.notice('请输入商品名称、规格或 EAN', true);
   const search = ++searches;
-  const isSameShop = holdCurrent(() => services.posProductMetadataCacheKey());
-  const isCurrent = () => search === searches && isSameShop();
   say('正在搜索…');
   try {
-    const products = await services.api<BindingProduct[]>(
-      `${priceListPaths.bindingProducts}?q=${encodeURIComponent(query)}`,
+    const products = await askPresentShop(
+      () => services.api<BindingProduct[]>(`${priceListPaths.bindingProducts}?q=${encodeURIComponent(query)}`),
+      () => search === searches,
     );
-    if (isCurrent()) renderProductSearchResults(products);
+    if (products) renderProductSearchResults(products);
   } catch (error) {
-    if (!isCurrent()) return;
     say('搜索没有成功，请再试一次。');
     throw error;
   }

@@ -57,8 +57,7 @@ function choose(selector: string, value: string): void {
 beforeAll(() => {
   document.body.innerHTML = markup + pickerMarkup + listMarkup;
   provide({
-    ...{ api: api as never, notice, posProductMetadataCacheKey: () => shop },
-    currentScopedIdentity: () => ({ resource_id: '7' }) as never,
+    ...{ api: api as never, notice, currentScopedIdentity: () => ({ resource_id: shop }) as never },
     ...{ loadDashboard: async () => {}, loadResultRuns: async () => {}, loadResults: async () => true },
   });
   beginState(purchaseState);
@@ -68,7 +67,7 @@ beforeAll(() => {
 
 beforeEach(async () => {
   Object.assign(state, { selectedPdf: null, pdfItemsOffset: 0 });
-  shop = 'a';
+  shop = '7';
   answers = {
     'pdf-catalogs': () => [list('1'), list('2')],
     'pdf-catalogs/1': () => list('1'),
@@ -154,4 +153,44 @@ test.each([
   // The article that follows stands ready.
   expect(document.activeElement).toBe(document.querySelectorAll('[data-bind-item]')[5]);
   await vi.waitFor(() => expect(element<HTMLButtonElement>('#bindingBulkAddButton').disabled).toBe(true));
+});
+
+test('a page that learns its shop while it reads shows the lists of that one', async () => {
+  shop = '';
+  answers['pdf-catalogs/1'] = () => {
+    if (shop) throw new Error('It is another shop’s.');
+    shop = '8';
+    answers['pdf-catalogs'] = () => [list('2')];
+    return list('1');
+  };
+  await services.loadPdfCatalogs();
+  expect([input('#pdfCatalogSelect').value, text('#pdfItemsBody')]).toEqual(['2', expect.stringContaining('DOS-0')]);
+});
+
+test('the taxes of one list can’t be confirmed for the next, whose own are still on their way', async () => {
+  const slow = late();
+  answers['pdf-catalogs/2'] = slow.ask;
+  choose('#pdfCatalogSelect', '2');
+  press('#pdfSavePricing');
+  expect([sent.mock.calls.length, text('#pdfItemsBody'), text('#pdfCatalogStatus')]).toEqual([
+    0,
+    '',
+    '正在读取价格表…',
+  ]);
+  slow.answer(list('2', { tax_mode: 'included' }));
+  await vi.waitFor(() => expect(element<HTMLSelectElement>('#pdfTaxMode').disabled).toBe(false));
+  expect(element<HTMLSelectElement>('#pdfTaxMode').value).toBe('included');
+});
+
+test('the articles of a PDF come by themselves, also when the line was gone for a moment', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  answers['pdf-catalogs/1'] = () => list('1', { status: 'parsing' });
+  await services.loadSelectedPdf();
+  answers['pdf-catalogs/1'] = () => {
+    answers['pdf-catalogs/1'] = () => list('1');
+    throw new Error('没有网络');
+  };
+  await vi.advanceTimersByTimeAsync(4000);
+  vi.useRealTimers();
+  await vi.waitFor(() => expect(text('#pdfItemsBody')).toContain('UNO-0'));
 });

@@ -1,10 +1,10 @@
 import { type PdfCatalog, priceListPaths } from '../../../contract/price-lists';
 import { connectionErrorText } from '../../core/connection-errors';
-import { holdCurrent } from '../../core/current';
 import { $, html, setHtml } from '../../core/dom';
-import { services } from '../../core/services';
+import { type CurrencyTest, services } from '../../core/services';
 import { state } from '../../core/state';
-import { selectPdf, showPage } from './selected';
+import { askPresentShop } from '../present-shop';
+import { selectPdf } from './selected';
 import { optionText, sayStatus } from './status';
 import { sayInTables } from './tables';
 
@@ -13,10 +13,8 @@ let loads = 0;
 /** The price lists that were imported, with one of them shown. */
 export async function loadPdfCatalogs(): Promise<void> {
   const load = ++loads;
-  const isSameShop = holdCurrent(() => services.posProductMetadataCacheKey());
-  const isCurrent = () => load === loads && isSameShop();
-  const lists = await readLists(isCurrent);
-  if (!isCurrent()) return;
+  const lists = await readLists(() => load === loads);
+  if (!lists) return;
   const isListed = lists.some(({ id }) => id === state.selectedPdf);
   selectPdf(isListed ? state.selectedPdf : (lists[0]?.id ?? null));
   showChoice(lists);
@@ -24,13 +22,13 @@ export async function loadPdfCatalogs(): Promise<void> {
   await Promise.all([services.loadSkuBindings(), services.loadSelectedPdf()]);
 }
 
-async function readLists(isCurrent: () => boolean): Promise<PdfCatalog[]> {
+async function readLists(isNewest: CurrencyTest): Promise<PdfCatalog[] | null> {
   const isFirst = !state.selectedPdf;
   if (isFirst) sayStatus('正在读取价格表…');
   try {
-    return await services.api<PdfCatalog[]>(priceListPaths.pdfCatalogs);
+    return await askPresentShop(() => services.api<PdfCatalog[]>(priceListPaths.pdfCatalogs), isNewest);
   } catch (error) {
-    if (isFirst && isCurrent()) sayStatus(`没有读到价格表：${connectionErrorText(error)}`);
+    if (isFirst) sayStatus(`没有读到价格表：${connectionErrorText(error)}`);
     throw error;
   }
 }
@@ -42,13 +40,9 @@ function showChoice(lists: readonly PdfCatalog[]): void {
   if (select) select.value = state.selectedPdf ?? '';
   // Whoever has a list comes for its articles; a form that somebody has opened stays.
   if (lists.length === 0) $('#pdfImport')?.setAttribute('open', '');
-  for (const control of ['#pdfTaxMode', '#pdfSavePricing']) $(control)?.toggleAttribute('disabled', lists.length === 0);
 }
 
 function showNone(): void {
   sayStatus('还没有价格表。在上面选择供应商发来的 PDF，然后按“导入并解析”。');
   sayInTables('');
-  $('#pdfSourceLink')?.classList.add('hidden');
-  state.pdfItemsHasNext = false;
-  showPage();
 }

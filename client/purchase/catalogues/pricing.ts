@@ -5,6 +5,7 @@ import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { setWorking } from '../../ui/working-button';
 import { listPath } from './addresses';
+import { isSelectedShown } from './selected';
 
 /** What the controls say; null while nobody knows whether the prices have their taxes. */
 function chosenPricing(): PdfPricing | null {
@@ -20,6 +21,7 @@ function chosenPricing(): PdfPricing | null {
 export async function savePricing(): Promise<void> {
   const { selectedPdf: id } = state;
   if (!id) return services.notice('请先导入或选择一份价格表', true);
+  if (!isSelectedShown()) return;
   const button = $<HTMLButtonElement>('#pdfSavePricing');
   setWorking(button, true);
   try {

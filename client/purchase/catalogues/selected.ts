@@ -1,11 +1,14 @@
 import type { PdfCatalog, PdfCombo, PdfItem } from '../../../contract/price-lists';
+import { connectionErrorText } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
+import { errorStatus } from '../../core/requests/error';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { count } from '../../ui/numbers/amounts';
+import { presentShop } from '../present-shop';
 import { fileAddress, listPath } from './addresses';
-import { optionText, ratePercent, showStatus } from './status';
+import { optionText, ratePercent, sayStatus, showStatus } from './status';
 import { sayInTables, showCombos, showItems } from './tables';
 
 /** The price list that the page shows. */
@@ -13,6 +16,11 @@ import { sayInTables, showCombos, showItems } from './tables';
 const itemsOnPage = 20;
 const pollMs = 2000;
 let loads = 0;
+/** Whose taxes and articles stand on the page. */
+let shown: string | null = null;
+
+/** What can be chosen for the list is its own, and not what stands there of the one before. */
+export const isSelectedShown = (): boolean => shown !== null && shown === state.selectedPdf;
 
 /** Another list begins with its first page. */
 export function selectPdf(id: string | null): void {
@@ -21,24 +29,51 @@ export function selectPdf(id: string | null): void {
   state.pdfItemsOffset = 0;
 }
 
-/** Until the user has turned to another list, page or shop, or the same is read anew. */
+/** Until the user has turned to another list or page, or the same is read anew. */
 function holdLoad(): () => boolean {
   const load = ++loads;
   const isUnchanged = holdCurrent(
     () => state.selectedPdf,
     () => state.pdfItemsOffset,
-    () => services.posProductMetadataCacheKey(),
   );
   return () => load === loads && isUnchanged();
 }
 
 export async function loadSelectedPdf(): Promise<void> {
   const { selectedPdf: id } = state;
-  const isCurrent = holdLoad();
+  const isNewest = holdLoad();
+  const isSameShop = holdCurrent(presentShop);
+  const isCurrent = (): boolean => isNewest() && isSameShop();
+  if (id !== shown) leaveShownList(id);
   try {
     if (id) await loadList(id, isCurrent);
+  } catch (error) {
+    if (isCurrent()) {
+      if (id !== shown) sayStatus(`没有读到价格表：${connectionErrorText(error)}`);
+      throw error;
+    }
   } finally {
     if (isCurrent()) await loadUnboundPdfCount(isCurrent);
+  }
+  // The list that was asked for may be another shop's.
+  if (isNewest() && !isSameShop()) await services.loadPdfCatalogs();
+}
+
+/** Its articles must not stand below the next one's name, least of all may its taxes be confirmed for that one. */
+function leaveShownList(next: string | null): void {
+  shown = null;
+  openPricing(false);
+  $('#pdfSourceLink')?.classList.add('hidden');
+  state.pdfItemsHasNext = false;
+  showPage();
+  if (!next) return;
+  sayStatus('正在读取价格表…');
+  sayInTables('');
+}
+
+function openPricing(isOpen: boolean): void {
+  for (const control of ['#pdfTaxMode', '#pdfTaxRate', '#pdfSavePricing']) {
+    $(control)?.toggleAttribute('disabled', !isOpen);
   }
 }
 
@@ -73,8 +108,10 @@ function pollAgain(): void {
   if (state.pdfPollTimer !== null) clearTimeout(state.pdfPollTimer);
   state.pdfPollTimer = window.setTimeout(() => {
     state.pdfPollTimer = null;
-    // Whoever wants to know more opens the list again.
-    services.loadSelectedPdf().catch(() => {});
+    services.loadSelectedPdf().catch((error: unknown) => {
+      // The page has said that the articles come by themselves: a line that was gone for a moment mustn't end that.
+      if (errorStatus(error) === 0 || errorStatus(error) >= 500) pollAgain();
+    });
   }, pollMs);
 }
 
@@ -82,6 +119,8 @@ let shownPricing = '';
 
 function showControls(list: PdfCatalog): void {
   const { id, tax_mode, tax_rate } = list;
+  shown = id;
+  openPricing(true);
   const source = $<HTMLAnchorElement>('#pdfSourceLink');
   if (source) source.href = fileAddress(id);
   source?.classList.remove('hidden');

@@ -101,3 +101,13 @@ test.each<[string, Partial<CatalogMatches>]>([
   await answer();
   expect([saved(directory), told()]).toEqual([[], expect.stringContaining('没有读完整')]);
 });
+
+test('whoever types while the codes are looked for goes on at the same letter', async () => {
+  const { answer } = await fill(found({ matches: [] }));
+  const field = (): HTMLInputElement => element('#supplierGroupItemCode0');
+  field().focus();
+  type('#supplierGroupItemCode0', 'A12');
+  field().setSelectionRange(2, 2);
+  await answer();
+  expect([document.activeElement, field().value, field().selectionStart]).toEqual([field(), 'A12', 2]);
+});

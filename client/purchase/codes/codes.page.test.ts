@@ -86,6 +86,17 @@ test('paused after the batch under way, the matching goes on from there', async 
   expect([sent(), told()]).toEqual([['continue', 'continue'], expect.stringContaining('4 件待选包装，2 件待核对')]);
 });
 
+test('a new way to the same shop does not stop the matching', async () => {
+  context = { ...context, key: '7|remote|x|ana' };
+  await open();
+  write.mockImplementation(async ({ catalog_action }) => {
+    context = { ...context, key: '7|lan|y|ana' };
+    return catalog_action === 'start' ? job(60, 'completed') : {};
+  });
+  key('match').click();
+  await vi.waitFor(() => expect(told()).toContain('匹配完成'));
+});
+
 test('whoever turns to another shop meanwhile fills nothing in there', async () => {
   await open();
   write.mockImplementation(async () => {

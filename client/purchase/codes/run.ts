@@ -1,6 +1,7 @@
 import { purchasePaths } from '../../../contract/purchase';
 import type { CatalogWrite } from '../../../contract/suppliers';
 import { type ApiOptions, services } from '../../core/services';
+import { productPlace } from '../../core/sessions/product-place';
 import type { SupplierCatalogContext } from '../services';
 
 /** One opening of the dialog: the shop and the supplier that it was opened for, and what it has been told since. */
@@ -32,7 +33,7 @@ export function beginRun(context: SupplierCatalogContext, target: SupplierCatalo
   return run;
 }
 
-/** The dialog is still open, and the suppliers below it are those that it was opened for. */
+/** The dialog is still open, and the suppliers below it are those that it was opened for, whatever way leads to them. */
 export function isCurrentRun(run: CatalogRun): boolean {
   const context = catalogContext();
   return (
@@ -40,7 +41,7 @@ export function isCurrentRun(run: CatalogRun): boolean {
     context !== undefined &&
     context.valid &&
     context.canManage &&
-    context.key === run.key &&
+    productPlace(context.key) === productPlace(run.key) &&
     context.resource === run.resource
   );
 }

@@ -14,6 +14,7 @@ import { holdCurrent } from '../../core/current';
 import { $, setOptionalTextContent } from '../../core/dom';
 import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
+import { presentShop } from '../present-shop';
 import { accountSuppliers, isAccountSupplier, supplierCredentialFields, wholesalerCards } from '../wholesalers';
 import { renderGists } from './latest-runs';
 import { clearSupplierRevealedPassword } from './password-reveal';
@@ -82,7 +83,7 @@ const pathOf = (supplier: string, part: string): string =>
 export async function loadSavedSupplierIdentities(): Promise<void> {
   clearSupplierRevealedPassword();
   typed = new WeakSet();
-  const isSameShop = holdCurrent(() => services.currentScopedIdentity().resource_id);
+  const isSameShop = holdCurrent(presentShop);
   await Promise.all(
     accountSuppliers.map(async (supplier) => {
       try {

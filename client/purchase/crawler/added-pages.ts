@@ -2,6 +2,7 @@ import { type CustomCrawler, crawlerPaths } from '../../../contract/crawlers';
 import { $, html, setHtml } from '../../core/dom';
 import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
+import { presentShop } from '../present-shop';
 import { customCrawlerCard } from './card-markup';
 
 /** Web pages that the shop has added itself, each with a rule that says where the prices stand. */
@@ -82,10 +83,10 @@ let shopShown = '';
 export function showCustomCrawlers(pages: readonly CustomCrawler[]): void {
   const list = $('#customCrawlerList');
   if (!list) return;
-  const { resource_id } = services.currentScopedIdentity();
+  const shop = presentShop();
   // Each shop numbers its pages from 1.
-  if (resource_id !== shopShown) list.replaceChildren();
-  shopShown = resource_id;
+  if (shop !== shopShown) list.replaceChildren();
+  shopShown = shop;
   const known = new Map(
     [...list.querySelectorAll<HTMLElement>('[data-added-page]')].map((card) => [card.dataset.addedPage, card]),
   );

@@ -1,13 +1,13 @@
 import { type CrawlerOverview, type CustomCrawler, crawlerPaths, type ShopAccounts } from '../../../contract/crawlers';
 import { type CrawlerSchedule, purchasePaths, supplierNames } from '../../../contract/purchase';
 import { connectionErrorText } from '../../core/connection-errors';
-import { holdCurrent } from '../../core/current';
 import { $, html, setHtml } from '../../core/dom';
 import { errorStatus } from '../../core/requests/error';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { initializeScheduleEditors } from '../crawler-schedules/editor';
 import { crawlerScheduleHtml } from '../crawler-schedules/schedules';
+import { askPresentShop } from '../present-shop';
 import { isUnderWay } from '../run-states';
 import { wholesalerCards } from '../wholesalers';
 import { showAccounts } from './accounts';
@@ -37,20 +37,19 @@ export function drawCards(): void {
 
 export async function loadSchedules(): Promise<void> {
   const load = ++loads;
-  const isSameStore = holdCurrent(() => services.currentScopedIdentity().resource_id);
-  try {
-    const [schedules, overview] = await Promise.all([
+  const ask = () =>
+    Promise.all([
       services.api<CrawlerSchedule[]>(purchasePaths.crawlerSchedules),
       services.api<CrawlerOverview>(crawlerPaths.crawlers),
     ]);
-    if (load !== loads) return;
-    // While the page starts, the shop becomes known in the middle of it.
-    if (!isSameStore()) return loadSchedules();
+  try {
+    const answer = await askPresentShop(ask, () => load === loads);
+    if (!answer) return;
+    const [schedules, overview] = answer;
     show(schedules, overview);
     setProblem('');
     followWhatRuns(overview);
   } catch (error) {
-    if (load !== loads) return;
     if (errorStatus(error) === 403) showNothing();
     setProblem(`没有读到采集情况：${connectionErrorText(error)}`);
     throw error;

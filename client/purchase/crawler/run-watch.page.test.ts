@@ -106,3 +106,10 @@ test('the region whose prices are read is still chosen when the page opens again
   restoreRunBranch();
   expect(choice().value).toBe('Interior');
 });
+
+test('when the line was gone for a moment the cards are read again, and tell how the run goes', async () => {
+  replies = { a: [new Error('没有网络')] };
+  watchRun('a');
+  await vi.advanceTimersByTimeAsync(0);
+  expect(loadSchedules).toHaveBeenCalledOnce();
+});

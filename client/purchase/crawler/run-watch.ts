@@ -1,10 +1,12 @@
 import { type CrawlStarted, purchasePaths, type ResultRun } from '../../../contract/purchase';
 import type { Id } from '../../../contract/values';
+import { errorStatus } from '../../core/requests/error';
 import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { readText, writeText } from '../../core/storage';
 import { count } from '../../ui/numbers/amounts';
+import { presentShop } from '../present-shop';
 import { isUnderWay, stateWord } from '../run-states';
 import { showRun } from './latest-runs';
 
@@ -15,12 +17,11 @@ const hiddenPollMs = 10_000;
 
 /** Where the run is that is being followed; empty while the page starts. */
 let shopOfRun = '';
-const chosenShop = (): string => services.currentScopedIdentity().resource_id;
 
 export function watchRun(runId: Id): void {
   if (state.currentRun === runId) return;
   state.currentRun = runId;
-  shopOfRun = chosenShop();
+  shopOfRun = presentShop();
   void poll(runId);
 }
 
@@ -43,10 +44,16 @@ async function poll(runId: Id): Promise<void> {
     if (state.currentRun !== runId) return;
     state.currentRun = null;
     // Another shop, chosen meanwhile, knows nothing of it.
-    if (!shopOfRun || shopOfRun === chosenShop()) showFailure(error);
+    if (!shopOfRun || shopOfRun === presentShop()) showFailure(error);
+    if (errorStatus(error) === 0) await followAgain();
     return;
   }
   await reloadWhatItChanged().catch(showFailure);
+}
+
+/** The line was gone for a moment: the cards say how the run really goes, and follow it, or that they can't be read. */
+async function followAgain(): Promise<void> {
+  if (state.purchaseTarget === 'crawler') await services.loadSchedules().catch(() => {});
 }
 
 function reportEnd({ supplier, status, error, processed_count }: ResultRun): void {

@@ -163,3 +163,15 @@ test('on the phone the inquiry gets every match of the chosen supplier, or a fai
   search?.clear();
   expect([search?.selected(), element('#supplierItemInlineSearch').hidden]).toEqual([null, true]);
 });
+
+test('the suppliers come also to whoever types the code before they are there', async () => {
+  let reply = (): void => {};
+  answer.mockImplementationOnce((_, query) => new Promise((resolve) => (reply = () => resolve(page(query)))));
+  const opening = services.openSupplierItemSearch();
+  await vi.waitFor(() => expect(answer).toHaveBeenCalled());
+  box().value = 'A1';
+  box().dispatchEvent(new Event('input'));
+  reply();
+  await opening;
+  expect(rows().length).toBeGreaterThan(49);
+});

@@ -46,7 +46,7 @@ export async function findAllItems(itemCode: string): Promise<FoundItems> {
   const code = itemCode.trim();
   if (!supplier || !isAndroidFullCatalogMode()) throw new Error('请先选择供应商');
   if (!code) throw new Error('请输入选中供应商的供方货号');
-  const isNewest = beginRequest();
+  const isNewest = beginRequest('items');
   const isCurrent = (): boolean => isNewest() && itemSearch.supplier === supplier;
   return { ...(await readAll(supplier, code, isCurrent)), supplier, resource: supplier.resource, code };
 }

@@ -41,7 +41,7 @@ async function search(from: number): Promise<void> {
     tell(supplier ? '请输入单据上的供方货号。' : '请先选择供应商。');
     return;
   }
-  const isNewest = beginRequest();
+  const isNewest = beginRequest('items');
   offset = from;
   enableSearch(false);
   hideMore(true);
@@ -119,7 +119,7 @@ export function startItemResults(): void {
     void search(0);
   });
   codeBox()?.addEventListener('input', () => {
-    forgetRequests();
+    forgetRequests('items');
     clearItemResults();
   });
 }

@@ -14,7 +14,7 @@ export function start(): void {
   startItemResults();
   replaceCodeOnReturn();
   $('#supplierItemSearchClose')?.addEventListener('click', () => itemDialog()?.close());
-  itemDialog()?.addEventListener('close', forgetRequests);
+  itemDialog()?.addEventListener('close', forgetAll);
   provide({ openSupplierItemSearch: () => open(readSuppliers) });
   window.VarnoSupplierItemSearch = {
     selected: () => itemSearch.supplier,
@@ -23,6 +23,8 @@ export function start(): void {
     syncMode: syncSupplierItemMode,
   };
 }
+
+const forgetAll = (): void => forgetRequests('suppliers', 'items');
 
 async function open(readSuppliers: () => Promise<void>): Promise<void> {
   const dialog = itemDialog();
@@ -51,7 +53,7 @@ function showChosen(supplier: SupplierRecord | null): void {
 }
 
 function choose(supplier: SupplierRecord): void {
-  forgetRequests();
+  forgetAll();
   showChosen(supplier);
   itemSearch.lastSupplier = supplier;
   if (!isAndroidFullCatalogMode()) {
@@ -67,7 +69,7 @@ function choose(supplier: SupplierRecord): void {
 
 /** The inquiry has turned to another database. */
 function clear(): void {
-  forgetRequests();
+  forgetAll();
   Object.assign(itemSearch, { supplier: null, resource: '' });
   if (itemDialog()?.open && isAndroidFullCatalogMode()) emptySupplierList('商品数据库已切换，请重新打开选择');
   syncSupplierItemMode('barcode');

@@ -4,7 +4,7 @@ import { $ } from '../../core/dom';
 import { isAndroidFullCatalogMode } from '../../core/host/mode';
 import { errorMessage } from '../../core/requests/error';
 import { services } from '../../core/services';
-import { beginRequest, itemDialog, itemSearch, switchedDatabase } from './asking';
+import { beginRequest, forgetRequests, itemDialog, itemSearch, switchedDatabase } from './asking';
 
 /** The suppliers to choose from: in pages on the computer, growing as the user scrolls on the phone. */
 
@@ -56,7 +56,7 @@ async function read(offset: number, isAppending: boolean, choose: Choose): Promi
   // Whoever searches anew may find himself in another database; a further page of it would mix two shops.
   if (offset === 0 && !isAppending) itemSearch.resource = '';
   const query = typed();
-  const isNewest = beginRequest();
+  const isNewest = beginRequest('suppliers');
   const isCurrent = (): boolean => isNewest() && itemDialog()?.open === true && typed() === query;
   if (!isAppending) {
     emptySupplierList();
@@ -138,7 +138,7 @@ export function startSupplierList({ choose, typing }: { choose: Choose; typing: 
   const box = $<HTMLInputElement>('#supplierItemSupplierQuery');
   box?.addEventListener('input', () => {
     typing();
-    beginRequest();
+    forgetRequests('suppliers', 'items');
     emptySupplierList('正在读取供应商…');
     clearTimeout(pause);
     pause = setTimeout(readFirst, typingPauseMs);

@@ -28,14 +28,16 @@ function comboRow(combo: PromotionCombo): Markup {
 }
 
 export async function loadPromotionCombos(): Promise<void> {
+  say('正在读取…');
+  // The dialog may be open before the page knows whose prices there are.
+  if (!state.selectedRun) await services.loadResultRuns();
   const run = state.selectedRun;
   if (!run) return say('请先选择供应商的价格');
-  say('正在读取…');
   const combos = await services.api<PromotionCombo[]>(
     `${purchasePaths.promotionCombos}?run_id=${encodeURIComponent(run)}`,
   );
   if (combos.length === 0 && isOffline()) await refuseUnknownRun();
-  if (run !== state.selectedRun) return;
+  if (run !== state.selectedRun) return loadPromotionCombos();
   if (combos.length > 0) setHtml($('#promotionCombosBody'), html`${combos.map(comboRow)}`);
   else say('这次采集没有组合优惠');
 }

@@ -4,6 +4,7 @@ import { services } from '../../core/services';
 import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
 import { blank } from '../../ui/look/blank';
 import { count } from '../../ui/numbers/amounts';
+import { askPresentShop } from '../present-shop';
 import { stateTag } from '../run-states';
 import { nameOfRun } from './runs';
 
@@ -20,8 +21,24 @@ function entry(run: ResultRun): Markup {
   </li>`;
 }
 
+let loads = 0;
+let isRead = false;
+
+const instead = (text: Markup): Markup => html`<li class="pa-history-none">${text}</li>`;
+
 export async function loadRuns(): Promise<void> {
-  const runs = await services.api<ResultRun[]>(purchasePaths.crawlerRuns);
-  const nothing = html`<li class="pa-history-none">${blank('blank', '还没有采集过价格', '在“采集”里选一个供应商，开始第一次采集。')}</li>`;
-  setHtml($('#runList'), runs.length > 0 ? html`${runs.map(entry)}` : nothing);
+  const load = ++loads;
+  const list = $('#runList');
+  if (!isRead) setHtml(list, instead(html`正在读取…`));
+  const ask = () => services.api<ResultRun[]>(purchasePaths.crawlerRuns);
+  try {
+    const runs = await askPresentShop(ask, () => load === loads);
+    if (!runs) return;
+    isRead = true;
+    const nothing = blank('blank', '还没有采集过价格', '在“采集”里选一个供应商，开始第一次采集。');
+    setHtml(list, runs.length > 0 ? html`${runs.map(entry)}` : instead(nothing));
+  } catch (error) {
+    if (!isRead) setHtml(list, instead(blank('failed', '没有读到运行记录', '请检查网络，再点“刷新记录”。')));
+    throw error;
+  }
 }

@@ -63,15 +63,14 @@ const sayCount = (): void => say(`共 ${count(shown.groups.length)} 件商品`);
 
 /**
  * The connection, the shop or the run changed meanwhile, and nobody has asked again. A page that has just opened may still
- * be going over to the shop's own network: it reads once more.
+ * be going over to the shop's own network: it reads once more. Whoever has chosen another run asks for it himself.
  */
 function giveUp(isUnchanged: () => boolean): void {
-  if (shown.groups.length > 0) {
-    sayCount();
-    return;
-  }
-  tellUnread();
-  if (!isUnchanged()) loadResults().catch(() => {});
+  const hasRows = shown.groups.length > 0;
+  if (hasRows) sayCount();
+  else tellUnread();
+  const isOtherRun = hasRows && shown.run !== state.selectedRun;
+  if (!isUnchanged() && !isOtherRun) loadResults().catch(() => {});
 }
 
 export function tellUnread(): void {

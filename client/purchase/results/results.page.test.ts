@@ -260,3 +260,47 @@ test('without a network a search finds nothing in a run that this device has kep
   expect(countLine()).toBe('共 0 件商品');
   delete window.LumatraOffline;
 });
+
+test('a search that a change of line took away is made again', async () => {
+  await show(row(7));
+  void typeAndLoad('yerba');
+  const [late] = await requests(1);
+  state.connectionGeneration = 2;
+  late?.answer([]);
+  const [, again] = await requests(2);
+  expect(again?.query.get('q')).toBe('yerba');
+  again?.answer([row(1)]);
+  await vi.waitFor(() => expect(names()).toEqual(['Yerba 1']));
+});
+
+test('what is cheaper together waits for the list of runs', async () => {
+  state.selectedRun = null;
+  const loading = services.loadPromotionCombos();
+  (await requests(1))[0]?.answer([run('b')]);
+  const [, combos] = await requests(2);
+  expect(combos?.query.get('run_id')).toBe('b');
+  combos?.answer([]);
+  await loading;
+});
+
+test('an older list of runs does not take the newest one away', async () => {
+  const older = services.loadResultRuns();
+  const newer = services.loadResultRuns();
+  const [first, second] = await requests(2);
+  second?.answer([run('b'), run('a')]);
+  first?.answer([run('a')]);
+  await Promise.all([older, newer]);
+  expect(element<HTMLSelectElement>('#resultRunSelect').options).toHaveLength(2);
+});
+
+test('the new figures of a product come also when the line was gone for a moment', async () => {
+  await show(row(7));
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  document.dispatchEvent(new CustomEvent('lumatra-database-change', { detail: { barcode: row(7).match_barcode } }));
+  (await requests(1))[0]?.fail('断了');
+  await vi.advanceTimersByTimeAsync(10_000);
+  vi.useRealTimers();
+  const [, again] = await requests(2);
+  again?.answer([row(7, { database_name: 'Yerba nueva' })]);
+  await vi.waitFor(() => expect(names()).toEqual(['Yerba nueva']));
+});

@@ -1,14 +1,16 @@
 import { purchasePaths, type ResultRun } from '../../../contract/purchase';
 import { $, html, setHtml, setOptionalTextContent } from '../../core/dom';
-import { services } from '../../core/services';
+import { type CurrencyTest, services } from '../../core/services';
 import { state } from '../../core/state';
 import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
 import { count } from '../../ui/numbers/amounts';
+import { askPresentShop } from '../present-shop';
 import { shopAddress } from '../shop-address';
 
 /** Which wholesaler's prices the analysis shows. */
 
 let runs: readonly ResultRun[] = [];
+let reading: Promise<void> | null = null;
 
 /** "Luvik · AMBA"; price lists and pages that the shop has added have names of their own. */
 export function nameOfRun({ supplier, name, branch }: ResultRun): string {
@@ -23,12 +25,31 @@ const endOf = ({ finished_at, started_at }: ResultRun): string =>
 const optionOf = (run: ResultRun) =>
   html`<option value="${run.id}">${nameOfRun(run)} · ${endOf(run)} · ${count(run.processed_count)} 件</option>`;
 
-export async function loadResultRuns(): Promise<void> {
-  runs = await services.api<ResultRun[]>(purchasePaths.resultRuns);
-  const select = $<HTMLSelectElement>('#resultRunSelect');
-  setHtml(select, runs.length > 0 ? html`${runs.map(optionOf)}` : html`<option value="">最近7天暂无结果</option>`);
+const choice = (): HTMLSelectElement | null => $<HTMLSelectElement>('#resultRunSelect');
+const sayInChoice = (text: string): void => setHtml(choice(), html`<option value="">${text}</option>`);
+
+/** Whoever has asked is answered once a run is chosen, also when somebody else has asked since. */
+export function loadResultRuns(): Promise<void> {
+  const read = readRuns(() => reading === read);
+  reading = read;
+  return read;
+}
+
+async function readRuns(isNewest: CurrencyTest): Promise<void> {
+  let listed: ResultRun[] | null;
+  try {
+    listed = await askPresentShop(() => services.api<ResultRun[]>(purchasePaths.resultRuns), isNewest);
+  } catch (error) {
+    if (runs.length === 0) sayInChoice('没有读到');
+    throw error;
+  }
+  if (!listed) return reading ?? undefined;
+  runs = listed;
+  if (runs.length > 0) setHtml(choice(), html`${runs.map(optionOf)}`);
+  else sayInChoice('最近7天暂无结果');
   const isListed = runs.some(({ id }) => id === state.selectedRun);
   selectRun(isListed ? state.selectedRun : (runs[0]?.id ?? null));
+  const select = choice();
   if (select) select.value = state.selectedRun ?? '';
 }
 

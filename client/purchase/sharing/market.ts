@@ -44,9 +44,6 @@ export async function switchMarketSharing(toggle: HTMLInputElement): Promise<voi
     return;
   }
   services.notice(enabled ? '已加入市场参考价共享' : '已退出市场参考价共享');
-  await readAnew(async () => {
-    await services.loadDashboard();
-    await services.loadReferenceSources();
-  });
+  await readAnew(() => Promise.all([services.loadReferenceSources(), services.loadDashboard()]));
   toggle.disabled = false;
 }

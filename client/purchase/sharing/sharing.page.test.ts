@@ -196,3 +196,11 @@ test('an accepted change stands, although it can’t be read again', async () =>
   await vi.waitFor(() => expect(said).toEqual(['已加入市场参考价共享', expect.stringContaining('已保存，但没有读到')]));
   expect([toggle.checked, toggle.disabled]).toEqual([true, false]);
 });
+
+test('the choice about the market is shown as it stands, also when the overview can’t be read', async () => {
+  await open([]);
+  provide({ loadDashboard: () => Promise.reject(new Error('超时')) });
+  sharing = { ...sharing, market: { ...off, enabled: true, status: 'active' } };
+  element('#sharePricesToggle').click();
+  await vi.waitFor(() => expect(shown('#sharingStatusText')).toContain('已参与'));
+});

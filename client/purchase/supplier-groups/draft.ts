@@ -1,7 +1,7 @@
 import { errorMessage } from '../../core/requests/error';
 import type { DraftRestorer } from '../../saving/services';
 import { checkCore, dropGroups, loadGroups } from './loading';
-import { holdState, isCoreOutdated, type SupplierGroupState, shown } from './shown';
+import { despiteRenewal, holdState, isCoreOutdated, type SupplierGroupState, shown } from './shown';
 
 /** The groups of a product that the editor turns back to, with what the user had changed. */
 
@@ -36,7 +36,8 @@ export async function refreshCore(state: SupplierGroupState): Promise<void> {
   const isCurrent = (): boolean => isSame() && state.loadAbort === abort;
   try {
     const options = { signal: abort.signal, resourceId: core.resource };
-    const present = await window.VarnoProductEditorContext?.load(core.barcode, options);
+    const read = async () => window.VarnoProductEditorContext?.load(core.barcode, options);
+    const present = await despiteRenewal(read, isCurrent);
     if (!isCurrent()) return;
     if (!present) throw new Error(changed);
     checkCore(present);

@@ -7,7 +7,15 @@ import { errorMessage } from '../../core/requests/error';
 import type { CurrencyTest } from '../../core/services';
 import { editsOf, groupsOf, hasDistinctKeys } from './groups';
 import { takeResumed } from './resume';
-import { holdState, newState, readForEditor, type SupplierGroupState, shown, takeVersions } from './shown';
+import {
+  despiteRenewal,
+  holdState,
+  newState,
+  readForEditor,
+  type SupplierGroupState,
+  shown,
+  takeVersions,
+} from './shown';
 
 /** Reads the suppliers of the product that the editor shows. */
 
@@ -35,7 +43,7 @@ export async function loadGroups(isActive: CurrencyTest = () => true): Promise<v
   const isShown = holdState(state);
   const isCurrent = (): boolean => isShown() && isActive();
   try {
-    const core = coreOfProduct() ?? (await readCoreAgain(state));
+    const core = coreOfProduct() ?? (await readCoreAgain(state, isShown));
     if (core) takeCore(state, core);
     else await readList(state, isCurrent);
     state.untouched = editsOf(state);
@@ -48,18 +56,28 @@ export async function loadGroups(isActive: CurrencyTest = () => true): Promise<v
   shown.draw();
 }
 
+/** Ends with the product that the suppliers are read for. */
+function abortable(state: SupplierGroupState): AbortController {
+  const abort = new AbortController();
+  state.loadAbort = abort;
+  return abort;
+}
+
 const isPhoneEdit = (): boolean => isAndroidApp() && modeOf(editorForm()) === 'edit';
 
 const coreOfProduct = (): PosProductEditorContext | null =>
   (isPhoneEdit() && window.VarnoProductEditorContext?.peek(barcodeOf(editorForm()))) || null;
 
 /** The session under which the editor read the product may have been renewed since: what it read is forgotten then. */
-async function readCoreAgain(state: SupplierGroupState): Promise<PosProductEditorContext | null> {
+async function readCoreAgain(
+  state: SupplierGroupState,
+  isShown: CurrencyTest,
+): Promise<PosProductEditorContext | null> {
   const context = window.VarnoProductEditorContext;
   const barcode = barcodeOf(editorForm());
   if (!isPhoneEdit() || !context || context.legacyAllowed(barcode, context.legacyEpoch(barcode))) return null;
-  state.loadAbort = new AbortController();
-  return context.load(barcode, { signal: state.loadAbort.signal });
+  const { signal } = abortable(state);
+  return despiteRenewal(() => context.load(barcode, { signal }), isShown);
 }
 
 /** Fails unless the product came with all that its suppliers need. */
@@ -100,13 +118,13 @@ async function readList(state: SupplierGroupState, isCurrent: CurrencyTest): Pro
   const form = editorForm();
   const barcode = modeOf(form) === 'edit' ? barcodeOf(form) : '';
   if (isPhoneEdit()) state.legacyEpoch = window.VarnoProductEditorContext?.legacyEpoch(barcode) ?? null;
-  state.loadAbort = new AbortController();
+  const { signal } = abortable(state);
   const choices: SupplierRecord[] = [];
   let first: SupplierListReply | null = null;
   let page: SupplierListReply;
   do {
     checkLegacy(state);
-    page = await readPage(barcode, choices.length, state.loadAbort.signal);
+    page = await readPage(barcode, choices.length, signal);
     if (!isCurrent()) throw new Error(messages.interrupted);
     checkLegacy(state);
     first ??= page;

@@ -102,6 +102,20 @@ export function holdState(state: SupplierGroupState): CurrencyTest {
   return () => isSame() && isCurrentState(state);
 }
 
+/**
+ * For what the editor reads of its product on the phone: the read itself may renew the session, and what was asked under
+ * the former one is dropped. Then it is asked once more.
+ */
+export async function despiteRenewal<Reply>(ask: () => Promise<Reply>, isWanted: CurrencyTest): Promise<Reply> {
+  const isSameSession = holdCurrent(() => services.productEditorContextScope());
+  try {
+    return await ask();
+  } catch (error) {
+    if (isSameSession() || !isWanted()) throw error;
+    return ask();
+  }
+}
+
 /** A new product has the barcode that stands in its field. */
 export function productBarcode(): string {
   const form = editorForm();

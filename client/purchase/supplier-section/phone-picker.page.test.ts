@@ -12,6 +12,7 @@ const found = (more: Partial<SupplierChoicesReply> = {}): SupplierChoicesReply =
 });
 
 let core: PosProductEditorContext | null;
+let session: string;
 const search = vi.fn<(query: string, cursor: string) => Promise<SupplierChoicesReply>>();
 const read = vi.fn<() => Promise<PosProductEditorContext | null>>();
 
@@ -46,7 +47,8 @@ beforeEach(() => {
   pretendHost('VarnoAndroid/9');
   search.mockReset().mockImplementation(async () => found());
   read.mockReset();
-  provide({ revealPosEditorStep: () => {} });
+  session = 'first';
+  provide({ revealPosEditorStep: () => {}, productEditorContextScope: () => session });
   Object.assign(window, {
     VarnoProductEditorContext: {
       peek: () => core,
@@ -142,4 +144,41 @@ test.each([
     ['1: A2'],
     notice !== '',
   ]);
+});
+
+/** What was asked under the former session is dropped. */
+async function renewSession(): Promise<never> {
+  session = 'renewed';
+  throw new Error('当前商品或数据库已切换');
+}
+
+test('a session that is renewed while the product is read takes away neither its suppliers nor the search', async () => {
+  const directory = openEditor(() => {
+    throw new Error('The list is not read on a phone.');
+  });
+  core = null;
+  Object.assign(window.VarnoProductEditorContext ?? {}, { legacyAllowed: () => false, legacyEpoch: () => null });
+  read.mockImplementationOnce(renewSession).mockResolvedValue(coreOf(link('1', 'A1')));
+  await directory.load({ canManage: true, isActive: () => true });
+  expect(element<HTMLInputElement>('#supplierGroupItemCode0').value).toBe('A1');
+  session = 'first';
+  search.mockImplementationOnce(renewSession);
+  element('.supplier-group-toggle').click();
+  await vi.waitFor(() => expect(options().map(({ ariaLabel }) => ariaLabel)).toContain('S3 03'));
+});
+
+test('whoever looks for a supplier while codes are being found goes on typing where he was', async () => {
+  let answer = (_: unknown): void => {};
+  core = coreOf(link('1', 'A1'));
+  const directory = openEditor(() => new Promise((resolve) => (answer = resolve)));
+  await directory.load({ canManage: true, isActive: () => true });
+  element('.supplier-group-acquire').click();
+  write('#supplierGroupPicker0', 'S3');
+  answer({ resource: '7', protocol: 2, matches: [], candidate_groups: [], review_required_groups: [] });
+  await vi.waitFor(() => expect(element<HTMLButtonElement>('.supplier-group-acquire').disabled).toBe(false));
+  const field = element<HTMLInputElement>('#supplierGroupPicker0');
+  expect([focusedId(), field.value, field.selectionStart]).toEqual(['supplierGroupPicker0', 'S3', 2]);
+  await vi.advanceTimersByTimeAsync(250);
+  press('Enter');
+  expect(saved(directory)).toEqual(['-1', '3: ']);
 });

@@ -17,7 +17,7 @@ import {
 import { isCurrentState, isReady, type SupplierGroupState, shown } from '../supplier-groups/shown';
 import { supplierCard } from './cards';
 import { ensureContainer, groupContainer, hideTypedSupplier, typedSupplier } from './container';
-import { closePicker } from './phone-menu';
+import { closePicker, isPickerOpen } from './phone-menu';
 
 /** The suppliers of the product, as a part of its editor. */
 
@@ -25,14 +25,31 @@ const alreadyThere = '这家供应商已添加，请在原输入组修改。';
 
 export function drawSection(): void {
   const { state } = shown;
+  const goOn = holdCursor();
   closePicker();
   const container = state ? ensureContainer() : groupContainer();
   hideTypedSupplier(state !== null);
   if (!container) return;
-  const focused = container.contains(document.activeElement) ? document.activeElement?.id : '';
   setHtml(container, state ? section(state) : html``);
-  if (focused) document.getElementById(focused)?.focus({ preventScroll: true });
+  goOn();
   if (state) $('[data-fold-gist="supplier"]')?.replaceChildren(gistOf(state));
+}
+
+/** Codes may be found while the user types: he goes on where he was, also in the name of a supplier that he looks for. */
+function holdCursor(): () => void {
+  const field = document.activeElement;
+  if (!field?.id || !groupContainer()?.contains(field)) return () => {};
+  const input = field instanceof HTMLInputElement ? field : null;
+  const { value = '', selectionStart = null, selectionEnd = null } = input ?? {};
+  const isLookingFor = input !== null && isPickerOpen(input);
+  return () => {
+    const present = document.getElementById(field.id);
+    present?.focus({ preventScroll: true });
+    if (!(present instanceof HTMLInputElement) || present.disabled) return;
+    if (isLookingFor) present.value = value;
+    present.setSelectionRange(selectionStart, selectionEnd);
+    if (isLookingFor) present.dispatchEvent(new InputEvent('input', { bubbles: true }));
+  };
 }
 
 /** What the closed section says. */

@@ -11,7 +11,7 @@ export async function createSupplier(): Promise<void> {
   const { list } = directory;
   if (!list || directory.isReading || !canChangeSuppliers()) return;
   const isCurrent = holdCurrent(() => directory.reading, presentDirectoryPlace);
-  directory.isReading = true;
+  Object.assign(directory, { isReading: true, isNumbering: true });
   refreshControls();
   tellSuppliers('正在读取最新供应商编号…');
   try {
@@ -24,6 +24,7 @@ export async function createSupplier(): Promise<void> {
   } catch (error) {
     if (isCurrent()) tellSuppliers(`供应商编号读取失败：${reasonOf(error)}请再点一次“新建供应商”。`, true);
   } finally {
+    directory.isNumbering = false;
     if (isCurrent()) {
       directory.isReading = false;
       refreshControls();

@@ -15,6 +15,8 @@ interface DirectoryState {
   /** The first on screen. */
   offset: number;
   isReading: boolean;
+  /** The form of a new supplier opens once its number is known. */
+  isNumbering: boolean;
   /** The list comes from this device: the database hasn't answered. */
   isCopy: boolean;
   /** Nobody knows what became of the last change: the list is read before anything else is changed. */
@@ -30,6 +32,7 @@ export const directory: DirectoryState = {
   list: null,
   offset: 0,
   isReading: false,
+  isNumbering: false,
   isCopy: false,
   isOutcomeUnknown: false,
   isWriting: false,

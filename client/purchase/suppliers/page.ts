@@ -20,15 +20,22 @@ const isShown = (): boolean => $('#supplierManagementPanel')?.closest<HTMLElemen
 
 /** Whoever comes back finds his search and his open form, and what has changed since. */
 export async function openSuppliers(): Promise<void> {
-  if (!isDirectoryValid()) {
-    clearTimeout(typing);
-    Object.assign(directory, { place: presentDirectoryPlace(), offset: 0, isWriting: false, isOutcomeUnknown: false });
-    directory.reading += 1;
-    closeSupplierForm();
-    const box = searchBox();
-    if (box) box.value = '';
-  }
+  if (!isDirectoryValid()) beginAnew();
   await loadSuppliers();
+  // The page may have learnt its shop while it read, or turned to another one.
+  if (!isDirectoryValid() && isShown()) await openSuppliers();
+}
+
+function beginAnew(): void {
+  const before = directory.place;
+  clearTimeout(typing);
+  Object.assign(directory, { place: presentDirectoryPlace(), offset: 0, isWriting: false, isOutcomeUnknown: false });
+  directory.reading += 1;
+  closeSupplierForm();
+  const box = searchBox();
+  // What was typed before the page knew its shop is meant for this one.
+  const isOtherPlace = before?.split('|').every(Boolean) ?? false;
+  if (box && isOtherPlace) box.value = '';
 }
 
 /** What is still on its way answers an earlier question. */
@@ -47,13 +54,13 @@ function searchAfterTyping(): void {
 function loadFirstPage(): void {
   clearTimeout(typing);
   directory.offset = 0;
-  void (isDirectoryValid() ? loadSuppliers() : openSuppliers());
+  void openSuppliers();
 }
 
 function turnPage(step: number): void {
   const turn = async (): Promise<void> => {
     directory.offset = Math.max(0, directory.offset + step * rowsOnPage);
-    await loadSuppliers();
+    await openSuppliers();
   };
   void (window.VarnoPageFeedback?.run($('#supplierCount'), turn) ?? turn());
 }
@@ -71,7 +78,9 @@ function followConnection(): void {
   if (directory.place === null || !isShown()) return;
   // Whoever has turned to another shop must not find the suppliers of the last one here.
   if (!isDirectoryValid()) void openSuppliers();
-  else if (isAndroidFullCatalogMode()) void loadSuppliers();
+  else if (!isAndroidFullCatalogMode()) refreshControls();
+  // Whoever has pressed for a new supplier gets his form; the list has just been read.
+  else if (!directory.isNumbering) void loadSuppliers();
 }
 
 export function startSupplierPage(): void {

@@ -275,3 +275,30 @@ test('without the database the phone shows its copy, which can be arranged and n
     false,
   ]);
 });
+
+test('what is typed before the page knows its shop is looked for there', async () => {
+  place = '|server||ana';
+  await open();
+  const box = element<HTMLInputElement>('#supplierQuery');
+  box.value = 'S2';
+  const opening = open();
+  place = '7|lan||ana';
+  await opening;
+  expect([names(), box.value, told()]).toEqual([['S2'], 'S2', '']);
+  box.value = '';
+});
+
+test('a phone that finds the shop again still opens the form for which the user has pressed', async () => {
+  pretendHost('VarnoAndroid/1.0');
+  const context = { key: 'k', resource: '7', epoch: 0, denied: false, offline: false, canReadBackup: true };
+  Object.assign(window, {
+    VarnoAndroid: { searchProductBackupProductsPage: () => '' },
+    VarnoCatalogReference: { context: () => context, cached: () => null, suppliers: async () => page(suppliers) },
+  });
+  await open();
+  button('#supplierAdd').click();
+  window.dispatchEvent(new Event('varno:catalog-connected'));
+  await vi.waitFor(() => expect(field('code').value).toBe('7'));
+  expect(element('#supplierManagementEditor').hidden).toBe(false);
+  button('#supplierEditCancel').click();
+});

@@ -4,7 +4,8 @@ import { $ } from '../../core/dom';
 import { services } from '../../core/services';
 import { isReleaseVersion, readRelease } from '../android-release/record';
 import type { ClientUpdateInterface, RenderedVersion, UpdateProgressReport, UpdateState } from '../services';
-import { tell } from './page-update';
+import { showStatus } from '../version-card/card';
+import { percentOf } from '../version-card/progress';
 
 const buttonTexts: Record<UpdateState, (percent: number) => string> = {
   preparing: () => '正在准备…',
@@ -54,7 +55,7 @@ class AndroidUpdate {
     const isAtRest = next === 'current' || next === 'idle';
     if (!isAtRest && !isUpdateState(next)) return;
     this.state = isAtRest ? 'idle' : next;
-    this.percent = Math.min(100, Math.max(0, Number(percent) || 0));
+    this.percent = percentOf(percent);
     const progress = $('#clientUpdateProgress');
     if (progress && isAtRest) progress.hidden = true;
     // Nothing else on the screen changes for whoever has asked for an update.
@@ -81,7 +82,7 @@ class AndroidUpdate {
     } catch (error) {
       this.state = 'failed';
       this.draw();
-      tell((error instanceof Error && error.message) || '下载没有开始，请重试。', true);
+      showStatus((error instanceof Error && error.message) || '下载没有开始，请重试。', true);
     }
   }
 

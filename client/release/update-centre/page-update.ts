@@ -1,7 +1,7 @@
 import { type ReleaseManifest, releasePaths } from '../../../contract/release';
-import { $ } from '../../core/dom';
 import type { DialogOptions } from '../../ui/services';
 import { setWorking } from '../../ui/working-button';
+import { showStatus } from '../version-card/card';
 import { applyUpdate, untilActivated } from './worker';
 
 const questions = {
@@ -29,10 +29,10 @@ export async function updatePage(button: HTMLButtonElement, repair: boolean): Pr
   try {
     if (!(await dialog.confirm(repair ? questions.repair : questions.refresh))) return;
     setWorking(button, true);
-    tell('');
+    showStatus('');
     await moveToNewest(repair);
   } catch (error) {
-    tell(error instanceof Error ? error.message : String(error), true);
+    showStatus(error instanceof Error ? error.message : String(error), true);
   } finally {
     setWorking(button, false);
     isRunning = false;
@@ -50,7 +50,7 @@ async function moveToNewest(repair: boolean): Promise<void> {
     throw new Error('没有检查到新版页面，请检查网络后再试。', { cause });
   });
   if (registration?.installing) {
-    tell('正在准备完整新版页面，请稍后再点刷新。');
+    showStatus('正在准备完整新版页面，请稍后再点刷新。');
     tellOutcome(registration.installing);
     return;
   }
@@ -76,8 +76,8 @@ async function readNewestVersion(): Promise<string> {
 /** Whoever was asked to wait hears when the wait is over, and why it was in vain. */
 function tellOutcome(worker: ServiceWorker): void {
   const look = (): void => {
-    if (worker.state === 'installed') tell('新版页面已准备好，请点“刷新页面”。');
-    if (worker.state === 'redundant') tell('新版页面没有下载完整，现在的页面照常使用。请检查网络后再试。', true);
+    if (worker.state === 'installed') showStatus('新版页面已准备好，请点“刷新页面”。');
+    if (worker.state === 'redundant') showStatus('新版页面没有下载完整，现在的页面照常使用。请检查网络后再试。', true);
   };
   worker.addEventListener('statechange', look);
   look();
@@ -88,10 +88,4 @@ function openAnew(): void {
   const address = new URL(location.href);
   address.searchParams.set('page_update', String(Date.now()));
   location.replace(address);
-}
-
-export function tell(message: string, isError = false): void {
-  const line = $('#clientVersionCheckStatus');
-  line?.classList.toggle('is-error', isError);
-  if (line) line.textContent = message;
 }

@@ -1,6 +1,7 @@
 import { $ } from '../../core/dom';
+import { showStatus } from '../version-card/card';
 import { startAndroidUpdate } from './android-update';
-import { tell, updatePage } from './page-update';
+import { updatePage } from './page-update';
 
 export function startUpdateCentre(signal?: AbortSignal): void {
   startPageUpdate(signal);
@@ -32,6 +33,6 @@ function installPackage(): void {
   try {
     window.VarnoAndroid?.installReadyUpdate?.();
   } catch (error) {
-    tell((error instanceof Error && error.message) || '安装没有开始，请重试。', true);
+    showStatus((error instanceof Error && error.message) || '安装没有开始，请重试。', true);
   }
 }

@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest';
 import type { SalesDetails } from '../../../contract/sales';
 import { databaseChangeEvent } from '../../core/host/change-stream';
 import type { ApiOptions, ScopedIdentity } from '../../core/services';
-import { provide } from '../../core/services';
+import { services as present, provide } from '../../core/services';
 import { state } from '../../core/state';
 import '../../ui/look/base.css';
 import { element } from '../../ui/page-under-test';
@@ -106,6 +106,14 @@ test('another shop’s sales take the place of those on the page, and no receipt
   expect(state.selectedSalesDocument).toBeNull();
 });
 
+test('what was looked for in the details is looked for in the other shop', () => {
+  Object.assign(state, { salesTarget: 'details', salesDetailsData: { items: [], total: 3 } });
+  scope = 'shop 2';
+  document.dispatchEvent(new CustomEvent(databaseChangeEvent));
+  expect(services.loadSalesDetails).toHaveBeenCalledWith(1);
+  expect(services.resetSalesDetailsIdleState).not.toHaveBeenCalled();
+});
+
 describe('the details', () => {
   const data = { items: [], total: 3 } as unknown as SalesDetails;
 
@@ -129,7 +137,34 @@ describe('the details', () => {
     scope = 'shop 2';
     state.salesDetailsData = null;
     control().restore(before);
-    expect(state.salesDetailsData).toBeNull();
+    expect([state.salesDetailsData, services.loadSalesDetails.mock.calls]).toEqual([null, []]);
+  });
+
+  test('are read anew on the way back when the access to the same shop has changed', () => {
+    field('salesDetailsProductSearch').value = 'leche';
+    Object.assign(state, { salesDetailsData: data, salesPages: { documents: 1, details: 2 } });
+    const allow = (...permissions: string[]): void =>
+      provide({ currentScopedIdentity: () => ({ ...identity, permissions }) as unknown as ScopedIdentity });
+    allow();
+    const beforeRightsWereKnown = control().capture();
+    allow('view_sales', 'view_cost');
+    control().restore(beforeRightsWereKnown);
+    expect([state.salesDetailsData, services.loadSalesDetails.mock.calls]).toEqual([data, []]);
+
+    const before = control().capture();
+    field('salesDetailsProductSearch').value = '';
+    allow('view_sales');
+    control().restore(before);
+    expect([field('salesDetailsProductSearch').value, state.salesDetailsData]).toEqual(['leche', null]);
+    expect(services.loadSalesDetails).toHaveBeenCalledWith(2);
+  });
+
+  test('can be searched while the phone still looks for its shop', () => {
+    const databaseReadGuard = { applies: () => true, beforeRead: () => new Promise(() => {}) };
+    provide({ databaseReadGuard: databaseReadGuard as never });
+    void present.loadSalesTarget('details');
+    // Later it would take back what was looked for meanwhile.
+    expect(services.resetSalesDetailsIdleState).toHaveBeenCalledOnce();
   });
 
   test('go when another product is typed', () => {

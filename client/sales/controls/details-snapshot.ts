@@ -4,7 +4,7 @@ import { state } from '../../core/state';
 import { showRange } from '../periods/minute-range';
 import { salesField } from '../periods/panels';
 import type { SalesDetailsSnapshot } from '../published';
-import { salesGuard, salesScope } from '../session/scope';
+import { isSamePlace, isStillAllowed, salesAccess, salesScope } from '../session/scope';
 
 const inputs = [
   'ProductSearch',
@@ -23,7 +23,7 @@ const pageKey = (name: 'Prev' | 'Next'): HTMLButtonElement | null => $<HTMLButto
 
 export function captureDetails(): SalesDetailsSnapshot {
   return {
-    guard: salesGuard(),
+    access: salesAccess(),
     scope: salesScope(),
     data: state.salesDetailsData,
     page: state.salesPages.details,
@@ -38,15 +38,16 @@ export function captureDetails(): SalesDetailsSnapshot {
   };
 }
 
-/** Puts the list back without a request, unless it belongs to another account, shop or access. */
+/** Puts the list back without a request; under another access of the same account to the same shop it is read anew. */
 export function restoreDetails(snapshot: SalesDetailsSnapshot): void {
-  if (snapshot.scope !== salesScope() || snapshot.guard !== salesGuard()) return;
+  if (!isSamePlace(snapshot.scope, salesScope())) return;
+  const isSameAccess = isStillAllowed(snapshot.scope, snapshot.access);
   state.salesDetailsGeneration = (state.salesDetailsGeneration ?? 0) + 1;
   state.salesDetailsController?.abort();
   window.VarnoReportQuery?.cancel('details');
   state.selectedSalesDocument = null;
   state.salesPages.details = snapshot.page;
-  state.salesDetailsData = snapshot.data;
+  state.salesDetailsData = isSameAccess ? snapshot.data : null;
   for (const [name, value] of Object.entries(snapshot.values)) {
     const field = salesField('salesDetails', name);
     if (field) field.value = value;
@@ -60,6 +61,7 @@ export function restoreDetails(snapshot: SalesDetailsSnapshot): void {
   const mode = snapshot.values.SearchMode;
   if (mode) window.VarnoDetailSearch?.choose(mode);
   showPages(snapshot.pagination);
+  if (!isSameAccess) void services.loadSalesDetails(snapshot.page);
 }
 
 function showPages([label, isFirst, isLast]: SalesDetailsSnapshot['pagination']): void {

@@ -9,7 +9,7 @@ import { salesPresetDates } from '../periods/presets';
 import { initializeSalesDates, setSalesCustomRangeOpen, updateSalesRangeButtons } from '../periods/range-buttons';
 import type { SalesTarget } from '../services';
 import { waitForSalesReportAuthorization } from '../session/authorization';
-import { salesScope } from '../session/scope';
+import { isSamePlace, salesScope } from '../session/scope';
 import { clearSelectedSalesDocument } from '../session/selected-document';
 
 const isOpen = (id: string): boolean => $<HTMLDetailsElement>(id)?.open === true;
@@ -28,28 +28,30 @@ const loaders: Record<Exclude<SalesTarget, 'documents'>, () => Promise<void>> = 
 };
 
 async function loadSalesTarget(target: SalesTarget): Promise<void> {
-  if (target === 'documents') {
-    initializeSalesDates();
-    return services.loadSalesDocuments();
-  }
-  await waitForSalesReportAuthorization();
   initializeSalesDates();
+  if (target === 'documents') return services.loadSalesDocuments();
+  // The details wait when they read: what is looked for meanwhile would be taken back.
+  if (target !== 'details') await waitForSalesReportAuthorization();
   await loaders[target]();
 }
 
 /** When another shop is chosen, perhaps in another window, the open report would go on showing the former one's sales. */
 export function followChosenShop(): void {
-  let shop = resourceOf(salesScope());
+  let scope = salesScope();
   document.addEventListener(databaseChangeEvent, () => {
-    const present = resourceOf(salesScope());
-    if (!present || present === shop) return;
-    const isOther = shop !== '';
-    shop = present;
+    const present = salesScope();
+    if (!resourceOf(present)) return;
+    const isOther = !isSamePlace(scope, present);
+    scope = present;
     const target = state.salesTarget;
     if (!isOther || !target) return;
-    // The other shop may have a receipt of the same number.
+    const isSearched = !state.selectedSalesDocument && Boolean(state.salesDetailsData ?? state.salesDetailsController);
+    // The other shop may have a receipt of the same number, and has other cashiers.
     clearSelectedSalesDocument();
-    services.loadSalesTarget(target).catch(showFailure);
+    if (target === 'details') window.VarnoSalesDetailCards?.enter();
+    const loading =
+      target === 'details' && isSearched ? services.loadSalesDetails(1) : services.loadSalesTarget(target);
+    loading.catch(showFailure);
   });
 }
 

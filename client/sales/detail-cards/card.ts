@@ -16,8 +16,10 @@ interface CardPlace {
   readonly register: string;
 }
 
+export const registerText = (register: string): string => `收银台：${register || '—'}`;
+
 function heading(line: SalesDetailLine, { index, register }: CardPlace): Markup {
-  const place = `收银台：${register || '—'}`;
+  const place = registerText(register);
   const cashier = `收银员：${line.operator_name || '未记录'}`;
   return html`<div class="detail-base-heading">
       <span class="detail-register-label" title="${place}" data-detail-fit>${place}</span>

@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import type { PosProduct } from '../../../contract/editor';
 import type { SalesDetailLine, SalesDetails, SalesDocuments } from '../../../contract/sales';
+import { provide } from '../../core/services';
 import { state } from '../../core/state';
 import '../../ui/look/base.css';
 import { element } from '../../ui/page-under-test';
@@ -61,6 +62,7 @@ beforeEach(() => {
   localStorage.clear();
   guard = `shop ${crypto.randomUUID()}`;
   Object.assign(state, structuredClone(salesState));
+  provide({ posProductMetadataCacheKey: () => guard });
   window.VarnoSalesDetailsControl = control as unknown as SalesDetailsControl;
   document.body.innerHTML = `<section id="salesDetails">
     <div id="salesSelectedDocument"><button id="backToSalesDocuments">← 返回销售单据</button></div>
@@ -106,6 +108,15 @@ describe('a card', () => {
     expect([card.isConnected, names()[2]]).toEqual([true, '未命名商品']);
     expect(control.readProducts.mock.calls).toEqual([[['7791']]]);
   });
+});
+
+test('today’s products are asked for once more where the way to the shop was found meanwhile', async () => {
+  control.readProducts.mockImplementationOnce(async () => {
+    guard = 'on the way that was found';
+    return { items: [] };
+  });
+  cards().render(details(line('1', { full_product_name: '' })));
+  await vi.waitFor(() => expect(names()).toEqual(['Hoy']));
 });
 
 test('a receipt shows what was given behind what earned it, and what the offer saved', () => {
@@ -182,6 +193,37 @@ describe('people', () => {
     cards().setPeople(people);
     expect(optionsOf('Operator')).toEqual(['全部收银员', 'Ana', 'Luis（历史）']);
     expect([select('Operator').value, optionsOf('Register')]).toEqual(['5', ['全部收银台', 'Caja 1 · 1']]);
+  });
+
+  test('are asked for once more where the way to the shop was found meanwhile; who is chosen stays', async () => {
+    guard = `${guard}|server||7`;
+    cards().enter();
+    control.readPeople.mockImplementationOnce(async () => {
+      guard = guard.replace('server', 'lan');
+      return people;
+    });
+    control.readPeople.mockResolvedValueOnce(people);
+    cards().enter();
+    select('Register').add(new Option('Caja 1', '1', true, true));
+    await vi.waitFor(() => expect(optionsOf('Operator')).toEqual(['全部收银员', 'Ana']));
+    expect([select('Operator').disabled, select('Register').value]).toEqual([false, '1']);
+  });
+
+  test('come after the cards, which are named in their place', async () => {
+    control.readPeople.mockResolvedValueOnce(people);
+    cards().render(details(line('1')));
+    const key = element('[data-detail-receipt]');
+    await vi.waitFor(() => expect(element('.detail-register-label').textContent).toBe('收银台：Caja 1 · 1'));
+    expect(key.isConnected).toBe(true);
+  });
+
+  test('are asked for once more with the next list after the line was cut', async () => {
+    control.readPeople.mockRejectedValueOnce(new Error('no line')).mockResolvedValueOnce(people);
+    cards().enter();
+    await vi.waitFor(() => {
+      cards().render(details(line('1')));
+      expect(optionsOf('Operator')).toContain('Ana');
+    });
   });
 
   test('a register and a cashier exclude each other', () => {

@@ -4,12 +4,12 @@ import { detailExtras, detailExtrasScope, keptExtrasScope } from '../detail-fiel
 import { followWidth } from '../receipt-cards/fitting';
 import { giftsLast, hasGift, inPromotionGroups, savedTogether } from '../receipt-cards/groups';
 import { salesDetailsMoney } from '../session/amounts';
-import { detailCard } from './card';
+import { detailCard, registerText } from './card';
 import { showFigures, showFiguresComing } from './figures';
 import { fitDetailTexts } from './fitting';
 import { lookUpProducts } from './products';
 import { detailsGuard, shown, shownLines } from './shown';
-import { dropReturnPoint, followReceipts, labelWayBack } from './way-back';
+import { followReceipts, labelWayBack } from './way-back';
 
 /** The sold lines, and those of one receipt, as cards in place of the table. */
 
@@ -60,6 +60,17 @@ export function redrawCards(): void {
   requestAnimationFrame(fit);
 }
 
+/** Their names may come after the cards, which stay: somebody may just be pressing one. */
+export function nameRegisters(): void {
+  for (const { record_id, register } of shown.details?.items ?? []) {
+    const card = list()?.querySelector(`[data-detail-record="${CSS.escape(String(record_id))}"]`);
+    const label = card?.querySelector<HTMLElement>('.detail-register-label');
+    const text = registerText(shown.registers.get(register) ?? register);
+    if (label) Object.assign(label, { textContent: text, title: text });
+  }
+  requestAnimationFrame(fit);
+}
+
 function linesOf(lines: readonly SalesDetailLine[], isReceipt: boolean): Markup {
   if (lines.length === 0) return html`<p class="muted">暂无销售明细</p>`;
   const extras = detailExtras();
@@ -82,10 +93,7 @@ export function renderDetailCards(details: SalesDetails | null = null, isReceipt
   shown.generation += 1;
   if (details !== shown.details && !shown.keepsProducts) shown.products.clear();
   shown.keepsProducts = false;
-  if (keptExtrasScope() !== null && keptExtrasScope() !== detailExtrasScope()) {
-    shown.products.clear();
-    dropReturnPoint();
-  }
+  if (keptExtrasScope() !== null && keptExtrasScope() !== detailExtrasScope()) shown.products.clear();
   Object.assign(shown, { details, isReceipt });
   panel()?.classList.add('fixed-sales-details');
   panel()?.classList.toggle('receipt-details-mode', isReceipt);

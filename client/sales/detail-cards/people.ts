@@ -1,9 +1,9 @@
 import type { RegisterOption, SalesDocuments } from '../../../contract/sales';
-import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
 import { detailExtras, forgetDetailExtras } from '../detail-fields/kept';
 import { clearStockChanges, isStockShown } from '../details-loading/stock-changes';
-import { redrawCards } from './list';
+import { isSamePlace, salesScope } from '../session/scope';
+import { nameRegisters } from './list';
 import { detailsGuard, shown } from './shown';
 import { dropReturnPoint } from './way-back';
 
@@ -57,37 +57,62 @@ export function setDetailPeople(people: People): void {
   window.VarnoDocumentQuery?.syncDetailPeople();
 }
 
-let enteredUnder = '';
+/** Under which access the details were last entered, and whose they were; empty before. */
+let entered = { guard: '', scope: '' };
+/** Under which the people are known, or on their way. */
+let askedUnder = '';
 
-/** Another account, shop or access: nothing of the last one stays. */
-function forgetOthers(): void {
+/** Another access may show less of the products. */
+function forgetProducts(): void {
   if (isStockShown()) clearStockChanges('请输入或扫描商品后重新查询');
-  shown.registers.clear();
   shown.products.clear();
   dropReturnPoint();
   forgetDetailExtras();
+}
+
+/** Another shop has others. */
+function forgetPeople(): void {
+  shown.registers.clear();
   const cashiers = cashierSelect();
   cashiers?.replaceChildren(new Option(everyCashier, ''));
   if (cashiers) cashiers.disabled = true;
   registerSelect()?.replaceChildren(new Option(everyRegister, ''));
   window.VarnoDocumentQuery?.syncDetailPeople();
+  window.VarnoDocumentQuery?.resetPeople();
 }
 
-export async function enterDetails(): Promise<void> {
-  const control = window.VarnoSalesDetailsControl;
-  if (control && control.guard() !== enteredUnder) {
-    forgetOthers();
-    // Whoever comes here for the first time may have chosen people for the receipts already.
-    if (enteredUnder) window.VarnoDocumentQuery?.resetPeople();
-    enteredUnder = control.guard();
-  }
+export function enterDetails(): void {
+  const present = { guard: detailsGuard(), scope: salesScope() };
+  if (present.guard !== entered.guard) forgetProducts();
+  if (!isSamePlace(entered.scope, present.scope)) forgetPeople();
+  entered = present;
   window.VarnoDetailSearch?.render(detailExtras().searchMethods);
-  const isCurrent = holdCurrent(detailsGuard);
-  // Without them the lists offer what they offered before.
-  const people = await control?.readPeople().catch(() => null);
-  if (!people || !isCurrent()) return;
+  askedUnder = '';
+  void offerPeople();
+}
+
+/** Asks who can be chosen, unless that is known. Without an answer the lists offer what they offered before. */
+export async function offerPeople(): Promise<void> {
+  const control = window.VarnoSalesDetailsControl;
+  const guard = detailsGuard();
+  if (!control || guard === askedUnder) return;
+  askedUnder = guard;
+  const scope = salesScope();
+  const people = await control.readPeople().catch(() => null);
+  if (askedUnder !== guard) return;
+  if (detailsGuard() !== guard) {
+    // A page that has just opened finds its way to the shop while it reads: what was chosen there stays.
+    if (!isSamePlace(scope, salesScope())) return enterDetails();
+    entered = { guard: detailsGuard(), scope: salesScope() };
+    return offerPeople();
+  }
+  if (!people) {
+    // The next list asks again.
+    askedUnder = '';
+    return;
+  }
   setDetailPeople(people);
-  if (!shown.isReceipt) redrawCards();
+  nameRegisters();
 }
 
 /** A register and a cashier exclude each other. */

@@ -35,12 +35,15 @@ async function readProducts(list: HTMLElement, fit: () => void): Promise<void> {
   const control = window.VarnoSalesDetailsControl;
   const barcodes = wantedBarcodes();
   if (!control || barcodes.length === 0) return;
-  const isCurrent = holdCurrent(() => shown.generation, detailsGuard);
+  const isShown = holdCurrent(() => shown.generation);
+  const isSameAccess = holdCurrent(detailsGuard);
   for (let start = 0; start < barcodes.length; start += mostAtOnce) {
     const batch = barcodes.slice(start, start + mostAtOnce);
     // What fails is asked for again with the next list; until then the cards say what they know.
     const reply = await control.readProducts(batch).catch(() => null);
-    if (!isCurrent()) return;
+    if (!isShown()) return;
+    // A page that has just opened finds its way to the shop while it reads.
+    if (!isSameAccess()) return readProducts(list, fit);
     if (!reply) continue;
     for (const barcode of batch) {
       shown.products.set(barcode, reply.items.find((product) => String(product.barcode) === barcode) ?? null);

@@ -1,4 +1,4 @@
-import type { SalesDetailLine } from '../../../contract/sales';
+import type { SalesDetailLine, SalesDetails } from '../../../contract/sales';
 import { $ } from '../../core/dom';
 import { salesDetailFields, salesDetailValue } from '../detail-fields/fields';
 import { detailExtras, normalizeDetailExtras } from '../detail-fields/kept';
@@ -8,7 +8,7 @@ import { clearStockChanges, isStockShown, loadStockChanges, selectDetailKind } f
 import type { SalesDetailExtras } from '../services';
 import { detailCard } from './card';
 import { redrawCards, refreshProducts, renderDetailCards, showDetailMessage } from './list';
-import { enterDetails, setDetailPeople, startPeople } from './people';
+import { enterDetails, offerPeople, setDetailPeople, startPeople } from './people';
 import { startQuickRanges } from './quick-ranges';
 import { shown } from './shown';
 import { startWayBack } from './way-back';
@@ -21,6 +21,11 @@ function cardMarkup(
 ): string {
   const register = shown.registers.get(line.register) ?? line.register;
   return detailCard(line, extras, { isReceipt, index, register }).text;
+}
+
+function render(details: SalesDetails | null = null, isReceipt = false): boolean {
+  if (details) void offerPeople();
+  return renderDetailCards(details, isReceipt);
 }
 
 function save(): boolean {
@@ -39,11 +44,11 @@ export function startDetailCards(): void {
     prefs: detailExtras,
     value: salesDetailValue,
     card: cardMarkup,
-    render: renderDetailCards,
+    render,
     message: showDetailMessage,
     settings: openDetailSettings,
     save,
-    enter: () => void enterDetails(),
+    enter: enterDetails,
     setPeople: setDetailPeople,
     inventoryMode: isStockShown,
     selectDetailKind,
@@ -57,5 +62,5 @@ export function startDetailCards(): void {
   startQuickRanges();
   startDetailSettings();
   // The user may have come here before the cards.
-  if ($('#salesDetails')?.classList.contains('active')) void enterDetails();
+  if ($('#salesDetails')?.classList.contains('active')) enterDetails();
 }

@@ -4,12 +4,14 @@ import { $ } from '../../core/dom';
 import { state } from '../../core/state';
 import type { SalesDetailsSnapshot } from '../published';
 import type { SelectedSalesDocument } from '../services';
-import { detailsGuard, shown } from './shown';
+import { isSamePlace, salesScope } from '../session/scope';
+import { shown } from './shown';
 
 /** From a line to its receipt, and back to the list as it was. */
 
 interface ReturnPoint {
-  readonly guard: string;
+  /** Whose sales they were. */
+  readonly scope: string;
   readonly snapshot: SalesDetailsSnapshot;
   readonly scrollY: number;
   readonly products: ReadonlyMap<string, PosProduct | null>;
@@ -24,6 +26,7 @@ export function dropReturnPoint(): void {
 }
 
 function returnPoint(): ReturnPoint | null {
+  if (point && !isSamePlace(point.scope, salesScope())) point = null;
   if (point) point.receipt ??= state.selectedSalesDocument;
   if (point?.receipt && point.receipt !== state.selectedSalesDocument) point = null;
   return point;
@@ -46,7 +49,7 @@ async function openReceipt({ target }: Event): Promise<void> {
   const control = window.VarnoSalesDetailsControl;
   if (!key || !line?.receipt_no || !control) return;
   const own: ReturnPoint = {
-    guard: control.guard(),
+    scope: salesScope(),
     snapshot: control.capture(),
     scrollY,
     products: new Map(shown.products),
@@ -69,7 +72,7 @@ async function openReceipt({ target }: Event): Promise<void> {
 function goBack(event: MouseEvent): void {
   const before = returnPoint();
   point = null;
-  if (!before || before.guard !== detailsGuard()) return;
+  if (!before) return;
   event.preventDefault();
   event.stopImmediatePropagation();
   shown.generation += 1;

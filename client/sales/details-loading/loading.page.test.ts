@@ -106,13 +106,32 @@ describe('what is looked for', () => {
     expect([requests[0]?.signal?.aborted, body().includes('Pan')]).toEqual([true, true]);
   });
 
-  test('is asked for anew after the shop was changed meanwhile', async () => {
+  test('is shown when the way to the shop was found meanwhile, without a second question', async () => {
+    scope = '|server|https://shop|7';
     const loaded = loadSalesDetails(1);
     const { answer } = await request(0);
-    scope = 'shop 2';
+    scope = '4820|lan|http://localhost:3001|7';
     answer(reply('Leche'));
     await loaded;
-    expect([body(), state.salesDetailsData]).toEqual([expect.stringContaining('重新查询'), null]);
+    expect([body().includes('Leche'), requests.filter(({ path }) => path.includes('/details?')).length]).toEqual([
+      true,
+      1,
+    ]);
+  });
+
+  test.each([
+    ['another shop answers', '4821', ({ answer }: Request) => answer(reply('Pan'))],
+    ['the former way fails', '4820', ({ fail }: Request) => fail(new Error('这台电脑的授权已过期'))],
+  ])('is asked for once more where %s', async (_, shop, end) => {
+    scope = '4820|server|https://shop|7';
+    const loaded = loadSalesDetails(1);
+    const first = await request(0);
+    scope = `${shop}|lan|http://localhost:3001|7`;
+    end(first);
+    (await request(1)).answer(reply('Leche'));
+    await loaded;
+    expect([body().includes('Leche'), field('salesDetailsProductSearch').value]).toEqual([true, 'leche']);
+    expect(notice).not.toHaveBeenCalled();
   });
 
   test('stays on the page when its next page can’t be read', async () => {
@@ -177,6 +196,16 @@ describe('changes of stock', () => {
       0,
     ]);
     expect(requests).toEqual([]);
+  });
+
+  test('are asked for once more where the way to the shop was found meanwhile', async () => {
+    readInventory.mockImplementationOnce(async () => {
+      scope = 'shop 1, on the way that was found';
+      return { items: [], notes: [] } as never;
+    });
+    readInventory.mockResolvedValueOnce({ items: [{ delta: 1 }], notes: [] } as never);
+    element('#salesDetailsKind').click();
+    await vi.waitFor(() => expect(status()).toBe('共 1 条手动库存变动'));
   });
 
   test('aren’t asked for without a product, and say why they can’t be read', async () => {

@@ -15,7 +15,7 @@ import { salesCount, salesDetailsMoney } from '../session/amounts';
 import { waitForSalesReportAuthorization } from '../session/authorization';
 import { scrollSalesPageToStart } from '../session/list-start';
 import { reportQuery } from '../session/report-query';
-import { salesGuard, salesScope } from '../session/scope';
+import { isStillAllowed, salesAccess, salesGuard, salesScope } from '../session/scope';
 import { salesStatCards } from '../session/stat-cards';
 import { querySortedSalesReport, salesReportSort } from '../sorting/report-sort';
 import { clearStockChanges, isStockShown, loadStockChanges, selectDetailKind } from './stock-changes';
@@ -90,10 +90,19 @@ async function readDetails(wanted: WantedDetails): Promise<void> {
   try {
     await waitForSalesReportAuthorization(controller.signal);
     if (!isNewest()) return;
-    const details = await readWanted(wanted, isQuiet, controller.signal, isNewest);
+    const [scope, access] = [salesScope(), salesAccess()];
+    const isWanted = (): boolean => isNewest() && isStillAllowed(scope, access);
+    const isSameWay = holdCurrent(salesGuard);
+    const details = await readWanted(wanted, isQuiet, controller.signal, isWanted).catch((error: unknown) => {
+      if (isSameWay()) throw error;
+      return null;
+    });
     if (details) showDetails(details, wanted, isQuiet);
+    else if (!isNewest()) return;
+    // A page that has just opened finds its way to the shop while it reads.
+    else if (!isSameWay()) await readDetails(wanted);
     // Nothing else would take the place of what says that the lines are being read.
-    else if (isNewest()) resetSalesDetailsIdleState('查询条件或连接已改，请重新查询。');
+    else resetSalesDetailsIdleState('查询条件已改，请重新查询。');
   } catch (error) {
     if (isNewest() && !isAbortError(error)) showFailure(error, isQuiet);
   } finally {
@@ -101,17 +110,16 @@ async function readDetails(wanted: WantedDetails): Promise<void> {
   }
 }
 
-/** Null when they belong to another shop by now, or to other fields. */
+/** Null when they are those of another shop, another access or other fields by now. */
 async function readWanted(
   { page, sortOnly }: WantedDetails,
   isQuiet: boolean,
   signal: AbortSignal,
-  isNewest: () => boolean,
+  isWanted: () => boolean,
 ): Promise<SalesDetails | null> {
   const query = salesQuery('salesDetails', page);
   const asked = wantedNow(page);
-  const isSameShop = holdCurrent(salesGuard);
-  const isCurrent = (): boolean => isNewest() && isSameShop() && wantedNow(page) === asked;
+  const isCurrent = (): boolean => isWanted() && wantedNow(page) === asked;
   try {
     const details = await readWholeReceipt(readPage, query, {
       preserveDatabaseSessionOnForbidden: true,

@@ -1,5 +1,6 @@
 import type { InventoryChange } from '../../../contract/editor';
 import { connectionErrorText } from '../../core/connection-errors';
+import { holdCurrent } from '../../core/current';
 import { $, html, setHtml, setOptionalTextContent } from '../../core/dom';
 import { followSearchText } from '../detail-search/chosen-mode';
 import { salesValue } from '../periods/panels';
@@ -48,17 +49,17 @@ export async function loadStockChanges(text: string, query: URLSearchParams | nu
   const own = new AbortController();
   running = own;
   const control = window.VarnoSalesDetailsControl;
-  const guard = control?.guard();
-  const isCurrent = (): boolean =>
-    !own.signal.aborted && isStockShown() && control?.guard() === guard && searchText() === text;
+  const isWanted = (): boolean => !own.signal.aborted && isStockShown() && searchText() === text;
+  const isSameWay = holdCurrent(() => control?.guard());
   show(text ? hints.reading : hints.noProduct);
   if (!text || !query || !control) return;
-  try {
-    const { items = [] } = await control.readInventory(text, query, own.signal);
-    if (isCurrent()) show(items.length > 0 ? `共 ${items.length} 条手动库存变动` : hints.none, items);
-  } catch (error) {
-    if (isCurrent()) show(`没有读到库存变动：${connectionErrorText(error)}`);
-  }
+  const [reply] = await Promise.allSettled([control.readInventory(text, query, own.signal)]);
+  if (!isWanted()) return;
+  // A page that has just opened finds its way to the shop while it reads.
+  if (!isSameWay()) return loadStockChanges(text, query);
+  if (reply.status === 'rejected') return show(`没有读到库存变动：${connectionErrorText(reply.reason)}`);
+  const { items = [] } = reply.value;
+  show(items.length > 0 ? `共 ${items.length} 条手动库存变动` : hints.none, items);
 }
 
 function switchKind(): void {

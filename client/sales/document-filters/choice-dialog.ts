@@ -2,6 +2,7 @@ import { $, html, type Markup, rawHtml, setOptionalTextContent } from '../../cor
 import { type ListedOption, OptionDialog, toggledCodes } from '../../ui/dialogs/option-dialog';
 import { type IconName, icon } from '../../ui/look/icons';
 import { paymentIcon, spanishName } from '../payments/columns';
+import { isSamePlace } from '../session/scope';
 import { type FilterKind, filterKinds, joinedCodes, mostChoices, onlyOne } from './choices';
 import { choose, filterControls, filterKey, filterSelect, filters, queryAgain, refreshFilterKeys } from './filters';
 
@@ -91,11 +92,11 @@ function toggle(code: string): void {
 
 function problemOf({ kind, codes }: Pending): string {
   if (codes.length > mostChoices[kind]) return `最多选择${mostChoices[kind]}项，请减少后再试`;
-  return codes.length > 1 && !filters.areListsSupported ? onlyOne : '';
+  return codes.length > 1 && filters.areListsSupported === false ? onlyOne : '';
 }
 
 function confirm(): void {
-  if (!pending || pending.scope !== filters.scope) return;
+  if (!pending || !isSamePlace(pending.scope ?? '', filters.scope ?? '')) return;
   const { kind, codes } = pending;
   const problem = problemOf(pending);
   showError(problem);

@@ -132,6 +132,18 @@ describe('who can be chosen', () => {
     expect(element<HTMLSelectElement>('#salesComparisonOperator').disabled).toBe(true);
   });
 
+  test('stay chosen, and can be, when a page that has just opened finds its shop', () => {
+    window.VarnoDocumentQuery?.loadingPeople('|server|https://shop|7');
+    choose('#openSalesPaymentMethods', 'qr');
+    press('#openSalesPaymentMethods');
+    press('[data-multi-code="f9"]');
+    window.VarnoDocumentQuery?.loadingPeople('4820|lan|http://localhost:3001|7');
+    press('#salesMultiFilterConfirm');
+    expect(sent()).toEqual({ payment_method: '["f9","qr"]' });
+    window.VarnoDocumentQuery?.loadingPeople('4821|lan|http://localhost:3001|7');
+    expect(sent()).toEqual({});
+  });
+
   test('one register or cashier is chosen for the details, by arrow keys too', () => {
     const changed = vi.fn();
     element('#salesDetailsRegister').addEventListener('change', changed);

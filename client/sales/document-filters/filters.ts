@@ -8,7 +8,8 @@ export const filters = {
   /** The shop that the rest belongs to; null before anything was asked for. */
   scope: null as string | null,
   choices: noChoices,
-  areListsSupported: false,
+  /** Null until the server has answered; what was chosen by then is checked with its answer. */
+  areListsSupported: null as boolean | null,
   /** Names by code. */
   cashiers: new Map<string, string>(),
   /** Where cash may be taken. */

@@ -1,5 +1,6 @@
 import type { RegisterOption, SalesDocuments } from '../../../contract/sales';
 import { $ } from '../../core/dom';
+import { isSamePlace } from '../session/scope';
 import { closeChoiceDialog, redrawChoiceDialog } from './choice-dialog';
 import { assertApplied } from './choices';
 import {
@@ -21,10 +22,13 @@ const { all: everyRegister } = filterControls.register;
 const { all: everyCashier } = filterControls.operator;
 
 export function loadingPeople(scope: string): void {
-  if (scope === filters.scope) return;
+  if (filters.scope !== null && isSamePlace(filters.scope, scope)) {
+    filters.scope = scope;
+    return;
+  }
   Object.assign(filters, {
     scope,
-    areListsSupported: false,
+    areListsSupported: null,
     cashiers: new Map(),
     registers: [],
     isRosterVerified: false,
@@ -48,12 +52,11 @@ export function loadingPeople(scope: string): void {
 export function setPeople(reply: SalesDocuments, scope: string): void {
   if (filters.scope !== null && scope !== filters.scope) return;
   const { operators = [], operator_labels: names, register_options = [], registers = [] } = reply;
-  const areListsSupported = reply.multi_select === 1;
-  if (areListsSupported) assertApplied(filters.choices, reply.applied_filters);
+  filters.areListsSupported = reply.multi_select === 1;
+  assertApplied(filters.choices, reply.applied_filters);
   const isRosterVerified = reply.register_roster_verified === true;
   Object.assign(filters, {
     scope,
-    areListsSupported,
     isRosterVerified,
     cashiers: new Map(operators.map((code) => [String(code), names?.[code] ?? String(code)])),
     registers: isRosterVerified ? register_options.filter(isListed) : [],

@@ -21,7 +21,7 @@ import { refreshPersonKeys, startPersonPickers } from './person-picker';
 import { addReceiptSearch, startReceiptSearch } from './receipt-search';
 
 const addFilters = (query: URLSearchParams): URLSearchParams =>
-  writeChoices(query, filters.choices, filters.areListsSupported);
+  writeChoices(query, filters.choices, filters.areListsSupported !== false);
 
 const sortedCodes = (codes: readonly string[]): string[] => [...codes].sort();
 

@@ -1,18 +1,18 @@
 import type { SalesDocuments } from '../../../contract/sales';
 import { $ } from '../../core/dom';
+import { isSamePlace } from '../session/scope';
 
 /** Who may be chosen in the filters. A choice stays as long as the shop does, also when he sold nothing in these days. */
 
 const operatorSelect = (): HTMLSelectElement | null => $<HTMLSelectElement>('#salesDocumentsOperator');
 const everybody = (): HTMLOptionElement => new Option('全部收银员', '');
 
-let shownScope = '';
+let shownScope: string | null = null;
 
 export function beginSalesDocumentsPersonnel(scope: string): void {
-  if (scope !== shownScope) {
-    operatorSelect()?.replaceChildren(everybody());
-    shownScope = scope;
-  }
+  const isOther = shownScope === null || !isSamePlace(shownScope, scope);
+  shownScope = scope;
+  if (isOther) operatorSelect()?.replaceChildren(everybody());
   window.VarnoDocumentQuery?.loadingPeople(scope);
 }
 

@@ -1,5 +1,6 @@
 import { $ } from '../../core/dom';
 import { renderSalesDailyTrendPlaceholder } from '../daily-trend/chart';
+import { isSamePlace } from '../session/scope';
 
 /** The figures and the curve stay on the page until there are new ones, as long as they belong to the same shop. */
 
@@ -28,7 +29,9 @@ export function showRetainedStatus(text: string): void {
 /** Takes away what belongs to another shop, and tells what is left. */
 export function retainResults(scope: string): RetainedResults {
   const [stats, chart] = [statsArea(), chartArea()];
-  const retained = { stats: stats?.dataset.reportScope === scope, chart: chart?.dataset.reportScope === scope };
+  const isRetained = (area: HTMLElement | null): boolean =>
+    area?.dataset.reportScope !== undefined && isSamePlace(area.dataset.reportScope, scope);
+  const retained = { stats: isRetained(stats), chart: isRetained(chart) };
   if (!retained.stats && stats?.dataset.reportScope !== undefined) {
     stats.replaceChildren();
     delete stats.dataset.reportScope;

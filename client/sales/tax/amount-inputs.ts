@@ -22,7 +22,8 @@ function selectTaxAmount(input: HTMLInputElement): void {
   requestAnimationFrame(select);
 }
 
-function focusTaxAmount(input: HTMLInputElement): void {
+/** As a plain number that the next digit replaces. */
+export function focusTaxAmount(input: HTMLInputElement): void {
   if (taxInputAmount(input) !== null) services.rawPosMoneyField(input);
   selectTaxAmount(input);
 }

@@ -1,17 +1,21 @@
 import { connectionErrorText } from '../../core/connection-errors';
-import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
 import { services } from '../../core/services';
-import { salesScope } from '../session/scope';
+import { isSamePlace, salesScope } from '../session/scope';
 import { chosenTaxMonth, setTaxInvoiceMonth, taxMonthRange } from './month';
 import { requestTaxInvoicesWithFreshAuthorization } from './requests';
 import { renderTaxInvoiceData, showTaxFailure, showTaxReading } from './showing';
+import { drawBesideTyped, forgetTyped } from './typing';
 
-/** Reads the chosen month; anew, when the page has come to another shop or found another way to it meanwhile. */
-export async function loadTaxInvoices(): Promise<void> {
+/**
+ * Reads the chosen month; anew, when the page has come to another shop or found another way to it meanwhile. With
+ * `keepsTyped`, what was typed shortly before is meant for it too.
+ */
+export async function loadTaxInvoices({ keepsTyped = false } = {}): Promise<void> {
   const query = window.VarnoReportQuery?.begin('tax', [], salesScope());
   if (query?.duplicate) return query.promise;
-  const isSameScope = holdCurrent(salesScope);
+  if (!keepsTyped) forgetTyped();
+  const scope = salesScope();
   const isNewest = (): boolean => query?.isCurrent() ?? true;
   const month = chosenTaxMonth();
   setTaxInvoiceMonth(month, taxMonthRange(month));
@@ -22,9 +26,10 @@ export async function loadTaxInvoices(): Promise<void> {
   const isWanted = isNewest();
   query?.end();
   if (!isWanted) return;
-  if (!isSameScope()) return loadTaxInvoices();
+  if (scope !== salesScope()) return loadTaxInvoices({ keepsTyped: isSamePlace(scope, salesScope()) });
   if (reply.status === 'fulfilled') {
-    renderTaxInvoiceData(reply.value);
+    const { value } = reply;
+    drawBesideTyped(() => renderTaxInvoiceData(value));
     window.VarnoReportQuery?.reveal('tax');
   } else {
     const message = connectionErrorText(reply.reason);

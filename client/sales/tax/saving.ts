@@ -5,8 +5,10 @@ import { services } from '../../core/services';
 import { setWorking } from '../../ui/working-button';
 import { taxInputAmount } from './amount-inputs';
 import { legacyBankTotal, taxBankAmounts } from './bank-deposits';
+import { loadTaxInvoices } from './loading';
 import { chosenTaxMonth } from './month';
 import { showsTaxMonth } from './showing';
+import { forgetTyped } from './typing';
 
 /** What the form says, or what is wrong with it. */
 function readTaxInbound(): TaxInboundRequest | string {
@@ -29,6 +31,7 @@ function readTaxInbound(): TaxInboundRequest | string {
 export async function saveTaxInvoiceInbound(): Promise<void> {
   const inbound = readTaxInbound();
   if (typeof inbound === 'string') return services.notice(inbound, true);
+  forgetTyped();
   const button = $<HTMLButtonElement>('#saveArcaInbound');
   const word = button?.textContent ?? '';
   setWorking(button, true);
@@ -40,7 +43,9 @@ export async function saveTaxInvoiceInbound(): Promise<void> {
       body: JSON.stringify(inbound),
     });
     services.notice(`${inbound.month} 的数据已保存`);
-    await services.loadTaxInvoices();
+    // What was asked for before may still say what was saved before.
+    window.VarnoReportQuery?.cancel('tax');
+    await loadTaxInvoices({ keepsTyped: true });
   } catch (error) {
     showFailure(error);
   } finally {

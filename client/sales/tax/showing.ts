@@ -5,18 +5,18 @@ import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
 import { icon } from '../../ui/look/icons';
-import { salesStorageScope } from '../session/scope';
+import { isSamePlace, salesScope } from '../session/scope';
 import { type StatCard, salesStatCards } from '../session/stat-cards';
 import { dolarMoney } from './amounts';
 import { renderTaxBankInputs } from './bank-deposits';
 import { bankDepositPercentView, type TaxPercentView, taxDifferencePercentView } from './percentages';
 
 /** Whose figures are shown. */
-let shownShop = '';
+let shownScope = '';
 
 /** What stands in the form is what this month has, and not another one's, another shop's or nothing that was ever read. */
 export const showsTaxMonth = (month: Month): boolean =>
-  state.taxInvoiceData?.month === month && shownShop === salesStorageScope();
+  state.taxInvoiceData?.month === month && isSamePlace(shownScope, salesScope());
 
 const cards = (all: readonly StatCard[]): Markup => salesStatCards(all, { icons: false });
 const showOutput = (total: string, tax: string): void =>
@@ -25,7 +25,7 @@ const card = (label: string, value: string, unit = ''): StatCard => ['', label, 
 
 export function renderTaxInvoiceData(record: TaxInvoiceMonth): void {
   state.taxInvoiceData = record;
-  shownShop = salesStorageScope();
+  shownScope = salesScope();
   const { start_date, end_date, outbound, inbound, comparison, arca } = record;
   setOptionalTextContent('taxInvoiceRangeLabel', `${start_date} 至 ${end_date}`);
   showOutput(dolarMoney(outbound.total_amount), dolarMoney(outbound.tax_amount));

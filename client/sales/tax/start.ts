@@ -7,10 +7,11 @@ import { dropLegacyBankTotal, renderTaxBankTotal, taxBankFields } from './bank-d
 import { loadTaxInvoices } from './loading';
 import { setTaxInvoiceMonth } from './month';
 import { saveTaxInvoiceInbound } from './saving';
+import { startTyping } from './typing';
 
 /** A month of taxes. Binds what the page shows of it; runs once, when the markup is there. */
 export function startTax(): void {
-  provide({ loadTaxInvoices });
+  provide({ loadTaxInvoices: () => loadTaxInvoices() });
   // Those that the page began with have been bound before this one was there.
   window.VarnoHelpAutoClose?.bindInlinePopovers();
   for (const button of document.querySelectorAll<HTMLElement>('[data-tax-month-range]')) {
@@ -24,6 +25,7 @@ export function startTax(): void {
   month?.addEventListener('change', () => setTaxInvoiceMonth(month.value));
   onClick('#queryTaxInvoices', () => void services.loadTaxInvoices());
   onSubmit('#arcaInboundForm', () => void saveTaxInvoiceInbound());
+  startTyping();
   for (const input of document.querySelectorAll<HTMLInputElement>('#arcaInboundForm input'))
     prepareTaxAmountInput(input);
   for (const id of Object.values(taxBankFields)) {

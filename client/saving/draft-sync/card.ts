@@ -5,6 +5,7 @@ import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { draftScopeKey, isWaitingDraft } from '../drafts/store';
 import { renderOfflineBar } from '../offline-bar/bar';
+import { leaseVerified } from './access';
 import { draftRow } from './rows';
 
 /** In the settings, below the phone's copy: the changes that it keeps, and what can be done with them. */
@@ -78,9 +79,8 @@ function drawCard(): OfflineProductDraft[] {
 export function renderOfflineProductDraftCard(): OfflineProductDraft[] {
   renderOfflineBar();
   // With each connection comes a new lease, which the phone is just verifying: the open list stays meanwhile.
-  const { pendingLeaseVerification: pending } = state;
-  if (!pending || services.offlineProductDraftScope()) return drawCard();
-  pending.promise.then(drawCard, drawCard);
+  if (!state.pendingLeaseVerification || services.offlineProductDraftScope()) return drawCard();
+  void leaseVerified().then(drawCard);
   return [];
 }
 
@@ -93,7 +93,7 @@ export async function openOfflineProductSyncDialog(press?: Event): Promise<void>
     });
     if (!panel()) await settings;
   }
-  await state.pendingLeaseVerification?.promise.catch(() => {});
+  await leaseVerified();
   const waiting = renderOfflineProductDraftCard().filter(isWaitingDraft);
   if (waiting.length === 0) return;
   openFor = draftScopeKey();

@@ -1,6 +1,7 @@
 import type { Id } from '../../../contract/values';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
+import { leaseVerified } from './access';
 import { openOfflineProductSyncDialog, renderOfflineProductDraftCard } from './card';
 
 /** When the page itself turns to the kept changes. */
@@ -9,7 +10,7 @@ import { openOfflineProductSyncDialog, renderOfflineProductDraftCard } from './c
 export async function maybePromptOfflineProductSync(): Promise<void> {
   if (state.databaseConnection?.mode === 'unavailable') state.offlineSyncPromptedResource = null;
   // The right to keep changes comes with the connection, and the phone verifies it first.
-  await state.pendingLeaseVerification?.promise.catch(() => {});
+  await leaseVerified();
   const scope = services.offlineProductDraftScope();
   const resourceId = scope?.resource.id;
   if (!resourceId || !services.androidCatalogOnline() || state.offlineSyncPromptedResource === resourceId) return;

@@ -19,7 +19,7 @@ import { notConnectedText, readDetails, readProduct } from './run';
 const inScope = (path: string, scope: DetailsScope): string => path + (scope === 'inventory' ? '?scope=inventory' : '');
 
 async function finish(draft: OfflineProductDraft, access: OfflineProductSyncAccess): Promise<void> {
-  access.mark(draft, 'synced');
+  await access.mark(draft, 'synced');
   renderOfflineProductDraftCard();
   await refreshPhoneCopy(`“${draftName(draft)}”的修改已经在电脑上`);
 }
@@ -61,7 +61,7 @@ async function offerToSendAgain(draft: OfflineProductDraft, access: OfflineProdu
     cancelText: '稍后',
   });
   if (!isWanted) return;
-  access.mark(draft, 'pending');
+  await access.mark(draft, 'pending');
   sayMeanwhile('已放回待同步，请点“同步”。');
 }
 

@@ -1,9 +1,9 @@
 import { connectionErrorText } from '../../core/connection-errors';
 import type { OfflineProductDraft } from '../../core/host/bridges';
 import { services } from '../../core/services';
-import { state } from '../../core/state';
 import { draftScopeKey } from '../drafts/store';
 import type { OfflineProductDraftScope } from '../services';
+import { leaseVerified } from './access';
 import { isSyncBusy, renderOfflineProductDraftCard, sayMeanwhile, whileBusy } from './card';
 import { checkUnknownOfflineProductDraft } from './result-check';
 import { draftName } from './rows';
@@ -26,12 +26,13 @@ async function discard(scope: OfflineProductDraftScope, draft: OfflineProductDra
     cancelText: '保留',
     focusCancel: true,
   });
-  if (isConfirmed && draftScopeKey() === draftScopeKey(scope)) services.removeOfflineProductDraft(scope, draft);
+  if (!isConfirmed) return;
+  await leaseVerified();
+  if (draftScopeKey() === draftScopeKey(scope)) services.removeOfflineProductDraft(scope, draft);
 }
 
 async function press({ draftAction, barcode = '', requestId = '' }: DOMStringMap): Promise<void> {
-  // With each connection comes a new lease; until the phone has verified it, nobody's changes can be told from others'.
-  await state.pendingLeaseVerification?.promise.catch(() => {});
+  await leaseVerified();
   if (isSyncBusy()) return;
   if (draftAction === 'sync') return runOfflineProductSync(barcode, requestId);
   const scope = services.offlineProductDraftScope();

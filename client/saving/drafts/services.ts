@@ -35,7 +35,7 @@ export interface DraftSyncHooks {
   chooseConflicts?(conflicts: DraftConflict[]): Promise<ConflictAnswers | null>;
   saveCombined(body: PosProductEditorSaveRequest, options: { scope: DetailsScope }): Promise<unknown>;
   saveDetails(body: EditorDetailsRequest): Promise<unknown>;
-  markStatus(status: OfflineProductDraft['status']): void;
+  markStatus(status: OfflineProductDraft['status']): Promise<void>;
 }
 
 export type DraftSyncResult =

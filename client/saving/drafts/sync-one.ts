@@ -179,16 +179,16 @@ export async function syncOne(draft: OfflineProductDraft, hooks: DraftSyncHooks)
   if (answers?.category_code === 'computer') delete changes.subcategory_code;
 
   if (Object.keys(changes).length === 0) {
-    hooks.markStatus('synced');
+    await hooks.markStatus('synced');
     return { status: 'synced', already_current: true };
   }
   try {
     await send(draft, changes, binding, reading, hooks);
   } catch (error) {
     const status = isRefused(error) ? 'conflict' : 'unknown';
-    hooks.markStatus(status);
+    await hooks.markStatus(status);
     return { status, reason: connectionErrorText(error) };
   }
-  hooks.markStatus('synced');
+  await hooks.markStatus('synced');
   return { status: 'synced' };
 }

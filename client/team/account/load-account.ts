@@ -7,10 +7,17 @@ import { state } from '../../core/state';
 import { renderUsernameChangeState } from './username';
 
 let lastAccount: Account | null = null;
+let questions = 0;
+let answered = 0;
 
 /** Reads who is signed in and draws what the page says of him and of the computer with the shop's database. */
 export async function loadAccount(): Promise<void> {
+  questions += 1;
+  const question = questions;
   const account = await services.api<Account>(corePaths.account);
+  // A later question, such as that after a change, has been answered already.
+  if (question < answered) return;
+  answered = question;
   await services.assertCanonicalIdentity(account);
   state.account = account;
   services.synchronizeDatabaseBackupScope();

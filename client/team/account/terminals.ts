@@ -1,5 +1,6 @@
 import { type AccountTerminal, type AccountTerminals, teamPaths } from '../../../contract/team';
 import { connectionErrorText } from '../../core/connection-errors';
+import { holdCurrent } from '../../core/current';
 import { $, html, type Markup, setHtml, setOptionalTextContent } from '../../core/dom';
 import { errorMessage } from '../../core/requests/error';
 import { showFailure } from '../../core/requests/show-failure';
@@ -11,8 +12,12 @@ import { accountTerminalPublicIp, terminalFacts } from './terminal-facts';
 const none = '—';
 const modelLabels: Readonly<Record<string, string>> = { 手机: '手机型号', 平板: '平板型号' };
 
+let reading = 0;
+
 /** Tells the server which device this is, then shows all of them. */
 export async function loadAccountTerminals(): Promise<void> {
+  reading += 1;
+  const isNewest = holdCurrent(() => reading);
   if (await isShutOut()) return;
   const reply = await services.api<AccountTerminals>(teamPaths.terminals).catch((error: unknown) => {
     // What was read before still helps.
@@ -20,6 +25,8 @@ export async function loadAccountTerminals(): Promise<void> {
       setHtml($('#terminalSessionList'), html`<p class="note">${connectionErrorText(error)}</p>`);
     throw error;
   });
+  // Those that have been signed out since would come back.
+  if (!isNewest()) return;
   const limit = reply.is_unlimited ? '不限' : String(reply.terminal_limit || 10);
   setOptionalTextContent('terminalCountBadge', `${reply.terminal_count} / ${limit}`);
   $('#logoutOtherTerminals')?.classList.toggle('hidden', reply.active_session_count <= 1);

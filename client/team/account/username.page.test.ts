@@ -65,6 +65,13 @@ test('an answer about a name that is no longer there says nothing', async () => 
   expect(status()).toBe('正在检查…');
 });
 
+test('what has been typed outlasts a late answer about the account', () => {
+  type('LAVALLE');
+  field().blur();
+  signIn();
+  expect(field().value).toBe('LAVALLE');
+});
+
 test('a name that somebody else has can be replaced after two seconds', async () => {
   api.mockResolvedValue(taken);
   field().value = 'lavalle';

@@ -54,13 +54,15 @@ export function renderUsernameChangeState(account: Account): void {
   input.maxLength = member ? 16 : 64;
   input.autocapitalize = member ? 'characters' : 'off';
   input.disabled = isLocked();
-  // What is being typed isn't for us to take away.
-  if (input !== document.activeElement || input.disabled) input.value = account.username;
+  // What has been typed isn't for us to take away.
+  const isTyped = input.value !== input.defaultValue && !input.disabled;
+  input.defaultValue = account.username;
+  if (!isTyped) input.value = account.username;
   syncUsernameSaveButton();
   $('#profileUsernameStatus')?.classList.toggle('hidden', !member);
   if (isLocked()) {
     say(`每 30 天可以改一次，下次：${usernameAvailableTime(account.username_change_available_at)}`, 'bad');
-  } else say(rules);
+  } else if (input.value === account.username) say(rules);
 }
 
 function syncUsernameSaveButton(): void {

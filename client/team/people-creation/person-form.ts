@@ -101,7 +101,7 @@ export function createPersonForm(storeId: Id, job: JobKey, list: TeamPeopleList)
 
 const explanations = {
   person: '填好这两项就能保存，其余以后可以在人员卡片里补。',
-  cashier: '收银设备在收银页面登录，由谁收银在那里另外选择。',
+  cashier: '登记收银用的设备和它的使用时间。收银在柏砚的“收银”里进行，由谁收银在那里另外选择。',
 };
 
 function heading(job: JobKey, label: string, { spanish }: JobDetail) {

@@ -25,6 +25,7 @@ test('shows each person once, however often and under whichever of the two ids s
 test.each<[string, Partial<PeopleFilters>, string[]]>([
   ['a part of the device, in any case', { search: 'HANDHELD' }, ['Lucía']],
   ['the name', { search: '建国' }, ['王建国']],
+  ['a name without its accent, and what a phone’s keyboard adds', { search: 'lucia ' }, ['Lucía']],
   ['the staff number', { search: '600' }, ['王建国']],
   ['the job', { job: 'stocker' }, ['Lucía']],
   ['whether still there', { status: 'active' }, ['王建国']],

@@ -5,6 +5,7 @@ import {
   type TeamPersonRecord,
 } from '../../../contract/people';
 import type { Id } from '../../../contract/values';
+import { foldedName } from '../../core/values/folded-name';
 
 /** What a reply means for the list on screen. */
 
@@ -37,9 +38,9 @@ interface Findable {
 }
 
 function matches({ names, job, status }: Findable, filters: PeopleFilters): boolean {
-  const search = filters.search.toLowerCase();
+  const search = foldedName(filters.search);
   return (
-    (!search || names.some((name) => name.toLowerCase().includes(search))) &&
+    (!search || names.some((name) => foldedName(name).includes(search))) &&
     (!filters.job || filters.job === job) &&
     (!filters.status || filters.status === status)
   );

@@ -148,6 +148,23 @@ test('another store begins anew; the same one is only read again', async () => {
   expect(before.isConnected).toBe(false);
 });
 
+test('who looks for somebody else before the first answer is there gets her, not the one before', async () => {
+  await mount();
+  const first = later();
+  answers = [first.promise, listOf([lucia])];
+  const search = element<HTMLInputElement>('[name="search"]');
+  for (const name of ['wang', 'luc']) {
+    search.value = name;
+    search.form?.requestSubmit();
+  }
+  first.resolve(listOf([wang]));
+  await vi.waitFor(() => expect(cards()).toEqual(['Lucía']));
+  expect(asked.slice(-2).map(({ path }) => path)).toEqual([
+    expect.stringContaining('search=wang'),
+    expect.stringContaining('search=luc'),
+  ]);
+});
+
 test('believes a list that its caller brings only when nobody searches', async () => {
   await mount({ initialData: start });
   expect(asked).toEqual([]);

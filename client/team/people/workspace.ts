@@ -76,6 +76,8 @@ export class PeopleWorkspace implements CreatorHost, CardPlace {
   #reading: { readonly path: string; readonly promise: Promise<void> } | null = null;
   #loads = 0;
   #isChecking = false;
+  /** Somebody has looked for others while a list was on its way. */
+  #isSearchWaiting = false;
   #isDisposed = false;
   #focused: HTMLElement | null = null;
   #madePerson: { readonly identity: Id; isAllowed: boolean } | null = null;
@@ -145,6 +147,7 @@ export class PeopleWorkspace implements CreatorHost, CardPlace {
     const promise = this.#load({ path, filters }, ready, isBackground).finally(() => {
       if (this.#reading?.promise === promise) this.#reading = null;
       this.#offerChoice();
+      this.#searchAgain();
     });
     if (!ready) this.#reading = { path, promise };
     return promise;
@@ -244,6 +247,7 @@ export class PeopleWorkspace implements CreatorHost, CardPlace {
   }
 
   #search(): void {
+    this.#isSearchWaiting = this.#isChecking;
     if (this.#isChecking) {
       this.#filterShown();
       return;
@@ -251,6 +255,13 @@ export class PeopleWorkspace implements CreatorHost, CardPlace {
     this.reload().catch(() => {
       // The list says so itself.
     });
+  }
+
+  #searchAgain(): void {
+    if (!this.#isSearchWaiting || this.#isChecking || !this.isLive()) return;
+    const known = this.#waiting ?? this.#shown;
+    if (known?.path === listPath(this.storeId, this.#filters.values)) this.#isSearchWaiting = false;
+    else this.#search();
   }
 
   /** Finds people by what the device knows, when nobody can be asked. */

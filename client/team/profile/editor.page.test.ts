@@ -117,6 +117,20 @@ beforeEach(() => {
 });
 
 describe('saving', () => {
+  test('outlasts a reading that began before it', async () => {
+    await open();
+    const before = profile;
+    let answer = (_: unknown): void => {};
+    answers[''] = () => new Promise((resolve) => (answer = resolve));
+    const reading = editor.reload();
+    answers = {};
+    type('device_name', '冷库手机');
+    await press('保存资料');
+    answer(before);
+    await reading;
+    expect(field('device_name').value).toBe('冷库手机');
+  });
+
   test('sends what was typed and may be written', async () => {
     await open();
     type('display_name', '李美华 ');

@@ -24,6 +24,7 @@ export const mountProfileEditor: PersonProfiles['mount'] = (
   const isLive = (): boolean => !life.signal.aborted;
   let wasLoaded = false;
   let loading: Promise<void> | null = null;
+  let changes = 0;
 
   // Whoever sees the card has read the name above.
   const title = part('h4', 'team-profile-title visually-hidden');
@@ -39,7 +40,11 @@ export const mountProfileEditor: PersonProfiles['mount'] = (
     tell(text) {
       if (isLive()) status.textContent = text;
     },
-    ask: (action, body) => request(path + profileActions[action], body),
+    async ask<Reply>(action: keyof typeof profileActions, body: object): Promise<Reply> {
+      const reply = await request<Reply>(path + profileActions[action], body);
+      changes += 1;
+      return reply;
+    },
     button: (label, action, kind) => createTeamButton(label, () => clearThen(action), panel, kind),
     draw,
     reload: load,
@@ -99,14 +104,20 @@ export const mountProfileEditor: PersonProfiles['mount'] = (
     panel.tell('正在读取资料…');
     if (!wasLoaded) setHtml(area, bones);
     try {
-      const profile = await request<PersonProfileRecord>(path);
-      draw(profile);
+      draw(await readPresent());
       panel.tell('');
     } catch (error) {
       if (!isLive()) return;
       if (!wasLoaded) area.replaceChildren();
       status.replaceChildren(errorMessage(error) || '资料没有读取，请重试。', ' ', panel.button('重新加载资料', load));
     }
+  }
+
+  /** What was asked for before a change knows nothing of it. */
+  async function readPresent(): Promise<PersonProfileRecord> {
+    const before = changes;
+    const profile = await request<PersonProfileRecord>(path);
+    return before === changes ? profile : readPresent();
   }
 
   /** What was typed gives way to what the server has. */

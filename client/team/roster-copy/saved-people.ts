@@ -1,5 +1,6 @@
 import type { TeamPersonRecord } from '../../../contract/people';
 import { html, type Markup, rawHtml, setHtml } from '../../core/dom';
+import { foldedName } from '../../core/values/folded-name';
 import { icon } from '../../ui/look/icons';
 import type { EmployeeCard, RosterCopies, SavedPerson, TeamBackup } from '../services';
 
@@ -118,7 +119,8 @@ export const matchesPerson: TeamBackup['matchesPerson'] = (person, search, job, 
     person.device_name,
     person.login_account,
   ];
-  const isFound = search === '' || names.some((name) => (name ?? '').toLocaleLowerCase().includes(search));
+  const wanted = foldedName(search);
+  const isFound = names.some((name) => foldedName(name ?? '').includes(wanted));
   return passes(job, own.job) && passes(status, own.status) && isFound;
 };
 

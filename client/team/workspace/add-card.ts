@@ -3,7 +3,7 @@ import { isAndroidFullCatalogMode } from '../../core/host/mode';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { deviceLabels } from '../people-creation/device-labels';
-import { peopleList } from './view';
+import { peopleList, presentResourceId } from './view';
 
 /** The card on which somebody new begins. The forms put themselves into it once the shop has been checked. */
 
@@ -98,14 +98,16 @@ async function chooseRole(
   buttons: readonly HTMLButtonElement[],
   button: HTMLButtonElement,
 ): Promise<void> {
-  const scope = services.teamPanelScope();
+  const shop = presentResourceId();
   for (const other of buttons) other.ariaPressed = String(other === button);
   tellChoice(block, chosen);
   const isReady = await services.loadStaffWorkspace().then(
     () => true,
     () => false,
   );
-  if (scope !== services.teamPanelScope() || button.ariaPressed !== 'true') return;
+  // A page that has just opened learns meanwhile which shop it shows, and on which way.
+  const isOtherShop = shop !== '' && shop !== presentResourceId();
+  if (isOtherShop || button.ariaPressed !== 'true') return;
   if (!isReady || !openForm(button.dataset.deviceRole)) tellChoice(block, chosenWithoutStore);
 }
 

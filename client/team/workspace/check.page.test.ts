@@ -97,11 +97,27 @@ describe.each(['connection', 'read', 'people'] as const)('while a check waits fo
     expect(list().hidden).toBe(false);
   });
 
-  test('the connection changes again and again: the user is asked', async () => {
+  test('a page that has just opened learns its shop, its rights and its session one after another', async () => {
     during[place] = () => {
       moveTo('8');
-      during[place] = () => moveTo('9');
+      during[place] = () => {
+        scope = JSON.stringify([...JSON.parse(scope), 'rights']);
+        during[place] = () => {
+          scope = JSON.stringify([...JSON.parse(scope), 'session']);
+        };
+      };
     };
+    await expect(loadStaffWorkspace()).resolves.toMatchObject({ storeId: 'store-of-8' });
+    expect(list().textContent).toBe('store-of-8');
+  });
+
+  test('the connection changes again and again: the user is asked', async () => {
+    let changes = 8;
+    const change = () => {
+      moveTo(String(changes++));
+      during[place] = change;
+    };
+    during[place] = change;
     await expect(loadStaffWorkspace()).resolves.toBeUndefined();
     expect(list().textContent).toBe('');
     expect(addCard()).toContain('连接已变化，请重新核对设备权限。');
@@ -116,6 +132,17 @@ describe.each(['connection', 'read', 'people'] as const)('while a check waits fo
     await expect(loadStaffWorkspace()).resolves.toBeUndefined();
     expect(list().hidden).toBe(true);
     expect(state.staffWorkspaceVerifiedStore).toBeNull();
+  });
+
+  test('the access is taken back and given anew: the people are read again, although the first check still waits', async () => {
+    bindWorkspace();
+    during[place] = () => {
+      invalidateTeamPanelViews();
+      window.dispatchEvent(new Event('varno:catalog-connected'));
+      return new Promise(() => {});
+    };
+    void loadStaffWorkspace();
+    await vi.waitFor(() => expect(list().textContent).toBe('store-of-7'));
   });
 });
 
@@ -201,6 +228,18 @@ test('a shop without a team gets one by its owner’s press, and goes on with th
   expect(document.querySelector('[data-enable-team]')).toBeNull();
 });
 
+test('a team that is opened while the way to the shop changes is there at once', async () => {
+  answer = () => reply({ state: 'not_enabled', can_enable: true });
+  await loadStaffWorkspace();
+  scope = JSON.stringify([...JSON.parse(scope), 'lan']);
+  during.read = () => {
+    scope = JSON.stringify([...JSON.parse(scope), 'session']);
+    answer = reply;
+  };
+  element('[data-enable-team]').click();
+  await vi.waitFor(() => expect(people.openCreator).toHaveBeenCalledWith(list()));
+});
+
 test('without a store new people can be prepared; once there is one, its people are shown', async () => {
   bindWorkspace();
   resource = null;
@@ -269,7 +308,10 @@ describe('on the phone', () => {
       );
       element('.team-people-create button').onclick = opened;
     });
-    during.read = () => role('carnicero').click();
+    during.read = () => {
+      role('carnicero').click();
+      scope = JSON.stringify([...JSON.parse(scope), 'lan']);
+    };
     await loadStaffWorkspace();
     await vi.waitFor(() => expect(opened).toHaveBeenCalledOnce());
   });

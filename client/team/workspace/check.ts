@@ -33,8 +33,8 @@ import {
 interface CheckOptions {
   /** Asks for the store that was found last time. */
   useStoreHint?: boolean;
-  /** The page moved to another connection under the check before this one. */
-  scopeRetry?: boolean;
+  /** How often in a row the connection has changed under a check before this one. */
+  changes?: number;
 }
 
 interface Check {
@@ -136,7 +136,7 @@ async function showWorkspace(check: Check, useStoreHint: boolean): Promise<Staff
   requireCurrent(check);
   if (String(workspace.resource_id) !== resourceId) throw new Error('收到的不是本店的资料，请重试。');
   if (workspace.state === 'not_enabled') {
-    offerEnabling(workspace, resource, () => check.isNewest() && check.isSameScope());
+    offerEnabling(workspace, resource);
     return undefined;
   }
   if (workspace.state !== 'ready' || !workspace.store_id) throw new Error('没有找到本店的人员资料，请重试。');
@@ -231,13 +231,16 @@ function rememberPeople(people: TeamPeopleList, storeId: Id): void {
   }
 }
 
-/** Once: a connection that goes on changing is left to the user. */
-function beginAnew({ useStoreHint, scopeRetry }: CheckOptions): Promise<StaffWorkspaceStore | undefined> | undefined {
+/** A page that has just opened finds its way to the store, its rights and its session one after another. */
+const mostChanges = 5;
+
+/** A connection that goes on changing is left to the user. */
+function beginAnew({ useStoreHint, changes = 0 }: CheckOptions): Promise<StaffWorkspaceStore | undefined> | undefined {
   if (!areShown()) {
     releasePeople();
     showPeople(false);
   }
-  if (!scopeRetry) return refreshStaffWorkspace({ useStoreHint, scopeRetry: true });
+  if (changes < mostChanges) return refreshStaffWorkspace({ useStoreHint, changes: changes + 1 });
   showDeviceAddStatus('连接已变化，请重新核对设备权限。', { retry: true });
   setStatus('连接已变化，请点“刷新”重新核对。');
   return undefined;

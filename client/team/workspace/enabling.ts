@@ -1,18 +1,19 @@
 import type { DatabaseResource } from '../../../contract/database';
 import { peoplePaths, type StaffWorkspaceReply } from '../../../contract/people';
 import type { Id } from '../../../contract/values';
+import { holdCurrent } from '../../core/current';
 import { $, html, setHtml } from '../../core/dom';
 import { errorMessage } from '../../core/requests/error';
 import { services } from '../../core/services';
+import { state } from '../../core/state';
 import { setWorking } from '../../ui/working-button';
 import { addCardBody, showDeviceAddStatus } from './add-card';
-import { peopleList, releasePeople, setStatus, showPeople } from './view';
+import { peopleList, peopleScope, releasePeople, setStatus, showPeople } from './view';
 
 /** The first step of a shop that has no team yet: its owner opens one, and goes on with the first person. */
 export function offerEnabling(
   { can_enable }: StaffWorkspaceReply,
   resource: Pick<DatabaseResource, 'id' | 'name' | 'database_name'>,
-  isCurrent: () => boolean,
 ): void {
   releasePeople();
   if (can_enable !== true) {
@@ -28,32 +29,33 @@ export function offerEnabling(
   const card = $<HTMLDetailsElement>('#storeDeviceAddCard');
   if (card) card.open = true;
   const button = place?.querySelector('button');
+  const isSameShop = holdCurrent(peopleScope);
   button?.addEventListener('click', () => {
-    if (!button.disabled && isCurrent()) void enable(button, resource, isCurrent);
+    if (!button.disabled && isSameShop()) void enable(button, resource, isSameShop);
   });
 }
 
 async function enable(
   button: HTMLButtonElement,
   resource: Pick<DatabaseResource, 'id' | 'name' | 'database_name'>,
-  isCurrent: () => boolean,
+  isSameShop: () => boolean,
 ): Promise<void> {
-  const scope = services.teamPanelScope();
-  const isSameScope = (): boolean => scope === services.teamPanelScope();
   setWorking(button, true);
   try {
     const store = await services.teamPeopleApi<{ store_id: Id }>(peoplePaths.createStore, {
       resource_id: String(resource.id),
       display_name: resource.name || resource.database_name || '本店',
     });
-    if (!isCurrent()) return;
+    if (!isSameShop()) return;
     await services.teamPeopleApi(peoplePaths.enable, { store_id: store.store_id });
-    if (!isCurrent()) return;
+    if (!isSameShop()) return;
+    // A check that began before knows of no team.
+    state.staffWorkspaceRead = null;
     const checked = await services.loadStaffWorkspace();
     const list = peopleList();
-    if (checked && isSameScope() && list) window.VarnoTeamPeople?.openCreator(list);
+    if (checked && isSameShop() && list) window.VarnoTeamPeople?.openCreator(list);
   } catch (error) {
-    if (!isSameScope()) return;
+    if (!isSameShop()) return;
     setStatus(`没有启用成功：${errorMessage(error)}`);
     setWorking(button, false);
   }

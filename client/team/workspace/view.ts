@@ -75,15 +75,17 @@ export function setCheckingMark(text: string): void {
 
 /** The page belongs to another account, store or right by now: nothing of the old stays on it. */
 export function invalidateTeamPanelViews(): void {
-  const hadPeople = hasContent();
+  const isAwaited = hasContent() || Boolean(state.staffWorkspaceRead);
   lockPeople();
   releasePeople();
   showPeople(false);
   shownPeople = '';
   state.staffWorkspaceVerifiedStore = null;
+  // Nobody gets its answer any more: whoever asks from now on begins anew.
+  state.staffWorkspaceRead = null;
   beginCheck();
   setCheckingMark('');
   setReading(false);
-  if (hadPeople) setStatus('与门店的连接已变化，请点“刷新”重新核对。');
+  if (isAwaited) setStatus('与门店的连接已变化，请点“刷新”重新核对。');
   window.VarnoTeamBackup?.invalidate();
 }

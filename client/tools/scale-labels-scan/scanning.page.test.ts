@@ -138,7 +138,8 @@ test('labels whose answer was lost wait on the device, and count once when they 
   element('#scaleRetry').click();
   await counted(2);
   film(ham, ham);
-  expect([registered.size, openedSessions]).toEqual([2, 1]);
+  closeCamera();
+  expect([registered.size, openedSessions, element('#scaleMessage').hidden]).toEqual([2, 1, true]);
 });
 
 test('another window takes over: this one takes nothing more, and leaves the other its session', async () => {

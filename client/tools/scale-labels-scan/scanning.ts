@@ -89,6 +89,8 @@ async function openGate(scan: BatchScan, storeId: string): Promise<void> {
   };
   scan.gate = new ScanGate({ save, persist, changed: (gate) => renderGate(scan, gate) }, readJournal(key));
   renderGate(scan, scan.gate);
+  // It told of labels that wait. Whatever still does at the end is told then.
+  showScaleMessage('');
 }
 
 /** Labels that wait belong to an earlier session, which goes on. */

@@ -54,8 +54,9 @@ function confirmByTouch(): void {
 function showSaved({ product_name, amount_minor, created_at }: ScaleRegistered['label']): void {
   const box = $('#scaleScanFeedback');
   box?.classList.add('saved');
-  const details = joined(product_name || unknownProduct, formatMinor(amount_minor), formatScaleTime(created_at));
-  setHtml(box, html`<b>✓ 已纳入系统</b><span>${details}</span>`);
+  const what = joined(product_name || unknownProduct, formatMinor(amount_minor));
+  const time = html`<span class="scale-time">${formatScaleTime(created_at)}</span>`;
+  setHtml(box, html`<b>✓ 已纳入系统</b><span>${what} · ${time}</span>`);
   confirmByTouch();
 }
 

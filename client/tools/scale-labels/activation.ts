@@ -3,6 +3,7 @@ import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
 import { errorMessage } from '../../core/requests/error';
 import { services } from '../../core/services';
+import { shopFound } from '../../core/sessions/shop-found';
 import { scanEntry } from '../scale-labels-page/entry';
 import { showScaleMessage } from '../scale-labels-page/message';
 import { scaleApiRequest } from '../scale-labels-page/request';
@@ -62,11 +63,14 @@ export async function activateScalePage(): Promise<void> {
   const isCurrent = () => isNewest() && isSameScope();
   forgetShown();
   try {
-    const settings = await scaleApiRequest<ScaleTrackingSettings>(scaleLabelPaths.settings);
-    if (isCurrent()) {
+    // Else what is opened here by then would be closed as soon as it is known.
+    await shopFound();
+    const settings = isCurrent() && (await scaleApiRequest<ScaleTrackingSettings>(scaleLabelPaths.settings));
+    if (settings && isCurrent()) {
       showSettings(settings);
       await loadScaleRecords();
-      await loadExceptions();
+      // Without labels there are none, and the list already offers the setup: its key is pressed at once.
+      if (settings.configured) await loadExceptions();
     }
   } catch (error) {
     if (isCurrent()) showFailedActivation(errorMessage(error));

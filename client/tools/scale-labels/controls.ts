@@ -1,4 +1,5 @@
 import { $ } from '../../core/dom';
+import { isComposing, isEnter } from '../../ui/text-fields/enter-key';
 import { showScaleFailure, showScaleMessage } from '../scale-labels-page/message';
 import { closeDetail, openLabelDetail } from './detail';
 import { loadExceptions, resolveException } from './exceptions';
@@ -73,8 +74,14 @@ function answerMarkedClick({ target }: MouseEvent): void {
   }
 }
 
+function recordNoteByEnter(event: KeyboardEvent): void {
+  const id = event.target instanceof HTMLElement && event.target.dataset.exceptionNote;
+  if (id && isEnter(event) && !isComposing(event)) void answerUser(() => resolveException(id));
+}
+
 export function startControls(): void {
   document.addEventListener('click', answerMarkedClick);
+  $('#scaleExceptionList')?.addEventListener('keydown', recordNoteByEnter);
   const filters = $<HTMLFormElement>('#scaleFilters');
   filters?.addEventListener('submit', (event) => {
     event.preventDefault();

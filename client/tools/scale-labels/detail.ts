@@ -2,10 +2,12 @@ import type { ScaleLabelRecord } from '../../../contract/scale-labels';
 import { holdCurrent } from '../../core/current';
 import { $, html, type Markup, setHtml } from '../../core/dom';
 import { isRecord } from '../../core/json-record';
+import { isPanelShown } from '../../core/navigation/shown-area';
 import { errorMessage } from '../../core/requests/error';
 import { services } from '../../core/services';
 import { withoutVendorNames } from '../../core/values/vendor-names';
 import { formatMinor, formatScaleTime } from '../scale-labels-page/formats';
+import { showScaleFailure } from '../scale-labels-page/message';
 import { scaleApiRequest } from '../scale-labels-page/request';
 import { mayScale } from '../scale-labels-page/state';
 import { eventWords, joined, reasonWord, stateWord, voidReasons, wholeDays } from '../scale-labels-page/words';
@@ -20,12 +22,14 @@ const detailDialog = (): HTMLDialogElement | null => $<HTMLDialogElement>('#scal
 const barcodeLabel = '标签条码';
 const matchMethods = { barcode: barcodeLabel, product_code: '商品代码＋标签金额' };
 
+const voidedText = '这张标签已经作废，不再等待销售。';
+
 function explanation(label: ScaleLabelRecord): string {
   switch (label.explanation) {
     case 'sold':
       return `${formatScaleTime(label.sold_at)} 已经售出，订单 ${label.receipt_no || '—'}。`;
     case 'voided':
-      return '这张标签已经作废，不再等待销售。';
+      return voidedText;
     case 'overdue':
       return `${formatScaleTime(label.due_at)} 前没有售出。请看看货还在不在：在就尽快处理，不在请作废。`;
     case 'unsold':
@@ -78,7 +82,8 @@ export async function openLabelDetail(id: string): Promise<void> {
   openings += 1;
   const isWanted = holdCurrent(() => openings);
   const label = await scaleApiRequest<ScaleLabelRecord>(`/${encodeURIComponent(id)}`);
-  if (!isWanted()) return;
+  // It opens over nothing that the user has gone on to.
+  if (!isWanted() || !isPanelShown('scaleTracking')) return;
   shownId = label.id;
   setHtml(
     $('#scaleDetailBody'),
@@ -103,10 +108,21 @@ async function voidLabel(form: HTMLFormElement): Promise<void> {
   const isStillShown = holdCurrent(() => openings);
   try {
     await scaleApiRequest(`/${encodeURIComponent(id)}/void`, 'POST', Object.fromEntries(new FormData(form)));
-    await Promise.all([isStillShown() && openLabelDetail(id), services.loadScaleRecords()]);
   } catch (error) {
-    showDetailMessage(errorMessage(error));
+    if (isStillShown()) showDetailMessage(errorMessage(error));
+    else showScaleFailure(error);
+    return;
   }
+  if (isStillShown()) {
+    form.hidden = true;
+    // It is voided, whether or not its story can be read anew.
+    setHtml($('#scaleDetailBody'), html`<p class="scale-explanation voided">${voidedText}</p>`);
+    showDetailMessage('');
+    await openLabelDetail(id).catch(() => {});
+  }
+  await services.loadScaleRecords().catch(() => {
+    // The list is read again in a few seconds.
+  });
 }
 
 export function closeDetail(): void {
@@ -120,6 +136,9 @@ export function startDetail(): void {
   // Also by Escape
   detailDialog()?.addEventListener('close', () => {
     openings += 1;
+    // The list was drawn anew below it, and the keyboard has lost its place there.
+    const row = $(`#scaleList [data-scale-id="${CSS.escape(shownId)}"]`);
+    if (document.activeElement === document.body) row?.focus({ preventScroll: true });
   });
   $('#scaleVoidForm')?.addEventListener('submit', (event) => {
     event.preventDefault();

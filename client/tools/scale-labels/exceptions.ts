@@ -38,6 +38,33 @@ function exceptionItem(exception: ScaleException): Markup {
   </li>`;
 }
 
+const noteFields = (): HTMLInputElement[] => [
+  ...document.querySelectorAll<HTMLInputElement>('#scaleExceptionList [data-exception-note]'),
+];
+
+interface TypedNote {
+  readonly id: string | undefined;
+  readonly text: string;
+  readonly isFocused: boolean;
+}
+
+const typedNotes = (): TypedNote[] =>
+  noteFields().map((field) => ({
+    id: field.dataset.exceptionNote,
+    text: field.value,
+    isFocused: field === document.activeElement,
+  }));
+
+/** While one result was on its way, the user has begun to write the next. */
+function typeAgain(notes: readonly TypedNote[]): void {
+  for (const field of noteFields()) {
+    const note = notes.find(({ id }) => id === field.dataset.exceptionNote);
+    if (!note) continue;
+    field.value = note.text;
+    if (note.isFocused) field.focus({ preventScroll: true });
+  }
+}
+
 /** The first page, or with `more` the one after those that are shown. */
 export async function loadExceptions(more = false): Promise<void> {
   loads += 1;
@@ -46,10 +73,12 @@ export async function loadExceptions(more = false): Promise<void> {
   const exceptions = await scaleApiRequest<ScaleException[]>(`${scaleLabelPaths.exceptions}?page=${page}`);
   if (load !== loads) return;
   const list = exceptionList();
+  const typed = typedNotes();
   if (!more) list?.replaceChildren();
   const items =
     exceptions.length || more ? exceptions.map(exceptionItem) : [html`<li class="note">标签和销售都对得上。</li>`];
   list?.insertAdjacentHTML('beforeend', items.join(''));
+  if (!more) typeAgain(typed);
   const moreKey = $('#scaleMoreExceptions');
   if (moreKey) moreKey.hidden = exceptions.length < scaleLabelsOnPage;
   nextPage = page + 1;
@@ -66,5 +95,6 @@ export async function resolveException(id: string): Promise<void> {
   const field = $<HTMLInputElement>(`[data-exception-note="${CSS.escape(id)}"]`);
   const path = `${scaleLabelPaths.exceptions}/${encodeURIComponent(id)}/resolve`;
   await scaleApiRequest(path, 'POST', { note: field?.value.trim() ?? '' });
+  field?.closest('li')?.remove();
   await Promise.all([loadExceptions(), services.loadScaleRecords()]);
 }

@@ -7,6 +7,7 @@ import {
 } from '../../../contract/scale-labels';
 import { nextTurn } from '../../core/next-turn';
 import { provide, type ScopedIdentity, services } from '../../core/services';
+import type { DatabaseDetection } from '../../database/services';
 import { element, pretendHidden } from '../../ui/page-under-test';
 import { scalePage } from '../scale-labels-page/state';
 import { journalKey, openScanJournal } from '../scale-labels-scan/journal';
@@ -46,8 +47,10 @@ let listed: ScaleLabelRow[] = [];
 let total = 0;
 let summary: ScaleTrackingSummary;
 let detailed: ScaleLabelRecord;
+let exceptions: object[] = [];
 let asked: string[] = [];
 let fails = false;
+let isConfigured = true;
 /** Holds the next answer back. */
 let held: Promise<void> | null = null;
 
@@ -60,12 +63,13 @@ async function answer(path: string): Promise<unknown> {
   await waits;
   if (fails) throw new TypeError('Failed to fetch');
   if (below === '/settings') {
-    const permissions = ['read', 'scan', 'void'];
-    return { configured: true, store_id: ofShop, permissions, rule: usualScaleRule, sync_mode: 'active' };
+    const permissions = isConfigured ? ['read', 'scan', 'void'] : ['manage'];
+    return { configured: isConfigured, store_id: ofShop, permissions, rule: usualScaleRule, sync_mode: 'active' };
   }
   if (below === '/summary') return summary;
   if (below.startsWith('?')) return { items: listed, page: Number(new URLSearchParams(below).get('page')), total };
-  if (below.startsWith('/exceptions')) return [];
+  // A shop that isn't set up waits for nothing here.
+  if (below.startsWith('/exceptions')) return isConfigured ? exceptions : new Promise(() => {});
   return detailed;
 }
 
@@ -93,7 +97,7 @@ beforeAll(() => {
 });
 
 beforeEach(async () => {
-  [shop, fails, held, total] = ['7', false, null, 75];
+  [shop, fails, isConfigured, held, total] = ['7', false, true, null, 75];
   listed = [label()];
   detailed = label();
   summary = { total: 75, unsold: 70, today_sold: 3, overdue: 2, voided: 0, exceptions: 0, sources: [] };
@@ -128,6 +132,36 @@ test('a shop that is chosen while the page opens is the one that it opens for', 
   await opened;
   expect([rows(), scalePage.config?.store_id]).toEqual([['VACÍO'], '8']);
   expect(element<HTMLButtonElement>('#scaleStart').disabled).toBe(false);
+});
+
+test('a page that has just opened waits for its shop, and closes nothing once it is there', async () => {
+  const closed = vi.fn();
+  let find = (): void => {};
+  const search = new Promise<void>((resolve) => (find = resolve));
+  provide({
+    closeScaleSetup: closed,
+    databaseDetection: { whenSettled: () => search } as Partial<DatabaseDetection> as DatabaseDetection,
+  });
+  shop = '';
+  const opened = services.activateScalePage();
+  await nextTurn();
+  shop = '7';
+  find();
+  await opened;
+  look();
+  expect([closed.mock.calls.length, asked.filter((path) => path === '/settings').length]).toEqual([0, 1]);
+  expect(scalePage.config?.store_id).toBe('7');
+});
+
+test('a shop without labels can be set up as soon as its list says so', async () => {
+  isConfigured = false;
+  [listed, total] = [[], 0];
+  const pressed = vi.fn();
+  element('#scaleStart').addEventListener('click', pressed, { once: true });
+  const opened = services.activateScalePage();
+  await vi.waitFor(() => element('[data-scale-key="setup"]').click());
+  expect(pressed).toHaveBeenCalledOnce();
+  await opened;
 });
 
 test('labels that wait on this device are told of as soon as the page opens', async () => {
@@ -208,6 +242,37 @@ test('a label tells its story, also where an event was damaged', async () => {
   expect(element('#scaleVoidForm').hidden).toBe(true);
 });
 
+test('a label that is read slowly opens over no other page', async () => {
+  let letGo: () => void = () => {};
+  held = new Promise((resolve) => (letGo = resolve));
+  element<HTMLDialogElement>('#scaleDetail').close();
+  element('#scaleList [data-scale-id]').click();
+  element('#scaleTracking').classList.remove('active');
+  letGo();
+  await nextTurn();
+  expect(element<HTMLDialogElement>('#scaleDetail').open).toBe(false);
+  element('#scaleTracking').classList.add('active');
+});
+
+test('a result that is being written stays while the one before is kept', async () => {
+  const exception = (id: string): object => ({ id, detail: `差异 ${id}`, created_at: '', label_id: null, context: {} });
+  const note = (id: string): HTMLInputElement => element<HTMLInputElement>(`[data-exception-note="${id}"]`);
+  exceptions = [exception('1'), exception('2')];
+  element<HTMLDetailsElement>('#scaleExceptions').open = true;
+  await services.activateScalePage();
+  let letGo: () => void = () => {};
+  held = new Promise((resolve) => (letGo = resolve));
+  element('[data-resolve="1"]').click();
+  note('2').value = '已补登';
+  note('2').focus();
+  exceptions = [exception('2')];
+  letGo();
+  await vi.waitFor(() => expect(document.querySelectorAll('[data-exception-note]')).toHaveLength(1));
+  await nextTurn();
+  expect([note('2').value, document.activeElement]).toEqual(['已补登', note('2')]);
+  exceptions = [];
+});
+
 test('while sales are only compared, a label names the one that was found for it', async () => {
   detailed = label({ needs_review: true, sold_at: '2026-03-08T17:00:00Z', receipt_no: '0001-7' });
   element('#scaleList [data-scale-id]').click();
@@ -231,6 +296,17 @@ test('what lies too long is told beside the tabs, and the number goes when the t
 test('the number is there as soon as the page knows its shop', async () => {
   element('#scaleNavBadge').textContent = '';
   window.dispatchEvent(new Event('varno:catalog-connected'));
+  await vi.waitFor(() => expect(text('#scaleNavBadge')).toBe('2'));
+});
+
+test('the number is asked for again when the page learns meanwhile whose it is', async () => {
+  let letGo: () => void = () => {};
+  held = new Promise((resolve) => (letGo = resolve));
+  scalePage.config = null;
+  element('#scaleNavBadge').textContent = '';
+  window.dispatchEvent(new Event('varno:catalog-connected'));
+  shop = '8';
+  letGo();
   await vi.waitFor(() => expect(text('#scaleNavBadge')).toBe('2'));
 });
 

@@ -74,7 +74,7 @@ export async function turnPage(step: number): Promise<void> {
 function recordRow(label: ScaleLabelRow): Markup {
   const { id, status, product_name, barcode, created_at, amount_minor, needs_review, age_seconds } = label;
   return html`<li><button class="scale-record ${status}" type="button" data-scale-id="${id}">
-    <span class="scale-what"><b class="two-lines">${product_name || unknownProduct}</b><small>${joined(barcode, formatScaleTime(created_at))}</small></span>
+    <span class="scale-what"><b class="two-lines">${product_name || unknownProduct}</b><small>${barcode} · <span class="scale-time">${formatScaleTime(created_at)}</span></small></span>
     <span class="scale-standing">${stateTag(status)}<small>${joined(needs_review && '待复核', wholeDays(age_seconds))}</small></span>
     <b class="scale-amount">${formatMinor(amount_minor)}</b>
   </button></li>`;

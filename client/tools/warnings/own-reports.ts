@@ -41,12 +41,15 @@ async function deleteReport(key: HTMLButtonElement, id: string): Promise<void> {
   key.disabled = true;
   try {
     await bridge().api(`${productRiskPaths.reports}/${encodeURIComponent(id)}`, { method: 'DELETE' });
-    bridge().notice('备案已删除');
-    await Promise.all([readOwnReports(), loadConfiguration()]);
   } catch (error) {
     key.disabled = false;
     tellFailure(error);
+    return;
   }
+  bridge().notice('备案已删除');
+  // It is deleted, whether or not the list can be read anew.
+  key.remove();
+  await Promise.all([readOwnReports(), loadConfiguration()]).catch(tellFailure);
 }
 
 export function followOwnReports(): void {

@@ -127,6 +127,18 @@ test('one’s own filings tell how they stand; what is deleted, or taken down, c
   expect(document.querySelector('[data-risk-delete]')).toBeNull();
 });
 
+test('a filing that is deleted can’t be deleted again, also when the list isn’t read anew', async () => {
+  await activate();
+  answers[paths.reports] = { items: [report] };
+  element('[data-risk-view="mine"]').click();
+  await vi.waitFor(() => expect(document.querySelectorAll('#myProductRiskList article')).toHaveLength(1));
+  answers[`DELETE ${paths.reports}/a`] = () => {
+    answers[paths.reports] = new Error('连接中断');
+  };
+  element('[data-risk-delete]').click();
+  await vi.waitFor(() => expect(document.querySelector('[data-risk-delete]')).toBeNull());
+});
+
 const field = <T extends HTMLElement = HTMLInputElement>(name: string) =>
   element<T>(`#productRiskForm [name="${name}"]`);
 const type = (name: string, value: string): void => {

@@ -42,6 +42,7 @@ const quietAreas: Partial<Services> = {
   returnCursorToSearch: nothing,
   closeInquiryList: () => false,
   runInquirySearch: done,
+  showProductsAtStart: done,
   restoreInquirySearchMode: () => null,
   readInquiryTablePreferences: () => defaultTablePreferences(false),
   applyInquiryTablePreferences: nothing,

@@ -146,6 +146,26 @@ test('a save whose connection ends under way stays as it was, to be sent again',
   expect(kept()).toEqual({ 779: 'pending', 780: 'pending' });
 });
 
+test('a change is sent, and known to be sent, while each answer brings the phone a new lease', async () => {
+  const { activeOfflineAuthorizationLease: verified } = services;
+  provide({ activeOfflineAuthorizationLease: (...of) => (state.pendingLeaseVerification ? null : verified(...of)) });
+  const withNewLease = (body: unknown) => (): Response => {
+    const promise = new Promise((done) => setTimeout(done)).then(() => {
+      state.pendingLeaseVerification = null;
+    });
+    state.pendingLeaseVerification = { isCurrent: () => true, promise };
+    return json(body);
+  };
+  server.answer('/api/pos-products/779', withNewLease(product));
+  server.answer('/api/pos-products/779/editor-details', withNewLease(details));
+  server.answer('/api/pos-products/779/editor-save', withNewLease({ product }));
+  await services.openOfflineProductSyncDialog();
+  press('779', 'sync');
+  await vi.waitFor(() => expect(kept()).toEqual({ 779: 'synced', 780: 'pending' }));
+  await vi.waitFor(() => expect(status()).toContain('已同步'));
+  expect(isShown('#offlineProductSyncPanel')).toBe(true);
+});
+
 test('an answer that was lost is looked up: what has arrived is done, the rest can be sent again', async () => {
   const scope = services.offlineProductDraftScope();
   for (const draft of services.offlineProductDrafts())

@@ -1,6 +1,6 @@
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
-import { provide } from '../../../core/services';
+import { provide, services } from '../../../core/services';
 import { state } from '../../../core/state';
 import { startCategoryChoice } from '../../../editor/choices/category-choice';
 import { fillPosProductSelects } from '../../../editor/choices/fill-selects';
@@ -9,6 +9,7 @@ import { startEditorKeyboard } from '../../../editor/start-keyboard';
 import { startCartonCalculator } from '../../../editor/stock/carton-calculator';
 import { chooseCursorField } from '../../../editor-layout/cursor-choice/choice';
 import '../../../editor-layout/cursor/panel.css';
+import { preferredField } from '../../../editor-layout/cursor/preferred-field';
 import { startCursor } from '../../../editor-layout/cursor/start';
 import { startEditorRows } from '../../../editor-layout/phone-rows/start';
 import { startPickers } from '../../../editor-layout/pickers/start';
@@ -118,6 +119,17 @@ test('while the input method composes, the list follows, but Enter belongs to th
   await cdp().send('Input.insertText', { text: 'bebidas' });
   primary().dispatchEvent(new KeyboardEvent('keydown', enter));
   expect(field('category_code').value).toBe('01');
+});
+
+test('what was typed before the categories came is looked up among them', async () => {
+  openPhoneEditor('create');
+  fillPosProductSelects({ categories: [], subcategories: [], units: [] });
+  primary().focus();
+  await userEvent.keyboard('饮料');
+  fillPosProductSelects(store);
+  await vi.waitFor(() => expect(choices()).toEqual([expect.stringContaining('饮料')]));
+  await userEvent.keyboard('{Enter}');
+  expect([field('category_code').value, primary().value]).toEqual(['01', expect.stringContaining('饮料')]);
 });
 
 test('a new product begins with its category, and Enter takes the first', async () => {
@@ -232,6 +244,13 @@ test('the user points at the field to start in; each account has its own', async
   choose('[data-focus-target="category_code"]');
   choose('[data-focus-save]');
   expect([document.querySelector('#androidFocusPicker'), preference().resolve()]).toEqual([null, primary()]);
+  const { account } = state;
+  state.account = null;
+  preference().sync();
+  // As soon as the page knows who it is.
+  state.account = account;
+  services.applyPosShortcutSettings();
+  expect(key.title).toBe('光标：一级分类');
   element('[data-pos-field="category_code"]').classList.add('ael-hidden-group');
   expect([preference().resolve(), key.title]).toEqual([field('cost_price'), '光标：一级分类']);
 
@@ -242,6 +261,19 @@ test('the user points at the field to start in; each account has its own', async
   expect(element('.android-focus-instructions').textContent).toBe('账号已变化，请退出后重新设置。');
   choose('[data-focus-cancel]');
   expect(preference().resolve()).toBe(field('cost_price'));
+});
+
+test('who chooses his field before the page knows him finds it chosen', async () => {
+  openPhoneEditor();
+  const { account } = state;
+  const overviewRead = new Promise<void>((done) => setTimeout(done)).then(() => {
+    Object.assign(state, { account });
+  });
+  Object.assign(state, { account: null, overviewRead });
+  await chooseCursorField();
+  element('#androidFocusPicker [data-focus-target="retail_price"]').click();
+  element('#androidFocusPicker [data-focus-save]').click();
+  expect([document.querySelector('#androidFocusPicker'), preferredField()]).toEqual([null, field('retail_price')]);
 });
 
 test('the ranges of the sales figures are worked by finger and by keys', async () => {

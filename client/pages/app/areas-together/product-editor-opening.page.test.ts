@@ -14,6 +14,7 @@ import {
   openEditorPage,
   product,
   status,
+  type,
 } from './editor-under-test';
 
 const shownBarcode = (): string => need('#posEditorBarcode').textContent;
@@ -187,6 +188,51 @@ test('an unknown code is offered as a new product, as plain text', async () => {
   field('barcode').value = '12347790123456789';
   field('barcode').dispatchEvent(new CustomEvent('varno:scan', { detail: '7790123456789' }));
   expect([field('barcode').value, shownBarcode()]).toEqual(['7790123456789', '7790123456789']);
+});
+
+test('a new product can be filled in although another way to the same database is found meanwhile', async () => {
+  const page = openEditorPage();
+  const { loadPosProductMetadata } = services;
+  provide({
+    loadPosProductMetadata: async () => {
+      page.scope = page.scope.replace('lan|http://host', 'remote|https://server');
+      return loadPosProductMetadata();
+    },
+  });
+  await services.openNewPosProduct('779');
+  expect([need('#posProductEditForm').dataset.productLoaded, status()]).toEqual(['true', '']);
+});
+
+test('the unit of a new product may be typed before there are any to choose from', async () => {
+  openEditorPage();
+  const { loadPosProductMetadata } = services;
+  let letCome = (): void => {};
+  const come = new Promise<void>((done) => {
+    letCome = done;
+  });
+  provide({ loadPosProductMetadata: () => come.then(() => loadPosProductMetadata()) });
+  const opening = services.openNewPosProduct('779');
+  await vi.waitFor(() => expect(dialog().open).toBe(true));
+  type('unit_code', '公斤');
+  letCome();
+  await opening;
+  expect([field('unit_code').value, field('unit_code').dataset.unitCode]).toEqual(['kg', '2']);
+});
+
+test('what was half saved is completed, and the fields are free again, on whatever way its answer finds', async () => {
+  const page = openEditorPage();
+  const half = { request_id: 'r', state: 'unfinished', can_complete: true, payload: { gid: 7 } };
+  page.answer = (path, { method }) => {
+    const context = contextReply(path, product());
+    if (!method) return { ...context, details: { ...context.details, recovery: [half] } };
+    page.scope = page.scope.replace('lan|http://host', 'remote|https://server');
+    return { product: product(), editor_details: detailsOf(product(), { chinese_name: '绿茶' }) };
+  };
+  await services.openPosProductEditor(barcode);
+  expect(field('chinese_name').disabled).toBe(true);
+  need('#recoverAndroidNetSave').click();
+  await vi.waitFor(() => expect(field('chinese_name').disabled).toBe(false));
+  expect(field('chinese_name').value).toBe('绿茶');
 });
 
 test('a change made elsewhere is told to whoever has that product open', async () => {

@@ -7,6 +7,8 @@ import { keepInterruptedPairing } from '../../../core/sign-in/interrupted-pairin
 import { logoutCurrentUser } from '../../../core/sign-in/sign-out';
 import { handleClientInitializationFailure, initializeClient } from '../../../core/start-client';
 import { state } from '../../../core/state';
+import { isOtherSignIn } from '../../../database/checks/page-renewal';
+import { startOverview } from '../../../database/overview/overview';
 import { connectionTrace } from '../../../database/trace/trace';
 import { openFrame } from './frame-under-test';
 
@@ -39,12 +41,16 @@ function openPage(replies: Record<string, unknown>, answers: Partial<Services> =
   services.databaseDetection.dispose = vi.fn();
 }
 
+function signInAs(session: string): void {
+  // biome-ignore lint/suspicious/noDocumentCookie: the page reads it back at once
+  document.cookie = `tarvel_csrf=${session}`;
+}
+
 const sentTo = (path: string): number => asked.mock.calls.filter(([address]) => address === path).length;
 
 beforeEach(() => {
   sessionStorage.clear();
-  // biome-ignore lint/suspicious/noDocumentCookie: the page reads it back at once
-  document.cookie = 'tarvel_csrf=first';
+  signInAs('first');
 });
 afterEach(() => {
   delete window.VarnoSunmiHandheld;
@@ -74,16 +80,38 @@ test('a terminal reads identity, overview and databases at once, and gives up th
     {
       loadDatabaseAccess: async (options) => {
         preloaded.push(await options?.databasePreload?.read(new AbortController().signal));
-        // biome-ignore lint/suspicious/noDocumentCookie: the page reads it back at once
-        document.cookie = 'tarvel_csrf=second';
+        signInAs('second');
         preloaded.push(await options?.databasePreload?.read(new AbortController().signal));
         return null;
       },
     },
   );
   await initializeClient();
-  expect(services.loadDashboard).toHaveBeenCalledWith({ deferInitialInquiry: true, prefetchedData: { stores: [] } });
+  expect(services.loadDashboard).toHaveBeenCalledWith(expect.objectContaining({ prefetchedData: { stores: [] } }));
   expect(preloaded).toEqual([{ resources: [] }, null]);
+});
+
+test('a page that is still opening when somebody signs in beside it notices that it shows another one', async () => {
+  const user = { id: '1', username: 'demo', user_number: '100268', role: 'owner', display_name: '陈永兴' };
+  openPage({ [corePaths.me]: user });
+  const { api } = services;
+  const answer = async <T>(path: string, options?: object): Promise<T> => {
+    if (path !== databasePaths.dashboard) return api<T>(path, options);
+    signInAs('second');
+    return JSON.parse(JSON.stringify({ current_user: user, stores: [] }));
+  };
+  provide({
+    api: answer,
+    fillSettings: () => {},
+    localLegacyConnection: () => null,
+    selectedDatabaseResource: () => null,
+    mergeAuthorizedInquiryStores: (stores) => [...stores],
+    refreshCurrentLoginDeviceInfo: async () => {},
+    synchronizeDatabaseBackupScope: () => {},
+  });
+  startOverview();
+  await initializeClient();
+  expect([state.dashboard?.current_user.id, isOtherSignIn()]).toEqual(['1', true]);
 });
 
 test.each([

@@ -35,7 +35,6 @@ const monthOf = (month: string, inbound: TaxInbound | null = null): TaxInvoiceMo
 });
 
 let scope: string;
-let shop: string;
 let stored: TaxInbound | null;
 const api = vi.fn<(path: string, options?: ApiOptions) => Promise<unknown>>();
 const notice = vi.fn();
@@ -62,13 +61,13 @@ startMoneyFields();
 startSalesSession();
 
 beforeEach(async () => {
-  [scope, shop, stored] = ['lan|a', 'a', null];
+  [scope, stored] = ['a|lan||ana', null];
   Object.assign(state, salesState, { databaseConnection: null, databaseAccessSession: null, databaseAccess: null });
   notice.mockReset();
   api.mockReset().mockImplementation(async (path) => monthOf(path.slice(-7), stored));
   provide({
     ...{ api: api as typeof services.api, notice, posProductMetadataCacheKey: () => scope },
-    currentScopedIdentity: () => ({ account_key: 'ana', resource_id: shop, permissions: [] }) as never,
+    currentScopedIdentity: () => ({ account_key: 'ana', resource_id: 'a', permissions: [] }) as never,
   });
   reportQuery.cancel('tax');
   document.body.innerHTML = `<section id="taxInvoices">${panel}${trendPanel}</section>`;
@@ -115,7 +114,7 @@ describe('a month', () => {
 
   test('is read anew when the page finds another way to the shop meanwhile', async () => {
     api.mockClear().mockImplementationOnce(async () => {
-      scope = 'remote|a';
+      scope = 'a|remote||ana';
       return monthOf('2020-01');
     });
     await services.loadTaxInvoices();
@@ -133,6 +132,32 @@ describe('a month', () => {
 });
 
 describe('what is entered', () => {
+  test('while the month is still being read stays, and the field that was chosen takes the next digit', async () => {
+    api.mockClear().mockImplementationOnce(async () => {
+      type('monthlyMercadoPago', '700');
+      input('arcaInboundTax').focus();
+      return monthOf(thisMonth, entered({ ...noPlatforms, bank_deposit_total: 500_000 }));
+    });
+    await services.loadTaxInvoices();
+    expect([input('monthlyMercadoPago').value, text('#monthlyBankDepositTotal')]).toEqual(['700', '$ 700']);
+    const { value, selectionStart, selectionEnd } = input('arcaInboundTax');
+    expect([value, selectionStart, selectionEnd]).toEqual(['100', 0, 3]);
+    await services.loadTaxInvoices();
+    expect(text('#monthlyBankDepositTotal')).toBe('$ 0');
+  });
+
+  test('is shown as it was saved, also when an earlier question is answered only then', async () => {
+    let answerEarlier = (_: TaxInvoiceMonth): void => {};
+    api.mockReturnValueOnce(new Promise((resolve) => (answerEarlier = resolve)));
+    const earlier = services.loadTaxInvoices();
+    stored = entered({ inbound_total: 5000 });
+    await save();
+    await vi.waitFor(() => expect(input('arcaInboundTotal').value).toBe('5.000'));
+    answerEarlier(monthOf(thisMonth, entered()));
+    await earlier;
+    expect(input('arcaInboundTotal').value).toBe('5.000');
+  });
+
   test('adds up while it is typed, and is saved as typed', async () => {
     type('arcaInboundTotal', '10.000');
     type('arcaInboundTax', '10000');
@@ -158,7 +183,7 @@ describe('what is entered', () => {
 
   test.each([
     ['month', () => (input('taxInvoiceMonth').value = '2025-03')],
-    ['shop', () => (shop = 'b')],
+    ['shop', () => (scope = 'b|lan||ana')],
     // It may have figures, which those in the empty form would replace.
     ['month that nobody could read', () => (state.taxInvoiceData = null)],
   ])('is not saved as that of another %s', async (_, change) => {
@@ -204,17 +229,17 @@ describe('the year’s curve', () => {
     expect(text('#taxInvoiceTrendToggleText')).toBe('收起');
     await services.loadTaxInvoiceTrend();
     expect(api).toHaveBeenCalledOnce();
-    scope = 'lan|b';
+    scope = 'b|lan||ana';
     await services.loadTaxInvoiceTrend();
     expect(text('#taxInvoiceTrendChart')).toContain('9万');
   });
 
   test('of a shop that was left while it was read is not shown for the next', async () => {
-    scope = 'lan|c';
+    scope = 'c|lan||ana';
     let answer = (_: unknown): void => {};
     api.mockReset().mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
     const late = services.loadTaxInvoiceTrend();
-    scope = 'lan|d';
+    scope = 'd|lan||ana';
     api.mockResolvedValueOnce(year(90_000));
     await services.loadTaxInvoiceTrend();
     answer(year(70_000));

@@ -1,0 +1,7 @@
+/** The form in which names are compared: "Raúl", "RAUL" and "raul " are the same. */
+export const foldedName = (name: string): string =>
+  name
+    .normalize('NFD')
+    .replace(/[\u0300-\u036f]/g, '')
+    .trim()
+    .toLocaleLowerCase();

@@ -22,6 +22,8 @@ async function findMilk(page: Page): Promise<void> {
   await page.locator('#salesDetailsProductSearch').press('Enter');
   await expect(page.locator('#salesDetailsStats')).toContainText('销售金额');
   await expect(lines(page).first()).toContainText(/leche/i);
+  // The newest of all sales may have been milk, too.
+  await expect(lines(page).filter({ hasNotText: /leche/i })).toHaveCount(0);
 }
 
 test.describe('in the browser', () => {

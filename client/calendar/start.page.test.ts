@@ -100,3 +100,14 @@ test('a bill written down on another device is there once this one is taken up a
   document.dispatchEvent(new Event('visibilitychange'));
   await vi.waitFor(() => expect(element('#calendarGrid').textContent).toContain('付肉款'));
 });
+
+test('whoever has ticked off a bill by keyboard goes on from its day', async () => {
+  const day = (): HTMLElement => element('[data-calendar-day$="-02"]');
+  const opened = day();
+  opened.focus();
+  opened.click();
+  element('#calendarDayItems .calendar-complete-button').click();
+  await vi.waitFor(() => expect(opened.isConnected).toBe(false));
+  element<HTMLDialogElement>('#calendarDayDialog').close();
+  await vi.waitFor(() => expect(document.activeElement).toBe(day()));
+});

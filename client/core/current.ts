@@ -6,3 +6,25 @@ export function holdCurrent(...sources: (() => unknown)[]): () => boolean {
   const before = sources.map((source) => source());
   return () => sources.every((source, index) => Object.is(source(), before[index]));
 }
+
+/**
+ * What `read` brings for the present `source`; null once nobody wants it any more. A page that has just opened learns its
+ * shop and its way there while it reads, and another shop may be chosen: what was answered or refused then is asked again.
+ */
+export async function readFor<Reply>(
+  source: () => unknown,
+  read: () => Promise<Reply>,
+  isWanted: () => boolean,
+): Promise<Reply | null> {
+  for (;;) {
+    const isSame = holdCurrent(source);
+    try {
+      const reply = await read();
+      if (!isWanted()) return null;
+      if (isSame()) return reply;
+    } catch (error) {
+      if (!isWanted()) return null;
+      if (isSame()) throw error;
+    }
+  }
+}

@@ -200,8 +200,6 @@ declare module '../core/services' {
     runInquirySearch(options?: { userInitiated?: boolean }): Promise<unknown>;
     /** Lists the newest changes once the page is connected, unless the user has already asked for something. */
     showProductsAtStart(): Promise<unknown>;
-    /** Done once the page has found the way to the products, or none; at once where it isn't looking for it. */
-    untilConnected(): Promise<void>;
     inquirySearchMode(): InquirySearchMode;
     /** Answers the search box in use. */
     setInquirySearchMode(

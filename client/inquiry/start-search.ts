@@ -7,7 +7,6 @@ import {
   saveProductCategorySelection,
 } from './categories/filter';
 import { resetAndroidInquirySearchCategory } from './categories/reset';
-import { untilConnected } from './connecting';
 import {
   captureInquiryEditorReturn,
   finishAutoBarcodeCreation,
@@ -48,7 +47,6 @@ export function startInquirySearch(): void {
   provide({
     runInquirySearch,
     showProductsAtStart,
-    untilConnected,
     globalSearch: () => globalSearch(),
     inquirySearchMode,
     setInquirySearchMode,

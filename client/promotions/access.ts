@@ -1,19 +1,10 @@
 import type { PromotionDirectory, PromotionWriteScope } from '../../contract/promotions';
 import { services } from '../core/services';
-import { isPresentPlace, presentPlace, presentPlaceParts, productPlace } from '../core/sessions/product-place';
+import { isPresentPlace, presentPlace, productPlace } from '../core/sessions/product-place';
 import { promotionLists } from './lists';
 
 /** The shop, the account and the way there. What was read on another way still holds; see `isPresentPlace`. */
 export const currentPromotionScope = (): string => services.posProductMetadataCacheKey();
-
-/**
- * Tells after each wait whether the shop and the account are still those of now, whatever way leads there. A page that has
- * just opened, or finds its database again, doesn't know them for a moment: then nobody has chosen others.
- */
-export function holdShop(): () => boolean {
-  const before = presentPlaceParts();
-  return () => presentPlaceParts().every((part, index) => part === before[index] || !part || !before[index]);
-}
 
 /** What the last read of the activities told of the shop and of who asked. The page of activities keeps it. */
 export const promotionAccess: {

@@ -6,6 +6,7 @@ import { holdCurrent } from '../../core/current';
 import { isSunmiHandheldMode } from '../../core/host/mode';
 import { type CurrencyTest, services } from '../../core/services';
 import { connectedResourceId } from '../../core/sessions/connection-scope';
+import { untilConnectionChecked } from '../../core/sessions/finding-shop';
 import { presentPlace } from '../../core/sessions/product-place';
 import { state } from '../../core/state';
 import { keepPurchaseOffers } from '../phone-copy/purchase-offers';
@@ -156,19 +157,15 @@ function startRun(call: Call): Promise<ProductBackupResult> {
   return run;
 }
 
-/** The key can be pressed while the page still looks for the way to the database. */
-async function untilConnected(call: Call): Promise<void> {
-  report(call, { state: 'running' });
-  await services.databaseDetection.whenSettled()?.catch(() => {
-    // That there is no connection is told in the next step.
-  });
-  call.requireCurrent();
-}
-
 /** One run at a time; whoever wants the same copy shares it. */
 async function joinOrStart(call: Call): Promise<ProductBackupResult> {
   if (!call.resourceId) throw new Error('现在使用的商品数据库没有手机备份。');
-  if (call.manual && state.databaseDetectionPending) await untilConnected(call);
+  if (call.manual && state.databaseDetectionPending) {
+    // The key can be pressed while the page still looks for the way to the database.
+    report(call, { state: 'running' });
+    await untilConnectionChecked();
+    call.requireCurrent();
+  }
   const running = state.productBackupPromise;
   if (!services.androidCatalogOnline()) throw new Error('现在没有连接商品数据库，连接后再备份。');
   if (!running) return startRun(call);

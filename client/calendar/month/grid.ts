@@ -11,6 +11,9 @@ import { bucketOf, type DayBucket } from './entries';
 
 let shownDays: ReadonlyMap<Day, DayBucket> = new Map();
 
+/** The one whose dialog is open. */
+let openedDay: Day | undefined;
+
 /** Taps on days don't count before this moment: the end of a swipe is none. */
 export const tapGuard = { until: 0 };
 
@@ -58,6 +61,13 @@ export function openPressedDay({ target }: Event): void {
   const cell = target instanceof Element && target.closest<HTMLElement>('[data-calendar-day]');
   const day = cell ? cell.dataset.calendarDay : undefined;
   const bucket = day && shownDays.get(day);
-  if (!bucket || Date.now() < tapGuard.until) return;
-  if (bucket.holidays.length + bucket.personal.length > 0) openCalendarDay(day, bucket.holidays, bucket.personal);
+  if (!bucket || Date.now() < tapGuard.until || bucket.holidays.length + bucket.personal.length === 0) return;
+  openedDay = day;
+  openCalendarDay(day, bucket.holidays, bucket.personal);
+}
+
+/** The browser does it by itself, unless something was ticked off: then the days have been drawn anew meanwhile. */
+export function returnToOpenedDay(): void {
+  if (openedDay) focusCalendarDay(openedDay);
+  openedDay = undefined;
 }

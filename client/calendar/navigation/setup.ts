@@ -1,7 +1,7 @@
 import { $ } from '../../core/dom';
 import { openCalendarManager } from '../forms/managers';
 import { bindCalendarForms } from '../forms/setup';
-import { openPressedDay } from '../month/grid';
+import { openPressedDay, returnToOpenedDay } from '../month/grid';
 import { openReminders } from '../personal/reminders';
 import { moveByKey } from './keys';
 import { shiftCalendarMonth, showToday } from './months';
@@ -38,6 +38,8 @@ function bindControls(signal: AbortSignal): void {
   grid?.addEventListener('click', openPressedDay, { signal });
   grid?.addEventListener('keydown', moveByKey, { signal });
   if (grid) bindCalendarSwipe(grid, signal);
+  for (const id of ['calendarDayDialog', 'holidayDetailDialog'])
+    $(`#${id}`)?.addEventListener('close', returnToOpenedDay, { signal });
   bindCalendarWheels(signal);
 
   bindCalendarForms(signal);

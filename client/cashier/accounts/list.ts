@@ -1,9 +1,9 @@
 import { type CashierList, type CashierRecord, cashierPaths } from '../../../contract/cashier';
-import { holdCurrent } from '../../core/current';
+import { holdCurrent, readFor } from '../../core/current';
 import { $, html, type Markup, rawHtml, setHtml, setOptionalTextContent } from '../../core/dom';
 import { errorMessage, errorStatus } from '../../core/requests/error';
 import { services } from '../../core/services';
-import { shopFound } from '../../core/sessions/shop-found';
+import { untilShopFound } from '../../core/sessions/finding-shop';
 import type { RosterCopies, RosterKind } from '../../team/services';
 import { blank } from '../../ui/look/blank';
 import { icon } from '../../ui/look/icons';
@@ -27,20 +27,21 @@ export async function loadList(): Promise<void> {
   reading += 1;
   const isNewest = holdCurrent(() => reading);
   showWhatIsKnown();
-  const [copies] = await Promise.all([copiesReady(), shopFound()]);
+  const [copies] = await Promise.all([copiesReady(), untilShopFound()]);
   if (!isNewest()) return;
-  showWhatIsKnown();
-  const isSameScope = holdCurrent(services.teamPanelScope);
   const readList = (signal?: AbortSignal) => read<CashierList>(cashierPaths.cashiers, signal);
-  const reply = await (copies?.cashiersRequest(readList) ?? readList()).then(
-    (list) => ({ list }),
-    (error: unknown) => ({ error }),
-  );
-  if (!isNewest()) return;
-  // Another shop, or another way there: what came belongs to the one before.
-  if (!isSameScope()) return loadList();
-  if ('error' in reply) return showFailure(reply.error);
-  showList(reply.list);
+  const ask = () => {
+    showWhatIsKnown();
+    return copies?.cashiersRequest(readList) ?? readList();
+  };
+  let list: CashierList | null;
+  try {
+    list = await readFor(services.teamPanelScope, ask, isNewest);
+  } catch (error) {
+    return showFailure(error);
+  }
+  if (!list) return;
+  showList(list);
   void readDayRecords();
 }
 

@@ -2,7 +2,7 @@ import { $ } from '../../core/dom';
 import { areaReady } from '../../core/later-areas';
 import { isPanelShown } from '../../core/navigation/shown-area';
 import { showFailure } from '../../core/requests/show-failure';
-import { services } from '../../core/services';
+import { untilConnected } from '../../core/sessions/finding-shop';
 import { setWorking } from '../../ui/working-button';
 
 /** The inquiry's key for changing many products; a press that comes before the area or the connection waits for them. */
@@ -16,7 +16,7 @@ export function provideBatchChangesPending(): void {
     // A second press would close what the first one opens.
     setWorking(key, true);
     try {
-      await Promise.all([areaReady('batch-changes'), services.untilConnected()]);
+      await Promise.all([areaReady('batch-changes'), untilConnected()]);
       if (isPanelShown('priceSearch')) window.VarnoBatchPriceWorkspace?.open();
     } catch (error) {
       showFailure(error);

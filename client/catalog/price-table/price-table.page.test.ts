@@ -97,7 +97,11 @@ beforeAll(() => {
     inquiryStoreDatabaseResource: () => resource,
     applyProductsToInquiry: applied,
   };
-  provide({ ...members, untilConnected: () => connection });
+  provide({
+    ...members,
+    canUseSelectedDatabaseRead: () => false,
+    ensureInquiryDatabaseAccess: () => connection,
+  });
   window.LumatraDialog = { alert, confirm: alert, close: alert };
   start();
 });

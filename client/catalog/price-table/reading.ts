@@ -3,6 +3,7 @@ import { batchPriceWorkspace as inquiry } from '../../core/bridge/batch-price';
 import { connectionErrorText } from '../../core/connection-errors';
 import { $, html, setHtml } from '../../core/dom';
 import { services } from '../../core/services';
+import { untilConnected } from '../../core/sessions/finding-shop';
 import { count } from '../../ui/numbers/amounts';
 import { likelyFormat } from '../price-table-list/numbers';
 import { cellKey, forgetTable, isLocked, work } from '../price-table-list/work';
@@ -99,7 +100,7 @@ async function readSheet(sheet: number): Promise<void> {
   tell('正在读取文件…');
   await whileBusy('#ptiRead', async () => {
     // Whose products these are is known only then.
-    await services.untilConnected();
+    await untilConnected();
     work.previewScope = inquiry.contextKey();
     const isCurrent = holdAnswer();
     try {

@@ -30,7 +30,8 @@ beforeAll(() => {
     catalogBackupScopeKey: () => `["${resource}","1"]`,
     catalogCategoryKey: (scope) => `categories:${scope}`,
     androidCatalogConnectionFailure: () => false,
-    untilConnected: () => connection,
+    canUseSelectedDatabaseRead: () => false,
+    ensureInquiryDatabaseAccess: () => connection,
   });
   window.VarnoCategorySettings = { render };
 });

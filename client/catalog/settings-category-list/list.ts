@@ -3,6 +3,7 @@ import { holdCurrent } from '../../core/current';
 import { $, html, setHtml } from '../../core/dom';
 import { errorMessage, errorStatus } from '../../core/requests/error';
 import { services } from '../../core/services';
+import { untilConnected } from '../../core/sessions/finding-shop';
 import { readJson, removeStored, writeJson } from '../../core/storage';
 import { mayChangeCatalogue, readOnlyReason } from '../settings-changes/may-change';
 import { provisionalCategories } from './provisional';
@@ -88,7 +89,7 @@ async function load(attempt: number): Promise<{ categories: CategoryRecord[] } |
     // Whether there is a database is known once the page is connected, and then the list may have been read.
     const isNewest = holdCurrent(() => generation);
     tell('loading', readingCategories);
-    await services.untilConnected();
+    await untilConnected();
     if (!isNewest()) return null;
   }
   if (!resourceId()) {

@@ -19,7 +19,7 @@ beforeAll(() => {
     catalogFoundationResource: () => ({ id: '7' }),
     selectedDatabaseResource: () => resource as never,
     databaseBackupReadOnly: () => false,
-    untilConnected: async () => {},
+    canUseSelectedDatabaseRead: () => true,
   });
   startLabelRegion();
 });

@@ -2,6 +2,7 @@ import { type LabelRegion, type LabelRegionChoice, labelRegionPath } from '../..
 import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
 import { services } from '../../core/services';
+import { untilConnected } from '../../core/sessions/finding-shop';
 import { databaseStorePrefix } from '../../core/sessions/request-paths';
 import { mayChangeCatalogue } from '../settings-changes/may-change';
 import { settingsScope } from '../settings-changes/scope';
@@ -55,7 +56,7 @@ async function run(request: () => Promise<LabelRegionChoice>, failure: string): 
 
 export const readLabelRegion = (): Promise<void> =>
   run(async () => {
-    await services.untilConnected();
+    await untilConnected();
     return services.api(regionPath(), { preserveDatabaseSessionOnForbidden: true });
   }, '价签适用地区没有读取成功');
 

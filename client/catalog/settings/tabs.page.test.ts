@@ -30,7 +30,7 @@ test('the units are read once more when the page has found the way to the databa
     catalogFoundationResource: () => ({ id: '7' }) as never,
     selectedDatabaseResource: () => null,
     databaseBackupReadOnly: () => false,
-    untilConnected: async () => {},
+    canUseSelectedDatabaseRead: () => true,
   });
   element('[data-catalog-settings-panel="specifications"]').innerHTML = units;
   element('[data-catalog-settings-tab="specifications"]').click();

@@ -1,4 +1,5 @@
 import { services } from '../services';
+import { state } from '../state';
 
 /**
  * The product scope key says in one text which database is reached, on which way and by whom. Compare whole keys where
@@ -27,6 +28,37 @@ export function presentPlace(): string {
 /** The database and the account, each empty until the page has learnt it. */
 export function presentPlaceParts(): readonly string[] {
   return presentPlace().split('|');
+}
+
+/** Nothing that was known has changed: the page has only learnt more. Each part is empty until it is known. */
+export function hasOnlyLearnt(before: readonly string[], after: readonly string[]): boolean {
+  return before.every((part, index) => part === '' || part === after[index]);
+}
+
+/**
+ * Nobody has turned to another shop or account between the two scope keys. A page that has just opened, or finds its
+ * database again, doesn't know them for a moment: what was chosen or typed there is meant for those that it finds.
+ */
+export function isSamePlace(before: string, after: string): boolean {
+  const present = productPlace(after).split('|');
+  return productPlace(before)
+    .split('|')
+    .every((part, index) => !part || !present[index] || part === present[index]);
+}
+
+/** Tells after each wait whether the shop and the account are still the same, as `isSamePlace` understands it. */
+export function holdPlace(): () => boolean {
+  const before = presentPlace();
+  return () => isSamePlace(before, presentPlace());
+}
+
+/**
+ * What was read under one scope key is still true under the other. That is less often so than that what was chosen stays:
+ * before the page knew its shop, whoever has several was answered for the first.
+ */
+export function answersHold(before: string, after: string): boolean {
+  const wasForFirst = !resourceOf(before) && resourceOf(after) !== '';
+  return isSamePlace(before, after) && !(wasForFirst && (state.databaseAccess?.resources.length ?? 0) > 1);
 }
 
 export function isPresentPlace(scopeKey: string): boolean {

@@ -1,4 +1,5 @@
 import { services } from '../../core/services';
+import { untilConnectionChecked } from '../../core/sessions/finding-shop';
 import type { ConnectionTrigger } from '../services';
 
 async function load(trigger: ConnectionTrigger, force: boolean): Promise<void> {
@@ -11,7 +12,7 @@ async function load(trigger: ConnectionTrigger, force: boolean): Promise<void> {
 
 /** After a change of somebody's rights. A check that began before it may not know of it, so its end is waited for. */
 export async function reloadDatabaseAccess(trigger: ConnectionTrigger, { force = false } = {}): Promise<void> {
-  await services.databaseDetection.whenSettled()?.catch(() => {});
+  await untilConnectionChecked();
   await load(trigger, force);
 }
 

@@ -1,5 +1,6 @@
 import { $, html, setHtml } from '../../core/dom';
 import { services } from '../../core/services';
+import { untilConnectionChecked } from '../../core/sessions/finding-shop';
 import type { DatabaseConnectionRecord } from '../trace/services';
 import { databaseConnectionTriggerLabel, durationText, resultLabel } from './labels';
 import { renderConnectionSteps } from './markup';
@@ -60,7 +61,7 @@ export async function openDatabaseConnectionDiagnostics(): Promise<void> {
   databaseConnectionDiagnosticsUnsubscribe = unsubscribe;
   try {
     // A check that is already under way would answer in place of this one, and leave nothing to follow.
-    await services.databaseDetection.whenSettled()?.catch(() => undefined);
+    await untilConnectionChecked();
     if (databaseConnectionDiagnosticsUnsubscribe !== unsubscribe || followed) return;
     await services.loadDatabaseAccess({ force: true, trigger: 'manual-diagnostic' });
   } catch {

@@ -1,6 +1,5 @@
 import { html } from '../../core/dom';
-import { currentUser } from '../../core/rights/scoped-identity';
-import { state } from '../../core/state';
+import { untilUserKnown } from '../../core/sessions/finding-shop';
 import {
   captionOf,
   fieldNamed,
@@ -61,7 +60,7 @@ function targetAt(element: Element): HTMLElement | undefined {
 
 export async function chooseCursorField(): Promise<void> {
   // The choice is kept for the account, which a page that has just opened doesn't know yet.
-  if (!currentUser()) await state.overviewRead;
+  await untilUserKnown();
   if (document.getElementById(pickerId)) return;
   const key = preferenceKey();
   const picker = copyEditor();

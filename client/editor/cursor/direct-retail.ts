@@ -1,7 +1,6 @@
 import { $ } from '../../core/dom';
-import { currentUser } from '../../core/rights/scoped-identity';
 import { services } from '../../core/services';
-import { state } from '../../core/state';
+import { untilUserKnown } from '../../core/sessions/finding-shop';
 import { readText, writeText } from '../../core/storage';
 import { editorAccountKey } from '../surroundings';
 
@@ -23,7 +22,7 @@ export function syncDirectRetailEditMode(): void {
 export async function saveDirectRetailEditMode(): Promise<void> {
   const isOn = checkbox()?.checked === true;
   // It is kept for the account, which a page that has just opened doesn't know yet.
-  if (!currentUser()) await state.overviewRead;
+  await untilUserKnown();
   writeText(directRetailEditModeKey(), String(isOn));
   syncDirectRetailEditMode();
   services.notice(isOn ? '打开商品时，光标会在零售价' : '打开商品时，光标会在成本价');

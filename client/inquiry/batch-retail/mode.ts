@@ -2,8 +2,8 @@ import { connectionErrorText } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
 import { type CurrencyTest, services } from '../../core/services';
+import { untilConnected } from '../../core/sessions/finding-shop';
 import { state } from '../../core/state';
-import { untilConnected } from '../connecting';
 import { closeBatchRetailEditor, closeBatchRetailPreview } from './dialogs';
 import { mostChosenProducts } from './rules';
 

@@ -18,12 +18,12 @@ async function waitWhile(isBusy: () => boolean, failure: string, requireWanted =
   }
 }
 
-/** What the page learns of the shop while it connects would end the search. */
+/** What the page learns of the shop while it connects, its rights included, would end the search. */
 const isConnecting = (): boolean =>
   !isAndroidOfflineProductLookup() &&
   (state.databaseDetectionPending !== false || Boolean(state.pendingLeaseVerification));
 
-export const untilShopIsKnown = (): Promise<void> => waitWhile(isConnecting, '商品数据库还没有连上，请稍后再扫。');
+export const untilNothingConnects = (): Promise<void> => waitWhile(isConnecting, '商品数据库还没有连上，请稍后再扫。');
 
 const isSaving = (): boolean =>
   window.OutageCheckout?.isPaymentBusy?.() === true ||

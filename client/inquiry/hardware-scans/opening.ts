@@ -12,8 +12,8 @@ import {
   mustWait,
   putCheckoutAside,
   putProductAside,
+  untilNothingConnects,
   untilNothingIsSaved,
-  untilShopIsKnown,
 } from './making-room';
 
 /** Brings the user from whatever he is doing to the product that he has scanned. */
@@ -42,7 +42,7 @@ function leaveField(): void {
 export async function openSunmiHardwareBarcode(code: string): Promise<boolean> {
   if (!isProductCode(code)) throw new Error('这不是商品条码。');
   if (mustWait()) showInquiryScanRecognized(code);
-  await untilShopIsKnown();
+  await untilNothingConnects();
   const requireWanted = holdScan();
   requireWanted();
   state.sunmiHardwareInputUntil = 0;

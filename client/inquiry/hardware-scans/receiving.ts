@@ -1,7 +1,7 @@
 import { connectionErrorText } from '../../core/connection-errors';
 import { chosenStoreId } from '../../core/navigation/chosen-store';
 import { services } from '../../core/services';
-import { presentPlaceParts } from '../../core/sessions/product-place';
+import { hasOnlyLearnt, presentPlaceParts } from '../../core/sessions/product-place';
 import type { HardwareScan } from '../handheld/services';
 import { readsQrCodes } from '../qr-setting';
 import { answerFirst, isOfferedBackup } from './making-room';
@@ -22,8 +22,7 @@ let shop: readonly string[] = [];
 export function followShop(): boolean {
   const before = shop;
   shop = [...presentPlaceParts(), chosenStoreId()];
-  const isSame = before.every((part, index) => part === '' || part === shop[index]);
-  if (isSame) return false;
+  if (hasOnlyLearnt(before, shop)) return false;
   Object.assign(last, { code: '', at: 0 });
   applySunmiScanOptions();
   return true;

@@ -3,10 +3,10 @@ import { connectionErrorText, isAbortError } from '../../core/connection-errors'
 import { isAndroidOfflineProductLookup, isSunmiHandheldMode } from '../../core/host/mode';
 import { chosenStoreId } from '../../core/navigation/chosen-store';
 import { services } from '../../core/services';
+import { untilConnected } from '../../core/sessions/finding-shop';
 import { state } from '../../core/state';
 import { count } from '../../ui/numbers/amounts';
 import { ensureProductCategorySelection } from '../categories/filter';
-import { untilConnected } from '../connecting';
 import { resetMarketTextSearchPaging } from '../lists/product-lists';
 import { catalogueAddress, withinTime } from '../lists/requests';
 import { typedQuery } from '../search-box/box';

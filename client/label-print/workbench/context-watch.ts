@@ -1,6 +1,6 @@
 import { $ } from '../../core/dom';
 import { isAndroidApp } from '../../core/host/mode';
-import { shopFound } from '../../core/sessions/shop-found';
+import { untilShopFound } from '../../core/sessions/finding-shop';
 import { applySelectedProfile, renderProfiles } from '../workbench-printer/profile-choice';
 import { currentContextKey } from '../workbench-state/context';
 import { forgetEverything, page } from '../workbench-state/page';
@@ -48,7 +48,7 @@ export async function syncLabelPageContext({ force = false } = {}): Promise<void
 
 /** For whoever needs it now. A page that has just opened finds out first whose labels these are. */
 export async function loadLabelPage(): Promise<void> {
-  if (!belongsToSomebody() && !window.VarnoEmployeeLabels) await shopFound();
+  if (!belongsToSomebody() && !window.VarnoEmployeeLabels) await untilShopFound();
   await syncLabelPageContext({ force: true });
 }
 

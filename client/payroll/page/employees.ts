@@ -3,7 +3,7 @@ import { peoplePaths, type StaffWorkspaceReply } from '../../../contract/people'
 import { $, html, setHtml } from '../../core/dom';
 import { errorMessage } from '../../core/requests/error';
 import { services } from '../../core/services';
-import { shopFound } from '../../core/sessions/shop-found';
+import { untilShopFound } from '../../core/sessions/finding-shop';
 import { state } from '../../core/state';
 import { blank } from '../../ui/look/blank';
 import { money } from '../../ui/numbers/amounts';
@@ -48,7 +48,7 @@ const card = ({ id, name, position, base_salary, salary_config }: PayrollEmploye
 
 /** Offers the names of the shop's people who have no wage here yet, so that everybody is called the same everywhere. */
 export async function offerTeamNames(): Promise<void> {
-  await shopFound();
+  await untilShopFound();
   const shop = services.selectedDatabaseResource(state.databaseAccess);
   if (!shop?.is_owner) return;
   const path = peoplePaths.workspaces + encodeURIComponent(shop.id);

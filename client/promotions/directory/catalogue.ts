@@ -57,7 +57,10 @@ async function readProducts(scope: string): Promise<void> {
   promotionLists.products = products;
 }
 
-/** A page that has just opened finds its database meanwhile, and whoever waits for products wants that one's. */
+/**
+ * A page that has just opened finds its database meanwhile, and whoever waits for products wants that one's. Somebody else
+ * may have asked for them by then: hence not `readFor`, which would read them twice.
+ */
 async function readProductsOfPresentShop(scope: string): Promise<void> {
   try {
     await readProducts(scope);

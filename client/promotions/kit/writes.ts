@@ -10,8 +10,9 @@ import type { Id } from '../../../contract/values';
 import { withinAnswerLimit } from '../../core/requests/answer-limit';
 import { errorStatus } from '../../core/requests/error';
 import { services } from '../../core/services';
+import { holdPlace } from '../../core/sessions/product-place';
 import { randomUuid } from '../../core/values/random-uuid';
-import { currentPromotionScope, holdShop, promotionAccess } from '../access';
+import { currentPromotionScope, promotionAccess } from '../access';
 import { promotionLists } from '../lists';
 import { activityRules } from './activities';
 
@@ -32,7 +33,7 @@ const announce = (scope: PromotionWriteScope): boolean =>
  */
 export class ActivityWrites {
   readonly #scope: PromotionWriteScope;
-  readonly #isSameShop = holdShop();
+  readonly #isSameShop = holdPlace();
   #rule: PromotionRule | undefined;
   /** Of all its rules, as the user saw them. */
   #revisions: Record<Id, number> = {};

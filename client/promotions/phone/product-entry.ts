@@ -1,7 +1,8 @@
 import type { PromotionDirectory } from '../../../contract/promotions';
 import { editorForm } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
-import { currentPromotionScope, holdShop, promotionAccess, writablePromotions } from '../access';
+import { holdPlace } from '../../core/sessions/product-place';
+import { currentPromotionScope, promotionAccess, writablePromotions } from '../access';
 import { phonePage } from '../kit/phone-page';
 
 /** From a product's editor to its activities. */
@@ -27,7 +28,7 @@ const openProductPromotion: NonNullable<Window['VarnoOpenProductPromotion']> = a
   onSaved,
   { directory, scope },
 ) => {
-  const isSameShop = holdShop();
+  const isSameShop = holdPlace();
   const isWanted = (): boolean => host instanceof HTMLDialogElement && host.open && isSameShop();
   if (!isWanted()) return;
   const isUsable =

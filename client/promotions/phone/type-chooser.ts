@@ -4,7 +4,7 @@ import { holdCurrent } from '../../core/current';
 import { html, type Markup, rawHtml, setHtml } from '../../core/dom';
 import { editorDialog } from '../../core/navigation/product-editor';
 import { type CurrencyTest, services } from '../../core/services';
-import { holdShop } from '../access';
+import { holdPlace } from '../../core/sessions/product-place';
 import type { PromotionProduct } from '../inner-services';
 import { PROMOTION_TABS, PROMOTION_TYPE_NAMES, promotionArt } from '../kinds';
 import { findPromotionConflict } from '../kit/activities';
@@ -64,7 +64,7 @@ function buildChooser(): HTMLDialogElement {
 export function openTypeChooser(): void {
   const [host, barcode] = [editorDialog(), loadedProduct()];
   if (!host?.open || !barcode || host.querySelector('.promo-types')) return;
-  const [isSameProduct, isSameShop] = [holdCurrent(loadedProduct), holdShop()];
+  const [isSameProduct, isSameShop] = [holdCurrent(loadedProduct), holdPlace()];
   const origin: Origin = { host, barcode, isSame: () => isSameProduct() && isSameShop() };
   const dialog = buildChooser();
   const status = dialog.querySelector('[role="status"]');

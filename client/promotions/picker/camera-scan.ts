@@ -1,5 +1,5 @@
 import { services } from '../../core/services';
-import { holdShop } from '../access';
+import { holdPlace } from '../../core/sessions/product-place';
 
 const isBarcode = (code: string): boolean => /^\d{1,32}$/.test(code.trim());
 
@@ -19,7 +19,7 @@ export async function scanWithCamera({ editor, button, statusLine, say, take }: 
     say('摄像头正在扫描，请先关闭它');
     return;
   }
-  const isSameShop = holdShop();
+  const isSameShop = holdPlace();
   const closing = new AbortController();
   editor.addEventListener('close', () => services.stopBarcodeScanner(), { signal: closing.signal });
   button.disabled = true;

@@ -1,7 +1,7 @@
 import { inquiryPaths } from '../../../contract/inquiry';
 import { connectionErrorText } from '../../core/connection-errors';
 import { services } from '../../core/services';
-import { holdShop } from '../access';
+import { holdPlace } from '../../core/sessions/product-place';
 
 const quietMs = 220;
 
@@ -32,7 +32,7 @@ export class LinkedPrices {
     const known = this.#lookup;
     if (known?.code === code && known.isSameShop() && !(atOnce && known.error)) return known;
     this.forget();
-    const lookup: Lookup = { code, isSameShop: holdShop() };
+    const lookup: Lookup = { code, isSameShop: holdPlace() };
     this.#lookup = lookup;
     this.#timer = setTimeout(() => void this.#ask(lookup), atOnce ? 0 : quietMs);
     return lookup;

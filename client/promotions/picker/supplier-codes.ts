@@ -2,7 +2,7 @@ import type { SupplierRelations } from '../../../contract/inquiry';
 import { purchasePaths } from '../../../contract/purchase';
 import { connectionErrorText } from '../../core/connection-errors';
 import { services } from '../../core/services';
-import { holdShop } from '../access';
+import { holdPlace } from '../../core/sessions/product-place';
 import { promotionLists } from '../lists';
 
 /** Under which numbers the suppliers sell the shop's products; read when somebody first searches by them. */
@@ -10,7 +10,7 @@ export class SupplierCodes {
   /** Why a product may not be found by them; empty once they are there. */
   message = '';
   readonly #answered: () => void;
-  readonly #isSameShop = holdShop();
+  readonly #isSameShop = holdPlace();
   #isAsked = false;
   #relations: SupplierRelations['relations'] = [];
   #completed: typeof promotionLists.products | null = null;

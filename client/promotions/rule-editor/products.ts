@@ -1,5 +1,5 @@
 import type { PromotionRule } from '../../../contract/promotions';
-import { holdShop } from '../access';
+import { holdPlace } from '../../core/sessions/product-place';
 import type { PromotionProduct } from '../inner-services';
 import { readPromotionProduct } from '../kit/read-product';
 import { specificationLabel } from '../kit/specification';
@@ -45,7 +45,7 @@ function listedProduct(barcode: string): PromotionCatalogProduct | undefined {
 
 /** The products of one open editor: the newest that is known of each. */
 export class KnownProducts {
-  readonly #isSameShop = holdShop();
+  readonly #isSameShop = holdPlace();
   readonly #read = new Map<string, KnownProduct>();
   readonly #given: readonly KnownProduct[];
 

@@ -1,11 +1,12 @@
 import { priceListPaths, type SkuBinding, type SkuGroup } from '../../../contract/price-lists';
 import { purchasePaths } from '../../../contract/purchase';
+import { readFor } from '../../core/current';
 import { $, html, type Markup, setHtml } from '../../core/dom';
 import { type CurrencyTest, services } from '../../core/services';
 import { state } from '../../core/state';
 import { count } from '../../ui/numbers/amounts';
 import { storedDecimal } from '../../ui/numbers/stored-decimal';
-import { askPresentShop } from '../present-shop';
+import { presentShop } from '../present-shop';
 
 /** The wholesaler's article numbers that stand for products of the shop. */
 
@@ -80,7 +81,8 @@ export async function loadSkuBindings(): Promise<void> {
     offset: String(state.skuBindingOffset),
     ...(query && { q: query }),
   });
-  const groups = await askPresentShop(
+  const groups = await readFor(
+    presentShop,
     () => services.api<SkuGroup[]>(`${purchasePaths.skuBindings}?${asked}`),
     isNewest,
   );

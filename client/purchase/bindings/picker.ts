@@ -1,11 +1,12 @@
 import { type BindingProduct, priceListPaths } from '../../../contract/price-lists';
+import { readFor } from '../../core/current';
 import { $, html, type Markup, rawHtml, setHtml } from '../../core/dom';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { icon } from '../../ui/look/icons';
 import { money } from '../../ui/numbers/amounts';
 import { storedDecimal } from '../../ui/numbers/stored-decimal';
-import { askPresentShop } from '../present-shop';
+import { presentShop } from '../present-shop';
 
 /** Finds the shop's own product for an article of the wholesaler. */
 
@@ -77,7 +78,8 @@ export async function searchBindingProducts(preset?: string): Promise<void> {
   const search = ++searches;
   say('正在搜索…');
   try {
-    const products = await askPresentShop(
+    const products = await readFor(
+      presentShop,
       () => services.api<BindingProduct[]>(`${priceListPaths.bindingProducts}?q=${encodeURIComponent(query)}`),
       () => search === searches,
     );

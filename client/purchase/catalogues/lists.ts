@@ -1,9 +1,10 @@
 import { type PdfCatalog, priceListPaths } from '../../../contract/price-lists';
 import { connectionErrorText } from '../../core/connection-errors';
+import { readFor } from '../../core/current';
 import { $, html, setHtml } from '../../core/dom';
 import { type CurrencyTest, services } from '../../core/services';
 import { state } from '../../core/state';
-import { askPresentShop } from '../present-shop';
+import { presentShop } from '../present-shop';
 import { selectPdf } from './selected';
 import { optionText, sayStatus } from './status';
 import { sayInTables } from './tables';
@@ -26,7 +27,7 @@ async function readLists(isNewest: CurrencyTest): Promise<PdfCatalog[] | null> {
   const isFirst = !state.selectedPdf;
   if (isFirst) sayStatus('正在读取价格表…');
   try {
-    return await askPresentShop(() => services.api<PdfCatalog[]>(priceListPaths.pdfCatalogs), isNewest);
+    return await readFor(presentShop, () => services.api<PdfCatalog[]>(priceListPaths.pdfCatalogs), isNewest);
   } catch (error) {
     if (isFirst) sayStatus(`没有读到价格表：${connectionErrorText(error)}`);
     throw error;

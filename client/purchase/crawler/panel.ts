@@ -1,13 +1,14 @@
 import { type CrawlerOverview, type CustomCrawler, crawlerPaths, type ShopAccounts } from '../../../contract/crawlers';
 import { type CrawlerSchedule, purchasePaths, supplierNames } from '../../../contract/purchase';
 import { connectionErrorText } from '../../core/connection-errors';
+import { readFor } from '../../core/current';
 import { $, html, setHtml } from '../../core/dom';
 import { errorStatus } from '../../core/requests/error';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { initializeScheduleEditors } from '../crawler-schedules/editor';
 import { crawlerScheduleHtml } from '../crawler-schedules/schedules';
-import { askPresentShop } from '../present-shop';
+import { presentShop } from '../present-shop';
 import { isUnderWay } from '../run-states';
 import { wholesalerCards } from '../wholesalers';
 import { showAccounts } from './accounts';
@@ -43,7 +44,7 @@ export async function loadSchedules(): Promise<void> {
       services.api<CrawlerOverview>(crawlerPaths.crawlers),
     ]);
   try {
-    const answer = await askPresentShop(ask, () => load === loads);
+    const answer = await readFor(presentShop, ask, () => load === loads);
     if (!answer) return;
     const [schedules, overview] = answer;
     show(schedules, overview);

@@ -1,10 +1,11 @@
 import { purchasePaths, type ResultRun } from '../../../contract/purchase';
+import { readFor } from '../../core/current';
 import { $, html, type Markup, setHtml } from '../../core/dom';
 import { services } from '../../core/services';
 import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
 import { blank } from '../../ui/look/blank';
 import { count } from '../../ui/numbers/amounts';
-import { askPresentShop } from '../present-shop';
+import { presentShop } from '../present-shop';
 import { stateTag } from '../run-states';
 import { nameOfRun } from './runs';
 
@@ -32,7 +33,7 @@ export async function loadRuns(): Promise<void> {
   if (!isRead) setHtml(list, instead(html`正在读取…`));
   const ask = () => services.api<ResultRun[]>(purchasePaths.crawlerRuns);
   try {
-    const runs = await askPresentShop(ask, () => load === loads);
+    const runs = await readFor(presentShop, ask, () => load === loads);
     if (!runs) return;
     isRead = true;
     const nothing = blank('blank', '还没有采集过价格', '在“采集”里选一个供应商，开始第一次采集。');

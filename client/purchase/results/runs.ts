@@ -1,10 +1,11 @@
 import { purchasePaths, type ResultRun } from '../../../contract/purchase';
+import { readFor } from '../../core/current';
 import { $, html, setHtml, setOptionalTextContent } from '../../core/dom';
 import { type CurrencyTest, services } from '../../core/services';
 import { state } from '../../core/state';
 import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
 import { count } from '../../ui/numbers/amounts';
-import { askPresentShop } from '../present-shop';
+import { presentShop } from '../present-shop';
 import { shopAddress } from '../shop-address';
 
 /** Which wholesaler's prices the analysis shows. */
@@ -38,7 +39,7 @@ export function loadResultRuns(): Promise<void> {
 async function readRuns(isNewest: CurrencyTest): Promise<void> {
   let listed: ResultRun[] | null;
   try {
-    listed = await askPresentShop(() => services.api<ResultRun[]>(purchasePaths.resultRuns), isNewest);
+    listed = await readFor(presentShop, () => services.api<ResultRun[]>(purchasePaths.resultRuns), isNewest);
   } catch (error) {
     if (runs.length === 0) sayInChoice('没有读到');
     throw error;

@@ -241,13 +241,17 @@ test('a save that ends while another shop is open leaves the page usable on the 
   expect([names(), button('#supplierAdd').disabled]).toEqual([['S1', 'S2', 'S3'], false]);
 });
 
-test('a phone that is refused the lists can change suppliers again once it is allowed to', async () => {
+function beOnPhone(lists: object, { offline = false } = {}): void {
   pretendHost('VarnoAndroid/1.0');
-  const context = { key: 'k', resource: '7', epoch: 0, denied: false, offline: false, canReadBackup: true };
+  const context = { key: 'k', resource: '7', epoch: 0, denied: false, offline, canReadBackup: true };
   Object.assign(window, {
     VarnoAndroid: { searchProductBackupProductsPage: () => '' },
-    VarnoCatalogReference: { context: () => context, cached: () => null, suppliers: async () => page(suppliers) },
+    VarnoCatalogReference: { context: () => context, ...lists },
   });
+}
+
+test('a phone that is refused the lists can change suppliers again once it is allowed to', async () => {
+  beOnPhone({ cached: () => null, suppliers: async () => page(suppliers) });
   await open();
   button('[data-key="LUMATRA:2"] .supplier-table-settings').click();
   window.dispatchEvent(new Event('varno:catalog-reference-denied'));
@@ -259,12 +263,7 @@ test('a phone that is refused the lists can change suppliers again once it is al
 });
 
 test('without the database the phone shows its copy, which can be arranged and not changed', async () => {
-  pretendHost('VarnoAndroid/1.0');
-  const context = { key: 'k', resource: '7', epoch: 0, denied: false, offline: true, canReadBackup: true };
-  Object.assign(window, {
-    VarnoAndroid: { searchProductBackupProductsPage: () => '' },
-    VarnoCatalogReference: { context: () => context, cached: () => page(suppliers) },
-  });
+  beOnPhone({ cached: () => page(suppliers) }, { offline: true });
   isConnected = false;
   await open();
   expect(told()).toBe('当前显示备份供应商，连接电脑后可修改');
@@ -289,12 +288,7 @@ test('what is typed before the page knows its shop is looked for there', async (
 });
 
 test('a phone that finds the shop again still opens the form for which the user has pressed', async () => {
-  pretendHost('VarnoAndroid/1.0');
-  const context = { key: 'k', resource: '7', epoch: 0, denied: false, offline: false, canReadBackup: true };
-  Object.assign(window, {
-    VarnoAndroid: { searchProductBackupProductsPage: () => '' },
-    VarnoCatalogReference: { context: () => context, cached: () => null, suppliers: async () => page(suppliers) },
-  });
+  beOnPhone({ cached: () => null, suppliers: async () => page(suppliers) });
   await open();
   button('#supplierAdd').click();
   window.dispatchEvent(new Event('varno:catalog-connected'));

@@ -1,13 +1,13 @@
 import { type CategorySales, salesPaths } from '../../../contract/sales';
 import { connectionErrorText } from '../../core/connection-errors';
-import { holdCurrent } from '../../core/current';
+import { holdCurrent, readFor } from '../../core/current';
 import { $, html, setHtml, setOptionalTextContent } from '../../core/dom';
 import { provide, services } from '../../core/services';
 import { state } from '../../core/state';
 import { blank } from '../../ui/look/blank';
 import { salesQuery } from '../periods/query';
 import { salesCount, salesReportMoney } from '../session/amounts';
-import { readInPresentScope, salesScope } from '../session/scope';
+import { salesScope } from '../session/scope';
 import { salesStatCards } from '../session/stat-cards';
 import { renderSalesCategoryChart } from './chart';
 import { renderSalesCategoryComparison } from './comparison';
@@ -45,7 +45,7 @@ async function loadSalesCategories(): Promise<void> {
   if (query?.duplicate) return query.promise;
   const isNewest = (): boolean => query?.isCurrent() ?? true;
   try {
-    await readInPresentScope(() => readChosenDays(isNewest), isNewest);
+    await readFor(salesScope, () => readChosenDays(isNewest), isNewest);
   } finally {
     query?.end();
   }
@@ -83,7 +83,8 @@ const pressed = (name: string): HTMLElement | null => $(`#salesCategoryCompariso
 async function loadSalesCategoryComparison(): Promise<void> {
   if (!isComparisonOpen()) return;
   comparisonRequest += 1;
-  await readInPresentScope(
+  await readFor(
+    salesScope,
     readPeriods,
     holdCurrent(() => comparisonRequest, isComparisonOpen),
   );

@@ -1,10 +1,11 @@
 import { $ } from '../../core/dom';
 import { services } from '../../core/services';
+import { answersHold } from '../../core/sessions/product-place';
 import { state } from '../../core/state';
 import { showRange } from '../periods/minute-range';
 import { salesField } from '../periods/panels';
 import type { SalesDetailsSnapshot } from '../published';
-import { isSamePlace, isStillAllowed, salesAccess, salesScope } from '../session/scope';
+import { isStillAllowed, salesAccess, salesScope } from '../session/scope';
 
 const inputs = [
   'ProductSearch',
@@ -40,7 +41,7 @@ export function captureDetails(): SalesDetailsSnapshot {
 
 /** Puts the list back without a request; under another access of the same account to the same shop it is read anew. */
 export function restoreDetails(snapshot: SalesDetailsSnapshot): void {
-  if (!isSamePlace(snapshot.scope, salesScope())) return;
+  if (!answersHold(snapshot.scope, salesScope())) return;
   const isSameAccess = isStillAllowed(snapshot.scope, snapshot.access);
   state.salesDetailsGeneration = (state.salesDetailsGeneration ?? 0) + 1;
   state.salesDetailsController?.abort();

@@ -1,6 +1,7 @@
 import { $ } from '../../core/dom';
 import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
+import { answersHold } from '../../core/sessions/product-place';
 import { state } from '../../core/state';
 import {
   renderSalesDetailsTableSettingsForm,
@@ -8,7 +9,7 @@ import {
 } from '../details/table-settings';
 import { renderSalesDetailsSearchHistory, setSalesDetailsSearchHistoryOpen } from '../documents/search-history';
 import { pageFeedback } from '../session/page-feedback';
-import { isSamePlace, salesScope } from '../session/scope';
+import { salesScope } from '../session/scope';
 import { clearSelectedSalesDocument, documentsReturn } from '../session/selected-document';
 import { onClick, onSubmit, startSettingsDialog } from './pressing';
 
@@ -73,7 +74,7 @@ export function rememberSalesDetailsSearch(text: string): void {
 /** Where the receipt was opened from: the product that was being edited, or the list of receipts as it was. */
 function leaveReceipt(): void {
   if (services.restorePosRecentSalesEditor()) return;
-  const preserveDocuments = documentsReturn.scope !== null && isSamePlace(documentsReturn.scope, salesScope());
+  const preserveDocuments = documentsReturn.scope !== null && answersHold(documentsReturn.scope, salesScope());
   documentsReturn.scope = null;
   services.openSales('documents', { preserveDocuments }).catch(showFailure);
   // The list is on the page again, and keeps its height while it is read anew.

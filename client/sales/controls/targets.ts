@@ -2,14 +2,14 @@ import { $ } from '../../core/dom';
 import { databaseChangeEvent } from '../../core/host/change-stream';
 import { showFailure } from '../../core/requests/show-failure';
 import { provide, services } from '../../core/services';
-import { resourceOf } from '../../core/sessions/product-place';
+import { answersHold, resourceOf } from '../../core/sessions/product-place';
 import { state } from '../../core/state';
 import { writeSalesDates } from '../periods/panels';
 import { salesPresetDates } from '../periods/presets';
 import { initializeSalesDates, setSalesCustomRangeOpen, updateSalesRangeButtons } from '../periods/range-buttons';
 import type { SalesTarget } from '../services';
 import { waitForSalesReportAuthorization } from '../session/authorization';
-import { isSamePlace, salesScope } from '../session/scope';
+import { salesScope } from '../session/scope';
 import { clearSelectedSalesDocument } from '../session/selected-document';
 
 const isOpen = (id: string): boolean => $<HTMLDetailsElement>(id)?.open === true;
@@ -41,7 +41,7 @@ export function followChosenShop(): void {
   document.addEventListener(databaseChangeEvent, () => {
     const present = salesScope();
     if (!resourceOf(present)) return;
-    const isOther = !isSamePlace(scope, present);
+    const isOther = !answersHold(scope, present);
     scope = present;
     const target = state.salesTarget;
     if (!isOther || !target) return;

@@ -1,8 +1,9 @@
 import type { RegisterOption, SalesDocuments } from '../../../contract/sales';
 import { $ } from '../../core/dom';
+import { answersHold } from '../../core/sessions/product-place';
 import { detailExtras, forgetDetailExtras } from '../detail-fields/kept';
 import { clearStockChanges, isStockShown } from '../details-loading/stock-changes';
-import { isSamePlace, salesScope } from '../session/scope';
+import { salesScope } from '../session/scope';
 import { nameRegisters } from './list';
 import { detailsGuard, shown } from './shown';
 import { dropReturnPoint } from './way-back';
@@ -84,7 +85,7 @@ function forgetPeople(): void {
 export function enterDetails(): void {
   const present = { guard: detailsGuard(), scope: salesScope() };
   if (present.guard !== entered.guard) forgetProducts();
-  if (!isSamePlace(entered.scope, present.scope)) forgetPeople();
+  if (!answersHold(entered.scope, present.scope)) forgetPeople();
   entered = present;
   window.VarnoDetailSearch?.render(detailExtras().searchMethods);
   askedUnder = '';
@@ -102,7 +103,7 @@ export async function offerPeople(): Promise<void> {
   if (askedUnder !== guard) return;
   if (detailsGuard() !== guard) {
     // A page that has just opened finds its way to the shop while it reads: what was chosen there stays.
-    if (!isSamePlace(scope, salesScope())) return enterDetails();
+    if (!answersHold(scope, salesScope())) return enterDetails();
     entered = { guard: detailsGuard(), scope: salesScope() };
     return offerPeople();
   }

@@ -1,10 +1,11 @@
 import type { PosProduct } from '../../../contract/editor';
 import { connectionErrorText } from '../../core/connection-errors';
 import { $ } from '../../core/dom';
+import { answersHold } from '../../core/sessions/product-place';
 import { state } from '../../core/state';
 import type { SalesDetailsSnapshot } from '../published';
 import type { SelectedSalesDocument } from '../services';
-import { isSamePlace, salesScope } from '../session/scope';
+import { salesScope } from '../session/scope';
 import { shown } from './shown';
 
 /** From a line to its receipt, and back to the list as it was. */
@@ -26,7 +27,7 @@ export function dropReturnPoint(): void {
 }
 
 function returnPoint(): ReturnPoint | null {
-  if (point && !isSamePlace(point.scope, salesScope())) point = null;
+  if (point && !answersHold(point.scope, salesScope())) point = null;
   if (point) point.receipt ??= state.selectedSalesDocument;
   if (point?.receipt && point.receipt !== state.selectedSalesDocument) point = null;
   return point;

@@ -1,6 +1,6 @@
 import type { InventoryChange } from '../../../contract/editor';
 import { connectionErrorText } from '../../core/connection-errors';
-import { holdCurrent } from '../../core/current';
+import { readFor } from '../../core/current';
 import { $, html, setHtml, setOptionalTextContent } from '../../core/dom';
 import { followSearchText } from '../detail-search/chosen-mode';
 import { salesValue } from '../periods/panels';
@@ -50,14 +50,12 @@ export async function loadStockChanges(text: string, query: URLSearchParams | nu
   running = own;
   const control = window.VarnoSalesDetailsControl;
   const isWanted = (): boolean => !own.signal.aborted && isStockShown() && searchText() === text;
-  const isSameWay = holdCurrent(() => control?.guard());
   show(text ? hints.reading : hints.noProduct);
   if (!text || !query || !control) return;
-  const [reply] = await Promise.allSettled([control.readInventory(text, query, own.signal)]);
-  if (!isWanted()) return;
-  // A page that has just opened finds its way to the shop while it reads.
-  if (!isSameWay()) return loadStockChanges(text, query);
+  const read = () => control.readInventory(text, query, own.signal);
+  const [reply] = await Promise.allSettled([readFor(() => control.guard(), read, isWanted)]);
   if (reply.status === 'rejected') return show(`没有读到库存变动：${connectionErrorText(reply.reason)}`);
+  if (!reply.value) return;
   const { items = [] } = reply.value;
   show(items.length > 0 ? `共 ${items.length} 条手动库存变动` : hints.none, items);
 }

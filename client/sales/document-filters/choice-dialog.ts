@@ -1,8 +1,8 @@
 import { $, html, type Markup, rawHtml, setOptionalTextContent } from '../../core/dom';
+import { answersHold } from '../../core/sessions/product-place';
 import { type ListedOption, OptionDialog, toggledCodes } from '../../ui/dialogs/option-dialog';
 import { type IconName, icon } from '../../ui/look/icons';
 import { paymentIcon, spanishName } from '../payments/columns';
-import { isSamePlace } from '../session/scope';
 import { type FilterKind, filterKinds, joinedCodes, mostChoices, onlyOne } from './choices';
 import { choose, filterControls, filterKey, filterSelect, filters, queryAgain, refreshFilterKeys } from './filters';
 
@@ -96,7 +96,7 @@ function problemOf({ kind, codes }: Pending): string {
 }
 
 function confirm(): void {
-  if (!pending || !isSamePlace(pending.scope ?? '', filters.scope ?? '')) return;
+  if (!pending || !answersHold(pending.scope ?? '', filters.scope ?? '')) return;
   const { kind, codes } = pending;
   const problem = problemOf(pending);
   showError(problem);

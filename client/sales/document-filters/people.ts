@@ -1,6 +1,6 @@
 import type { RegisterOption, SalesDocuments } from '../../../contract/sales';
 import { $ } from '../../core/dom';
-import { isSamePlace } from '../session/scope';
+import { answersHold } from '../../core/sessions/product-place';
 import { closeChoiceDialog, redrawChoiceDialog } from './choice-dialog';
 import { assertApplied } from './choices';
 import {
@@ -22,7 +22,7 @@ const { all: everyRegister } = filterControls.register;
 const { all: everyCashier } = filterControls.operator;
 
 export function loadingPeople(scope: string): void {
-  if (filters.scope !== null && isSamePlace(filters.scope, scope)) {
+  if (filters.scope !== null && answersHold(filters.scope, scope)) {
     filters.scope = scope;
     return;
   }

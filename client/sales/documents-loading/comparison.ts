@@ -1,6 +1,6 @@
 import { type PeriodComparison, type PeriodComparisonQuery, salesPaths } from '../../../contract/sales';
 import { connectionErrorText } from '../../core/connection-errors';
-import { holdCurrent } from '../../core/current';
+import { holdCurrent, readFor } from '../../core/current';
 import { $ } from '../../core/dom';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
@@ -8,7 +8,7 @@ import { renderSalesPeriodComparison, renderSalesPeriodComparisonPlaceholder } f
 import { emptyLegend } from '../period-comparison/legend';
 import { salesPresetDates } from '../periods/presets';
 import { salesLocalDate } from '../session/dates';
-import { readInPresentScope, salesScope } from '../session/scope';
+import { salesScope } from '../session/scope';
 import { reportOptions } from './requests';
 
 interface ComparisonLoad {
@@ -53,7 +53,8 @@ const isShown = (): boolean => isOpen() && state.salesTarget === 'documents';
 /** Nothing while its fold is closed. */
 export async function loadSalesPeriodComparison(options: { skipUnchanged?: boolean } = {}): Promise<void> {
   if (!isOpen()) return;
-  await readInPresentScope(
+  await readFor(
+    salesScope,
     () => readComparison(options),
     () => latest === null && isShown(),
   );

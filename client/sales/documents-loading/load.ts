@@ -1,6 +1,6 @@
 import { type SalesDocuments, type SalesTrend, salesPaths } from '../../../contract/sales';
 import { connectionErrorText, isAbortError } from '../../core/connection-errors';
-import { holdCurrent } from '../../core/current';
+import { holdCurrent, readFor } from '../../core/current';
 import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
@@ -10,7 +10,7 @@ import { salesQuery } from '../periods/query';
 import { waitForSalesReportAuthorization } from '../session/authorization';
 import { scrollSalesPageToStart } from '../session/list-start';
 import { reportQuery } from '../session/report-query';
-import { readInPresentScope, salesScope } from '../session/scope';
+import { salesScope } from '../session/scope';
 import { querySortedSalesReport } from '../sorting/report-sort';
 import { loadSalesPeriodComparison } from './comparison';
 import { closePages, showPages } from './pages';
@@ -52,7 +52,8 @@ export class DocumentsLoad {
     const slow = setTimeout(() => this.#sayIfRetained(retainedTexts.running), patienceMs);
     try {
       if (!(await this.#isAuthorized())) return;
-      await readInPresentScope(
+      await readFor(
+        salesScope,
         () => this.#readAnew(),
         () => !this.#signal.aborted && state.salesTarget === 'documents',
       );

@@ -1,6 +1,6 @@
 import type { SalesDocuments } from '../../../contract/sales';
 import { $ } from '../../core/dom';
-import { isSamePlace } from '../session/scope';
+import { answersHold } from '../../core/sessions/product-place';
 
 /** Who may be chosen in the filters. A choice stays as long as the shop does, also when he sold nothing in these days. */
 
@@ -10,7 +10,7 @@ const everybody = (): HTMLOptionElement => new Option('全部收银员', '');
 let shownScope: string | null = null;
 
 export function beginSalesDocumentsPersonnel(scope: string): void {
-  const isOther = shownScope === null || !isSamePlace(shownScope, scope);
+  const isOther = shownScope === null || !answersHold(shownScope, scope);
   shownScope = scope;
   if (isOther) operatorSelect()?.replaceChildren(everybody());
   window.VarnoDocumentQuery?.loadingPeople(scope);

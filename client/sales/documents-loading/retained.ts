@@ -1,6 +1,6 @@
 import { $ } from '../../core/dom';
+import { answersHold } from '../../core/sessions/product-place';
 import { renderSalesDailyTrendPlaceholder } from '../daily-trend/chart';
-import { isSamePlace } from '../session/scope';
 
 /** The figures and the curve stay on the page until there are new ones, as long as they belong to the same shop. */
 
@@ -30,7 +30,7 @@ export function showRetainedStatus(text: string): void {
 export function retainResults(scope: string): RetainedResults {
   const [stats, chart] = [statsArea(), chartArea()];
   const isRetained = (area: HTMLElement | null): boolean =>
-    area?.dataset.reportScope !== undefined && isSamePlace(area.dataset.reportScope, scope);
+    area?.dataset.reportScope !== undefined && answersHold(area.dataset.reportScope, scope);
   const retained = { stats: isRetained(stats), chart: isRetained(chart) };
   if (!retained.stats && stats?.dataset.reportScope !== undefined) {
     stats.replaceChildren();

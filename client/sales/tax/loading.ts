@@ -1,7 +1,8 @@
 import { connectionErrorText } from '../../core/connection-errors';
 import { $ } from '../../core/dom';
 import { services } from '../../core/services';
-import { isSamePlace, salesScope } from '../session/scope';
+import { answersHold } from '../../core/sessions/product-place';
+import { salesScope } from '../session/scope';
 import { chosenTaxMonth, setTaxInvoiceMonth, taxMonthRange } from './month';
 import { requestTaxInvoicesWithFreshAuthorization } from './requests';
 import { renderTaxInvoiceData, showTaxFailure, showTaxReading } from './showing';
@@ -26,7 +27,7 @@ export async function loadTaxInvoices({ keepsTyped = false } = {}): Promise<void
   const isWanted = isNewest();
   query?.end();
   if (!isWanted) return;
-  if (scope !== salesScope()) return loadTaxInvoices({ keepsTyped: isSamePlace(scope, salesScope()) });
+  if (scope !== salesScope()) return loadTaxInvoices({ keepsTyped: answersHold(scope, salesScope()) });
   if (reply.status === 'fulfilled') {
     const { value } = reply;
     drawBesideTyped(() => renderTaxInvoiceData(value));

@@ -2,10 +2,11 @@ import type { TaxComparison, TaxInbound, TaxInvoiceMonth } from '../../../contra
 import type { Month } from '../../../contract/values';
 import { $, html, type Markup, rawHtml, setHtml, setOptionalTextContent } from '../../core/dom';
 import { services } from '../../core/services';
+import { answersHold } from '../../core/sessions/product-place';
 import { state } from '../../core/state';
 import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
 import { icon } from '../../ui/look/icons';
-import { isSamePlace, salesScope } from '../session/scope';
+import { salesScope } from '../session/scope';
 import { type StatCard, salesStatCards } from '../session/stat-cards';
 import { dolarMoney } from './amounts';
 import { renderTaxBankInputs } from './bank-deposits';
@@ -16,7 +17,7 @@ let shownScope = '';
 
 /** What stands in the form is what this month has, and not another one's, another shop's or nothing that was ever read. */
 export const showsTaxMonth = (month: Month): boolean =>
-  state.taxInvoiceData?.month === month && isSamePlace(shownScope, salesScope());
+  state.taxInvoiceData?.month === month && answersHold(shownScope, salesScope());
 
 const cards = (all: readonly StatCard[]): Markup => salesStatCards(all, { icons: false });
 const showOutput = (total: string, tax: string): void =>

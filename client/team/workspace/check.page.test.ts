@@ -316,6 +316,18 @@ describe('on the phone', () => {
     await vi.waitFor(() => expect(opened).toHaveBeenCalledOnce());
   });
 
+  test('without the store and without a copy the user hears what is missing, unless the people are not his to see', async () => {
+    Object.assign(state, { databaseConnection: { mode: 'unavailable' } });
+    Object.assign(window.VarnoTeamBackup ?? {}, { showPeople: () => false });
+    answer = () => {
+      throw new Error('请先选择门店和账号');
+    };
+    await expect(loadStaffWorkspace()).rejects.toThrow('门店的电脑没有连上');
+    expect(status()).toContain('门店的电脑没有连上');
+    element('#teamWorkspace').classList.add('hidden');
+    await expect(loadStaffWorkspace()).resolves.toBeUndefined();
+  });
+
   test('without the store the saved people stay, and the chosen role says what it waits for', async () => {
     answer = () => {
       throw new Error('连接请求失败');

@@ -16,6 +16,7 @@ import {
   beginCheck,
   checkGeneration,
   hasContent,
+  isTeamHidden,
   lockPeople,
   peopleList,
   peopleScope,
@@ -73,7 +74,7 @@ export async function refreshStaffWorkspace(options: CheckOptions = {}): Promise
   } catch (error) {
     if (!check.isNewest()) return undefined;
     if (!check.isSameScope()) return await beginAnew(options);
-    return showFailure(check, error);
+    return showFailure(check, explained(error));
   } finally {
     if (check.isNewest()) {
       setCheckingMark('');
@@ -246,6 +247,12 @@ function beginAnew({ useStoreHint, changes = 0 }: CheckOptions): Promise<StaffWo
   return undefined;
 }
 
+/** The phone asks nobody while the shop's computer is away; what it then lacks is the line, not a chosen shop. */
+function explained(error: unknown): unknown {
+  const isAway = isAndroidFullCatalogMode() && state.databaseConnection?.mode === 'unavailable';
+  return isAway && errorStatus(error) === 0 ? new Error('门店的电脑没有连上，这台手机上也没有人员备份。') : error;
+}
+
 /** A refusal takes the people away; a bad line leaves them to be read. */
 function showFailure(check: Check, error: unknown): undefined {
   const status = errorStatus(error);
@@ -270,6 +277,7 @@ function showFailure(check: Check, error: unknown): undefined {
   }
   setStatus(`没有读到店内人员：${message || unverified}`);
   showDeviceAddStatus(message || unverified, { retry: true });
+  if (isTeamHidden()) return undefined;
   throw error;
 }
 

@@ -36,6 +36,9 @@ export function rememberShown(): void {
 /** The people on screen are those of the present store. */
 export const areShown = (): boolean => shownPeople === peopleScope() && hasContent();
 
+/** From whoever doesn't look after the people; he needn't hear either that they weren't read. */
+export const isTeamHidden = (): boolean => $('#teamWorkspace')?.classList.contains('hidden') === true;
+
 export const hasContent = (): boolean => Boolean(peopleList()?.childElementCount);
 
 export function showPeople(isShown: boolean): void {

@@ -3,7 +3,7 @@ import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
 import { errorMessage } from '../../core/requests/error';
 import { services } from '../../core/services';
-import { shopFound } from '../../core/sessions/shop-found';
+import { untilShopFound } from '../../core/sessions/finding-shop';
 import { scanEntry } from '../scale-labels-page/entry';
 import { showScaleMessage } from '../scale-labels-page/message';
 import { scaleApiRequest } from '../scale-labels-page/request';
@@ -64,7 +64,7 @@ export async function activateScalePage(): Promise<void> {
   forgetShown();
   try {
     // Else what is opened here by then would be closed as soon as it is known.
-    await shopFound();
+    await untilShopFound();
     const settings = isCurrent() && (await scaleApiRequest<ScaleTrackingSettings>(scaleLabelPaths.settings));
     if (settings && isCurrent()) {
       showSettings(settings);

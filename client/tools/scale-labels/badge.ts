@@ -1,5 +1,5 @@
 import { type ScaleTrackingSummary, scaleLabelPaths } from '../../../contract/scale-labels';
-import { holdCurrent } from '../../core/current';
+import { readFor } from '../../core/current';
 import { $ } from '../../core/dom';
 import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
@@ -30,12 +30,11 @@ export function showOverdue({ overdue, total }: ScaleTrackingSummary): void {
 async function pollOverdueBadge(): Promise<void> {
   const isQuiet = withoutLabels.scope === scaleScope() && Date.now() < withoutLabels.until;
   if (isQuiet || document.hidden || isScaleScan() || !services.currentScopedIdentity().resource_id) return;
-  const isSameScope = holdCurrent(scaleScope);
+  const read = () => scaleApiRequest<ScaleTrackingSummary>(scaleLabelPaths.summary);
   try {
-    showOverdue(await scaleApiRequest<ScaleTrackingSummary>(scaleLabelPaths.summary));
+    const summary = await readFor(scaleScope, read, () => services.currentScopedIdentity().resource_id !== '');
+    if (summary) showOverdue(summary);
   } catch {
-    // A page that has just opened learns only now whose it is; the next look is a minute away.
-    if (!isSameScope()) return pollOverdueBadge();
     // The number in the navigation is still the last one known; what urges must be true now
     homeAlert().hidden = true;
   }

@@ -241,6 +241,7 @@ test('the user points at the field to start in; each account has its own', async
   const picker = () => element<HTMLDialogElement>('#androidFocusPicker');
   const choose = (selector: string) => element(selector, picker()).click();
   key.click();
+  await vi.waitFor(picker);
   choose('[data-focus-target="category_code"]');
   choose('[data-focus-save]');
   expect([document.querySelector('#androidFocusPicker'), preference().resolve()]).toEqual([null, primary()]);
@@ -255,6 +256,7 @@ test('the user points at the field to start in; each account has its own', async
   expect([preference().resolve(), key.title]).toEqual([field('cost_price'), '光标：一级分类']);
 
   key.click();
+  await vi.waitFor(picker);
   choose('[data-focus-target="retail_price"]');
   Object.assign(state, { account: { id: '2' } });
   choose('[data-focus-save]');

@@ -145,7 +145,9 @@ test('a right taken from an employee takes the page behind it from his screen', 
   await openSignedIn(page, ownShop);
   const manager = await other('LINMEI');
   await expect(wire(manager)).toContainText('已连接');
+  const receipts = manager.waitForResponse(/\/api\/pos-sales\/documents\?/);
   await manager.locator('[data-tab="sales"]').click();
+  expect((await receipts).ok()).toBe(true);
   await expect(manager.locator('#salesDocuments')).toBeVisible();
 
   await openDevices(page);

@@ -12,8 +12,12 @@ import { loadShiftContext } from './shift-context';
 import { startShifts } from './start';
 
 const reply = vi.fn<(path: string, body: unknown) => unknown>();
+/** Its own: the till also sends its sales on the side, whenever it likes. */
+const receiptsReply = vi.fn<() => unknown>();
 const api = (async (path: string, options?: ApiOptions) =>
-  reply(path, options?.body ? JSON.parse(String(options.body)) : undefined)) as Services['api'];
+  path === checkoutPaths.receipts
+    ? receiptsReply()
+    : reply(path, options?.body ? JSON.parse(String(options.body)) : undefined)) as Services['api'];
 const mayClose = vi.fn<() => Promise<boolean>>();
 const text = (id: string): string => element(`#${id}`).textContent?.replaceAll('\u00a0', ' ') ?? '';
 const counted = () => element<HTMLInputElement>('[name="counted_cash"]');
@@ -46,6 +50,7 @@ beforeAll(() => {
 });
 beforeEach(() => {
   reply.mockReset();
+  receiptsReply.mockReset();
   Object.assign(checkout, { shiftContext: null, cashierEntry: signedIn });
   element<HTMLFormElement>('#outageShiftCloseForm').reset();
   element<HTMLDialogElement>('#outageSettingsDialog').open = true;
@@ -103,7 +108,7 @@ test('while sales of the shift are only on this device, the cashier is asked bef
   await loadShiftContext();
   // It lies in the drawer.
   expect([counted().value, text('outageShiftReceiptCount')]).toEqual(['1251.00', '2 笔']);
-  reply.mockRejectedValue(new ApiError(500, { message: '没有连上' }));
+  for (const answer of [reply, receiptsReply]) answer.mockRejectedValue(new ApiError(500, { message: '没有连上' }));
   mayClose.mockResolvedValue(false);
   press('outageShiftCloseForm');
   await vi.waitFor(() => expect(mayClose).toHaveBeenCalled());
@@ -122,7 +127,8 @@ test('a sale that the shop has, though its answer was lost, lies in the drawer o
     shift_id: 'shift-1',
     posting_status: 'posted',
   };
-  reply.mockImplementation((path) => (path === checkoutPaths.receipts ? [known] : withCash(25_000)));
+  receiptsReply.mockReturnValue([known]);
+  reply.mockReturnValue(withCash(25_000));
   await loadShiftContext();
   expect([counted().value, text('outageShiftReceiptCount')]).toEqual(['1250.00', '1 笔']);
 });

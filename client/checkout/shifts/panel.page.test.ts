@@ -12,7 +12,8 @@ import { loadShiftContext } from './shift-context';
 import { startShifts } from './start';
 
 const reply = vi.fn<(path: string, body: unknown) => unknown>();
-/** Its own: the till also sends its sales on the side, whenever it likes. */
+const noAnswer = new ApiError(500, { message: '没有连上' });
+/** Apart from the others: the till also sends its sales on the side, whenever it likes. */
 const receiptsReply = vi.fn<() => unknown>();
 const api = (async (path: string, options?: ApiOptions) =>
   path === checkoutPaths.receipts
@@ -50,7 +51,7 @@ beforeAll(() => {
 });
 beforeEach(() => {
   reply.mockReset();
-  receiptsReply.mockReset();
+  receiptsReply.mockReset().mockRejectedValue(noAnswer);
   Object.assign(checkout, { shiftContext: null, cashierEntry: signedIn });
   element<HTMLFormElement>('#outageShiftCloseForm').reset();
   element<HTMLDialogElement>('#outageSettingsDialog').open = true;
@@ -108,7 +109,7 @@ test('while sales of the shift are only on this device, the cashier is asked bef
   await loadShiftContext();
   // It lies in the drawer.
   expect([counted().value, text('outageShiftReceiptCount')]).toEqual(['1251.00', '2 笔']);
-  for (const answer of [reply, receiptsReply]) answer.mockRejectedValue(new ApiError(500, { message: '没有连上' }));
+  reply.mockRejectedValue(noAnswer);
   mayClose.mockResolvedValue(false);
   press('outageShiftCloseForm');
   await vi.waitFor(() => expect(mayClose).toHaveBeenCalled());

@@ -36,8 +36,6 @@ export async function plainProducts(
 }
 
 export async function scan(page: Page, barcode: string): Promise<void> {
-  // A till that has just opened takes the cursor a moment later, in the middle of a code.
-  await expect(page.getByRole('textbox', { name: '扫描或输入商品条码/名称' })).toBeFocused();
   await page.keyboard.type(barcode);
   await page.keyboard.press('Enter');
 }

@@ -34,8 +34,7 @@ export function startScreen(): void {
     void services.openBarcodeScanner('outage');
   });
   document.addEventListener('keydown', payByKey);
-  // What lay over the order has closed.
-  document.addEventListener('close', returnToEntry, true);
+  document.addEventListener('close', goOnScanning, true);
   followConnection();
   window.OutageCheckout = {
     scanFeedback: { prepare: prepareScanSuccessTone, play: playScanSuccessTone },
@@ -49,6 +48,11 @@ export function startScreen(): void {
     refreshCatalog,
     _test: innerFunctions,
   };
+}
+
+/** What lay over the order has closed. The sign-in tells so when the till is open and a first code may be under way. */
+function goOnScanning({ target }: Event): void {
+  if (!(target instanceof Element && target.id === 'cashierEntryDialog')) returnToEntry();
 }
 
 /** The key that cashiers know for cash: nobody need leave the keyboard to be paid. */

@@ -35,6 +35,8 @@ async function visit(page: Page, buttons: string, mark: string, look: (name: str
 }
 
 test.slow();
+// A key that is fading from grey to red has neither colour yet.
+test.use({ contextOptions: { reducedMotion: 'reduce' } });
 
 for (const [size, viewport] of Object.entries({ phone, desktop })) {
   test.describe(`on a ${size}`, () => {

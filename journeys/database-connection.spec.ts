@@ -88,9 +88,19 @@ test.describe('on a phone', () => {
     const counts = countRequests(page);
     await signIn(page, ownShop);
     await switchHost(page, ownShop, { lan: 'starting' });
+    let start = () => {};
+    const isStarted = new Promise<void>((resolve) => {
+      start = resolve;
+    });
+    // The phone looks four times while it works through the relay. However slow this machine is, the computer is on by then.
+    await page.route(`**${databasePaths.lanProbe}`, async (route) => {
+      if (counts()['remote session']) await isStarted;
+      await route.continue();
+    });
     await page.goto(`${ownShop.url}/app`);
     await expect(wire(page)).toContainText('远程已连接');
     await switchHost(page, ownShop, { lan: 'ready' });
+    start();
     await expect(wire(page)).toContainText('局域网已连接', { timeout: 10_000 });
     expect(counts()).toEqual({ 'access read': 1, 'remote session': 1, 'LAN session': 1 });
     await expect(toast(page)).toBeHidden();

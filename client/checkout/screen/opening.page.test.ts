@@ -56,6 +56,19 @@ test('who signs in after another has closed his shift sells in her own from the 
   expect(checkout.shiftContext).toBeNull();
 });
 
+test('the first code may be under way when the closing of the sign-in is told', async () => {
+  await page.viewport(1280, 800);
+  await till()?.open();
+  const field = element<HTMLInputElement>('#outageBarcodeInput');
+  field.value = '7';
+  field.setSelectionRange(1, 1);
+  document.body.insertAdjacentHTML('beforeend', '<dialog id="cashierEntryDialog"></dialog>');
+  const dialog = element('#cashierEntryDialog');
+  dialog.dispatchEvent(new Event('close'));
+  dialog.remove();
+  expect([field.selectionStart, field.selectionEnd]).toEqual([1, 1]);
+});
+
 test('a name that was looked for gives way to the next code', async () => {
   await page.viewport(1280, 800);
   await till()?.open();

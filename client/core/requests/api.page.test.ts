@@ -273,6 +273,22 @@ describe("on the store's network", () => {
     expect(state.databaseAccessSession?.access_token).toBe('token-1');
   });
 
+  test('a read refused while the page went over to another way is sent again there', async () => {
+    server.answer(
+      '/api/pos-units',
+      () => {
+        const databaseConnection = { ...lanConnection, mode: 'remote', base_url: '' };
+        const databaseAccessSession = accessSession({ remote: true, access_token: 'token-2' });
+        Object.assign(state, { databaseConnection, databaseAccessSession, connectionGeneration: 2 });
+        return refusal(403, 'LAN_SESSION_REJECTED');
+      },
+      json(1),
+    );
+    expect(await services.api('/api/pos-units')).toBe(1);
+    const tokens = server.to('/api/pos-units').map((request) => request.headers.get(headers.databaseAccess));
+    expect(tokens).toEqual(['token-1', 'token-2']);
+  });
+
   test.each([
     ['the categories', '/api/store/v1/catalog/categories?resource_id=7', 'GET', sessions],
     ['the till', '/api/outage-checkout/receipts', 'POST', sessions],

@@ -93,6 +93,7 @@ export async function authorizeCall(call: ApiCall): Promise<AuthorizedCall> {
   const route = databaseRequestRoute(call.path, call.method);
   await preparePageSession(call, route);
   let session = await chooseSession(call);
+  const isSameDatabase = holdCurrent(connectedResourceId, accountScope);
   const isSameConnection = holdCurrent(connectionGeneration, connectedResourceId, accountScope);
   refuseReadOnlyDatabase(call, route);
   if (call.kind.isStoreCatalog) session = await sessionForCatalog(call, route);
@@ -101,7 +102,7 @@ export async function authorizeCall(call: ApiCall): Promise<AuthorizedCall> {
     throw new Error(refusals.lanAuthorization);
   }
   const isSameAccess = holdCurrent(connectionGeneration, connectedResourceId, accessToken);
-  const authorized = { ...call, route, session, isSameConnection, isSameAccess };
+  const authorized = { ...call, route, session, isSameConnection, isSameDatabase, isSameAccess };
   addAuthorization(authorized);
   return authorized;
 }

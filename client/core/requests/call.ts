@@ -47,6 +47,8 @@ export interface AuthorizedCall extends ApiCall {
   session: DatabaseAccessSession | null;
   /** No new connection, database or sign-in since the session was taken. */
   isSameConnection: CurrencyTest;
+  /** The same database and sign-in, on whatever way. */
+  isSameDatabase: CurrencyTest;
   /** The page still works under the session it had when the request was sent. */
   isSameAccess: CurrencyTest;
 }

@@ -33,14 +33,16 @@ function isOutdatedSession({ route, method, session, options, guard }: Authorize
   return failure.status === 403 && (isRefusedOnLan || isRefusedByServer) && mayRepeat;
 }
 
-async function renewSession({ route, session, isSameConnection }: AuthorizedCall): Promise<void> {
-  const refuseOtherHost = () => {
-    const isSameHost = !goesToLanHost(route) || safeLanBaseUrl(state.databaseConnection?.base_url) === route.base;
-    if (!isSameConnection() || !isSameHost) throw new Error(refusals.connectionChanged);
-  };
-  refuseOtherHost();
-  await ensureLanDatabaseSession(route, { rejectedToken: session?.access_token });
-  refuseOtherHost();
+/** A fresh session for a read to be sent again, unless the page has another connection to the same database by now. */
+async function renewSession({ route, session, isSameConnection, isSameDatabase }: AuthorizedCall): Promise<void> {
+  const isSameHost = () => !goesToLanHost(route) || safeLanBaseUrl(state.databaseConnection?.base_url) === route.base;
+  const isSameWay = () => isSameConnection() && isSameHost();
+  if (isSameWay()) {
+    await ensureLanDatabaseSession(route, { rejectedToken: session?.access_token }).catch((error: unknown) => {
+      if (isSameWay()) throw error;
+    });
+  }
+  if (!isSameDatabase()) throw new Error(refusals.connectionChanged);
 }
 
 /**

@@ -107,9 +107,15 @@ function printedAddress(child: ChildProcess): Promise<string> {
   });
 }
 
-/** Below those that the system gives to every program's connections: it's still free when its shop starts again. */
+/** Those of one worker, below those that the system gives to every program's connections. */
+const portsOfWorker = 2000;
+const firstPort = 12_000 + (Number(process.env.TEST_PARALLEL_INDEX ?? 0) % 10) * portsOfWorker;
+let lastPort = randomInt(portsOfWorker);
+
+/** One that no other shop takes until this one listens there, or when it starts again. */
 export function freePort(): Promise<number> {
-  const port = randomInt(12_000, 32_000);
+  lastPort = (lastPort + 1) % portsOfWorker;
+  const port = firstPort + lastPort;
   return new Promise((resolve) => {
     const probe = createServer().on('error', () => resolve(freePort()));
     probe.listen(port, 'localhost', () => probe.close(() => resolve(port)));

@@ -8,10 +8,10 @@ const executablePath = chromiumPath();
 export default defineConfig({
   test: {
     // Several tests start a real server, which takes its time on a busy machine.
-    testTimeout: 60_000,
-    hookTimeout: 60_000,
+    testTimeout: 120_000,
+    hookTimeout: 120_000,
     // As long as scripts/patient-waits.ts lets the other waits last.
-    expect: { poll: { timeout: 10_000 } },
+    expect: { poll: { timeout: 30_000 } },
     projects: [
       {
         extends: true,

@@ -9,6 +9,7 @@ import { freePort, launchShop, type ShopProcess } from './shop-process';
 
 /** Everything on screen, or only what stands in one part of it, must be usable without eyes and without a mouse. */
 async function expectNoBarrier(page: Page, within = 'html'): Promise<void> {
+  await expect(page.locator(within).first()).toBeVisible();
   // Without frames there is no need for the slower way through a second page.
   const { violations } = await new AxeBuilder({ page }).include(within).setLegacyMode().analyze();
   const barriers = violations

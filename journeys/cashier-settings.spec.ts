@@ -1,4 +1,3 @@
-import { catalogPaths } from '../contract/catalog.ts';
 import { enterTill } from './cashier-sign-in.ts';
 import { desktop, expect, openSignedIn, test } from './shop.ts';
 import { due, lines, money, till } from './till.ts';
@@ -36,9 +35,7 @@ test('what the owner sets for the tills holds at the next sign-in: opening cash,
   await keys.getByRole('button', { name: '保存到两边' }).click();
   await expect(keys.getByRole('status')).toContainText('已保存');
 
-  const keysRead = page.waitForResponse((reply) => reply.url().includes(catalogPaths.shortcuts));
   await enterTill(page, '陈美玲');
-  await (await keysRead).finished();
   await till(page).getByRole('textbox', { name: '扫描或输入商品条码/名称' }).fill('150Q');
   await page.keyboard.press('Enter');
   await expect(lines(page)).toHaveCount(1);

@@ -46,6 +46,7 @@ test('the shop opens without a network, and what was sold until noon arrives beh
   await askForTill(page);
   await chooseCashier(page, '林志强');
   const signIn = page.getByRole('dialog', { name: '收银员登录' });
+  await expect(signIn.getByRole('button', { name: /^验证并/ })).toBeEnabled();
   for (const secret of ['not-this-one', password]) {
     await signIn.getByLabel('密码', { exact: true }).fill(secret);
     await signIn.getByLabel('密码', { exact: true }).press('Enter');
@@ -73,8 +74,11 @@ test('the shop opens without a network, and what was sold until noon arrives beh
       { timeout: 60_000 },
     )
     .toEqual(prices.map((pesos) => `${pesos * 100} posted`).reverse());
+  // The shop has them a moment before the page has its answer.
+  await expect
+    .poll(() => sent.slice(-3).map((sale) => JSON.parse(sale).paid_amount))
+    .toEqual(['1000.00', '2000.00', '3000.00']);
   expect(sent[0]).toContain('client_proof');
-  expect(sent.slice(-3).map((sale) => JSON.parse(sale).paid_amount)).toEqual(['1000.00', '2000.00', '3000.00']);
   await askForTill(afterwards);
   await afterwards.locator('#cashierEntryPassword').fill(password);
   await afterwards.getByRole('button', { name: '验证并继续本班' }).click();

@@ -45,7 +45,8 @@ test('a device that has kept nothing yet starts as soon as the server answers', 
   await page.goto(`${ownShop.url}/app`);
   await expect(page.getByRole('heading', { name: '资料没有读取成功' })).toBeVisible();
   await mend(page, ownShop);
-  await expect(wire(page)).toContainText('局域网已连接');
+  // After each failure the page waits longer.
+  await expect(wire(page)).toContainText('局域网已连接', { timeout: 60_000 });
 });
 
 test("another shop's computer at the address doesn't keep a product from opening", async ({ page, ownShop }) => {

@@ -177,10 +177,12 @@ test('a right given or taken changes the product that an employee has open', asy
   await openDevices(page);
   const card = cardOf(page, 'Carlos');
   const change = async (isGiven: boolean): Promise<void> => {
-    if (!(await card.getByRole('button', { name: '保存权限' }).isVisible())) await card.locator('summary').click();
+    await card.locator('summary').click();
     await card.getByRole('checkbox', { name: '局域网：编辑商品' }).setChecked(isGiven, { force: true });
     await card.getByRole('button', { name: '保存权限' }).click();
     await expect(toast(page)).toContainText('设备权限已保存');
+    // The card closes when the page has read the rights anew.
+    await expect(card.getByRole('button', { name: '保存权限' })).toBeHidden();
   };
   await change(true);
   await expect(save.first()).toBeEnabled();

@@ -101,7 +101,7 @@ test.describe('on a phone', () => {
     await expect(wire(page)).toContainText('远程已连接');
     await switchHost(page, ownShop, { lan: 'ready' });
     start();
-    await expect(wire(page)).toContainText('局域网已连接', { timeout: 10_000 });
+    await expect(wire(page)).toContainText('局域网已连接');
     expect(counts()).toEqual({ 'access read': 1, 'remote session': 1, 'LAN session': 1 });
     await expect(toast(page)).toBeHidden();
   });

@@ -37,7 +37,7 @@ const test = base.extend<{ computer: EmptyComputer }>({
 });
 
 /** A whole shop is copied row by row; on a busy machine that takes its time. */
-const expectShop = (page: Page) => expect(page).toHaveURL(/\/app$/, { timeout: 30_000 });
+const expectShop = (page: Page) => expect(page).toHaveURL(/\/app$/, { timeout: 120_000 });
 
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).click();
 
@@ -47,7 +47,7 @@ test('an empty computer becomes a working shop, which leads on to its first prod
   await press(page, /^新开店/);
   await press(page, '新建柏砚商品数据库');
   await expectShop(page);
-  await expect(page.locator('#overviewStoreName')).toContainText('ana', { timeout: 30_000 });
+  await expect(page.locator('#overviewStoreName')).toContainText('ana', { timeout: 60_000 });
   await expect(page.locator('#overviewDatabaseState')).toHaveText('在线');
 
   await page.locator('[data-tab="priceSearch"]').click();

@@ -21,7 +21,7 @@ const sell = (page: Page, amountsOfDay: readonly number[]): Promise<void> =>
       return found;
     };
     const until = async (isSo: () => boolean): Promise<void> => {
-      const end = Date.now() + 15_000;
+      const end = Date.now() + 60_000;
       while (!isSo()) {
         if (Date.now() > end) throw new Error(control('outagePaymentMessage').textContent || 'The till does nothing.');
         await new Promise((resolve) => requestAnimationFrame(resolve));

@@ -17,16 +17,25 @@ for (const size of [phone, desktop]) {
     ownShop,
   }) => {
     await page.setViewportSize(size);
+    let letThrough = (): void => {};
+    const isWaitedFor = new Promise<void>((resolve) => {
+      letThrough = resolve;
+    });
+    await page.route('**/api/dolar-hoy', async (route) => {
+      await isWaitedFor;
+      await route.continue();
+    });
     await openSignedIn(page, ownShop);
-    await behave(page, ownShop, { source: 'dolarhoy', pause_ms: 1500 });
+    const asked = page.waitForRequest('**/api/dolar-hoy');
     await page.locator('[data-tab="tools"]').filter({ visible: true }).first().click();
 
     // Who doesn't want to wait ticks the other source; the slow answer changes nothing any more.
-    const late = page.waitForResponse('**/api/dolar-hoy');
+    const slow = await asked;
     await page.locator('label').filter({ hasText: 'BNA' }).click();
     await expect(page.locator('#dolarHoyFetchedAt')).toContainText('本次读取');
     const price = await page.locator('#dolarHoyVenta').innerText();
-    await late;
+    letThrough();
+    await slow.response();
     await expect(page.locator('#dolarHoyVenta')).toHaveText(price);
     await expect(page.locator('#exchangeRateSourceBadge')).toContainText('BNA');
 
@@ -54,7 +63,6 @@ for (const size of [phone, desktop]) {
     await page.getByRole('button', { name: '比索换算' }).click();
     await expect(page.locator('#crossRateStatus')).toHaveText('读取失败，请重试');
     await behave(page, ownShop, { source: 'boc' });
-    await behave(page, ownShop, { source: 'dolarhoy' });
     await page.locator('#refreshCrossRate').click();
     await expect(page.locator('#crossResult')).toContainText('¥ ');
     const [pesoRate, yuanRate] = [await amountIn(page, 'crossUsedPesoRate'), await amountIn(page, 'crossUsedBocRate')];

@@ -1,10 +1,11 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { expect as anyExpect, type BrowserContext, type Locator, type Page } from '@playwright/test';
+import type { BrowserContext, Locator, Page } from '@playwright/test';
 import type { Chance } from '../client/core/chance-under-test';
 import { checkDigit } from '../client/core/values/ean13';
 import { scaleLabelPath, scaleLabelPaths } from '../contract/scale-labels';
 import { drawFault, type Fault, type FaultName } from './faults';
 import { pressUnder, type StoreComputer } from './faults-at-work';
+import { expect, patienceMs } from './faults-clerk';
 import { setDeviceFault } from './faults-device';
 import { chooseShop } from './other-shop';
 import { showTray } from './tray-camera';
@@ -29,10 +30,8 @@ export interface Butchery {
   complaints: string[];
 }
 
-const patienceMs = 15_000;
 /** The computer may be off, and the line down. */
 const longestBreakMs = 120_000;
-const expect = anyExpect.configure({ timeout: patienceMs });
 
 const scanner = (page: Page): Locator => page.getByRole('dialog', { name: '扫描条码' });
 const nextBatch = (page: Page): Locator => page.locator('#scaleNextBatch');
@@ -199,8 +198,9 @@ export class Butcher {
   async #leave(): Promise<void> {
     const { page } = this;
     if (!(await scanner(page).isVisible())) return;
-    const [, waiting] = await counted(page);
     const isPaused = await retry(page).isVisible();
+    // Only now does it stay: until the pause some more may have been saved.
+    const [, waiting] = await counted(page);
     await scanner(page).getByRole('button', { name: '关闭扫码' }).click();
     if (isPaused) await expect(page.locator('#scaleMessage')).toContainText(`还有 ${waiting} 张`);
   }

@@ -112,6 +112,8 @@ export abstract class Clerk<Place extends Workplace = Workplace> {
     const form = page.locator(`#posProductEditForm[data-mode="${mode}"][data-barcode="${barcode}"]`);
     const offer = page.locator(`[data-new-product="${barcode}"]`);
     await expect(async () => {
+      // What was asked for before may still be on its way: its price would take the code that is typed meanwhile.
+      await expect(page.locator('#posProductLoadingOverlay')).toBeHidden();
       await this.closeEditor();
       await lookUp(page, barcode);
       await expect(form.or(offer)).toBeVisible({ timeout: onePressMs });

@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { expect as anyExpect, type BrowserContext, type Locator, type Page } from '@playwright/test';
+import type { BrowserContext, Locator, Page } from '@playwright/test';
 import type { CheckoutReceipt } from '../client/checkout/services';
 import type { Chance } from '../client/core/chance-under-test';
 import type {} from '../client/core/sign-in/native-identity';
@@ -8,6 +8,7 @@ import type { Cents } from '../contract/values';
 import type { RequestsHit } from '../server/test-controls';
 import { drawFault, type Fault, type FaultName } from './faults';
 import { pressUnder, type StoreComputer } from './faults-at-work';
+import { expect, patienceMs } from './faults-clerk';
 import { setDeviceFault } from './faults-device';
 import { password } from './shop-process';
 import { lines, till } from './till';
@@ -36,10 +37,8 @@ export interface TillPlace {
   complaints: string[];
 }
 
-const patienceMs = 15_000;
 /** The computer may be off, and the line down. */
 const longestBreakMs = 90_000;
-const expect = anyExpect.configure({ timeout: patienceMs });
 
 /** After so many nothing goes wrong with a sale any more. Others may still cut the power. */
 const mostFaults = 3;

@@ -53,6 +53,7 @@ test('shelf after shelf is scanned, and nothing that was typed gets lost', async
   const [first, second, third] = products;
   if (!first || !second || !third) throw new Error('The shop has too few products.');
   await scan(page, first.barcode);
+  await isOpen(page, first);
   await price(page).fill('65430');
   await editor(page).getByRole('button', { name: '不打印并保存' }).click();
   await scan(page, second.barcode);

@@ -74,7 +74,7 @@ for (const [size, viewport] of Object.entries({ phone, desktop })) {
 test('the list follows the user: order, columns and what was sold', async ({ page, shop }) => {
   await openInquiry(page, shop);
   // It alone is longer than the screen.
-  expect(await page.evaluate(() => document.documentElement.scrollHeight)).toBe(desktop.height);
+  await expect.poll(() => page.evaluate(() => document.documentElement.scrollHeight)).toBe(desktop.height);
   await page.getByRole('button', { name: '界面设置' }).click();
   await page.locator('[name="column_visible_stock"]').check();
   await page.getByRole('button', { name: '保存', exact: true }).click();

@@ -24,6 +24,9 @@ test('a new template is a whole label; what is drawn on it is there the next day
   const label = page.locator('.template-sheet canvas');
   await expect(page.getByRole('button', { name: '正在使用' })).toBeDisabled();
   await expect.poll(() => ink(label)).toBeGreaterThan(0.1);
+  // Until their font is there, labels are drawn in another one.
+  const hasFont = () => page.evaluate(() => [...document.fonts].some(({ family }) => family.includes('varno_label')));
+  await expect.poll(hasFont).toBe(true);
 
   await page.getByRole('button', { name: '编辑' }).click();
   const price = page.getByRole('button', { name: '售价' });

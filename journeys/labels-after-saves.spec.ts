@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { labelsOnPaper, printBars, type ReadLabel, withCheckDigit } from './label-paper';
+import { expectCopy } from './phone-copy';
 import { editor, field, lookUp, openInquiry, openProduct, price, someProducts } from './product-editor';
 import { expect, phone, test } from './shop';
 
@@ -50,7 +51,7 @@ test('products changed and created without a network get their labels later, eac
   await connectPrinter(page, products[0]);
   await page.getByRole('button', { name: '设置', exact: true }).tap();
   await page.getByRole('button', { name: '数据库', exact: true }).tap();
-  await expect(page.locator('#androidProductBackupCard')).toContainText('核对一致', { timeout: 60_000 });
+  await expectCopy(page);
   await page.getByRole('button', { name: '商品', exact: true }).tap();
 
   await context.setOffline(true);
@@ -67,5 +68,5 @@ test('products changed and created without a network get their labels later, eac
   const wanted = [...changed, ...created];
   await expect.poll(async () => (await labelsOnPaper(page)).length, { timeout: 60_000 }).toBe(wanted.length);
   expect(inOrder(await labelsOnPaper(page))).toEqual(inOrder(wanted));
-  await expect(page.getByRole('button', { name: /待打印|待核对打印|待同步/ })).toBeHidden();
+  await expect(page.getByRole('button', { name: /待打印|待核对打印|待同步/ })).toHaveCount(0);
 });

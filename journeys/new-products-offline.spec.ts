@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test';
 import { databasePaths } from '../contract/database';
 import { editorPaths, type PosProductEditorDetails, type ProductPhoto, productParts } from '../contract/editor';
 import { testPaths } from '../server/test-controls';
+import { expectCopy } from './phone-copy';
 import { editor, field, lookUp, openInquiry, orderFault, price, readProduct, showInquiry } from './product-editor';
 import { desktop, expect, phone, signIn, test } from './shop';
 import { launchShop, type ShopProcess } from './shop-process';
@@ -72,7 +73,7 @@ test.describe('where no network reaches', () => {
     await openInquiry(page, ownShop);
     await page.getByRole('button', { name: '设置', exact: true }).tap();
     await page.getByRole('button', { name: '数据库', exact: true }).tap();
-    await expect(page.locator('#androidProductBackupCard')).toContainText('核对一致', { timeout: 60_000 });
+    await expectCopy(page);
     await page.getByRole('button', { name: '商品', exact: true }).tap();
     await context.setOffline(true);
     await page.getByRole('button', { name: '使用备份' }).tap();
@@ -88,13 +89,13 @@ test.describe('where no network reaches', () => {
 
     await context.setOffline(false);
     await page.reload();
-    await expect(sendAll(page)).toBeVisible();
+    await expect(sendAll(page)).toBeVisible({ timeout: 60_000 });
     await orderFault(page, ownShop, { path: `^${editorPaths.products}$`, kind: 'abort', hits: 'answer', times: 2 });
     await sendAll(page).tap();
     // They leave the list one after another.
-    for (const { barcode } of delivery) {
-      await expect(page.getByRole('listitem').filter({ hasText: barcode })).toHaveCount(0);
-    }
+    const list = page.locator('[data-new-product-row]');
+    await expect(list).not.toHaveCount(0);
+    for (const { barcode } of delivery) await expect(list.filter({ hasText: barcode })).toHaveCount(0);
     await expect(page.locator('#localNewProductsStatus')).toContainText('5 件已建到电脑');
     for (const product of delivery) await expectWhole(page, ownShop, product);
     await page.getByRole('button', { name: '关闭', exact: true }).tap();
@@ -110,10 +111,11 @@ test.describe('where no network reaches', () => {
     await context.setOffline(false);
     const token = (await context.cookies()).find(({ name }) => name.includes('csrf'))?.value ?? '';
     const taken = { name: 'GALLETITAS', short_name: 'GALLETITAS', specification: 500, unit_code: 'g' };
-    await page.request.post(ownShop.url + editorPaths.products, {
+    const reply = await page.request.post(ownShop.url + editorPaths.products, {
       headers: { 'X-CSRF-Token': decodeURIComponent(token) },
       data: { ...taken, barcode: first.barcode, retail_price: 2100, category_code: '01', request_id: 'other-till' },
     });
+    expect(reply.ok(), await reply.text()).toBe(true);
 
     await sendAll(page).tap();
     await page.getByRole('listitem').getByRole('button', { name: '核对' }).tap();
@@ -136,7 +138,8 @@ test('the store’s own computer goes on creating products while its database is
   const ownComputer = { ...shop, url: resources[0].lan_url };
   await openInquiry(page, ownComputer);
   // Categories and units are read as soon as the page has time for it.
-  await expect.poll(() => page.evaluate(() => Object.keys(localStorage).join())).toContain('create-metadata');
+  const keys = () => page.evaluate(() => Object.keys(localStorage).join());
+  await expect.poll(keys, { timeout: 60_000 }).toContain('create-metadata');
 
   await turnDatabase(false);
   const openBackup = async (): Promise<void> => {

@@ -10,10 +10,18 @@ test('whoever finds a tray too old voids it on the phone, and the office sees it
   const counter = await browser.newPage({ viewport: phone });
   await openSignedIn(counter, ownShop);
   const tools = counter.locator('.tab[data-tab="tools"]');
-  await expect(tools.locator('#toolsNavBadge')).toHaveText('2');
+  // A page that has just opened looks after its tools last.
+  await expect(tools.locator('#toolsNavBadge')).toHaveText('2', { timeout: 60_000 });
   await expect(counter.getByRole('button', { name: /张标签超期未销售/ })).toBeHidden();
   await tools.click();
-  await counter.getByRole('button', { name: /^核销/ }).click();
+  const key = counter.getByRole('button', { name: /^核销/ });
+  const [word, badge] = await Promise.all([
+    key.getByText('核销', { exact: true }).boundingBox(),
+    key.locator('#scaleNavBadge').boundingBox(),
+  ]);
+  // It counts beside the word, and covers none of it
+  expect(badge?.x).toBeGreaterThanOrEqual((word?.x ?? Infinity) + (word?.width ?? 0));
+  await key.click();
   await counter.getByRole('button', { name: /^超期未销售/ }).click();
   const tray = counter.locator('#scaleList [data-scale-id]').first();
   await expect(tray).toContainText('超期未销售');

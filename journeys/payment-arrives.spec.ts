@@ -52,7 +52,8 @@ test.describe('on the computer a payment', () => {
     await listenTo(second);
     const listening = second.waitForRequest(/payment-notices\/records/);
     await second.goto(`${ownShop.url}/app`);
-    await (await listening).response();
+    await listening;
+    await expect(second.locator('#mpBanner')).toContainText('最近同步');
 
     await somebodyPays(page, ownShop, 1_234_500);
     for (const window of [page, second]) await expect(window.locator('#notice')).toContainText('12.345,00');

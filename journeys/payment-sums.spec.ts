@@ -29,6 +29,7 @@ for (const [place, size, host] of [
       const today = await page.locator('.mp-direction-income .mp-direction-value').innerText();
       await page.getByRole('button', { name: '最近30天' }).click();
       await expect(page.locator('.mp-direction-income .mp-direction-value')).not.toHaveText(today);
+      await expect(page.locator('#mpBanner')).toContainText('最近同步');
       for (const direction of ['收入', '支出'] as const) {
         const { card, channels } = await breakdown(page, direction);
         expect(card).toBeGreaterThan(0);

@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { expectCopy } from './phone-copy';
 import { expect, openSignedIn, phone, test } from './shop';
 
 test.use({ viewport: phone, hasTouch: true });
@@ -19,7 +20,7 @@ test('in the cold store the phone lists its copy, and back in the shop the list 
   await openSignedIn(page, phoneShop);
   await page.getByRole('button', { name: '设置', exact: true }).tap();
   await page.getByRole('button', { name: '数据库', exact: true }).tap();
-  await expect(page.locator('#androidProductBackupCard')).toContainText('核对一致', { timeout: 60_000 });
+  await expectCopy(page);
   await page.getByRole('button', { name: '商品', exact: true }).tap();
   await expect(products.first()).toBeVisible();
 
@@ -38,5 +39,5 @@ test('in the cold store the phone lists its copy, and back in the shop the list 
   await reply;
   await expect(bar).toBeHidden();
   await expect(card).toBeInViewport();
-  expect((await card.boundingBox())?.y).toBeCloseTo(before?.y ?? Number.NaN, -1);
+  await expect.poll(async () => (await card.boundingBox())?.y).toBeCloseTo(before?.y ?? Number.NaN, -1);
 });

@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { expectCopy } from './phone-copy';
 import {
   changePrice,
   editor,
@@ -21,17 +22,23 @@ test('a product opens from the phone at once, and what another till changes mean
   ownShop,
 }) => {
   await openSignedIn(page, ownShop);
-  await expect(page.locator('#androidProductBackupStatus')).toContainText('种商品', { timeout: 60_000 });
+  await expectCopy(page);
   const [first, second] = await someProducts(page, ownShop, 2);
   if (!first || !second) throw new Error('The shop has too few products.');
   const newPrice = Math.ceil(Number(second.cost_price) / 1000) * 1000 + 6540;
-  const slowly = { path: 'editor-context$', kind: 'delay', ms: 2000, times: 1 } as const;
+  // The shop's answer comes once the other till has changed the product.
+  const hold = (): Promise<void> =>
+    orderFault(page, ownShop, { path: 'editor-context$', kind: 'delay', ms: 120_000, times: 1 });
+  const changeMeanwhile = async (barcode: string, pesos: number): Promise<void> => {
+    await changePrice(page, ownShop, barcode, pesos);
+    await page.request.delete(`${ownShop.url}/__test/faults`);
+  };
 
-  await orderFault(page, ownShop, slowly);
+  await hold();
   await lookUp(page, first.barcode);
   await expect(field(page, 'cost_price')).toBeFocused();
   await page.keyboard.type('77');
-  await changePrice(page, ownShop, first.barcode, 9870);
+  await changeMeanwhile(first.barcode, 9870);
   await expect(price(page)).toHaveValue('9.870');
   await page.keyboard.type('7');
   await save(page);
@@ -41,11 +48,11 @@ test('a product opens from the phone at once, and what another till changes mean
     .toMatchObject({ cost_price: 777, retail_price: 9870 });
 
   // Both change the same price: neither undoes the other's unasked.
-  await orderFault(page, ownShop, slowly);
+  await hold();
   await lookUp(page, second.barcode);
   await field(page, 'name').fill('OTRO NOMBRE');
   await price(page).fill(String(newPrice));
-  await changePrice(page, ownShop, second.barcode, 9880);
+  await changeMeanwhile(second.barcode, 9880);
   await expect(status(page)).toContainText('您改的商品名称要重新输入');
   await save(page);
   const question = page.getByRole('dialog', { name: '这件商品刚在别处改过' });

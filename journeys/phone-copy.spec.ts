@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import { backupPaths } from '../contract/backup';
 import { type CheckoutCatalog, checkoutPaths } from '../contract/checkout';
+import { expectCopy } from './phone-copy';
 import { expect, openSignedIn, phone, test } from './shop';
 import { due, lines, money, openTill, scan } from './till';
 
@@ -19,13 +20,12 @@ test('the phone fetches its copy of the products, and half of one never counts',
     if (isCut && cursors.length > 3) await route.abort('connectionreset');
     else await route.continue();
   });
-  const card = page.locator('#androidProductBackupCard');
   const bar = page.locator('#androidOfflineDraftShortcut');
   const question = page.locator('.lumatra-backup-choice');
 
   await openSignedIn(page, phoneShop);
   await openDatabasePage(page);
-  await expect(card).toContainText('这次没有备份完');
+  await expectCopy(page, '这次没有备份完');
   const stoppedAt = cursors.at(-1);
   await page.context().setOffline(true);
   await question.getByRole('button', { name: '关闭' }).click();
@@ -38,7 +38,7 @@ test('the phone fetches its copy of the products, and half of one never counts',
   cursors.length = 0;
   await page.reload();
   await openDatabasePage(page);
-  await expect(card).toContainText(/\d 种商品\s*核对一致/);
+  await expectCopy(page, /\d 种商品\s*核对一致/);
   expect(cursors[0]).toBe(stoppedAt);
 
   await page.context().setOffline(true);
@@ -57,7 +57,7 @@ test.describe('at the till', () => {
   }) => {
     await openSignedIn(page, ownShop);
     await openDatabasePage(page);
-    await expect(page.locator('#androidProductBackupCard')).toContainText(/\d 种商品\s*核对一致/);
+    await expectCopy(page, /\d 种商品\s*核对一致/);
     const reply = await page.request.get(ownShop.url + checkoutPaths.catalog);
     const { products }: CheckoutCatalog = await reply.json();
     const offered = products.find(({ promotion_rules: [rule] }) => rule?.name === '饼干买多更省');

@@ -49,6 +49,8 @@ test('no field lies under the keyboard or the save keys while Enter walks throug
   await box.fill(product?.barcode ?? '');
   await box.press('Enter');
   await expect(field(page, 'cost_price')).toBeFocused();
+  // The stock comes after the price, once it is known.
+  await expect(page.locator('#posInventoryDelta')).toBeEnabled();
   await page.setViewportSize({ width: 360, height: 360 });
   const walked: string[] = [];
   while (await page.evaluate(() => document.activeElement?.matches('input, textarea'))) {
@@ -69,6 +71,7 @@ test('a price that is asked about stays in sight', async ({ page, ownShop }) => 
   await lookUp(page, product?.barcode ?? '');
   await expect(field(page, 'cost_price')).toBeFocused();
   await price(page).tap();
+  await expect(price(page)).toBeFocused();
   await page.keyboard.type('1');
   // A tap of Playwright's own would scroll the editor first.
   const key = await page.getByRole('button', { name: '不打印并保存' }).boundingBox();

@@ -1,3 +1,4 @@
+import { expectCopy } from './phone-copy';
 import { changePrice, editor, lookUp, openInquiry, orderFault, someProduct } from './product-editor';
 import { expect, openSignedIn, phone, test } from './shop';
 
@@ -22,10 +23,7 @@ test('the phone finds products by their words, also where no signal reaches', as
   await look('mate yerba');
   await expect(products.filter({ hasText: barcode })).toContainText('$ 7.770');
 
-  // The phone copies the products page by page, once it has done what its user waits for.
-  const backup = page.locator('#androidProductBackupStatus');
-  await expect(backup).toContainText(/没有备份完|种商品/);
-  await expect(backup).toContainText('种商品');
+  await expectCopy(page);
   await page.context().setOffline(true);
   await page.getByRole('button', { name: '使用备份' }).click();
   await look('yerba');

@@ -1,3 +1,4 @@
+import { expectCopy } from './phone-copy';
 import { expect, openSignedIn, phone, test } from './shop';
 
 test.use({ host: 'android', viewport: phone });
@@ -13,11 +14,9 @@ test('without the shop’s computer the owner reads who works there and at the t
   await page.getByRole('button', { name: '设置', exact: true }).click();
   await page.getByRole('button', { name: '数据库', exact: true }).click();
   await page.getByRole('button', { name: '立即备份' }).click();
-  const backup = page.locator('#androidProductBackupCard');
-  await expect(backup).toContainText(/已处理 |核对一致/);
-  await expect(backup).toContainText(/\d 种商品\s*核对一致/);
+  await expectCopy(page);
   await expect
-    .poll(() => page.evaluate(() => window.VarnoTeamBackup?.cached('summaries')?.items))
+    .poll(() => page.evaluate(() => window.VarnoTeamBackup?.cached('summaries')?.items), { timeout: 60_000 })
     .toMatchObject(expect.anything());
 
   await turnComputer(false);

@@ -163,6 +163,7 @@ test('a photo whose answer is lost asks to be looked at, and leaves the other ch
   await expect(page.locator('#choosePosProductImage')).toBeDisabled();
   await saveKey(page).click();
   await expect.poll(async () => (await readProduct(page, ownShop, barcode)).additional_info).toBe('frágil');
+  await expect(editor(page)).toBeHidden();
   await openProduct(page, { barcode });
   await expect(shownPhoto(page)).toBeVisible();
   await expect(page.locator('#choosePosProductImage')).toBeEnabled();
@@ -181,7 +182,7 @@ test("a new product's photo follows once the product exists, also after a cut li
   expect(await sizeOfPhoto(page, ownShop, barcode)).toBeNull();
   await saveKey(page).click();
   await expect(editor(page)).toBeHidden();
-  expect(await sizeOfPhoto(page, ownShop, barcode)).toEqual([640, 480]);
+  await expect.poll(() => sizeOfPhoto(page, ownShop, barcode)).toEqual([640, 480]);
 });
 
 test("a new product's photo is never sent twice, and one that was removed not at all", async ({ page, ownShop }) => {

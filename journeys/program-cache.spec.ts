@@ -46,19 +46,19 @@ function update(page: Page): Promise<string> {
   });
 }
 
-/** Null when the worker doesn't answer within a second. */
-function ask<T>(page: Page, message: ProgramCacheMessage, role: Role = 'active'): Promise<T> {
+/** Without a limit it waits until the worker answers; else null when that takes longer. */
+function ask<T>(page: Page, message: ProgramCacheMessage, role: Role = 'active', limitMs = 0): Promise<T> {
   return page.evaluate(
-    async ([message, role]) => {
+    async ([message, role, limitMs]) => {
       const { [role]: worker } = await navigator.serviceWorker.ready;
       const { port1, port2 } = new MessageChannel();
       return new Promise<T>((resolve) => {
         port1.onmessage = ({ data }) => resolve(data);
-        if (message.type === 'VARNO_PRUNE_PROGRAM_CACHE') setTimeout(() => resolve(null as T), 1000);
+        if (limitMs) setTimeout(() => resolve(null as T), limitMs);
         worker?.postMessage(message, [port2]);
       });
     },
-    [message, role] as const,
+    [message, role, limitMs] as const,
   );
 }
 
@@ -210,7 +210,10 @@ test('behind a dead line the page opens as it was kept', async ({ page, site }) 
 
 test('a file is served only under its own tag', async ({ page, site }) => {
   await install(page, await site.open());
+  const worker = site.files.get('/sw.js');
   await site.publish('1.32.49', { 'late.js': 'late' });
+  // The browser looks for a new worker by itself, and that one would ask for the file too.
+  if (worker) site.files.set('/sw.js', worker);
   const url = JSON.parse(String(site.files.get('/web-release.json')?.body)).assets.find(({ url }: { url: string }) =>
     url.startsWith('/late.js'),
   ).url;
@@ -279,7 +282,7 @@ test('of the earlier releases one stays, and whatever holds more than the progra
       'photos',
       'lumatra-shell-web-1.32.48',
     ]);
-  expect(await ask(page, { type: 'VARNO_PRUNE_PROGRAM_CACHE' })).toBeNull();
+  expect(await ask(page, { type: 'VARNO_PRUNE_PROGRAM_CACHE' }, 'active', 1000)).toBeNull();
 });
 
 test('in the phone app no earlier release stays', async ({ page, site }) => {

@@ -36,6 +36,9 @@ const test = base.extend<{ publisher: Publisher }>({
   },
 });
 
+// A release is built on the way, which takes minutes on a busy machine.
+test.slow();
+
 const card = (page: Page) => page.locator('#accountVersionCard');
 const status = (page: Page) => page.locator('#clientVersionCheckStatus');
 

@@ -70,7 +70,9 @@ const kinds: readonly Kind[] = [
 
 async function fill(editor: Locator, values: Record<string, string>): Promise<void> {
   for (const [name, value] of Object.entries(values)) {
-    for (const field of await editor.locator(`[name="${name}"]:visible`).all()) await field.fill(value);
+    const fields = editor.locator(`[name="${name}"]:visible`);
+    await expect(fields).not.toHaveCount(0);
+    for (const field of await fields.all()) await field.fill(value);
   }
 }
 

@@ -40,6 +40,8 @@ for (const [device, viewport] of Object.entries({ phone, desktop }))
       const [title, language] = [page.getByRole('heading', { level: 1 }), page.locator('[data-language-toggle]')];
       await expect(title).toHaveText(/^扫一下就改价/);
       await expect(page.locator('[data-i18n="navDownload"]')).toHaveText(['下载中心', '下载中心']);
+      // Where there is no package yet, the answer puts another key first.
+      await expect(page.locator('[data-release-status]')).toHaveText('Windows — · Android —');
       await expectNoBarrier(page);
       const places = () =>
         page.evaluate(() =>

@@ -2,6 +2,9 @@ import { expect, test } from '@playwright/test';
 import { faultNames, seedOfRun } from './faults';
 import { saveUnderFaults } from './faults-in-saves';
 
+// The patience that each fault may need has to fit in.
+test.setTimeout(600_000);
+
 // A save without an answer is given up after half a minute: too long for a short run.
 const faults = faultNames.filter((name) => name !== 'no answer');
 

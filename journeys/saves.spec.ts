@@ -218,6 +218,7 @@ test('signing out with something unsaved asks while it can still be saved', asyn
   await restoreKey(page).click();
   await saveKey(page).click();
   await expect.poll(async () => (await readProduct(page, ownShop, product.barcode)).retail_price).toBe(8880);
+  await expect(runningSaves(page)).toBeEmpty();
 
   // Nothing is left to be lost.
   await signOut();

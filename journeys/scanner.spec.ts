@@ -44,16 +44,16 @@ for (const host of [undefined, 'windows'] as const) {
       await page.locator('[data-tab="priceSearch"]').first().click();
       const [first, second] = await someProducts(page, ownShop, 2);
       if (!first || !second) throw new Error('The shop has too few products.');
+      const path = `**${inquiryPaths.barcodeResolution}${first.barcode}`;
       let answer = (): void => {};
-      const isAsked = new Promise<void>((resolve) => {
-        void page.route(`**${inquiryPaths.barcodeResolution}${first.barcode}`, async (route) => {
-          resolve();
-          await new Promise<void>((answered) => {
-            answer = answered;
-          });
-          await route.continue();
-        });
+      const isAnswered = new Promise<void>((resolve) => {
+        answer = resolve;
       });
+      await page.route(path, async (route) => {
+        await isAnswered;
+        await route.continue();
+      });
+      const isAsked = page.waitForRequest(path);
       await scan(page, first.barcode);
       await isAsked;
       await scan(page, second.barcode);

@@ -15,6 +15,8 @@ const lines = (page: Page) => page.locator('#salesDetailCards article');
 const back = (page: Page) => page.locator('#backToSalesDocuments');
 
 async function findMilk(page: Page): Promise<void> {
+  // A page that still looks for its way to the shop asks again once it has found it.
+  await expect(page.locator('#posSyncButton')).toContainText('已连接');
   await page.locator('[data-tab="sales"]').click();
   await page.locator('[data-sales-tab="details"]').click();
   await page.getByRole('button', { name: '最近30天' }).and(page.locator('[data-sales-details-quick]')).click();
@@ -74,6 +76,8 @@ test.describe('in the browser', () => {
     await expect(back(page)).toContainText('返回销售明细');
     await page.locator('[data-sales-tab="documents"]').click();
     await page.locator('[data-sales-range="30"][data-sales-prefix="salesDocuments"]').click();
+    // No single day has a thousand: the list is drawn anew with these figures.
+    await expect(page.locator('#salesDocumentsStats')).toContainText(/\d{4} 张/);
     await page.locator('#salesDocumentsBody [data-receipt-no]').first().click();
     await expect(back(page)).toContainText('返回销售单据');
     await back(page).click();

@@ -20,6 +20,8 @@ async function findLeche(page: Page): Promise<string> {
   await page.getByLabel('查找商品名称').press('Enter');
   const reply = await answer;
   expect(reply.status()).toBe(200);
+  // Until then the page takes no other question.
+  await expect(page.locator('#staffSearch [type="submit"]')).toBeEnabled();
   return new URL(reply.url()).origin;
 }
 
@@ -28,7 +30,8 @@ test('the butcher’s phone asks the store’s computer, and the server where it
   ownShop,
 }) => {
   await signInAsStaff(page, ownShop.url);
-  expect(await findLeche(page)).not.toBe(ownShop.url);
+  // A computer that is slow to show itself is looked for again after a while.
+  await expect.poll(() => findLeche(page), { timeout: 60_000 }).not.toBe(ownShop.url);
 
   // The owner looks something up at the same phone: the butcher’s session isn’t his.
   await signIn(page, ownShop);

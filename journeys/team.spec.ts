@@ -28,6 +28,8 @@ for (const host of [undefined, 'android', 'windows'] as const) {
 
     test('an owner takes on a butcher, and has her once although the answer was lost', async ({ page, ownShop }) => {
       await openSignedIn(page, ownShop);
+      // With another way to the shop the phone reads the team again, and that answer would be the lost one.
+      await expect(page.locator('#posSyncButton')).toContainText('已连接');
       await openTeam(page);
       await expect(cardOf(page, '陈小军')).toBeVisible();
       await addCard(page).locator('summary').first().click();

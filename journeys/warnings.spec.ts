@@ -1,3 +1,4 @@
+import { scan } from './scanner.ts';
 import { desktop, expect, openSignedIn, phone, test } from './shop.ts';
 
 const barcode = '77900135';
@@ -19,7 +20,7 @@ for (const size of [phone, desktop]) {
     const form = author.locator('#productRiskForm');
     // A scanner's Enter leads on to the name.
     await form.getByLabel('号码').click();
-    await author.keyboard.type(`${barcode}\n`);
+    await scan(author, barcode);
     await author.keyboard.type('Leche larga vida');
     await form.getByLabel('颜色').selectOption('蓝色');
     await form.getByText('漏气').click();

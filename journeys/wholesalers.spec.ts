@@ -11,7 +11,8 @@ async function openWholesalers(page: Page): Promise<void> {
   await expect(page.locator('#posSyncButton')).toContainText('已连接');
   await page.locator('[data-tab="tools"]').filter({ visible: true }).first().click();
   await page.locator('#toolsSubnav [data-tab="results"]').click();
-  await page.locator('[data-purchase-tab="crawler"]').click();
+  // The empty analysis offers the same once it has been read.
+  await page.locator('#purchaseSubnav [data-purchase-tab="crawler"]').click();
   await expect(page.getByRole('button', { name: '展开 Vital' })).toBeVisible();
 }
 
@@ -82,7 +83,7 @@ test('a page that the shop has added is read to its last page; one of its own ne
     const added = card(page, 'Mayorista Once');
     await added.getByRole('button', { name: '立即采集' }).click();
     await expect(said(page, 'Mayorista Once 采集完成，共 3 件')).toBeVisible();
-    await page.locator('[data-purchase-tab="results"]').click();
+    await page.locator('#purchaseSubnav [data-purchase-tab="results"]').click();
     await expect(page.locator('#resultRunSelect')).toContainText('Mayorista Once');
   } finally {
     await shop.stop();

@@ -1,7 +1,7 @@
 import { vi } from 'vitest';
 
 /** On a busy machine a page takes its time: only what never comes ends a wait, which else ends as soon as it can. */
-const patienceMs = 10_000;
+const patienceMs = 30_000;
 
 const { waitFor, waitUntil } = vi;
 

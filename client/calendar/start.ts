@@ -1,4 +1,6 @@
+import { $ } from '../core/dom';
 import { provide } from '../core/services';
+import { everyMidnight } from '../ui/dates/midnight';
 import { publishRecording } from './audio/recording';
 import { publishConfetti } from './celebration/confetti';
 import { today } from './days';
@@ -47,6 +49,7 @@ export function start(): void {
     if (target instanceof Element && target.closest('[data-tools-tab="calendar"]')) void activate();
   });
   document.addEventListener('visibilitychange', readWhatOthersWrote);
+  everyMidnight(showNewDay);
   publishConfetti();
   publishRecording();
   setupCalendarPage();
@@ -71,6 +74,13 @@ async function enter(): Promise<void> {
   setupCalendarPage();
   followToday();
   await refreshCalendar({ showReminder: true });
+}
+
+/** Where it hangs open in the office: whoever comes in the next morning looks, and presses nothing. */
+function showNewDay(): void {
+  if (!$('#calendar')?.checkVisibility()) return;
+  followToday();
+  void refreshCalendar();
 }
 
 let lastDay = today();

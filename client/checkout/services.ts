@@ -175,6 +175,8 @@ export interface CheckoutState {
   mobileRegister?: MobileRegister | null;
   cashierEntry?: CashierEntry;
   settingsRefreshTask?: { promise?: Promise<void> } | null;
+  /** While the categories' keys are on their way to a till that was just opened. Never fails. */
+  categoryKeysTask?: Promise<unknown> | null;
   missingBarcodeAlertTask?: { promise?: Promise<void>; isShown?: boolean; isCurrent?: CurrencyTest } | null;
   selectedReceiptIndex?: number;
   /** Raised by every change of account, database or device: running steps end. */

@@ -125,7 +125,7 @@ describe('labels that can’t come out', () => {
 test('a page that was closed in the middle leaves a job that nobody is sure of', async () => {
   beltHas({ isSilent: true });
   print().catch(() => {});
-  await expect.poll(() => countFor('job-1'), { timeout: 5000 }).toBe(2);
+  await expect.poll(() => countFor('job-1')).toBe(2);
   openPage();
   beltHas({});
   await expect.poll(() => store.heard).toEqual(['take', 'DELIVERY_UNCERTAIN']);
@@ -195,7 +195,7 @@ describe('the line to the printer', () => {
   test('a search finds what is switched on, and keeps what the phone knows from before', async () => {
     beltHas({ isOff: true });
     expect(await call('scan', { mode: 'ble' })).toMatchObject({ phase: 'scanning', devices: [] });
-    await expect.poll(status, { timeout: 5000 }).toMatchObject({
+    await expect.poll(status).toMatchObject({
       devices: [
         { id: 'belt', bonded: true, discovered: false },
         { id: 'hm', bonded: false, discovered: true },

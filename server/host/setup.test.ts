@@ -29,7 +29,7 @@ const token = async (): Promise<Record<string, string>> => ({
 
 async function settled({ id }: SetupJob): Promise<SetupJob> {
   return expect
-    .poll(async () => (await owner.get<SetupJob>(`${setup}jobs/${id}`)).body, { interval: 5, timeout: 15_000 })
+    .poll(async () => (await owner.get<SetupJob>(`${setup}jobs/${id}`)).body, { interval: 5 })
     .not.toMatchObject({ state: 'running' })
     .then(async () => (await owner.get<SetupJob>(`${setup}jobs/${id}`)).body);
 }

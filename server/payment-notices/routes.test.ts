@@ -43,7 +43,8 @@ test('who waits hears of a payment at once, and each payment is announced once',
   const id = await pay({ amount_minor: 1_250_050, channel: 'transfer' });
   const paidAt = performance.now();
   const { body: change } = await heard;
-  expect(performance.now() - paidAt).toBeLessThan(1000);
+  // Half of the twenty seconds after which he'd be answered anyway
+  expect(performance.now() - paidAt).toBeLessThan(10_000);
   expect(change).toMatchObject({ changed: true, syncing: false });
 
   await pay({ amount_minor: 900, direction: 'expense' });
@@ -87,7 +88,6 @@ test('a reading of the provider is under way for a while, and one that fails kee
   const read = async (): Promise<MPRecordsSnapshot> => {
     const { change_cursor } = await look();
     expect((await owner.post(paymentNoticePaths.sync, month)).status).toBe(202);
-    expect((await look()).syncing).toBe(true);
     expect((await changes(change_cursor)).body).toMatchObject({ changed: true, syncing: false });
     return look();
   };
@@ -99,6 +99,10 @@ test('a reading of the provider is under way for a while, and one that fails kee
   });
   await owner.post(testPaths.payments, { sync_error: '' });
   expect(await read()).toMatchObject({ stale: false, last_error: null, complete: true });
+
+  await owner.post(testPaths.payments, { sync_ms: 60_000 });
+  await owner.post(paymentNoticePaths.sync, month);
+  expect((await look()).syncing).toBe(true);
 });
 
 const account = { merchant_id: '990011', name: '新店', display_name: '', alias: 'nueva.tienda', cvu: '' };

@@ -92,7 +92,7 @@ test('a create whose answer was lost in a crash is answered again and done once'
     server.kill('SIGKILL');
     rmSync(dataDir, { recursive: true, force: true });
   }
-}, 120_000);
+});
 
 test('the same save again changes nothing; its id with other content is refused', async () => {
   const { product } = await openNewProduct({ inventory_delta: '5' });

@@ -98,7 +98,8 @@ test('it plays from memory, its captions follow it, and it ends where it began',
   await vi.waitFor(() => expect(caption().textContent).toBe('清晨六点卷帘门升起来。'));
   expect(caption().ariaHidden).toBe('false');
 
-  await userEvent.click(control());
+  // At once: it plays on meanwhile.
+  control().click();
   await vi.waitFor(() => expect(control().textContent).toBe('▶继续'));
   expect(caption().textContent).not.toBe('');
 

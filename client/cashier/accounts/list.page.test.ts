@@ -85,3 +85,24 @@ test('the cash that is typed before the shop has told it stays, also when that a
   await nextFrame();
   expect([field.value, gist()]).toEqual(['25000', expect.stringContaining('25.000')]);
 });
+
+test('the kind of till that is chosen while its ways to pay are read stays, whatever way they come', async () => {
+  await loadCashiers();
+  const ofBoth = <Value>(value: Value) => ({ android: value, windows: value });
+  const policy = { platform_orders: ofBoth(['pesos']), platform_enabled: ofBoth(['pesos']), can_edit: true };
+  const answers: ((reply: unknown) => void)[] = [];
+  provide({ api: (() => new Promise((resolve) => answers.push(resolve))) as never });
+  window.VarnoPaymentOrder = {
+    platform: () => 'windows',
+    editor: ({ platform }: { platform: string }) => ({ element: new Text(platform), destroy: () => {} }),
+  } as never;
+  element<HTMLDetailsElement>('#legacyPaymentSettings').open = true;
+  await vi.waitFor(() => expect(answers.length).toBe(1));
+  element('[data-payment-platform="android"]').click();
+  way = 'remote';
+  answers[0]?.(policy);
+  await vi.waitFor(() => expect(answers.length).toBe(2));
+  answers[1]?.(policy);
+  await vi.waitFor(() => expect(element('#paymentChoice').textContent).toBe('android'));
+  delete window.VarnoPaymentOrder;
+});

@@ -1,7 +1,7 @@
 import { cashierPaths, type PaymentPolicyChange } from '../../../contract/cashier';
 import type { PaymentPolicy, RegisterPlatform } from '../../../contract/checkout';
 import type { PaymentMethodSetting, PaymentOrderEditor } from '../../checkout/services';
-import { holdCurrent } from '../../core/current';
+import { holdCurrent, readFor } from '../../core/current';
 import { $, setOptionalTextContent } from '../../core/dom';
 import { areaReady } from '../../core/later-areas';
 import { errorMessage } from '../../core/requests/error';
@@ -27,7 +27,6 @@ const tell = (text: string): void => setOptionalTextContent('paymentChoiceStatus
 async function load(): Promise<void> {
   loads += 1;
   const isNewest = holdCurrent(() => loads);
-  const isSameScope = holdCurrent(services.teamPanelScope);
   policy = null;
   show();
   tell('正在读取付款方式…');
@@ -37,18 +36,20 @@ async function load(): Promise<void> {
   if (!isNewest()) return;
   // Unless another kind of till has been chosen meanwhile.
   if (platform === before) platform = window.VarnoPaymentOrder?.platform() ?? platform;
-  if (showCopy('')) show();
   const readPolicy = (signal?: AbortSignal) => read<PaymentPolicy>(cashierPaths.paymentPolicy, signal);
-  const reply = await (copies?.settingRequest('payment', readPolicy) ?? readPolicy()).then(
-    (latest) => ({ latest }),
-    (error: unknown) => ({ error }),
-  );
-  if (!isNewest()) return;
-  if (!isSameScope()) return load();
-  if ('latest' in reply) {
-    policy = reply.latest;
+  const ask = () => {
+    showCopy('');
+    show();
+    return copies?.settingRequest('payment', readPolicy) ?? readPolicy();
+  };
+  try {
+    const latest = await readFor(services.teamPanelScope, ask, isNewest);
+    if (!latest) return;
+    policy = latest;
     tell(missing);
-  } else if (!showCopy('连不上门店。')) tell(errorMessage(reply.error));
+  } catch (error) {
+    if (!showCopy('连不上门店。')) tell(errorMessage(error));
+  }
   show();
 }
 

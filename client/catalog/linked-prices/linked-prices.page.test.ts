@@ -154,6 +154,19 @@ test('hands the ticked products to the batch workspace and closes the editor; fi
   expect([openForProducts.mock.calls[0]?.[1].length, editor().open]).toEqual([50, false]);
 });
 
+test('another way to the shop takes nothing from whoever looks at the products that share a code', async () => {
+  shop = '7|lan||1';
+  openProduct({ similar_code: 'K7' });
+  await vi.waitFor(() => expect(input().disabled).toBe(false));
+  press('#viewSimilarProducts');
+  shop = '7|remote||1';
+  await vi.waitFor(() => expect(document.querySelectorAll('[data-similar-select]')).toHaveLength(3));
+  shop = '7|lan||1';
+  press('[data-similar-all]');
+  press('#editSimilarProducts');
+  await vi.waitFor(() => expect(openForProducts).toHaveBeenCalled());
+});
+
 const link = (more: Partial<SavedSimilarCodeLink> = {}): SavedSimilarCodeLink => ({
   ...{ code: 'K7', scope: codes().usageScope(), barcode: '1', values: { retail_price: 120, cost_price: 80 } },
   ...more,

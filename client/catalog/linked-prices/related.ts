@@ -6,7 +6,8 @@ import { $ } from '../../core/dom';
 import { areaReady } from '../../core/later-areas';
 import { barcodeOf, editorForm, isEditorOpen, modeOf } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
-import { codeInput, usageScope } from './field';
+import { holdPlace } from '../../core/sessions/product-place';
+import { codeInput } from './field';
 import { closeCodeList } from './options';
 import { shownProduct } from './product';
 import { cannotChange, LinkedProductList, openBatchWith, readSimilarProducts } from './product-list';
@@ -23,15 +24,17 @@ let isBusy = false;
 /** The code whose products are listed, for the product that was open. */
 let isListed: () => boolean = () => false;
 
-/** The same product is open, and nothing else has been asked since. */
-const holdProduct = (): (() => boolean) =>
-  holdCurrent(
-    usageScope,
+/** The same product of the same shop is open, and nothing else has been asked since. */
+function holdProduct(): () => boolean {
+  const isSamePlace = holdPlace();
+  const isSame = holdCurrent(
     () => modeOf(editorForm()),
     () => barcodeOf(editorForm()),
     () => shownProduct.generation,
     isEditorOpen,
   );
+  return () => isSame() && isSamePlace();
+}
 
 export function closeRelatedProducts(): void {
   relatedDialog()?.close();

@@ -4,11 +4,13 @@ import {
   type CategoryShortcutReply,
   catalogPaths,
 } from '../../../contract/catalog';
+import { readFor } from '../../core/current';
 import { $, html, rawHtml, setHtml } from '../../core/dom';
 import { areaReady } from '../../core/later-areas';
 import { withMarkup } from '../../core/later-markup';
 import { errorMessage, errorStatus } from '../../core/requests/error';
 import { services } from '../../core/services';
+import { presentPlace } from '../../core/sessions/product-place';
 import { randomUuid } from '../../core/values/random-uuid';
 import { icon } from '../../ui/look/icons';
 import { dropPendingSave, keepPendingSave, type PendingShortcutSave, readPendingSave } from './pending-save';
@@ -30,12 +32,11 @@ const page = (): HTMLElement | null => $('#legacyCashiers');
 const card = (): HTMLDetailsElement | null => $<HTMLDetailsElement>('#categoryShortcutSettings');
 const list = (): HTMLElement | null => $('#tillKeyRows');
 const isShown = (): boolean => page()?.checkVisibility() === true;
-const scopeNow = (): string => services.teamPanelScope();
 
 /** What began now is dropped once the page shows something else. */
 function holdScreen(): () => boolean {
   const [scope, begun] = [loadedScope, generation];
-  return () => isShown() && scopeNow() === scope && loadedScope === scope && generation === begun;
+  return () => isShown() && presentPlace() === scope && loadedScope === scope && generation === begun;
 }
 
 function tell(text: string): void {
@@ -49,7 +50,7 @@ function showRows(entries: readonly Pick<CategoryShortcut, 'key' | 'category_id'
 }
 
 function refreshControls(): void {
-  const isCurrent = isShown() && scopeNow() === loadedScope;
+  const isCurrent = isShown() && presentPlace() === loadedScope;
   const isLocked = isSaving || !settings?.can_edit || !isCurrent;
   for (const control of card()?.querySelectorAll<HTMLButtonElement | HTMLInputElement>('button, input, select') ?? []) {
     if (control.id === 'refreshTillKeys') control.disabled = isSaving || !isShown();
@@ -61,7 +62,7 @@ function refreshControls(): void {
 
 async function load(): Promise<void> {
   if (!isShown() || !card()?.open || isSaving) return;
-  loadedScope = scopeNow();
+  loadedScope = presentPlace();
   generation += 1;
   pending = readPendingSave(loadedScope) ?? (pending?.scope === loadedScope ? pending : null);
   settings = null;
@@ -76,16 +77,18 @@ async function load(): Promise<void> {
       // Without copies the shop alone is asked.
     });
     if (!isCurrent()) return;
-    const copies = window.VarnoTeamBackup;
-    showCopy('正在读取最新的快捷键。');
-    const reply = await (copies?.settingRequest('shortcuts', readSettings) ?? readSettings());
-    if (isCurrent()) show(reply);
+    const ask = () => {
+      showCopy('正在读取最新的快捷键。');
+      return window.VarnoTeamBackup?.settingRequest('shortcuts', readSettings) ?? readSettings();
+    };
+    const reply = await readFor(services.teamPanelScope, ask, isCurrent);
+    if (reply) show(reply);
   } catch (error) {
-    if (isCurrent()) showFailure(error);
+    showFailure(error);
   }
   if (isCurrent()) refreshControls();
   // What the page learns while it connects changes the scope: the answer was dropped, and nobody else asks again.
-  else if (generation === begun && scopeNow() !== loadedScope) await load();
+  else if (generation === begun && presentPlace() !== loadedScope) await load();
 }
 
 /** What the phone remembers, only to be read; false when that is nothing. */
@@ -127,7 +130,7 @@ function collectSave({ version }: CategoryShortcutConfig, rows: Element): Pendin
 async function save(): Promise<void> {
   const rows = list();
   if (isSaving || !settings || !rows) return;
-  if (!isShown() || scopeNow() !== loadedScope) return load();
+  if (!isShown() || presentPlace() !== loadedScope) return load();
   const isCurrent = holdScreen();
   try {
     pending ??= collectSave(settings, rows);
@@ -153,7 +156,7 @@ async function save(): Promise<void> {
   } finally {
     isSaving = false;
     refreshControls();
-    if (scopeNow() !== loadedScope) void load();
+    if (presentPlace() !== loadedScope) void load();
   }
 }
 
@@ -200,7 +203,7 @@ function fail(error: unknown, { scope }: PendingShortcutSave): void {
 
 /** The page was left or now belongs to others: what is on its way is dropped. */
 function followScreen(): void {
-  const isGone = !isShown() || (loadedScope !== '' && scopeNow() !== loadedScope);
+  const isGone = !isShown() || (loadedScope !== '' && presentPlace() !== loadedScope);
   if (isGone) {
     generation += 1;
     settings = null;

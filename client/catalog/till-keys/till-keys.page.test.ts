@@ -1,5 +1,6 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { provide } from '../../core/services';
+import { productScopeKey } from '../../core/sessions/product-place';
 import { element } from '../../ui/page-under-test';
 import { start } from './start';
 
@@ -18,6 +19,7 @@ const saved = {
 };
 const api = vi.fn();
 let scope = 'ana';
+let way = 'remote';
 
 const status = (): string => element('#tillKeyStatus').textContent ?? '';
 const rows = (): string[] =>
@@ -30,7 +32,11 @@ const sent = (): { operation_id: string; entries: object[] }[] =>
 
 beforeAll(() => {
   document.body.innerHTML = '<section id="legacyCashiers"><div id="cashierTillKeys"></div></section>';
-  provide({ api, teamPanelScope: () => scope });
+  provide({
+    api,
+    teamPanelScope: () => scope + way,
+    posProductMetadataCacheKey: () => productScopeKey(scope, way, '', '1'),
+  });
   start();
   element<HTMLDetailsElement>('#categoryShortcutSettings').open = true;
 });
@@ -113,4 +119,15 @@ test('keys that are read while the page still learns whose they are, are read ag
   });
   button('refreshTillKeys').click();
   await vi.waitFor(() => expect([rows(), button('saveTillKeys').disabled]).toEqual([['A 4'], false]));
+});
+
+test('what was typed is saved, also once the page has found another way to the shop', () => {
+  addKey('B', '5');
+  way = 'lan';
+  button('saveTillKeys').click();
+  const entries = [
+    { key: 'A', category_id: 4 },
+    { key: 'B', category_id: 5 },
+  ];
+  expect(sent()).toEqual([expect.objectContaining({ entries })]);
 });

@@ -73,6 +73,7 @@ beforeEach(async () => {
 });
 
 afterEach(() => {
+  vi.useRealTimers();
   element('#closeCashierEntry').click();
   Object.assign(scopeNow, { account_key: 'ana' });
   vi.resetAllMocks();
@@ -110,13 +111,15 @@ test('cash that was counted before the shop has told its own stays', async () =>
 });
 
 test('the till opens once it knows how customers pay: the line may break right then', async () => {
+  // It waits three seconds for the shop, however long the rest takes.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   let answer = (_: unknown): void => {};
   provide({ api: () => new Promise((resolve) => (answer = resolve as typeof answer)) });
   const opened = vi.fn();
   const entry = open().then(opened);
-  await isReady();
+  await expect.poll(() => submit().disabled).toBe(false);
   send('1234');
-  await vi.waitFor(() => expect(enter).toHaveBeenCalled());
+  await expect.poll(() => enter.mock.calls.length).toBe(1);
   await nextFrame();
   expect(opened).not.toHaveBeenCalled();
   answer(policyTaking(['pesos']));

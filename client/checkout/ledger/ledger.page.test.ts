@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ServerReceipt } from '../../../contract/checkout';
 import { provide } from '../../core/services';
 import type { CheckoutReceipt } from '../services';
@@ -15,6 +15,7 @@ let server: SalesServer;
 beforeEach(async () => {
   server = await openSellingTill();
 });
+afterEach(() => vi.useRealTimers());
 
 const kept = (number: number): Promise<CheckoutReceipt | undefined> => readStoredRecord('receipts', `sale-${number}`);
 const rows = (): string[] =>
@@ -45,11 +46,12 @@ test.each<[string, Error, string[]]>([
     ['send sale-1', 'post sale-1', 'send sale-2', 'send sale-3', 'post sale-3'],
   ],
 ])('sales are sent from the oldest on. One fails because %s', async (_, failure, asked) => {
+  vi.useFakeTimers({ toFake: ['Date'] });
   for (const number of [3, 1, 2]) await saveLocalTransaction(soldReceipt(number));
   server.fail = (request) => (request === 'send sale-2' ? failure : undefined);
   await syncPendingReceipts();
   expect(server.asked).toEqual(asked);
-  // It waits a little, and holds nobody up.
+  // It waits two seconds, and holds nobody up.
   await syncPendingReceipts();
   expect(server.asked.filter((request) => request === 'send sale-2')).toHaveLength(1);
   expect(server.sales.get('sale-3')).toBe('posted');

@@ -1,10 +1,12 @@
 import { $ } from '../../core/dom';
+import { withinAnswerLimit } from '../../core/requests/answer-limit';
 import { services } from '../../core/services';
 import { openDialogs } from '../../ui/dialogs/open-dialogs';
 import { addCartLine } from '../cart/adding';
 import { selectNeighbour } from '../cart/drawing';
 import { setMessage } from '../session/message';
 import { scopeIdentityKey } from '../session/scope';
+import { checkout } from '../state';
 import { lookupBarcode } from './barcode';
 import { isOutageBarcode } from './codes';
 import { searchProductsByText } from './search';
@@ -16,7 +18,7 @@ const isShowing = (): boolean => $('#outageCheckoutDialog[open]') !== null;
 
 async function submitCheckoutEntry(text: string): Promise<void> {
   const entry = text.trim();
-  if (takeCategoryKey(entry)) return;
+  if (takeCategoryKey(entry) || (await takeLateCategoryKey(entry))) return;
   if (isOutageBarcode(entry)) await lookupBarcode(entry);
   else await searchProductsByText(entry);
   // What wasn't found gives way to the next code.
@@ -31,11 +33,26 @@ function takeCategoryKey(entry: string): boolean {
     if (!item) return false;
     const { quantity, ...record } = item;
     const field = entryField();
-    if (addCartLine(record, quantity) && field) field.value = '';
+    // Who has waited may be typing the next one.
+    if (addCartLine(record, quantity) && field?.value.trim() === entry) field.value = '';
   } catch (error) {
     setMessage(error instanceof Error ? error.message : String(error), 'error');
   }
   return true;
+}
+
+const amountAndSign = /^[\d+.,]+\D$/;
+const longestWaitMs = 3000;
+
+/** The cashier is quicker than the keys of a till that was just opened. */
+async function takeLateCategoryKey(entry: string): Promise<boolean> {
+  const { categoryKeysTask: task } = checkout;
+  if (!task || !amountAndSign.test(entry)) return false;
+  setMessage('正在读取分类快捷键，请稍候…');
+  const field = entryField();
+  if (field) field.value = '';
+  await withinAnswerLimit(() => task, longestWaitMs).catch(() => {});
+  return takeCategoryKey(entry);
 }
 
 const prepareTones = (): unknown => window.OutageCheckout?.scanFeedback?.prepare();

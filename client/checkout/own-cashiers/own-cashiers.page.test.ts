@@ -13,7 +13,10 @@ let shop: TestShopkeeper;
 let scope: ScopedIdentity;
 let till: OfflineCashiers;
 beforeAll(async () => {
+  // No look at the grant comes in between, once a busy machine has taken a minute.
+  vi.useFakeTimers({ toFake: ['setInterval'] });
   startOwnCashiers();
+  vi.useRealTimers();
   if (window.VarnoCashierOffline) till = window.VarnoCashierOffline;
   shop = await testShopkeeper();
   scope = shop.scope;

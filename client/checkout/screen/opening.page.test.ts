@@ -1,5 +1,8 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { catalogPaths } from '../../../contract/catalog';
+import { startWithPage } from '../../core/later-areas';
+import { provide } from '../../core/services';
 import { element, nextFrame } from '../../ui/page-under-test';
 import { buildReceiptUpload } from '../selling/upload-body';
 import type { CashierEntry } from '../services';
@@ -54,6 +57,25 @@ test('who signs in after another has closed his shift sells in her own from the 
   await till()?.open();
   expect(buildReceiptUpload(100, 0).shift_id).toBe(signedIn.shift.id);
   expect(checkout.shiftContext).toBeNull();
+});
+
+test('a new authorization that ends the reading of the categories’ keys doesn’t leave the till without them', async () => {
+  const api = vi.fn(async (path: string) => {
+    if (path !== catalogPaths.shortcuts) throw new Error('没有网络');
+    if (scopeNow.lease_id === 'lease-1') scopeNow.lease_id = 'lease-2';
+    return 'keys';
+  });
+  provide({ api: api as never });
+  startWithPage('till-keys', () => {});
+  const read = vi.fn();
+  window.VarnoCategoryShortcuts = {
+    parse: () => null,
+    parseCheckout: () => null,
+    refreshCheckout: async (ask) => read(await ask(catalogPaths.shortcuts)),
+  };
+  await till()?.open();
+  await vi.waitFor(() => expect(read).toHaveBeenCalledWith('keys'));
+  delete window.VarnoCategoryShortcuts;
 });
 
 test('the first code may be under way when the closing of the sign-in is told', async () => {

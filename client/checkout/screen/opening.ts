@@ -5,9 +5,10 @@ import { followOrder } from '../cart/present-order';
 import { productsAtHand } from '../catalogue/at-hand';
 import { syncLeftovers } from '../ledger/sync';
 import { renewGrant } from '../own-cashiers/renewal';
+import type { CheckoutApi } from '../services';
 import { flushPendingCashierRecords } from '../session/cashier-records';
 import { focusCheckoutEntry, restoreEntryKeyboard, suppressEntryKeyboard } from '../session/entry-field';
-import { checkoutApi } from '../session/request';
+import { checkoutApi, despiteRenewal } from '../session/request';
 import { currentCheckoutScope, hasAuthorizedDatabaseScope, scopeIdentityKey } from '../session/scope';
 import { enterShift } from '../shifts/changing';
 import { checkout } from '../state';
@@ -42,19 +43,26 @@ export async function open(): Promise<boolean> {
     show(dialog);
   }
   // Nobody waits for the products first: what is typed as a price and a key needs none.
-  void readCategoryKeys();
+  readCategoryKeys();
   await activate();
   void flushPendingCashierRecords();
   renewGrant();
   return true;
 }
 
+/** Nobody else reads the keys again while the till stays open. */
+const despiteNewAuthorization: CheckoutApi = (path, options) => despiteRenewal(() => checkoutApi(path, options));
+
 /** The till sells without them too. */
-const readCategoryKeys = (): Promise<unknown> =>
-  areaReady('till-keys').then(
-    () => window.VarnoCategoryShortcuts?.refreshCheckout(checkoutApi, () => scopeIdentityKey()),
-    () => {},
-  );
+function readCategoryKeys(): void {
+  const task = areaReady('till-keys')
+    .then(() => window.VarnoCategoryShortcuts?.refreshCheckout(despiteNewAuthorization, () => scopeIdentityKey()))
+    .catch(() => {})
+    .finally(() => {
+      if (checkout.categoryKeysTask === task) checkout.categoryKeysTask = null;
+    });
+  checkout.categoryKeysTask = task;
+}
 
 async function signIn(dialog: HTMLDialogElement): Promise<'signed in' | 'open already' | 'nobody'> {
   const cashiers = window.VarnoCashierEntry;

@@ -51,3 +51,19 @@ test('what arrives after they were closed changes nothing', async () => {
   await refresh;
   expect([checkout.shiftContext, checkout.settingsRefreshTask, dialog().open]).toEqual([null, null, false]);
 });
+
+test('nobody confirms the cash in the drawer before the latest sales are in the sum', async () => {
+  const path = `${checkoutPaths.shiftStatus}shop-1`;
+  let answer = (_: object): void => {};
+  const held = new Promise((resolve) => {
+    answer = resolve;
+  });
+  api.mockImplementation(async (asked) => (asked === path ? held : answers[asked]));
+  const confirm = element<HTMLButtonElement>('#outageShiftCloseForm button');
+  const refresh = openOutageSettings();
+  await vi.waitFor(() => expect(api.mock.calls.map(([asked]) => asked)).toContain(path));
+  expect(confirm.disabled).toBe(true);
+  answer(status);
+  await refresh;
+  expect(confirm.disabled).toBe(false);
+});

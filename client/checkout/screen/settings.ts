@@ -2,6 +2,7 @@ import { isAbortError } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
 import type { CurrencyTest } from '../../core/services';
+import { setWorking } from '../../ui/working-button';
 import { renderCatalogStatus } from '../catalogue/status';
 import { renderShiftReceipts } from '../ledger/receipt-list';
 import { reconcileServerReceipts } from '../ledger/reconciling';
@@ -49,10 +50,23 @@ async function refresh(dialog: HTMLDialogElement, isCurrent: () => boolean): Pro
   await Promise.resolve();
   if (!isCurrent()) return;
   try {
-    await Promise.all([reconcileServerReceipts(isCurrent), loadMobileRegister(isCurrent), loadShiftContext(isCurrent)]);
+    await Promise.all([reconcileServerReceipts(isCurrent), loadMobileRegister(isCurrent), readShift(isCurrent)]);
     if (isCurrent()) await renderShiftReceipts(isCurrent);
   } catch (error) {
     if (!isAbortError(error) && isCurrent()) tellFailure(dialog);
+  }
+}
+
+/** Until then the cash that is proposed may lack the latest sales, and would be stored as counted. */
+async function readShift(isCurrent: CurrencyTest): Promise<void> {
+  const key = $<HTMLButtonElement>('#outageShiftCloseForm button');
+  // The shift is being closed.
+  const isHeld = key?.disabled === true;
+  if (!isHeld) setWorking(key, true);
+  try {
+    await loadShiftContext(isCurrent);
+  } finally {
+    if (!isHeld) setWorking(key, false);
   }
 }
 

@@ -1,6 +1,6 @@
 import { showFailure } from '../requests/show-failure';
 import { services } from '../services';
-import { state } from '../state';
+import { keepPlace } from './tabs';
 
 /**
  * The page's clicks that lead to an area or a product. What an area draws anew all the time is found here by its mark,
@@ -17,14 +17,8 @@ function dispatchMainPageClick(event: MouseEvent): void {
   const tab = event.target.closest('[data-tab]:not([data-tools-tab])')?.getAttribute('data-tab');
   if (tab) {
     event.preventDefault();
-    keepPlace();
     services.switchTab(tab).catch((error: unknown) => services.handleTabLoadFailure(tab, error));
   }
-}
-
-/** Who chooses a place while the page starts isn't taken to the start tab any more. */
-function keepPlace(): void {
-  state.startTabOpened = true;
 }
 
 const subTabs: readonly (readonly [attribute: string, open: (target: string) => Promise<void>])[] = [

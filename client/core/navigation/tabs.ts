@@ -3,6 +3,7 @@ import { holdCurrent } from '../current';
 import { $ } from '../dom';
 import { isAndroidFullCatalogMode, isAndroidInquiryClient } from '../host/mode';
 import { provide, services } from '../services';
+import { state } from '../state';
 import { holdOpenTargets } from './area-openers';
 import { checkoutDeniedText, ensureDatabaseConnectionBeforeCheckout } from './checkout-gate';
 import { loadVisiblePanel } from './panel-loading';
@@ -16,6 +17,11 @@ import {
   showPanel,
 } from './shown-area';
 
+/** Who goes somewhere while the page starts, be it by a scan, isn't taken to the start tab any more. */
+export function keepPlace(): void {
+  state.startTabOpened = true;
+}
+
 const areas: Partial<Record<string, () => Promise<void>>> = {
   management: () => services.openManagement('profile'),
   team: () => services.openTeam('staff'),
@@ -25,6 +31,7 @@ const areas: Partial<Record<string, () => Promise<void>>> = {
 };
 
 async function switchTab(tab: string, { load = true } = {}): Promise<void> {
+  keepPlace();
   const shown = shownPanelId();
   if (shown !== tab) services.stopBarcodeScanner();
   if (tab === 'outage') return openCheckout(shown);

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { User } from '../../../contract/core';
 import { InstallCard } from '../install/prompt';
 import { accessSession } from '../requests-under-test';
@@ -13,6 +13,9 @@ const luis = { id: 'u2', user_number: '100002', username: 'luis' } satisfies Par
 
 /** Another page of the product on the same device. */
 const openPage = (): OfflineClient => createOffline(new InstallCard());
+
+// A page gives up on storage that takes long to open; a busy browser does so the first time.
+beforeAll(() => vi.waitFor(() => new LocalDatabase().open()));
 
 describe('the offline lease of a device', () => {
   let signer: TestSigner;
@@ -120,6 +123,17 @@ describe('the offline lease of a device', () => {
     ]);
     expect(outcomes.map(({ status }) => status)).toEqual(['rejected', 'fulfilled', 'fulfilled']);
     expect(await page.currentOfflineLease()).toEqual(third);
+  });
+
+  test('stays the last one when the line drops while the next is checked', async () => {
+    const lease = await signer.sign();
+    await page.rememberOfflineLease(lease, signer.key);
+    const next = await signer.sign({ lease_id: 'lease-2' });
+    let isConnected = true;
+    const checked = page.rememberOfflineLease(next, signer.key, { isCurrent: () => isConnected });
+    isConnected = false;
+    await expect(checked).rejects.toThrow('已变化');
+    expect(await openPage().currentOfflineLease('u1')).toEqual(lease);
   });
 
   test('is dropped when the account changes while it is checked', async () => {

@@ -34,6 +34,7 @@ export class OfflineLeases {
     if (!callerIsCurrent()) throw staleOperation();
     device.leaseGeneration += 1;
     const isCurrent = device.holdLease(callerIsCurrent);
+    const before = readMarker(leaseMarker);
     writeMarker(leaseMarker, lease.lease_id);
     if (publish) window.lumatraOfflineAuthorizationLease = null;
     const isNewest = holdMarker(isCurrent);
@@ -41,13 +42,20 @@ export class OfflineLeases {
     device.database.abortOutdated();
 
     await this.#verify(lease, key);
-    if (!isCurrent()) throw staleOperation();
+    // The line may have dropped meanwhile: then whoever opens the shop needs what the device has kept.
+    const leaveTheLast = async (): Promise<Error> => {
+      const kept = await device.database.read('offline_authorization_lease').catch(() => undefined);
+      const isOwnMarker = readMarker(leaseMarker) === lease.lease_id;
+      if (kept && isOwnMarker && namesLease(before)) tryWriteMarker(leaseMarker, kept.lease_id);
+      return staleOperation();
+    };
+    if (!isCurrent()) throw await leaveTheLast();
     const trustedFloorMs = await this.#keep(lease, isNewest).catch(async (error: unknown) => {
       // Pages that start together overtake one another: the device keeps the newest lease, but each counts on its page.
       const isOvertaken = !isNewest() && isSameAccount() && namesLease(readMarker(leaseMarker));
       // A device without room keeps none, and its page goes on selling all the same.
       const hasNoRoom = error instanceof DOMException && error.name === 'QuotaExceededError';
-      if (!isOvertaken && !hasNoRoom) throw error;
+      if (!isOvertaken && !hasNoRoom) throw isCurrent() ? error : await leaveTheLast();
       return raisedFloor(await this.#readFloor(), lease, Date.now());
     });
     if (!isCurrent()) throw staleOperation();

@@ -1,6 +1,7 @@
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { InstallCard } from '../install/prompt';
 import type { OfflineClient } from '../services';
+import { LocalDatabase } from './local-database';
 import { createOffline } from './start';
 
 const ana = { id: 'u1', user_number: '100001', username: 'ana', developer_access: true };
@@ -48,6 +49,9 @@ function serve(changes: Record<string, () => unknown> = {}) {
   });
   return asked;
 }
+
+// A page gives up on storage that takes long to open; a busy browser does so the first time.
+beforeAll(() => vi.waitFor(() => new LocalDatabase().open()));
 
 describe('what the device shows without a network', () => {
   let page: OfflineClient;

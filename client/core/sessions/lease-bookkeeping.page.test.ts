@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { OfflineAuthorizationLease } from '../../../contract/core';
 import { accessSession, openScriptedPage, signIn } from '../requests-under-test';
-import { services } from '../services';
+import { provide, services } from '../services';
 import { state } from '../state';
 
 const minute = 60_000;
@@ -128,6 +128,17 @@ describe('on the phone', () => {
     expect(present()).toEqual(lease);
     expect(services.resumeAndroidCatalogRead).toHaveBeenCalled();
     expect(state.androidCatalogDeniedScope).toBe('');
+  });
+
+  test('the line may drop while the lease is verified: the copy is needed all the more', async () => {
+    const { accept } = verifier();
+    const context = services.databaseBackupApiContext();
+    provide({ databaseBackupApiContext: () => ({ ...context, generation: state.connectionGeneration ?? 0 }) });
+    await services.rememberDatabaseAccessSession(session());
+    state.connectionGeneration = (state.connectionGeneration ?? 0) + 1;
+    accept();
+    await state.pendingLeaseVerification?.promise;
+    expect(present()).toEqual(lease);
   });
 
   test('the verdict is dropped when somebody else has signed in', async () => {

@@ -59,16 +59,17 @@ function nextLeaseGeneration(): void {
   state.offlineLeaseGeneration = (state.offlineLeaseGeneration ?? 0) + 1;
 }
 
-/** What must stay the same while the phone verifies in the background. */
+/**
+ * What must stay the same while the phone verifies in the background. Not the connection: when the line drops meanwhile,
+ * the phone needs the lease at once.
+ */
 function phoneCurrency(): CurrencyTest {
   return holdCurrent(
     () => state.offlineLeaseGeneration,
     // Not the copy's own key: it names the lease and so changes with the very thing that is being verified.
-    () => services.databaseBackupApiContext().generation,
     () => services.databaseBackupApiContext().scope.resourceId,
     accountScope,
     () => state.signedInIdentity?.id,
-    () => services.databaseDetection?.version(),
   );
 }
 

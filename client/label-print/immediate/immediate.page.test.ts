@@ -44,6 +44,13 @@ const printed = () => phoneCallsOf('label_print_immediate');
 const marks = () => phoneCallsOf('label_mark_immediate_save').map(({ save_state }) => save_state);
 const accepted = Promise.resolve();
 
+/** Tells the phone's app of saves only when asked to, and not again once a busy machine has taken fifteen seconds. */
+function startPage(): void {
+  vi.useFakeTimers({ toFake: ['setInterval'] });
+  startImmediatePrint();
+  vi.useRealTimers();
+}
+
 beforeEach(() => {
   pretendHost('VarnoAndroid/3.0');
   beginLabels();
@@ -59,7 +66,7 @@ beforeEach(() => {
   phoneAnswers.set('label_print_immediate', { status: 'SUBMITTED_TO_OS', problem: '' });
   phoneAnswers.set('label_mark_immediate_save', {});
   render.mockClear();
-  startImmediatePrint();
+  startPage();
   print().invalidate();
 });
 afterEach(() => {
@@ -267,7 +274,7 @@ test('labels of last month are forgotten, but for those that somebody must look 
   keep('unseen', { state: 'attention' });
   keep('untold', { state: 'accepted', markPending: true });
   keep('new', { state: 'accepted', createdAt: Date.now() });
-  startImmediatePrint();
+  startPage();
   const left = Object.keys(localStorage).filter((key) => key.startsWith(recordPrefix));
   expect(left.map((key) => JSON.parse(key.slice(recordPrefix.length))[4]).sort()).toEqual(['new', 'unseen', 'untold']);
 });

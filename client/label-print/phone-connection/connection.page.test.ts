@@ -122,11 +122,13 @@ test('where a computer prints, the handheld lets go of its own printer', async (
 });
 
 test('another default printer calls off the one that is being brought back', async () => {
+  // After two seconds the next one would be brought back already.
+  vi.useFakeTimers({ toFake: ['performance'] });
   chooseDefault('belt');
   phoneAnswers.set('label_connection_status', () => ownPrinter());
   phoneAnswers.set('label_standby_snapshot', null);
   await editorConnection();
-  await vi.waitFor(() => expect(phoneCallsOf('label_recover_builtin').length).toBe(1));
+  await expect.poll(() => phoneCallsOf('label_recover_builtin').length).toBe(1);
   chooseDefault('other');
   await editorConnection();
   const [recovery] = phoneCallsOf('label_recover_builtin');

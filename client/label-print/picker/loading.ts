@@ -2,12 +2,12 @@ import type { LabelProductPage, LabelProductQuery, LabelProductRow } from '../..
 import { $ } from '../../core/dom';
 import { count } from '../../ui/numbers/amounts';
 import { waitingWord } from '../picker-table/columns';
-import { showProduct } from '../picker-table/list';
+import { shownPage, showProduct } from '../picker-table/list';
 import { openSearchResults } from '../picker-table/search-results';
 import { holdPage } from '../workbench-state/context';
 import { hasWholeList } from '../workbench-state/layout';
 import { emptyProductList, page } from '../workbench-state/page';
-import { selectedCount } from '../workbench-state/selection';
+import { isSelected, selectedCount } from '../workbench-state/selection';
 import { setStatus } from '../workbench-state/status';
 import { upperRooms } from '../workbench-state/upper-rooms';
 import { chooseWaiting } from './filters';
@@ -124,6 +124,13 @@ function presentQuery(): LabelProductQuery {
   return query?.query ? { ...query, limit: present.limit } : present;
 }
 
+/** Drawn anew for nothing, the list would lose the press of a finger that is down on it. */
+function shownChoice(): string {
+  const { rows, index, pages } = shownPage();
+  const ticks = rows.map(({ barcode }) => isSelected(barcode));
+  return JSON.stringify([page.products.result?.total, selectedCount(), index, pages, rows, ticks]);
+}
+
 let waitingReads = 0;
 let shownWaitingRead = 0;
 
@@ -144,8 +151,9 @@ export async function showWaitingProducts(): Promise<void> {
     // A later one that has ended knows more of what was printed.
     if (!isCurrent() || read < shownWaitingRead) return;
     shownWaitingRead = read;
+    const before = shownChoice();
     renewProducts(query, pages);
-    upperRooms.renderLabelProducts();
+    if (shownChoice() !== before) upperRooms.renderLabelProducts();
   } catch {
     // A list that is there already stays: whoever prints from it is told what has changed.
   }

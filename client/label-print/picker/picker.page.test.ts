@@ -170,6 +170,15 @@ test('once the paper is out its products leave the list; what else is chosen sta
   expect(chosen()).toEqual(['7792', '7799']);
 });
 
+test('a list that is read anew and hasn’t changed stays under the finger', async () => {
+  await findWaiting(productRows(3));
+  tick(productRow(2));
+  const [pressed, before] = [element('#lpRows [data-label-code="7791"]'), page.products];
+  upperRooms.showWaitingProducts();
+  await vi.waitFor(() => expect(page.products).not.toBe(before));
+  expect(pressed.isConnected).toBe(true);
+});
+
 test('a preview outlasts a look at another page', async () => {
   await findWaiting(productRows(3));
   tick(productRow(1));

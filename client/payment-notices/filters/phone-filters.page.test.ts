@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { provide } from '../../core/services';
-import { element } from '../../ui/page-under-test';
+import { element, nextFrame } from '../../ui/page-under-test';
 import { mpConsole } from '../console-state/state';
 import { account, answers, asked, chooseShop, freshPage, pass, payment, showPanel } from '../console-under-test';
 import { startPaymentFilters } from './start';
@@ -38,6 +38,8 @@ function choose(id: string, ...codes: string[]): void {
 let shops = 0;
 
 beforeEach(async () => {
+  // A dialog of the test before hears of its end in the next frame.
+  await nextFrame();
   freshPage();
   if (!document.querySelector('#mpStatusMultiButton')) startPaymentFilters();
   shops += 1;

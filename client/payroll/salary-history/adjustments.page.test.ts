@@ -192,6 +192,19 @@ test('a history that was asked for before a save doesn’t take back what was sa
   expect([state.salaryPreviousRecord?.id, state.salaryHistory.length]).toEqual(['a1', 1]);
 });
 
+test('what is reckoned while the history is still being read can be saved', async () => {
+  let release = (): void => {};
+  holdBack = new Promise((resolve) => {
+    release = resolve;
+  });
+  const reading = services.loadSalaryAdjustmentHistory();
+  await reckon();
+  await beginWith('2025-05');
+  release();
+  await reading;
+  expect([text('salarySelectedResult'), field('saveSalaryAdjustment').disabled]).toEqual(['$ 1.100.000', false]);
+});
+
 test('nobody is told that there was no adjustment before the history has been read', async () => {
   holdBack = Promise.reject(new Error('没有网络'));
   const reading = services.loadSalaryAdjustmentHistory();

@@ -37,11 +37,12 @@ function showReading(): void {
   setHtml($('#salaryHistoryList'), html`<p>正在读取历史记录…</p>`);
 }
 
-/** The next adjustment goes on from this one; a wage that the owner has typed meanwhile may stay. */
+/** The next adjustment goes on from this one; what the owner has typed and reckoned meanwhile may stay. */
 export function applySalaryPreviousRecord(record: SalaryAdjustment | null, { keepsTyped = false } = {}): void {
+  const isFirst = keepsTyped && !record && !state.salaryPreviousRecord;
   state.salaryPreviousRecord = record;
   // They were reckoned from another beginning.
-  state.salaryResults = null;
+  if (!isFirst) state.salaryResults = null;
   setOptionalTextContent(
     'salaryPreviousMethod',
     record ? `📝 上次采用的方案：【${methodLabel(record)}】` : '📝 暂无历史调薪方案记录',
@@ -51,7 +52,7 @@ export function applySalaryPreviousRecord(record: SalaryAdjustment | null, { kee
     if (!keepsTyped || !isTyped('salaryAmount')) fill('salaryAmount', amountInField(record.adjusted_salary));
     renderSalaryPresentismoPreview();
   }
-  renderSalarySchemeSelection();
+  if (!isFirst) renderSalarySchemeSelection();
 }
 
 const fieldOf = (id: string): HTMLInputElement | null => $<HTMLInputElement>(`#${id}`);

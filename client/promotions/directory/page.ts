@@ -1,4 +1,5 @@
 import { provide, services } from '../../core/services';
+import { everyMidnight } from '../../ui/dates/midnight';
 import { followPage } from '../../ui/page-observer';
 import { followPhoneLayout } from '../../ui/phone-layout';
 import { isOfPresentShop, promotionAccess } from '../access';
@@ -50,16 +51,6 @@ function followVisits(page: HTMLElement): void {
   );
 }
 
-/** The days that are left are others then. */
-function drawAtMidnight(): void {
-  const now = new Date();
-  const midnight = new Date(now.getFullYear(), now.getMonth(), now.getDate() + 1, 0, 0, 0, 100);
-  setTimeout(() => {
-    drawShown();
-    drawAtMidnight();
-  }, midnight.getTime() - now.getTime());
-}
-
 function drawShown(): void {
   if (isPageShown() && reading.isKnown) renderPromotionList();
 }
@@ -81,5 +72,6 @@ export function startPromotionsPage(): void {
   window.addEventListener('preview-product-updated', () => {
     if (isPageShown()) void services.loadPromotionDirectory({ force: true });
   });
-  drawAtMidnight();
+  // The days that are left are others then.
+  everyMidnight(drawShown);
 }

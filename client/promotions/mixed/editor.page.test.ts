@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { PromotionRule } from '../../../contract/promotions';
 import { type ApiOptions, provide } from '../../core/services';
-import { element } from '../../ui/page-under-test';
+import { element, nextFrame } from '../../ui/page-under-test';
 import { promotionLists } from '../lists';
 import { openMixedQuantityEditor } from './editor';
 
@@ -62,8 +62,10 @@ beforeEach(async () => {
   promotionLists.products = products;
   provide({ api: api as never, posProductMetadataCacheKey: () => 'a', notice: vi.fn() });
 });
-afterEach(() => {
+afterEach(async () => {
   for (const dialog of document.querySelectorAll('dialog')) dialog.close();
+  // They go away in the next frame.
+  await nextFrame();
   promotionLists.products = [];
   promotionLists.rules = [];
 });

@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import type { PromotionRule, PromotionType } from '../../../contract/promotions';
 import { ApiError } from '../../core/requests/error';
 import { type ApiOptions, provide } from '../../core/services';
-import { element } from '../../ui/page-under-test';
+import { element, nextFrame } from '../../ui/page-under-test';
 import type { DialogOptions } from '../../ui/services';
 import type { PromotionProduct, RuleEditorElement } from '../inner-services';
 import { promotionLists } from '../lists';
@@ -29,8 +29,10 @@ beforeEach(async () => {
   }));
   provide({ api: api as never, posProductMetadataCacheKey: () => '7|lan||1', notice: vi.fn() });
 });
-afterEach(() => {
+afterEach(async () => {
   document.querySelector('dialog')?.close();
+  // It goes away in the next frame.
+  await nextFrame();
   promotionLists.products = [];
   promotionLists.rules = [];
 });
@@ -84,7 +86,7 @@ test('each product has its own terms, and the first stands for the activity', as
       product_quantities: { b: { buy_quantity: 2, gift_quantity: 1 }, a: { buy_quantity: 3, gift_quantity: 1 } },
     },
   });
-  expect(document.querySelector('.promo-editor-page')).toBeNull();
+  await expect.poll(() => document.querySelector('.promo-editor-page')).toBeNull();
 });
 
 test('a product leaves its activity, also when it is the one that was opened', async () => {

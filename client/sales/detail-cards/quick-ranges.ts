@@ -1,9 +1,6 @@
 import { $ } from '../../core/dom';
-import { salesRangeNames } from '../periods/presets';
+import { isSalesRangeKey } from '../periods/presets';
 import { updateSalesDetailsQuickButtons } from '../periods/range-buttons';
-
-type RangeKey = keyof typeof salesRangeNames;
-const isRangeKey = (key: string): key is RangeKey => key in salesRangeNames;
 
 /** The register that was chosen stays. */
 function chooseRange({ target }: Event): void {
@@ -16,7 +13,7 @@ function chooseRange({ target }: Event): void {
   const filters = $('#salesDetailsCustomFilters');
   filters?.classList.toggle('hidden', range !== 'custom' || !filters.classList.contains('hidden'));
   updateSalesDetailsQuickButtons();
-  if (isRangeKey(range)) control.preset(range);
+  if (isSalesRangeKey(range)) control.preset(range);
   else window.VarnoSalesMinuteRange?.prepare('salesDetails', false);
   control.dateChanged();
 }

@@ -52,6 +52,7 @@ test('keys move through the grid and round its ends, and Escape leads back', asy
   expect(await press('ArrowDown')).toBe('3 个');
   expect([await press('End'), await press('Home')]).toEqual(['12 个', '2 个']);
   await press('Escape');
+  await nextFrame();
   expect([dialog().open, document.activeElement, trigger().ariaExpanded]).toEqual([false, trigger(), 'false']);
 });
 

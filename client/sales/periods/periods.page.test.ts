@@ -159,6 +159,11 @@ describe('the details', () => {
     });
   });
 
+  test('of the last seven days end today, though the page has stood open since yesterday', () => {
+    vi.setSystemTime(new Date('2026-03-13T11:00:00Z'));
+    expect(asked('salesDetails')).toMatchObject({ start_date: '2026-03-07', end_date: '2026-03-13' });
+  });
+
   test('of a receipt ask for nothing but that', () => {
     element<HTMLSelectElement>('#salesDetailsOperator').value = '7';
     state.selectedSalesDocument = { receiptNo: '98-1', register: '', operator: '', soldAt: '' };

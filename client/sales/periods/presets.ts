@@ -9,6 +9,7 @@ export const salesRangeNames = {
   '30': '最近30天',
 } as const;
 export type SalesRangeKey = keyof typeof salesRangeNames;
+export const isSalesRangeKey = (key: string): key is SalesRangeKey => key in salesRangeNames;
 
 interface SalesDates {
   readonly start: string;

@@ -1,10 +1,12 @@
 import { state } from '../../core/state';
 import { type SalesPrefix, salesValue } from './panels';
+import { renewSalesDetailsDates } from './range-buttons';
 
 const pageSizes = { salesDocuments: 20, salesDetails: 50 } as const;
 
 /** What a report is asked for. Throws with a message for the user when his filters can't be read. */
 export function salesQuery(prefix: SalesPrefix, page = 1): URLSearchParams {
+  if (prefix === 'salesDetails') renewSalesDetailsDates();
   const minutes = window.VarnoSalesMinuteRange?.query(prefix, state.selectedSalesDocument !== null);
   const query = new URLSearchParams({
     start_date: salesValue(prefix, 'Start'),

@@ -4,7 +4,7 @@ import { state } from '../../core/state';
 import { shopToday } from '../../ui/dates/buenos-aires-time';
 import { showRange } from './minute-range';
 import { isCustomRangeOpen, type SalesPrefix, salesField, salesPrefixes, salesValue, writeSalesDates } from './panels';
-import { salesPresetDates } from './presets';
+import { isSalesRangeKey, salesPresetDates } from './presets';
 
 const presetButtons = (prefix: SalesPrefix): HTMLButtonElement[] => [
   ...document.querySelectorAll<HTMLButtonElement>(`[data-sales-range][data-sales-prefix="${prefix}"]`),
@@ -64,6 +64,12 @@ export function updateSalesDetailsQuickButtons(): void {
   }
 }
 
+/** What is marked there means the days that it has now: the page may have stood open since yesterday. */
+export function renewSalesDetailsDates(): void {
+  const range = salesValue('salesDetails', 'Range');
+  if (!state.selectedSalesDocument && isSalesRangeKey(range)) writeSalesDates('salesDetails', salesPresetDates(range));
+}
+
 /** The list of receipts begins with the shop's own day: where its owner travels, the next one may have come already. */
 function firstDates(prefix: SalesPrefix): { start: string; end: string } {
   const shopDay = shopToday();
@@ -73,6 +79,7 @@ function firstDates(prefix: SalesPrefix): { start: string; end: string } {
 
 /** Whatever the user has chosen stays. */
 export function initializeSalesDates(): void {
+  renewSalesDetailsDates();
   for (const prefix of salesPrefixes) {
     const first = firstDates(prefix);
     writeSalesDates(prefix, {

@@ -1,5 +1,6 @@
 import { $ } from '../../core/dom';
 import { state } from '../../core/state';
+import { everyMidnight } from '../../ui/dates/midnight';
 import { applySalesDetailsRange } from './details-range';
 import { minutePrefixes, salesMinuteRange } from './minute-range';
 import { isSalesPrefix, salesField, salesPrefixes, writeSalesDates } from './panels';
@@ -76,4 +77,8 @@ export function startPeriods(): void {
   }
   followMinutes();
   startDetailsRange();
+  everyMidnight(() => {
+    // The receipts of "today" are yesterday's then.
+    for (const prefix of salesPrefixes) updateSalesRangeButtons(prefix);
+  });
 }

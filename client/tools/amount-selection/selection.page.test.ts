@@ -18,9 +18,17 @@ beforeEach(() => {
 
 const field = (id = 'dolarAmount'): HTMLInputElement => element<HTMLInputElement>(`#${id}`);
 const chosen = (target = field()): string => target.value.slice(target.selectionStart ?? 0, target.selectionEnd ?? 0);
+const longestTapMs = 500;
+/** Once more when a busy machine has lifted the finger late: that was a long press. */
 const tap = async (target = field()): Promise<void> => {
-  await touch(centreOf(target));
-  await touch();
+  for (let tookMs = longestTapMs; tookMs >= longestTapMs; ) {
+    const begun = performance.now();
+    const isClicked = new Promise((resolve) => target.addEventListener('click', resolve, { once: true }));
+    await touch(centreOf(target));
+    await touch();
+    tookMs = performance.now() - begun;
+    if (tookMs < longestTapMs) await isClicked;
+  }
   await nextFrame();
 };
 

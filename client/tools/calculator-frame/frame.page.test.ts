@@ -71,12 +71,15 @@ test('in the phone app the keys come to the top, and the field in hand stands ab
 
 test('the page comes up gently, and stops where a finger takes it', async () => {
   vi.restoreAllMocks();
+  // On a busy machine it would be there before the finger.
+  vi.useFakeTimers({ toFake: ['requestAnimationFrame', 'cancelAnimationFrame', 'performance'] });
   field(1).focus({ preventScroll: true });
-  await vi.waitFor(() => expect(scrollY).toBeGreaterThan(0), { interval: 5 });
-  document.dispatchEvent(new Event('touchstart'));
+  for (let frames = 0; scrollY === 0 && frames < 60; frames += 1) vi.advanceTimersToNextFrame();
   const taken = scrollY;
-  await nextFrame();
-  await nextFrame();
+  document.dispatchEvent(new Event('touchstart'));
+  for (let frames = 0; frames < 60; frames += 1) vi.advanceTimersToNextFrame();
+  vi.useRealTimers();
+  expect(taken).toBeGreaterThan(0);
   expect([scrollY, topOf('.box-calculator-mode-grid') > 0]).toEqual([taken, true]);
 });
 

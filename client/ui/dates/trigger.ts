@@ -22,6 +22,7 @@ const ownPickers = new WeakMap<HTMLInputElement, OwnDatePicker>();
 /** From now on the input's trigger leads to this picker. */
 export function useOwnDatePicker(input: HTMLInputElement, picker: OwnDatePicker): void {
   ownPickers.set(input, picker);
+  triggers.get(input)?.setAttribute('aria-expanded', 'false');
   renderTrigger(input);
 }
 

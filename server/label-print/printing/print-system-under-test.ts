@@ -49,7 +49,7 @@ export class TestPrintSystem {
   /** Without a device its paper is what `printed` gives. */
   async addPrinter(name: string, driver: 'zebra' | 'generic', device = `file://${this.paper}`): Promise<void> {
     const options = ['-p', name, '-E', '-v', device, '-m', `drv:///sample.drv/${driver}.ppd`];
-    await vi.waitFor(() => run('lpadmin', options), { timeout: 20_000, interval: 50 });
+    await vi.waitFor(() => run('lpadmin', options), { interval: 50 });
   }
 
   async pause(name: string): Promise<void> {
@@ -61,7 +61,7 @@ export class TestPrintSystem {
     const isDone = async (): Promise<void> => {
       if ((await run('lpstat', ['-o', name])).stdout !== '') throw new Error('Still printing.');
     };
-    await vi.waitFor(isDone, { timeout: 30_000, interval: 50 });
+    await vi.waitFor(isDone, { interval: 50 });
     return readFileSync(this.paper, 'latin1');
   }
 

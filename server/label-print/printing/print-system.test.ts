@@ -130,7 +130,7 @@ describe.skipIf(!hasPrintSystem)('with a print system', () => {
       message: expect.stringContaining('已暂停'),
     });
     const { systemJob = '' } = await printOn('apagada');
-    await vi.waitFor(async () => expect(await printNotice(systemJob)).toContain('没有反应'), 20_000);
+    await vi.waitFor(async () => expect(await printNotice(systemJob)).toContain('没有反应'));
     expect(await printOn('nueva')).toMatchObject({
       status: 'FAILED_BEFORE_SUBMIT',
       message: expect.stringContaining('找不到'),

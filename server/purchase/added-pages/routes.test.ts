@@ -64,7 +64,7 @@ test('an added page is read by its rule, and its prices stand in the analysis', 
   await vi.waitFor(async () => {
     const run = await owner.get<ResultRun>(`${purchasePaths.crawlerRuns}/${body.run_id}`);
     expect(run.body).toMatchObject({ status: 'completed', processed_count: 1, name: 'Mi mayorista' });
-  }, 20_000);
+  });
   const query = 'include_store_metrics=false&store_metric_fields=&limit=10&offset=0';
   const rows = await owner.get<PurchaseResultRow[]>(`${purchasePaths.results}?${query}&run_id=${body.run_id}`);
   expect(rows.body).toMatchObject([{ supplier_name: 'Yerba', unit_price: 1234.5, result_status: '未匹配' }]);

@@ -267,4 +267,4 @@ test('killed in the middle, the matching goes on where it was and looks at each 
     server.kill('SIGKILL');
     rmSync(dataDir, { recursive: true, force: true });
   }
-}, 120_000);
+});

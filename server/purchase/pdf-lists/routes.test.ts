@@ -45,7 +45,7 @@ const upload = (content: Buffer | string, texts: Record<string, string> = {}, by
 const list = async (id: string): Promise<PdfCatalog> => (await owner.get<PdfCatalog>(`${lists}/${id}`)).body;
 async function uploaded(content = file, region = 'BS AS'): Promise<string> {
   const { body } = await upload(content, { region });
-  await vi.waitFor(async () => expect((await list(body.id)).status).toBe('ready'), 20_000);
+  await vi.waitFor(async () => expect((await list(body.id)).status).toBe('ready'));
   return body.id;
 }
 const confirm = (id: string, body: object) => owner.send('PUT', `${lists}/${id}/pricing`, body);
@@ -117,7 +117,7 @@ test.each<[string, () => ReturnType<typeof upload>]>([
 test('a file that can’t be read says why, and is read again when it is sent again', async () => {
   const letter = await printer.print('<p>Estimado cliente</p>');
   const { body } = await upload(letter);
-  await vi.waitFor(async () => expect((await list(body.id)).error).toContain('没有找到商品'), 20_000);
+  await vi.waitFor(async () => expect((await list(body.id)).error).toContain('没有找到商品'));
   expect((await confirm(body.id, { tax_mode: 'included', tax_rate: 0 })).status).toBe(409);
   expect((await upload(letter)).body).toMatchObject({ already_imported: false });
 });
@@ -136,7 +136,7 @@ test('a small file that unpacks to more than the computer has is given up', asyn
   const { id } = addList(db, { ...sent, sha256: '', content: pdfOf(blanks) });
   const reading = new ListReading(150_000_000);
   reading.begin(db, id);
-  await vi.waitFor(async () => expect((await list(String(id))).error).toContain('太大'), 20_000);
+  await vi.waitFor(async () => expect((await list(String(id))).error).toContain('太大'));
   await reading.close();
   db.close();
 });

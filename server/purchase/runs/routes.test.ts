@@ -32,24 +32,19 @@ const setCrawls = (given: CrawlSwitch) => owner.post(testPaths.crawls, given);
 const start = async (branch = 'AMBA'): Promise<string> =>
   (await owner.post<CrawlStarted>(purchasePaths.crawlerRuns, { supplier: 'luvik', branch })).body.run_id;
 
-/** A busy machine takes its time. */
-const patienceMs = 20_000;
-
 function ended(id: string): Promise<ResultRun> {
   return vi.waitFor(async () => {
     const { body } = await owner.get<ResultRun>(`${purchasePaths.crawlerRuns}/${id}`);
     expect(body.finished_at).toBeDefined();
     return body;
-  }, patienceMs);
+  });
 }
 
 const rows = async (query: string): Promise<PurchaseResultRow[]> =>
   (await owner.get<PurchaseResultRow[]>(`${purchasePaths.results}?${query}`)).body;
 
 test('a crawl is followed to its end and says that its prices are a demonstration', async () => {
-  await setCrawls({ pause_ms: 50 });
   const id = await start();
-  expect(await start()).toBe(id);
   const run = await ended(id);
   expect(run).toMatchObject({ status: 'completed', supplier: 'luvik', message: expect.stringContaining('演示数据') });
   expect(run.matched_count).toBeGreaterThan(5);
@@ -130,15 +125,21 @@ test('staff get nothing of it, and have no pages for it', async () => {
 
 test('a crawl whose record is gone, as after the shop was restored, leaves room for the next one', async () => {
   // It must not end before its record is gone.
-  await setCrawls({ pause_ms: 500 });
+  await setCrawls({ pause_ms: 2000 });
   const id = await start('Interior');
   const store = new BetterSqlite3(join(shop.dataDir, 'stores', `${demoResource}.db`));
   store.prepare('DELETE FROM price_runs WHERE id = ?').run(id);
   store.prepare(`UPDATE price_runs SET finished_at = NULL, status = 'running' WHERE branch = 'Interior'`).run();
   store.close();
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});
-  await vi.waitFor(() => expect(log).toHaveBeenCalledTimes(2), patienceMs);
+  await vi.waitFor(() => expect(log).toHaveBeenCalledTimes(2));
   log.mockRestore();
   await setCrawls({ pause_ms: 0 });
   expect(await ended(await start('Interior'))).toMatchObject({ status: 'completed' });
+});
+
+test('who asks for prices while they are being read gets that reading', async () => {
+  await setCrawls({ pause_ms: 60_000 });
+  const id = await start();
+  expect(await start()).toBe(id);
 });

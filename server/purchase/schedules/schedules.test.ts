@@ -61,16 +61,14 @@ function reach(time: string): void {
   vi.advanceTimersByTime(5000);
 }
 
-test('prices are read at their time, also after a restart, and the next time is planned', async () => {
+test('prices are read at their time, also after a restart', async () => {
   await plan();
   await shop.stop();
   await open();
   reach('2026-01-05T09:29:00-03:00');
   expect((await owner.get<ResultRun[]>(purchasePaths.crawlerRuns)).body).toEqual([]);
 
-  await owner.post(testPaths.crawls, { pause_ms: 200 });
   reach('2026-01-05T09:30:00-03:00');
-  expect(await planned()).toMatchObject([{ status: 'running', scheduled_for: '2026-01-06T09:30:00-03:00' }]);
   await vi.waitFor(async () => expect(await planned()).toMatchObject([{ status: 'completed', error: null }]));
   expect((await owner.get<ResultRun[]>(purchasePaths.resultRuns)).body).toMatchObject([
     { supplier: 'luvik', branch: 'AMBA' },
@@ -122,4 +120,11 @@ test.each<[what: string, given: Partial<CrawlerScheduleRequest>, status: number]
 ])('a schedule %s is refused', async (_what, given, status) => {
   expect((await plan(given)).status).toBe(status);
   expect(await planned()).toEqual([]);
+});
+
+test('while prices are being read the next time is planned already', async () => {
+  await plan();
+  await owner.post(testPaths.crawls, { pause_ms: 60_000 });
+  reach('2026-01-05T09:30:00-03:00');
+  expect(await planned()).toMatchObject([{ status: 'running', scheduled_for: '2026-01-06T09:30:00-03:00' }]);
 });

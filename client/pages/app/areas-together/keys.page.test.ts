@@ -50,11 +50,13 @@ test("the end of a terminal's barcode doesn't reach the product it has opened", 
     guardSunmiProductEditorInput(event);
     return event.defaultPrevented;
   };
-  state.sunmiHardwareInputUntil = performance.now() + 50;
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(1000);
+  state.sunmiHardwareInputUntil = 1050;
   expect(enter()).toBe(true);
-  expect(state.sunmiHardwareInputUntil - performance.now()).toBeGreaterThan(150);
-  state.sunmiHardwareInputUntil = performance.now() - 1;
+  expect(state.sunmiHardwareInputUntil).toBeGreaterThan(1150);
+  state.sunmiHardwareInputUntil = 999;
   expect(enter()).toBe(false);
+  clock.mockRestore();
 });
 
 test('the back key closes the innermost thing first and then belongs to the app', () => {

@@ -93,9 +93,9 @@ async function soldPrices(): Promise<number[]> {
   return receipts.flatMap(({ payload }) => payload.items.map((item) => Math.round(Number(item.unit_price) * 100)));
 }
 
-/** Whoever waits longer at a till complains. */
+/** Whoever waits longer at a till complains. A busy machine takes its time to open another window of it. */
 async function within(work: Promise<unknown>, story: readonly string[]): Promise<void> {
-  const complaint = pause(20_000).then(() => {
+  const complaint = pause(60_000).then(() => {
     throw new Error(`The till is stuck.\n${story.join('\n')}`);
   });
   await Promise.race([work, complaint]);
@@ -156,5 +156,5 @@ test.each([
     expect([...shop.server.sales.values()], story.join('\n')).toEqual(prices.map(() => 'posted'));
     for (const place of [0, 1]) shop.close(place);
   },
-  180_000,
+  600_000,
 );

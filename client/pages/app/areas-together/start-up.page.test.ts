@@ -91,24 +91,34 @@ test('a terminal reads identity, overview and databases at once, and gives up th
   expect(preloaded).toEqual([{ resources: [] }, null]);
 });
 
+const user = { id: '1', username: 'demo', user_number: '100268', role: 'owner', display_name: '陈永兴' };
+const overviewAnswers: Partial<Services> = {
+  fillSettings: () => {},
+  localLegacyConnection: () => null,
+  selectedDatabaseResource: () => null,
+  mergeAuthorizedInquiryStores: (stores) => [...stores],
+  refreshCurrentLoginDeviceInfo: async () => {},
+  synchronizeDatabaseBackupScope: () => {},
+};
+
+test('who has scanned something before the page knows its shop stays where that has led', async () => {
+  openPage({ [corePaths.me]: user, [databasePaths.dashboard]: { current_user: user, stores: [] } }, overviewAnswers);
+  startOverview();
+  const opening = initializeClient();
+  await services.switchTab('labels', { load: false });
+  await opening;
+  expect(document.querySelector('.tab-panel.active')?.id).toBe('labels');
+});
+
 test('a page that is still opening when somebody signs in beside it notices that it shows another one', async () => {
-  const user = { id: '1', username: 'demo', user_number: '100268', role: 'owner', display_name: '陈永兴' };
-  openPage({ [corePaths.me]: user });
+  openPage({ [corePaths.me]: user }, overviewAnswers);
   const { api } = services;
   const answer = async <T>(path: string, options?: object): Promise<T> => {
     if (path !== databasePaths.dashboard) return api<T>(path, options);
     signInAs('second');
     return JSON.parse(JSON.stringify({ current_user: user, stores: [] }));
   };
-  provide({
-    api: answer,
-    fillSettings: () => {},
-    localLegacyConnection: () => null,
-    selectedDatabaseResource: () => null,
-    mergeAuthorizedInquiryStores: (stores) => [...stores],
-    refreshCurrentLoginDeviceInfo: async () => {},
-    synchronizeDatabaseBackupScope: () => {},
-  });
+  provide({ api: answer });
   startOverview();
   await initializeClient();
   expect([state.dashboard?.current_user.id, isOtherSignIn()]).toEqual(['1', true]);

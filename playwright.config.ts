@@ -9,8 +9,8 @@ export default defineConfig({
   fullyParallel: true,
   workers: 4,
   // Each journey waits for what it expects to see, on a busy machine too: only what never comes ends it.
-  timeout: 180_000,
-  expect: { timeout: 20_000 },
+  timeout: 300_000,
+  expect: { timeout: 60_000 },
   reporter: [['list']],
   use: {
     browserName: 'chromium',

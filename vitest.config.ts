@@ -39,7 +39,7 @@ export default defineConfig({
         },
         test: {
           name: 'page',
-          setupFiles: ['./scripts/test-values.ts', './scripts/patient-waits.ts'],
+          setupFiles: ['./scripts/fresh-device.ts', './scripts/test-values.ts', './scripts/patient-waits.ts'],
           include: ['client/**/*.page.test.ts', 'hosts/**/*.page.test.ts'],
           browser: {
             enabled: true,

@@ -71,7 +71,7 @@ async function pick(page: Page, file: Awaited<ReturnType<typeof pictureFile>>): 
 
 async function createWithPhoto(page: Page, barcode: string): Promise<void> {
   await lookUp(page, barcode);
-  await page.getByRole('button', { name: '新建商品' }).click();
+  await page.locator(`[data-new-product="${barcode}"]`).click();
   await expect(field(page, 'category_code').locator('option')).not.toHaveCount(1);
   await field(page, 'name').fill('GALLETITAS SURTIDAS');
   await field(page, 'specification').fill('400');

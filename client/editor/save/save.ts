@@ -59,9 +59,11 @@ async function completeCreatedProduct(saving: Saving, barcode: string): Promise<
   try {
     const followUps = followUpsOf(saving);
     if (followUps) await sendFollowUps(barcode, followUps, scope);
+    services.notice('商品已全部保存');
+    // Closed meanwhile, the editor may hold the next product.
+    if (!saving.isCurrent()) return;
     delete form.dataset.createdBarcode;
     window.VarnoProductBackgroundSave?.settle();
-    services.notice('商品已全部保存');
     services.closePosProductEditor();
   } catch (error) {
     refuseSave(`商品已新建，但净含量或图片还没存上：${messageOf(error)}。可以再按一次保存，也可以直接关闭`);

@@ -42,6 +42,15 @@ it('who has only typed while the page started sees the products, who has asked t
   expect(shownBarcodes()).toEqual(['11', '12', '13']);
 });
 
+it('who asks for the next product is no longer offered to create the one before', async () => {
+  openOnSlowLine();
+  const line = element('#globalSearchStatus');
+  line.classList.remove('hidden');
+  type('7791');
+  void services.runInquirySearch();
+  expect(line.classList.contains('hidden')).toBe(true);
+});
+
 it('the products are listed although the connection leads to another store than the one first asked', async () => {
   const { catalogue } = openInquiry();
   const slow = later();

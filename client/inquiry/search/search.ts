@@ -41,6 +41,8 @@ async function ask(isQuestion: boolean, options: InquirySearchOptions = {}): Pro
   lastAsked += 1;
   const asked = lastAsked;
   hasQuestion ||= isQuestion;
+  // It offers to create the product that was looked for before.
+  if (isQuestion) hideSearchStatus();
   if (!state.dashboard) await waitForStores();
   const mode = inquirySearchMode();
   const query = isQuestion ? typedQuery() : '';

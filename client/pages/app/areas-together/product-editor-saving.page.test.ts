@@ -304,6 +304,29 @@ test('a new product that lacks only details may be closed for good', async () =>
   expect([unsavedKey().disabled, page.said.at(-1)]).toEqual([true, expect.stringContaining('商品已新建')]);
 });
 
+test('details that arrive once their product was closed leave the next one open', async () => {
+  const page = openEditorPage();
+  const net = { gid: 7, resource: '7', version: 0, net_quantity: null, net_unit: null };
+  const created = { product: product({ barcode: '779' }) };
+  page.answer = (_, { method }) => {
+    if (method === 'POST') return created;
+    throw offline();
+  };
+  await fillNewProduct();
+  await save();
+  await comeBack();
+  let arrive = (_reply: object): void => {};
+  page.answer = (_, { method }) => (method === 'PATCH' ? new Promise((resolve) => (arrive = resolve)) : net);
+  const saved = save();
+  await vi.waitFor(() => expect(page.writes.at(-1)?.method).toBe('PATCH'));
+  services.closePosProductEditor();
+  void services.openNewPosProduct('780');
+  await vi.waitFor(() => expect(dialog().open).toBe(true));
+  arrive(net);
+  await saved;
+  expect([dialog().open, page.said.at(-1)]).toEqual([true, '商品已全部保存']);
+});
+
 test('a new product that comes back goes on making up its short name', async () => {
   const page = openEditorPage();
   const read = page.answer;

@@ -1,0 +1,13 @@
+// Files of tests that run one after another share a browser: each begins on a device that has kept nothing.
+localStorage.clear();
+sessionStorage.clear();
+for (const cookie of document.cookie.split('; ')) document.cookie = `${cookie.split('=')[0]}=; Max-Age=0; Path=/`;
+for (const name of await caches.keys()) await caches.delete(name);
+for (const { name = '' } of await indexedDB.databases()) {
+  await new Promise((resolve, reject) => {
+    const request = indexedDB.deleteDatabase(name);
+    request.onsuccess = resolve;
+    request.onerror = reject;
+  });
+}
+export {};

@@ -39,7 +39,11 @@ export default defineConfig({
         },
         test: {
           name: 'page',
-          setupFiles: ['./scripts/fresh-device.ts', './scripts/test-values.ts', './scripts/patient-waits.ts'],
+          setupFiles: [
+            './client/core/fresh-device-under-test.ts',
+            './scripts/test-values.ts',
+            './scripts/patient-waits.ts',
+          ],
           include: ['client/**/*.page.test.ts', 'hosts/**/*.page.test.ts'],
           browser: {
             enabled: true,

@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import type {} from '../hosts/scanner';
+import { expectCopy } from './phone-copy';
 import { editor, price, readProduct, someProducts } from './product-editor';
 import { expect, openSignedIn, test } from './shop';
 import type { ShopProcess } from './shop-process';
@@ -88,7 +89,7 @@ test('where no signal reaches the terminal answers from its copy, and from the d
   await open(page, '设置');
   await open(page, '数据库');
   await page.locator('#androidProductBackupNow').click();
-  await expect(page.locator('#androidProductBackupCard')).toContainText('核对一致');
+  await expectCopy(page, '核对一致');
   await open(page, '商品');
 
   await page.context().setOffline(true);

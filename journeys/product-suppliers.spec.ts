@@ -3,6 +3,7 @@ import { csrfCookie, headers } from '../contract/core';
 import type { PosProduct } from '../contract/editor';
 import { purchasePaths } from '../contract/purchase';
 import type { SupplierChanges, SupplierListReply } from '../contract/suppliers';
+import { expectCopy } from './phone-copy';
 import {
   changeElsewhere,
   editor,
@@ -116,7 +117,7 @@ test.describe('on the phone', () => {
     await openInquiry(page, ownShop);
     await page.getByRole('button', { name: '设置', exact: true }).tap();
     await page.getByRole('button', { name: '数据库', exact: true }).tap();
-    await expect(page.locator('#androidProductBackupCard')).toContainText('核对一致', { timeout: 60_000 });
+    await expectCopy(page, '核对一致');
     await page.getByRole('button', { name: '商品', exact: true }).tap();
   });
 

@@ -1,3 +1,4 @@
+import { expectCopy } from './phone-copy';
 import { changeElsewhere, editor, openInquiry, openProduct, price, readProduct, someProducts } from './product-editor';
 import { expect, phone, test } from './shop';
 
@@ -16,7 +17,7 @@ test('prices changed without a network leave by themselves, but never over what 
     (await readProduct(page, ownShop, barcode)).retail_price;
   await page.getByRole('button', { name: '设置', exact: true }).tap();
   await page.getByRole('button', { name: '数据库', exact: true }).tap();
-  await expect(page.locator('#androidProductBackupCard')).toContainText('核对一致', { timeout: 60_000 });
+  await expectCopy(page, '核对一致');
   await page.getByRole('button', { name: '商品', exact: true }).tap();
 
   await context.setOffline(true);

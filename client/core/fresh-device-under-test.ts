@@ -1,7 +1,7 @@
 // Files of tests that run one after another share a browser: each begins on a device that has kept nothing.
 localStorage.clear();
 sessionStorage.clear();
-for (const cookie of document.cookie.split('; ')) document.cookie = `${cookie.split('=')[0]}=; Max-Age=0; Path=/`;
+for (const { name = '' } of await cookieStore.getAll()) await cookieStore.delete(name);
 for (const name of await caches.keys()) await caches.delete(name);
 for (const { name = '' } of await indexedDB.databases()) {
   await new Promise((resolve, reject) => {
@@ -10,4 +10,5 @@ for (const { name = '' } of await indexedDB.databases()) {
     request.onerror = reject;
   });
 }
+
 export {};

@@ -1,6 +1,6 @@
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
-import { chromiumArguments, chromiumPath } from './scripts/chromium.ts';
+import { chromiumArguments, chromiumPath, withoutInternet } from './scripts/chromium.ts';
 import { drawLabelOnServer, servePrintFonts } from './scripts/labels-in-tests.ts';
 
 const executablePath = chromiumPath();
@@ -51,7 +51,10 @@ export default defineConfig({
             screenshotFailures: false,
             connectTimeout: 180_000,
             provider: playwright({
-              launchOptions: { args: chromiumArguments, ...(executablePath ? { executablePath } : {}) },
+              launchOptions: {
+                args: [...chromiumArguments, withoutInternet],
+                ...(executablePath ? { executablePath } : {}),
+              },
             }),
             commands: { drawLabelOnServer },
             instances: [{ browser: 'chromium' }],

@@ -20,3 +20,6 @@ export function chromiumPath(): string | undefined {
 
 /** Keeps the browser from calling out on a machine without a way out. */
 export const chromiumArguments = ['--disable-background-networking', '--disable-component-update'];
+
+/** For tests of single pages: what one of them asks of the internet fails at once, on every machine. */
+export const withoutInternet = '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE localhost, EXCLUDE 127.0.0.1';

@@ -12,8 +12,25 @@ async function signIn(username = 'Ana', password = 'secreto-1'): Promise<void> {
   await userEvent.click(element('#submitButton'));
 }
 
+/** In place of the provider's script, which the network may bring at any time. */
+function showCaptcha(): { solve: (token: string) => void; reset: () => void } {
+  const shown = { solve: (_: string): void => {}, reset: vi.fn() };
+  window.turnstile = {
+    render: (_, { callback }) => {
+      shown.solve = callback as typeof shown.solve;
+      return 'widget';
+    },
+    reset: shown.reset,
+    remove: () => {},
+  };
+  return shown;
+}
+
 beforeEach(() => localStorage.clear());
-afterEach(() => vi.useRealTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  delete window.turnstile;
+});
 
 test('a sign-in goes out once, with the device, and leaves for the main page with the hash', async () => {
   const login = await openLoginPage({}, { address: '/login#client-pair=12345678' });
@@ -107,16 +124,7 @@ test('an answer that comes after a change of mode changes nothing', async () => 
 });
 
 test('a captcha guards each attempt with a token of its own', async () => {
-  let solve = (_: string): void => {};
-  const reset = vi.fn();
-  window.turnstile = {
-    render: (_, { callback }) => {
-      solve = callback as typeof solve;
-      return 'widget';
-    },
-    reset,
-    remove: () => {},
-  };
+  const shown = showCaptcha();
   const login = await openLoginPage(
     { [corePaths.login]: refused(400, '用户名或密码不正确。') },
     { status: { turnstile: { required: true, site_key: 'key' } } },
@@ -125,17 +133,17 @@ test('a captcha guards each attempt with a token of its own', async () => {
   expect(message()).toBe('请先完成人机安全验证');
   expect(login.sent).not.toContain('POST /api/auth/login');
 
-  solve('token-1');
+  shown.solve('token-1');
   await userEvent.click(element('#submitButton'));
   await vi.waitFor(() => expect(message()).toBe('用户名或密码不正确。'));
   expect(login.bodyOf(corePaths.login).turnstile_token).toBe('token-1');
-  expect(reset).toHaveBeenCalledWith('widget');
+  expect(shown.reset).toHaveBeenCalledWith('widget');
   await userEvent.click(element('#submitButton'));
   await vi.waitFor(() => expect(message()).toBe('请先完成人机安全验证'));
-  delete window.turnstile;
 });
 
 test('a captcha of which the page could not hear at its start is shown at the first attempt', async () => {
+  showCaptcha();
   const login = await openLoginPage({ [corePaths.authStatus]: unreachable });
   login.answer(corePaths.authStatus, { has_accounts: true, turnstile: { required: true, site_key: 'key' } });
   await signIn();

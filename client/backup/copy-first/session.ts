@@ -93,11 +93,6 @@ class EditingSession {
     return this.#check;
   }
 
-  /** What a running check has read may be older than the news of a change elsewhere. */
-  checkAgain(): Promise<boolean> {
-    return this.#check?.then(() => this.check()) ?? this.check();
-  }
-
   async #readAndCompare(): Promise<boolean> {
     this.#checkedRevision = this.#revision;
     this.#enter('checking');
@@ -302,7 +297,7 @@ export function createBackupFirstProduct(options: BackupFirstOptions): BackupFir
     },
     beforeSave: async () => session?.beforeSave() ?? true,
     accept: async (choices = {}) => session?.accept(choices) ?? false,
-    retry: async () => session?.checkAgain() ?? false,
+    retry: async () => session?.check() ?? false,
     refresh: () => session?.show(),
     hasSession: () => session !== null,
   };

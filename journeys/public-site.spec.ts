@@ -99,10 +99,12 @@ test('a phone’s menu goes by the keyboard, and the Android download stands cle
   await expect(key).toBeFocused();
 
   await page.goto(`${shop.url}/download#android`);
-  await expect(page.locator('#downloads')).toHaveCSS('transform', 'none');
-  const [head, card] = [await page.locator('#top').boundingBox(), await page.locator('#android').boundingBox()];
-  expect(card?.y).toBeGreaterThan(head?.height ?? 0);
-  expect(card?.y).toBeLessThan(phone.height / 4);
+  // What there is to download moves the card, and the page goes after it.
+  await expect(page.locator('[data-release-status]')).toContainText('Android');
+  const top = async (): Promise<number> => (await page.locator('#android').boundingBox())?.y ?? 0;
+  const head = await page.locator('#top').boundingBox();
+  await expect.poll(top).toBeGreaterThan(head?.height ?? 0);
+  expect(await top()).toBeLessThan(phone.height / 4);
 });
 
 test('what is downloaded is what was published', async ({ page, ownShop }) => {

@@ -1,3 +1,4 @@
+import { holdCurrent } from '../../core/current';
 import { $, whenParsed } from '../../core/dom';
 import { startDatePicker } from '../../ui/dates/picker';
 import { followScrolling, startMenu, startQuestions, startReveal } from './controls';
@@ -18,12 +19,18 @@ function startSite(): void {
   startReveal();
   followScrolling();
   adaptToDevice(navigator.userAgent);
-  void showReleases(language);
+  const releases = showReleases(language);
   language.apply(language.current);
-  if (location.pathname === '/download') requestAnimationFrame(showDownloads);
+  if (location.pathname === '/download') requestAnimationFrame(() => void showDownloads(releases));
 }
 
 /** Whoever asks for the downloads wants to see them, not the head of the page. */
-function showDownloads(): void {
-  if (!location.hash || location.hash === '#android') $(location.hash || '#downloads')?.scrollIntoView();
+async function showDownloads(releases: Promise<void>): Promise<void> {
+  if (location.hash && location.hash !== '#android') return;
+  const downloads = $(location.hash || '#downloads');
+  downloads?.scrollIntoView();
+  const hasStayed = holdCurrent(() => window.scrollY);
+  await releases;
+  // What there is to download has moved them.
+  if (hasStayed()) downloads?.scrollIntoView();
 }

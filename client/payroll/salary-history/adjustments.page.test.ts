@@ -177,11 +177,17 @@ test.each([
   expect(said).toEqual(raised ? [] : ['请输入大于 0 的基础工资。']);
 });
 
-test('a history that was asked for before a save doesn’t take back what was saved', async () => {
+/** The shop answers once what this gives is called. */
+function holdAnswers(): () => void {
   let release = (): void => {};
   holdBack = new Promise((resolve) => {
     release = resolve;
   });
+  return release;
+}
+
+test('a history that was asked for before a save doesn’t take back what was saved', async () => {
+  const release = holdAnswers();
   const early = services.loadSalaryAdjustmentHistory();
   await reckon();
   await beginWith('2025-05');
@@ -193,10 +199,7 @@ test('a history that was asked for before a save doesn’t take back what was sa
 });
 
 test('what is reckoned while the history is still being read can be saved', async () => {
-  let release = (): void => {};
-  holdBack = new Promise((resolve) => {
-    release = resolve;
-  });
+  const release = holdAnswers();
   const reading = services.loadSalaryAdjustmentHistory();
   await reckon();
   await beginWith('2025-05');

@@ -40,6 +40,14 @@ test('an order whose sale was kept before the page closed leaves only what was a
   expect(order()).toHaveLength(2);
 });
 
+test('a payment that was asked for meanwhile closes with the sold order', async () => {
+  await saveLocalTransaction(soldReceipt(1));
+  const payment = document.querySelector<HTMLDialogElement>('#outagePaymentDialog');
+  payment?.showModal();
+  await finishInterruptedSale();
+  expect(payment?.open).toBe(false);
+});
+
 test('an order whose sale was not kept is still to be paid', async () => {
   await finishInterruptedSale();
   expect(order()).toHaveLength(2);

@@ -1,4 +1,5 @@
 import type { Id } from '../../../contract/values';
+import { $ } from '../../core/dom';
 import { writeText } from '../../core/storage';
 import { renderCart } from '../cart/drawing';
 import { followOrder } from '../cart/present-order';
@@ -70,7 +71,10 @@ export async function takeOutSoldOrder(cartKey = checkout.activeCartKey): Promis
 /** The page was closed before it heard that a sale stands. */
 export async function finishInterruptedSale(): Promise<void> {
   const cartKey = checkout.activeCartKey;
-  if (await aloneWithOrder(cartKey, () => takeOutSoldOrder(cartKey))) setMessage(soldBeforeText);
+  if (!(await aloneWithOrder(cartKey, () => takeOutSoldOrder(cartKey)))) return;
+  // The cashier may have asked for the payment meanwhile, and its sum is no longer due.
+  if (!checkout.paymentCommitting) $<HTMLDialogElement>('#outagePaymentDialog')?.close();
+  setMessage(soldBeforeText);
 }
 
 const isKept = async (id: Id): Promise<boolean> =>

@@ -21,7 +21,6 @@ export async function chooseCashier(page: Page, name: string): Promise<void> {
 /** The cashiers 1 to 4 of the demonstration have its password. */
 export async function enterTill(page: Page, cashier: string, secret = password): Promise<void> {
   await askForTill(page);
-  await expect(page.getByRole('button', { name: /^验证并/ })).toBeEnabled();
   await chooseCashier(page, cashier);
   await page.getByRole('dialog', { name: '收银员登录' }).getByLabel('密码', { exact: true }).fill(secret);
   await page.keyboard.press('Enter');

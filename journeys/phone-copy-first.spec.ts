@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { databaseChangeEvent } from '../client/core/host/change-stream';
 import { expectCopy } from './phone-copy';
 import {
   changePrice,
@@ -23,8 +24,8 @@ test('a product opens from the phone at once, and what another till changes mean
 }) => {
   await openSignedIn(page, ownShop);
   await expectCopy(page);
-  const [first, second] = await someProducts(page, ownShop, 2);
-  if (!first || !second) throw new Error('The shop has too few products.');
+  const [first, second, third] = await someProducts(page, ownShop, 3);
+  if (!first || !second || !third) throw new Error('The shop has too few products.');
   const newPrice = Math.ceil(Number(second.cost_price) / 1000) * 1000 + 6540;
   // The shop's answer comes once the other till has changed the product.
   const hold = (): Promise<void> =>
@@ -62,4 +63,26 @@ test('a product opens from the phone at once, and what another till changes mean
   await save(page);
   await question.getByRole('button', { name: '保存我输入的' }).tap();
   await expect.poll(async () => (await readProduct(page, ownShop, second.barcode)).retail_price).toBe(newPrice);
+  await expect(editor(page)).toBeHidden();
+
+  // The shop has answered before the change, and the answer arrives after the news of it.
+  const asked = page.waitForRequest(/editor-context/);
+  await orderFault(page, ownShop, {
+    path: 'editor-context$',
+    kind: 'delay',
+    ms: 120_000,
+    times: 1,
+    hits: 'answer',
+  });
+  await lookUp(page, third.barcode);
+  await asked;
+  const told = page.evaluate(
+    (event) => new Promise((tell) => document.addEventListener(event, () => tell(true), { once: true })),
+    databaseChangeEvent,
+  );
+  await changePrice(page, ownShop, third.barcode, 9890);
+  await told;
+  await page.request.delete(`${ownShop.url}/__test/faults`);
+  await expect(price(page)).toHaveValue('9.890');
+  await expect(page.locator('#supplierGroupItemCode0')).toBeEnabled();
 });

@@ -1,6 +1,6 @@
 import { orderFault } from './product-editor';
 import { desktop, expect, openSignedIn, password, phone, test } from './shop';
-import { due, lines, money, openTill, plainProducts, sales, scan, till } from './till';
+import { due, lines, money, openTill, plainProducts, sales, scan, till, untilNamed } from './till';
 
 test.use({ viewport: desktop });
 
@@ -97,6 +97,7 @@ test.describe('on the phone', () => {
     await openSignedIn(page, phoneShop);
     await page.locator('.tab[data-tab="outage"]').tap();
     const signIn = page.getByRole('dialog', { name: '收银员登录' });
+    await untilNamed(signIn);
     await signIn.getByLabel('密码', { exact: true }).fill(password);
     await signIn.getByRole('button', { name: /^验证并/ }).tap();
     await expect(till(page)).toBeVisible();

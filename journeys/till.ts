@@ -11,10 +11,15 @@ export const due = (page: Page): Locator => page.locator('#outageTotalAmount');
 export const money = (pesos: number): string =>
   new Intl.NumberFormat('es-AR', { style: 'currency', currency: 'ARS', useGrouping: 'always' }).format(pesos);
 
+/** Nobody signs in before he sees under whose name. */
+export const untilNamed = (signIn: Locator): Promise<void> =>
+  expect(signIn.locator('.cashier-picker-trigger')).toContainText('·');
+
 /** Whoever the till proposes signs in. */
 export async function openTill(page: Page): Promise<void> {
   await page.locator('.tab[data-tab="outage"]').click();
   const signIn = page.getByRole('dialog', { name: '收银员登录' });
+  await untilNamed(signIn);
   await signIn.getByLabel('密码', { exact: true }).fill(password);
   await signIn.getByRole('button', { name: /^验证并/ }).click();
   await expect(till(page)).toBeVisible();

@@ -8,6 +8,7 @@ import { createCanvas, loadImage } from '@napi-rs/canvas';
 import { chromium, type Locator, type Page } from 'playwright';
 import { purchasePaths } from '../contract/purchase.ts';
 import { launchShop, password, type ShopProcess } from '../journeys/shop-process.ts';
+import { untilNamed } from '../journeys/till.ts';
 import { buildClient } from './build.ts';
 import { chromiumArguments, chromiumPath } from './chromium.ts';
 
@@ -61,6 +62,7 @@ const pictures: Record<string, (page: Page, shop: ShopProcess) => Promise<Locato
     await page.setViewportSize({ width: size.width, height: 844 });
     await openArea(page, 'outage');
     const signIn = page.getByRole('dialog', { name: '收银员登录' });
+    await untilNamed(signIn);
     await signIn.getByLabel('密码', { exact: true }).fill(password);
     await signIn.getByRole('button', { name: /^验证并/ }).click();
     await page.locator('#outageCheckoutDialog').waitFor();

@@ -22,6 +22,14 @@ import type { EditorMode } from './services';
 export interface ProductEditorContext {
   /** Null when the database's host is too old for it: then the parts are read one by one. */
   load(barcode: string, options?: { signal?: AbortSignal; resourceId?: Id }): Promise<PosProductEditorContext | null>;
+  /**
+   * The same for whoever needs the product beside the editor's own reading: a new read would make that one worthless, so
+   * it is waited for. Fails once the signal is aborted.
+   */
+  whenRead(
+    barcode: string,
+    options?: { signal?: AbortSignal; resourceId?: Id },
+  ): Promise<PosProductEditorContext | null>;
   peek(barcode: string): PosProductEditorContext | null;
   /** Fails with status 403 when the purchase data may not be seen. */
   purchase(barcode: string): Purchase | null;

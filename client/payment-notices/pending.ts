@@ -10,11 +10,9 @@ import {
 } from '../core/navigation/shown-area';
 import { showFailure } from '../core/requests/show-failure';
 import { provide, services } from '../core/services';
-import { state } from '../core/state';
 
 /** The panel is shown at once; what fills it may still have to load. */
 async function openPaymentNotices(): Promise<void> {
-  state.startTabOpened = true;
   holdOpenTargets();
   markTab('sales');
   showBars('sales');

@@ -196,6 +196,19 @@ test('a check that ends while the page looks for its connection anew has failed,
   expect(bench.view.phase).toBe('ready');
 });
 
+test('of a change elsewhere that is told while an older answer is on its way, the user still learns', async () => {
+  const bench = await opened();
+  const [read] = bench.reads;
+  read?.answer();
+  bench.change({ retail_price: 120 });
+  bench.session.requireVerification('1');
+  void bench.session.retry();
+  await settled();
+  bench.reads.shift();
+  await bench.answer();
+  expect(bench.form.retail_price).toBe('120');
+});
+
 test('a check takes fifteen seconds at most, and a later answer counts for nothing', async () => {
   const bench = await opened();
   const [read] = bench.reads;

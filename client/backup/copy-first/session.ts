@@ -93,6 +93,12 @@ class EditingSession {
     return this.#check;
   }
 
+  /** What a running check has read may be older than what it must vouch for by now. */
+  async checkAgain(): Promise<boolean> {
+    const isAccepted = await this.check();
+    return this.#revision === this.#checkedRevision ? isAccepted : this.check();
+  }
+
   async #readAndCompare(): Promise<boolean> {
     this.#checkedRevision = this.#revision;
     this.#enter('checking');
@@ -297,7 +303,7 @@ export function createBackupFirstProduct(options: BackupFirstOptions): BackupFir
     },
     beforeSave: async () => session?.beforeSave() ?? true,
     accept: async (choices = {}) => session?.accept(choices) ?? false,
-    retry: async () => session?.check() ?? false,
+    retry: async () => session?.checkAgain() ?? false,
     refresh: () => session?.show(),
     hasSession: () => session !== null,
   };

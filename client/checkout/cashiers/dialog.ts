@@ -75,6 +75,9 @@ function newSignIn(
     reading: null,
     roster: keptRoster(expected),
     isRosterRead: false,
+    isReading: false,
+    onceRead: null,
+    hasNews: false,
     mode: 'list',
     cashMode: 'manual',
     isCashModeChosen: false,
@@ -119,7 +122,7 @@ function leave(): void {
 
 function changeMode(signIn: SignIn, mode: SignIn['mode']): void {
   if (signIn.isSubmitting || signIn.mode === mode) return;
-  signIn.mode = mode;
+  Object.assign(signIn, { mode, onceRead: null });
   draw(signIn);
   if (mode === 'number') signIn.fields.number.focus();
   if (!signIn.context || (mode === 'list' && !signIn.isRosterRead)) void readCashiers(signIn);

@@ -2,7 +2,7 @@ import { $ } from '../../core/dom';
 import { setWorking } from '../../ui/working-button';
 import { shownCash, typedCash } from './entry-rules';
 import type { Picker } from './picker';
-import { blockReason, isOccupied, lockedCash, mayEnter, presetCash, resumedId, type SignIn } from './sign-in';
+import { blockReason, isOccupied, lockedCash, mayPress, presetCash, resumedId, type SignIn } from './sign-in';
 
 let picker: Picker | null = null;
 
@@ -29,8 +29,8 @@ export function draw(signIn: SignIn): void {
   if (!submit) return;
   const goesOn = resumedId(signIn) !== null && !context?.cashier_availability?.blocked_reason;
   submit.textContent = goesOn ? '验证并继续本班' : '验证并进入收银';
-  setWorking(submit, isSubmitting);
-  submit.disabled = !mayEnter(signIn);
+  setWorking(submit, isSubmitting || signIn.onceRead !== null);
+  submit.disabled = !mayPress(signIn);
 }
 
 function drawModes({ fields, mode }: SignIn): void {

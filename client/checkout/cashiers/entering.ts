@@ -4,21 +4,22 @@ import {
   checkoutPaths,
   entryRefusals,
 } from '../../../contract/checkout';
+import { $ } from '../../core/dom';
 import { errorMessage } from '../../core/requests/error';
 import { services } from '../../core/services';
 import { isSameNumber } from '../cashier-number';
 import type { CashierEntry } from '../services';
-import { tell } from './drawing';
+import { draw, tell } from './drawing';
 import { type Asked, answersRequest, openingCents } from './entry-rules';
 import { sealPassword } from './password-envelope';
 import { readCashiers } from './reading';
-import { chosenId, isForSameTill, isOccupied, mayEnter, resumedId, type SignIn } from './sign-in';
+import { chosenId, isForSameTill, isOccupied, mayEnter, mayPress, resumedId, type SignIn } from './sign-in';
 import { handInBeforeEntry, unknownHere, waitingForNetworkText } from './without-network';
 
 const changedText = '这次开班已经登记过，和现在填写的资料对不上。请关闭后重新打开收银，核对原收银员和开班底金。';
 
 export async function enter(signIn: SignIn): Promise<void> {
-  if (!mayEnter(signIn)) return;
+  if (!mayPress(signIn)) return;
   if (!isForSameTill(signIn)) {
     signIn.finish(null);
     services.notice('账号、门店或收银授权刚刚变化，请重新打开收银。', true);
@@ -28,6 +29,7 @@ export async function enter(signIn: SignIn): Promise<void> {
   const generation = window.VarnoCashierAttendance?.generation();
   try {
     if (!password.value) throw new Error('请输入收银员密码。');
+    if (signIn.isReading) return enterOnceRead(signIn);
     const asked = requestOf(signIn);
     const typed = password.value;
     password.value = '';
@@ -40,6 +42,19 @@ export async function enter(signIn: SignIn): Promise<void> {
   } catch (error) {
     if (signIn.isOpen) fail(signIn, errorMessage(error));
   }
+}
+
+/** A shift that has begun under another's name can only be closed again, and passwords may be the same. */
+function enterOnceRead(signIn: SignIn): void {
+  signIn.hasNews = false;
+  signIn.onceRead = () => {
+    signIn.onceRead = null;
+    draw(signIn);
+    const isChoosing = $('#cashierRosterPicker[open]') !== null;
+    if (!signIn.hasNews && !isChoosing) void enter(signIn);
+    else if (mayEnter(signIn) && !signIn.message.text) tell(signIn, '请核对收银员，再按一次。');
+  };
+  draw(signIn);
 }
 
 function fail(signIn: SignIn, reason: string): void {

@@ -137,6 +137,8 @@ export function fillChoice(signIn: SignIn): void {
   first.disabled = true;
   select.replaceChildren(first, ...options);
   select.value = next ? String(next.id) : '';
+  const isProposed = next !== undefined && next.id !== before && (before > 0 || free.length > 1);
+  if (signIn.mode === 'list' && isProposed) signIn.hasNews = true;
 }
 
 /** A long name is written smaller rather than cut. */

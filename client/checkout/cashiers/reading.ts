@@ -33,7 +33,7 @@ export async function readCashiers(signIn: SignIn, { isRefresh = false } = {}): 
   window.clearTimeout(signIn.retryTimer);
   signIn.reading?.abort();
   const reading = new AbortController();
-  Object.assign(signIn, { reading, context: null, isRosterRead: false, cashNote: '' });
+  Object.assign(signIn, { reading, isReading: true, context: null, isRosterRead: false, cashNote: '' });
   const isCurrent = (): boolean => {
     if (!signIn.isOpen || signIn.reading !== reading) return false;
     if (!isForSameTill(signIn)) signIn.finish(null);
@@ -47,6 +47,7 @@ export async function readCashiers(signIn: SignIn, { isRefresh = false } = {}): 
   }
   if (isCurrent() && signIn.waitingShift) retryPendingShift(signIn);
   if (isCurrent()) await readOpeningCash(signIn, isCurrent);
+  if (isCurrent()) signIn.onceRead?.();
 }
 
 function loadingText({ roster, mode }: SignIn): string {
@@ -128,8 +129,10 @@ function takeContext(signIn: SignIn, context: EntryContext, withList: boolean): 
     // Without a network some may be missing, who are told why.
     if (!context.offline_local) keepRoster(expected, signIn.roster);
   }
-  signIn.context = context;
-  if (!takesNumbers) signIn.mode = 'list';
+  Object.assign(signIn, { context, isReading: false });
+  const mustChoose = !takesNumbers && signIn.mode === 'number';
+  if (mustChoose) signIn.mode = 'list';
+  if (mustChoose || isOfAnotherDay(context.current_shift?.opened_at)) signIn.hasNews = true;
   fillChoice(signIn);
   settleCashMode(signIn);
   tell(signIn, contextText(signIn, context));
@@ -146,12 +149,15 @@ function contextText(signIn: SignIn, { offline_local, database_offline, current_
   return '暂无可用名单，可输入编号或重新读取。';
 }
 
+function isOfAnotherDay(openedAt: string | undefined): openedAt is string {
+  const opened = new Date(openedAt ?? Number.NaN);
+  return !Number.isNaN(opened.getTime()) && opened.toDateString() !== new Date().toDateString();
+}
+
 /** A shift that was forgotten yesterday must not swallow today's sales unseen. */
 function resumingText(openedAt: string | undefined): string {
-  const opened = new Date(openedAt ?? Number.NaN);
-  const isOld = !Number.isNaN(opened.getTime()) && opened.toDateString() !== new Date().toDateString();
-  if (!isOld) return '本班还没有交班，输入本班收银员的密码即可继续。';
-  const day = opened.toLocaleDateString('es-AR', { day: 'numeric', month: 'numeric' });
+  if (!isOfAnotherDay(openedAt)) return '本班还没有交班，输入本班收银员的密码即可继续。';
+  const day = new Date(openedAt).toLocaleDateString('es-AR', { day: 'numeric', month: 'numeric' });
   return `${day} 开的班还没有交班。请登录后先在收银设置的“班次与交班”里交班，再开今天的班。`;
 }
 
@@ -187,7 +193,7 @@ async function showFailure(signIn: SignIn, error: unknown, isCurrent: () => bool
     await window.VarnoCashierOffline?.invalidate(signIn.expected).catch(() => {});
   } else if (!refusals.includes(status) && (await useOwnContext(signIn, isCurrent))) return;
   if (!isCurrent()) return;
-  Object.assign(signIn, { context: null, isRosterRead: false });
+  Object.assign(signIn, { context: null, isReading: false, isRosterRead: false });
   fillChoice(signIn);
   const isUnreachable = isWithoutNetwork() || /连接请求(?:失败|超时)/.test(errorMessage(error));
   tell(signIn, isUnreachable ? networkText : errorMessage(error) || '收银员名单没有读取成功，请重试。', true);

@@ -32,7 +32,9 @@ const dialog = () => element<HTMLDialogElement>('#cashierEntryDialog');
 const submit = () => element<HTMLButtonElement>('#enterTill');
 const status = (): string | null => element('#cashierEntryStatus').textContent;
 const password = () => element<HTMLInputElement>('#cashierEntryPassword');
-const isReady = () => vi.waitFor(() => expect(submit().disabled).toBe(false));
+/** The key can be pressed from the beginning. */
+const isReady = () =>
+  vi.waitFor(() => expect([submit().disabled, status()]).toEqual([false, expect.not.stringMatching(/…$/)]));
 const choose = (name: string): void => {
   element('.cashier-picker-trigger').click();
   [...document.querySelectorAll<HTMLElement>('.cashier-choice')]
@@ -98,16 +100,68 @@ async function unseal(request: CashierEntryRequest): Promise<unknown> {
   return JSON.parse(new TextDecoder().decode(plain)).password;
 }
 
-test('cash that was counted before the shop has told its own stays', async () => {
+/** The next opening asks for the cashiers, and they come when the test says so. */
+function holdCashiers(): () => void {
   let answer = (_: unknown): void => {};
   roster.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
+  return () => answer(context);
+}
+
+/** The device has shown their names before. */
+async function seeCashiers(): Promise<void> {
+  void open();
+  await isReady();
+  element('#closeCashierEntry').click();
+}
+
+test('cash that was counted before the shop has told its own stays', async () => {
+  const tellCashiers = holdCashiers();
   void open();
   const cash = element<HTMLInputElement>('#cashierEntryForm [name="opening_cash"]');
   cash.value = '7500';
   cash.dispatchEvent(new Event('input', { bubbles: true }));
-  answer(context);
+  tellCashiers();
   await isReady();
   expect([cash.value, cash.readOnly]).toEqual(['7500', false]);
+});
+
+test('a sign-in that is sent before the cashiers are there goes on with them, and with what stands there then', async () => {
+  await seeCashiers();
+  let tellCashiers = holdCashiers();
+  const left = open();
+  send('1234');
+  element('#closeCashierEntry').click();
+  tellCashiers();
+  expect(await left).toBeNull();
+
+  tellCashiers = holdCashiers();
+  const entry = open();
+  send('mal');
+  password().value = '1234';
+  tellCashiers();
+  expect(await entry).toBe(signedIn);
+  const sent = enter.mock.calls.map(([request]) => request);
+  expect(sent).toEqual([expect.objectContaining({ cashier_id: ana.id })]);
+  expect(await Promise.all(sent.map(unseal))).toEqual(['1234']);
+});
+
+test.each([
+  ['no name was shown', async () => {}],
+  [
+    'another name was shown',
+    async () => {
+      await seeCashiers();
+      context.cashier_availability = occupied(ana.id);
+    },
+  ],
+])('nobody is signed in by a key that he pressed while %s', async (_, prepare) => {
+  await prepare();
+  const tellCashiers = holdCashiers();
+  void open();
+  send('1234');
+  tellCashiers();
+  await vi.waitFor(() => expect(status()).toBe('请核对收银员，再按一次。'));
+  expect([password().value, submit().disabled, enter.mock.calls.length]).toEqual(['1234', false, 0]);
 });
 
 test('the till opens once it knows how customers pay: the line may break right then', async () => {
@@ -117,7 +171,7 @@ test('the till opens once it knows how customers pay: the line may break right t
   provide({ api: () => new Promise((resolve) => (answer = resolve as typeof answer)) });
   const opened = vi.fn();
   const entry = open().then(opened);
-  await expect.poll(() => submit().disabled).toBe(false);
+  await expect.poll(status).toBe('');
   send('1234');
   await expect.poll(() => enter.mock.calls.length).toBe(1);
   await nextFrame();

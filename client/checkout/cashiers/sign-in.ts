@@ -42,6 +42,12 @@ export interface SignIn {
   roster: readonly CashierIdentity[];
   /** The roster is the context's, not one that was kept. */
   isRosterRead: boolean;
+  /** The context is on its way. */
+  isReading: boolean;
+  /** Somebody has pressed the key too early: goes on with what stands in the fields once the reading has ended. */
+  onceRead: (() => void) | null;
+  /** Since the key was pressed, a name has come that its user hasn't seen, or a shift was found left open. */
+  hasNews: boolean;
 
   mode: 'list' | 'number';
   cashMode: 'preset' | 'manual';
@@ -105,4 +111,10 @@ export function mayEnter(signIn: SignIn): boolean {
   if (isSubmitting || !context || blockReason(signIn)) return false;
   if (mode === 'number') return context.supports_cashier_number === true;
   return isRosterRead && (chosenId(signIn) !== null || resumedId(signIn) !== null);
+}
+
+/** Nobody has to wait for the cashiers before he presses the key. */
+export function mayPress(signIn: SignIn): boolean {
+  if (signIn.onceRead) return false;
+  return signIn.isReading ? !blockReason(signIn) : mayEnter(signIn);
 }

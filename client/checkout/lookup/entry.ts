@@ -44,15 +44,26 @@ function takeCategoryKey(entry: string): boolean {
 const amountAndSign = /^[\d+.,]+\D$/;
 const longestWaitMs = 3000;
 
-/** The cashier is quicker than the keys of a till that was just opened. */
-async function takeLateCategoryKey(entry: string): Promise<boolean> {
+/** The cashier is quicker than the keys of a till that was just opened. Null when this is no entry that needs them. */
+function lateKeysFor(entry: string): Promise<unknown> | null {
   const { categoryKeysTask: task } = checkout;
-  if (!task || !amountAndSign.test(entry)) return false;
+  return task && amountAndSign.test(entry) ? withinAnswerLimit(() => task, longestWaitMs).catch(() => {}) : null;
+}
+
+async function takeLateCategoryKey(entry: string): Promise<boolean> {
+  const keys = lateKeysFor(entry);
+  if (!keys) return false;
   setMessage('正在读取分类快捷键，请稍候…');
   const field = entryField();
   if (field) field.value = '';
-  await withinAnswerLimit(() => task, longestWaitMs).catch(() => {});
-  return takeCategoryKey(entry);
+  await keys;
+  const next = field?.value;
+  // What can't be taken is there to be corrected.
+  if (field && !next) field.value = entry;
+  const isTaken = takeCategoryKey(entry);
+  // The next one may read the same.
+  if (field && next) field.value = next;
+  return isTaken;
 }
 
 const prepareTones = (): unknown => window.OutageCheckout?.scanFeedback?.prepare();
@@ -62,7 +73,11 @@ export function bindEntry(): void {
   field?.addEventListener('input', (event) => {
     if (!isShowing() || (event instanceof InputEvent && event.isComposing)) return;
     // The key is the last thing typed: nobody need press Enter as well.
-    takeCategoryKey(field.value.trim());
+    const entry = field.value.trim();
+    if (takeCategoryKey(entry)) return;
+    void lateKeysFor(entry)?.then(() => {
+      if (isShowing() && field.value.trim() === entry) takeCategoryKey(entry);
+    });
   });
   field?.addEventListener('keydown', (event) => {
     const step = event.key === 'ArrowDown' ? 1 : event.key === 'ArrowUp' ? -1 : null;

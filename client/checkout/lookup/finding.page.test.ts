@@ -109,33 +109,40 @@ test('one field takes codes, names, and amounts with a category’s key', async 
   expect(order()).toEqual(['3 Verdura', '2 Pan']);
 });
 
-test('a price and a key typed before the till knows its keys are taken as soon as it does', async () => {
-  let give = (): void => {};
-  let isRead = false;
-  const read = new Promise<void>((resolve) => {
-    give = resolve;
-  });
-  checkout.categoryKeysTask = read.then(() => {
-    isRead = true;
-  });
-  window.VarnoCategoryShortcuts = {
-    parse: () => null,
-    refreshCheckout: async () => {},
-    parseCheckout: (text) =>
-      isRead && text === '150A'
-        ? { name: 'Verdura', category_id: 4, quantity: 1, unit_price_cents: 15_000, source: 'category' }
-        : null,
-  };
-  await userEvent.fill(field(), '150A');
-  // The next customer's code is under way.
-  await userEvent.keyboard('{Enter}77');
-  expect([order(), field().value]).toEqual([[], '77']);
-  give();
-  await vi.waitFor(() => expect(order()).toEqual(['1 Verdura']));
-  expect(field().value).toBe('77');
-  checkout.categoryKeysTask = null;
-  delete window.VarnoCategoryShortcuts;
-});
+test.each([
+  ['the next customer’s code', '77', ['1 Verdura'], '77'],
+  // Nobody need press Enter.
+  ['the same once more', '150A', ['1 Verdura', '1 Verdura'], ''],
+  ['another', '99A', ['1 Verdura', '1 Pan'], ''],
+])(
+  'a price and a key typed before the till knows its keys are taken as soon as it does, and then %s',
+  async (_, next, taken, left) => {
+    const names: Record<string, string> = { '150A': 'Verdura', '99A': 'Pan' };
+    let give = (): void => {};
+    let isRead = false;
+    const read = new Promise<void>((resolve) => {
+      give = resolve;
+    });
+    checkout.categoryKeysTask = read.then(() => {
+      isRead = true;
+    });
+    window.VarnoCategoryShortcuts = {
+      parse: () => null,
+      refreshCheckout: async () => {},
+      parseCheckout: (text) =>
+        isRead && text.endsWith('A')
+          ? { name: names[text] ?? '', category_id: 4, quantity: 1, unit_price_cents: 15_000, source: 'category' }
+          : null,
+    };
+    await userEvent.fill(field(), '150A');
+    await userEvent.keyboard(`{Enter}${next}`);
+    expect([order(), field().value]).toEqual([[], next]);
+    give();
+    await vi.waitFor(() => expect([order(), field().value]).toEqual([taken, left]));
+    checkout.categoryKeysTask = null;
+    delete window.VarnoCategoryShortcuts;
+  },
+);
 
 test('a scanner reaches the order wherever the cursor stands, but not through an open question', async () => {
   const scan = (target: EventTarget): boolean =>

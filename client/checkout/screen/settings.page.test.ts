@@ -54,16 +54,19 @@ test('what arrives after they were closed changes nothing', async () => {
 
 test('nobody confirms the cash in the drawer before the latest sales are in the sum', async () => {
   const path = `${checkoutPaths.shiftStatus}shop-1`;
-  let answer = (_: object): void => {};
-  const held = new Promise((resolve) => {
-    answer = resolve;
-  });
-  api.mockImplementation(async (asked) => (asked === path ? held : answers[asked]));
+  const answer: ((reply: object) => void)[] = [];
+  const ask = () => new Promise((resolve) => answer.push(resolve));
+  api.mockImplementation(async (asked) => (asked === path ? ask() : answers[asked]));
   const confirm = element<HTMLButtonElement>('#outageShiftCloseForm button');
-  const refresh = openOutageSettings();
-  await vi.waitFor(() => expect(api.mock.calls.map(([asked]) => asked)).toContain(path));
+  const first = openOutageSettings();
+  await vi.waitFor(() => expect([answer.length, confirm.disabled]).toEqual([1, true]));
+  closeOutageSettings();
+  const second = openOutageSettings();
+  await vi.waitFor(() => expect(answer.length).toBe(2));
+  answer[0]?.(status);
+  await first;
   expect(confirm.disabled).toBe(true);
-  answer(status);
-  await refresh;
+  answer[1]?.(status);
+  await second;
   expect(confirm.disabled).toBe(false);
 });

@@ -57,16 +57,24 @@ async function refresh(dialog: HTMLDialogElement, isCurrent: () => boolean): Pro
   }
 }
 
+/** Whoever closed the settings and opened them again waits for what was asked last. */
+let holdsClosing: CurrencyTest | null = null;
+
 /** Until then the cash that is proposed may lack the latest sales, and would be stored as counted. */
 async function readShift(isCurrent: CurrencyTest): Promise<void> {
   const key = $<HTMLButtonElement>('#outageShiftCloseForm button');
-  // The shift is being closed.
-  const isHeld = key?.disabled === true;
-  if (!isHeld) setWorking(key, true);
+  const isBeingClosed = key?.disabled === true && !holdsClosing;
+  if (!isBeingClosed) {
+    holdsClosing = isCurrent;
+    setWorking(key, true);
+  }
   try {
     await loadShiftContext(isCurrent);
   } finally {
-    if (!isHeld) setWorking(key, false);
+    if (holdsClosing === isCurrent) {
+      holdsClosing = null;
+      setWorking(key, false);
+    }
   }
 }
 

@@ -55,7 +55,10 @@ const salesPanels = {
   'tax-invoices': 'taxInvoices',
 } as const;
 
-/** Only the area on screen has a page open. */
+/**
+ * Only the area on screen has a page open. Who goes there while the page starts, be it by a scan, isn't taken to the start
+ * tab any more.
+ */
 export function holdOpenTargets(open: Partial<OpenTargets> = {}): void {
   const none = {
     managementTarget: null,
@@ -65,7 +68,7 @@ export function holdOpenTargets(open: Partial<OpenTargets> = {}): void {
     teamTarget: null,
     salesTarget: null,
   } satisfies OpenTargets;
-  Object.assign(state, none, open);
+  Object.assign(state, none, open, { startTabOpened: true });
 }
 
 /** After a failed load the page counts as not open, so that opening it again tries anew. */

@@ -1,6 +1,5 @@
 import { showFailure } from '../requests/show-failure';
 import { services } from '../services';
-import { keepPlace } from './tabs';
 
 /**
  * The page's clicks that lead to an area or a product. What an area draws anew all the time is found here by its mark,
@@ -41,7 +40,6 @@ function openClickedSubTab(event: MouseEvent): void {
   const button = event.target instanceof Element ? event.target.closest(subTabSelector) : null;
   if (!button) return;
   event.preventDefault();
-  keepPlace();
   for (const [attribute, open] of subTabs) {
     const target = button.getAttribute(attribute);
     if (target !== null) open(target).catch(showFailure);
@@ -52,7 +50,6 @@ export function startClickDispatcher(): void {
   document.addEventListener('click', dispatchMainPageClick);
   document.addEventListener('click', openClickedSubTab);
   document.querySelector('#headerAccountButton')?.addEventListener('click', () => {
-    keepPlace();
     services.openManagement('profile').catch(showFailure);
   });
 }

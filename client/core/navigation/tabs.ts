@@ -17,11 +17,6 @@ import {
   showPanel,
 } from './shown-area';
 
-/** Who goes somewhere while the page starts, be it by a scan, isn't taken to the start tab any more. */
-export function keepPlace(): void {
-  state.startTabOpened = true;
-}
-
 const areas: Partial<Record<string, () => Promise<void>>> = {
   management: () => services.openManagement('profile'),
   team: () => services.openTeam('staff'),
@@ -31,7 +26,6 @@ const areas: Partial<Record<string, () => Promise<void>>> = {
 };
 
 async function switchTab(tab: string, { load = true } = {}): Promise<void> {
-  keepPlace();
   const shown = shownPanelId();
   if (shown !== tab) services.stopBarcodeScanner();
   if (tab === 'outage') return openCheckout(shown);
@@ -53,6 +47,7 @@ async function switchTab(tab: string, { load = true } = {}): Promise<void> {
 
 /** The checkout is a dialog: the page below it stays. */
 async function openCheckout(shown: string): Promise<void> {
+  state.startTabOpened = true;
   const isPermitted = (): boolean => !$<HTMLButtonElement>('.tab[data-tab="outage"]')?.disabled;
   if (!isPermitted()) {
     services.notice(checkoutDeniedText, true);

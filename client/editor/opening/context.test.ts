@@ -64,6 +64,31 @@ test('a late reply never takes the place of a newer one', async () => {
   expect(context.peek(barcode)?.product.gid).toBe(7);
 });
 
+test('who needs the product beside the editor neither overtakes its read nor fails when he is overtaken', async () => {
+  const waiting: (() => void)[] = [];
+  const { context, read } = contextOf((path) => new Promise((done) => waiting.push(() => done(reply(tokenOf(path))))));
+  const answer = () => vi.waitFor(() => (waiting.shift() ?? expect.fail('Nothing was asked.'))());
+  const beside = context.whenRead(barcode);
+  await vi.waitFor(() => expect(read).toHaveBeenCalledOnce());
+  const first = context.load(barcode);
+  const later = context.whenRead(barcode);
+  await answer();
+  await answer();
+  const known = await first;
+  expect([await beside, await later]).toEqual([known, known]);
+  expect(read).toHaveBeenCalledTimes(2);
+
+  // The editor's own read has failed: that says nothing of the next one.
+  const aborted = new AbortController();
+  const failed = context.load(barcode, { signal: aborted.signal });
+  const after = context.whenRead(barcode);
+  aborted.abort();
+  await answer();
+  await expect(failed).rejects.toThrow('当前商品或数据库已切换');
+  await answer();
+  expect(await after).toMatchObject({ barcode });
+});
+
 test('an old database host allows the separate reads until the next opening', async () => {
   const { context } = contextOf((path) => {
     if (tokenOf(path) === 'g1') throw refusal(426, 'EDITOR_CONTEXT_UNSUPPORTED');

@@ -20,6 +20,11 @@ export class StaleScopeError extends Error {
   }
 }
 
+interface ContextOptions {
+  signal?: AbortSignal;
+  resourceId?: string;
+}
+
 class ContextError extends Error {
   constructor(
     readonly status: number,
@@ -59,6 +64,8 @@ export class EditorContext implements ProductEditorContext {
   #scope: string;
   #generation = 0;
   #current: { scope: string; reply: PosProductEditorContext } | null = null;
+  /** The end of the last read, good or bad. */
+  #lastRead: Promise<unknown> | null = null;
   /** The product whose context the database's host is too old to give. */
   #legacy: { generation: number; barcode: string } | null = null;
   readonly #choices = new Map<string, { at: number; value: SupplierChoicesReply }>();
@@ -109,10 +116,34 @@ export class EditorContext implements ProductEditorContext {
     }
   }
 
-  async load(
-    barcode: string,
-    { signal, resourceId = '' }: { signal?: AbortSignal; resourceId?: string } = {},
-  ): Promise<PosProductEditorContext | null> {
+  load(barcode: string, options: ContextOptions = {}): Promise<PosProductEditorContext | null> {
+    const read = this.#load(barcode, options);
+    this.#lastRead = read.catch(() => {});
+    return read;
+  }
+
+  async whenRead(barcode: string, options: ContextOptions = {}): Promise<PosProductEditorContext | null> {
+    const read = async (): Promise<PosProductEditorContext | null> => {
+      await this.#untilNothingIsRead();
+      options.signal?.throwIfAborted();
+      const known = this.peek(barcode);
+      return known || this.legacyAllowed(barcode) ? known : this.load(barcode, options);
+    };
+    return read().catch((error: unknown) => {
+      if (error instanceof StaleScopeError) return read();
+      throw error;
+    });
+  }
+
+  async #untilNothingIsRead(): Promise<void> {
+    let awaited: unknown;
+    while (awaited !== this.#lastRead) {
+      awaited = this.#lastRead;
+      await awaited;
+    }
+  }
+
+  async #load(barcode: string, { signal, resourceId = '' }: ContextOptions): Promise<PosProductEditorContext | null> {
     this.#checkScope();
     this.#generation += 1;
     this.#forget();

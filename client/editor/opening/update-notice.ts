@@ -54,6 +54,7 @@ function warnAboutOpenProduct(event: Event): void {
   }
   const checking = window.VarnoBackupFirstProduct;
   if (checking?.hasSession()) {
+    checking.requireVerification(barcode);
     void checking.retry();
     return;
   }

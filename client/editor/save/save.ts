@@ -66,7 +66,9 @@ async function completeCreatedProduct(saving: Saving, barcode: string): Promise<
     window.VarnoProductBackgroundSave?.settle();
     services.closePosProductEditor();
   } catch (error) {
-    refuseSave(`商品已新建，但净含量或图片还没存上：${messageOf(error)}。可以再按一次保存，也可以直接关闭`);
+    const problem = `已新建，但净含量或图片还没存上：${messageOf(error)}`;
+    if (saving.isCurrent()) refuseSave(`商品${problem}。可以再按一次保存，也可以直接关闭`);
+    else services.notice(`商品 ${barcode} ${problem}`, true);
   } finally {
     state.posEditorSavePending = false;
     window.VarnoAndroidProductActions?.sync();

@@ -1,7 +1,8 @@
-import { afterAll, expect, it } from 'vitest';
+import { afterAll, expect, it, vi } from 'vitest';
+import { inquiryPaths } from '../../../contract/inquiry';
 import { state } from '../../core/state';
 import { element } from '../../ui/page-under-test';
-import { search } from '../inquiry-under-test';
+import { later, product, search, settled } from '../inquiry-under-test';
 import { openPhoneInquiry } from './phone-under-test';
 
 afterAll(() => {
@@ -14,4 +15,26 @@ it('who searches before the phone has its products waits for them, and isn’t a
   state.databaseDetectionPending = true;
   await search('leche', 'keyword');
   expect(element('#marketSearchBody').textContent).toContain('正在查找本店商品…');
+});
+
+it('a barcode opens its product however long the phone takes to connect', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const connection = later();
+  let isConnected = false;
+  const { catalogue, opened } = openPhoneInquiry({
+    ensureInquiryDatabaseAccess: () => connection.promise.then(() => {}),
+    canUseSelectedDatabaseRead: () => isConnected,
+  });
+  // What is read of the products waits for the connection.
+  catalogue.answer(`${inquiryPaths.barcodeResolution}77`, async () => {
+    await connection.promise;
+    return { found: true, product: product('77') };
+  });
+  await search('77', 'barcode');
+  await vi.advanceTimersByTimeAsync(20_000);
+  isConnected = true;
+  await connection.give(null);
+  await settled();
+  vi.useRealTimers();
+  expect(opened).toEqual(['77']);
 });

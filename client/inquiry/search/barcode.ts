@@ -3,6 +3,7 @@ import { type BarcodeResolution, inquiryPaths } from '../../../contract/inquiry'
 import { isSunmiHandheldMode, isWindowsFullCatalogMode } from '../../core/host/mode';
 import { isEditorOpen } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
+import { untilConnected } from '../../core/sessions/finding-shop';
 import { state } from '../../core/state';
 import { withinTime } from '../lists/requests';
 import { rowOfProduct } from '../lists/saved-products';
@@ -38,6 +39,9 @@ export async function lookUpBarcode(search: InquirySearch): Promise<void> {
   const message = `正在查找条码 ${code}…`;
   noteSearchStep(message);
   showInquirySearchProgress(message, id);
+  // The way to the products may take longer to find than they may take to answer.
+  await untilConnected();
+  if (!search.isCurrent()) return;
   const resolution = await withinTime(limitMs, '查找条码超时，请检查网络后重试', (signal) =>
     services.api<BarcodeResolution | null>(inquiryPaths.barcodeResolution + encodeURIComponent(code), { signal }),
   );

@@ -1,7 +1,7 @@
 import { errorMessage } from '../../core/requests/error';
 import type { DraftRestorer } from '../../saving/services';
 import { checkCore, dropGroups, loadGroups } from './loading';
-import { despiteRenewal, holdState, isCoreOutdated, type SupplierGroupState, shown } from './shown';
+import { holdState, isCoreOutdated, type SupplierGroupState, shown } from './shown';
 
 /** The groups of a product that the editor turns back to, with what the user had changed. */
 
@@ -36,8 +36,7 @@ export async function refreshCore(state: SupplierGroupState): Promise<void> {
   const isCurrent = (): boolean => isSame() && state.loadAbort === abort;
   try {
     const options = { signal: abort.signal, resourceId: core.resource };
-    const read = async () => window.VarnoProductEditorContext?.load(core.barcode, options);
-    const present = await despiteRenewal(read, isCurrent);
+    const present = await window.VarnoProductEditorContext?.whenRead(core.barcode, options);
     if (!isCurrent()) return;
     if (!present) throw new Error(changed);
     checkCore(present);

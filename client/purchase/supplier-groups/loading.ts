@@ -7,15 +7,7 @@ import { errorMessage } from '../../core/requests/error';
 import type { CurrencyTest } from '../../core/services';
 import { editsOf, groupsOf, hasDistinctKeys } from './groups';
 import { takeResumed } from './resume';
-import {
-  despiteRenewal,
-  holdState,
-  newState,
-  readForEditor,
-  type SupplierGroupState,
-  shown,
-  takeVersions,
-} from './shown';
+import { holdState, newState, readForEditor, type SupplierGroupState, shown, takeVersions } from './shown';
 
 /** Reads the suppliers of the product that the editor shows. */
 
@@ -43,7 +35,7 @@ export async function loadGroups(isActive: CurrencyTest = () => true): Promise<v
   const isShown = holdState(state);
   const isCurrent = (): boolean => isShown() && isActive();
   try {
-    const core = coreOfProduct() ?? (await readCoreAgain(state, isShown));
+    const core = coreOfProduct() ?? (await readCore(state));
     if (core) takeCore(state, core);
     else await readList(state, isCurrent);
     state.untouched = editsOf(state);
@@ -68,16 +60,12 @@ const isPhoneEdit = (): boolean => isAndroidApp() && modeOf(editorForm()) === 'e
 const coreOfProduct = (): PosProductEditorContext | null =>
   (isPhoneEdit() && window.VarnoProductEditorContext?.peek(barcodeOf(editorForm()))) || null;
 
-/** The session under which the editor read the product may have been renewed since: what it read is forgotten then. */
-async function readCoreAgain(
-  state: SupplierGroupState,
-  isShown: CurrencyTest,
-): Promise<PosProductEditorContext | null> {
+/** The editor may be reading the product anew, or the session under which it did so has been renewed since. */
+async function readCore(state: SupplierGroupState): Promise<PosProductEditorContext | null> {
   const context = window.VarnoProductEditorContext;
-  const barcode = barcodeOf(editorForm());
-  if (!isPhoneEdit() || !context || context.legacyAllowed(barcode, context.legacyEpoch(barcode))) return null;
+  if (!isPhoneEdit() || !context) return null;
   const { signal } = abortable(state);
-  return despiteRenewal(() => context.load(barcode, { signal }), isShown);
+  return context.whenRead(barcodeOf(editorForm()), { signal });
 }
 
 /** Fails unless the product came with all that its suppliers need. */

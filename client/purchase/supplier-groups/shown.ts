@@ -103,15 +103,15 @@ export function holdState(state: SupplierGroupState): CurrencyTest {
 }
 
 /**
- * For what the editor reads of its product on the phone: the read itself may renew the session, and what was asked under
- * the former one is dropped. Then it is asked once more.
+ * For what the phone asks beside the editor: the question itself may renew the session, and the editor may read its
+ * product anew. What was asked before that is dropped; then it is asked once more.
  */
-export async function despiteRenewal<Reply>(ask: () => Promise<Reply>, isWanted: CurrencyTest): Promise<Reply> {
-  const isSameSession = holdCurrent(() => services.productEditorContextScope());
+export async function despiteNewRead<Reply>(ask: () => Promise<Reply>, isWanted: CurrencyTest): Promise<Reply> {
   try {
     return await ask();
   } catch (error) {
-    if (isSameSession() || !isWanted()) throw error;
+    const isDropped = error instanceof Error && error.name === 'StaleScopeError';
+    if (!isDropped || !isWanted()) throw error;
     return ask();
   }
 }

@@ -12,7 +12,6 @@ const found = (more: Partial<SupplierChoicesReply> = {}): SupplierChoicesReply =
 });
 
 let core: PosProductEditorContext | null;
-let session: string;
 const search = vi.fn<(query: string, cursor: string) => Promise<SupplierChoicesReply>>();
 const read = vi.fn<() => Promise<PosProductEditorContext | null>>();
 
@@ -47,13 +46,12 @@ beforeEach(() => {
   pretendHost('VarnoAndroid/9');
   search.mockReset().mockImplementation(async () => found());
   read.mockReset();
-  session = 'first';
-  provide({ revealPosEditorStep: () => {}, productEditorContextScope: () => session });
+  provide({ revealPosEditorStep: () => {} });
   Object.assign(window, {
     VarnoProductEditorContext: {
       peek: () => core,
-      load: async () => {
-        core = await read();
+      whenRead: async () => {
+        core ??= await read();
         return core;
       },
       choices: (_: string, { q = '', cursor = '' }) => search(q, cursor),
@@ -146,23 +144,9 @@ test.each([
   ]);
 });
 
-/** What was asked under the former session is dropped. */
-async function renewSession(): Promise<never> {
-  session = 'renewed';
-  throw new Error('当前商品或数据库已切换');
-}
-
-test('a session that is renewed while the product is read takes away neither its suppliers nor the search', async () => {
-  const directory = openEditor(() => {
-    throw new Error('The list is not read on a phone.');
-  });
-  core = null;
-  Object.assign(window.VarnoProductEditorContext ?? {}, { legacyAllowed: () => false, legacyEpoch: () => null });
-  read.mockImplementationOnce(renewSession).mockResolvedValue(coreOf(link('1', 'A1')));
-  await directory.load({ canManage: true, isActive: () => true });
-  expect(element<HTMLInputElement>('#supplierGroupItemCode0').value).toBe('A1');
-  session = 'first';
-  search.mockImplementationOnce(renewSession);
+test('a search that is dropped because the editor reads its product anew is asked once more', async () => {
+  await open(link('1', 'A1'));
+  search.mockRejectedValueOnce(Object.assign(new Error('当前商品或数据库已切换'), { name: 'StaleScopeError' }));
   element('.supplier-group-toggle').click();
   await vi.waitFor(() => expect(options().map(({ ariaLabel }) => ariaLabel)).toContain('S3 03'));
 });

@@ -1,7 +1,7 @@
 import type { SupplierChoicesReply } from '../../../contract/suppliers';
 import { errorMessage } from '../../core/requests/error';
 import { hasDistinctKeys } from '../supplier-groups/groups';
-import { despiteRenewal, holdState, type SupplierGroupState } from '../supplier-groups/shown';
+import { despiteNewRead, holdState, type SupplierGroupState } from '../supplier-groups/shown';
 
 /** A phone that got the suppliers with the product looks for others page by page. */
 
@@ -57,7 +57,7 @@ export async function readSuppliers(state: SupplierGroupState, show: () => void)
   try {
     const options = { q, cursor, signal: own.signal };
     const ask = async () => window.VarnoProductEditorContext?.choices(core?.barcode ?? '', options);
-    const reply = await despiteRenewal(ask, isCurrent);
+    const reply = await despiteNewRead(ask, isCurrent);
     if (!isCurrent()) return;
     takePage(state, reply, cursor);
   } catch (error) {

@@ -304,7 +304,10 @@ test('a new product that lacks only details may be closed for good', async () =>
   expect([unsavedKey().disabled, page.said.at(-1)]).toEqual([true, expect.stringContaining('商品已新建')]);
 });
 
-test('details that arrive once their product was closed leave the next one open', async () => {
+test.each([
+  ['arrive', null, '商品已全部保存'],
+  ['are lost', offline(), '商品 779 已新建'],
+])('details that %s once their product was closed leave the next one alone', async (_, failure, told) => {
   const page = openEditorPage();
   const net = { gid: 7, resource: '7', version: 0, net_quantity: null, net_unit: null };
   const created = { product: product({ barcode: '779' }) };
@@ -315,16 +318,25 @@ test('details that arrive once their product was closed leave the next one open'
   await fillNewProduct();
   await save();
   await comeBack();
-  let arrive = (_reply: object): void => {};
-  page.answer = (_, { method }) => (method === 'PATCH' ? new Promise((resolve) => (arrive = resolve)) : net);
+  let answer = (): void => {};
+  const answered = new Promise<void>((resolve) => (answer = resolve));
+  page.answer = async (_, { method }) => {
+    if (method === 'PATCH') await answered;
+    if (method === 'PATCH' && failure) throw failure;
+    return net;
+  };
   const saved = save();
   await vi.waitFor(() => expect(page.writes.at(-1)?.method).toBe('PATCH'));
   services.closePosProductEditor();
   void services.openNewPosProduct('780');
   await vi.waitFor(() => expect(dialog().open).toBe(true));
-  arrive(net);
+  answer();
   await saved;
-  expect([dialog().open, page.said.at(-1)]).toEqual([true, '商品已全部保存']);
+  expect([dialog().open, status(), page.said.at(-1)]).toEqual([
+    true,
+    expect.not.stringContaining('商品'),
+    expect.stringContaining(told),
+  ]);
 });
 
 test('a new product that comes back goes on making up its short name', async () => {

@@ -23,6 +23,7 @@ test.afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
 const scanner = (page: Page) => page.getByRole('dialog', { name: '扫描条码' });
 const scanKey = (page: Page) => page.getByRole('button', { name: '扫码', exact: true });
+const noDatabase = (page: Page) => page.getByRole('dialog', { name: '商品数据库没有响应' });
 
 for (const [host, engine] of [
   ['android', 'compiled'],
@@ -54,6 +55,8 @@ for (const [host, engine] of [
       await page.context().setOffline(true);
       await page.reload();
       await page.locator('[data-tab="priceSearch"]').first().click();
+      // A camera that is still starting gives way to the phone's word on its database.
+      if (host) await noDatabase(page).getByRole('button', { name: '关闭' }).click();
       await scanKey(page).click();
       await expect(page.getByRole('combobox', { name: '查询商品' })).toHaveValue(onTheShelf);
       expect(await page.evaluate(() => window.VarnoLocalBarcodeDecoder?.engine)).toBe(engine);

@@ -176,7 +176,7 @@ export interface SkuUnbound {
 export const purchasePaths = {
   /** Followed by the run's id. */
   crawlerRuns: '/api/crawler-runs',
-  /** Followed by the schedule's id, then by `/toggle`. */
+  /** Followed by the schedule's id, then by `/toggle`, which may say in `enabled` what the schedule is to become. */
   crawlerSchedules: '/api/crawler-schedules',
   /** Followed by the binding's id, then by `/primary`. */
   skuBindings: '/api/sku-bindings',

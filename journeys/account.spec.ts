@@ -27,6 +27,7 @@ test('a new name and a new password reach the devices where the account is in us
   await own.getByLabel('现在的密码').fill(password);
   await own.getByRole('button', { name: '确认修改密码' }).click();
   await expect(own.locator('#terminalCountBadge')).toHaveText('1 / 10');
-  await other.reload();
+  // It may be on its way there by itself.
+  await other.reload().catch(() => {});
   await expect(other).toHaveURL(/\/login/);
 });

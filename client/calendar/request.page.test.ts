@@ -35,6 +35,7 @@ test.each([
   ['the reason', refusal(422, '', '请填写日期。'), '请填写日期。'],
   ['the status', new Response('<html>', { status: 502 }), '502'],
   ['a lost line', offline(), '连接请求失败'],
+  ['that somebody else has answered', new Response('<!doctype html>'), '无法读取'],
 ])('a failure says %s', async (_title, reply, text) => {
   server.answer(path, reply);
   await expect(calendarRequest(path)).rejects.toThrow(text);

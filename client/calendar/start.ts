@@ -57,7 +57,7 @@ export function start(): void {
 
 /** Bills are written down on one device and looked up on another, which was put aside meanwhile. */
 function readWhatOthersWrote(): void {
-  if (!document.hidden && calendar.personalLoaded) reloadCalendarPersonal().catch(() => {});
+  if (!document.hidden && calendar.year) reloadCalendarPersonal().catch(() => {});
 }
 
 let entering: Promise<void> | null = null;

@@ -61,8 +61,9 @@ export class ChangeName {
     return this.#id;
   }
 
-  /** The shop has decided: the same again would be a new change. */
+  /** The shop has decided: the same again would be a new change. What fails on the way there (5xx) may have been done. */
   settle(error?: unknown): void {
-    if (!error || errorStatus(error) >= 400) this.#content = '';
+    const status = errorStatus(error);
+    if (!error || (status >= 400 && status < 500)) this.#content = '';
   }
 }

@@ -1,6 +1,7 @@
 import { csrfCookie, headers } from '../../contract/core';
 import { localizeConnectionError } from '../core/connection-errors';
 import { ApiError, readRefusal } from '../core/requests/error';
+import { unreadable } from '../core/requests/reply';
 import { services } from '../core/services';
 import { cookieValue } from '../core/sessions/cookie-value';
 
@@ -21,11 +22,21 @@ export async function payrollRequest<Reply>(path: string, options: RequestInit =
   }).catch((error: unknown) => {
     throw localizeConnectionError(error);
   });
-  const body: unknown = await reply.json().catch(() => ({}));
+  const body = await readBody(reply);
   if (reply.status === 401) services.openSignInPage({ signedOut: true });
   if (!reply.ok) throw new ApiError(reply.status, readRefusal(body, `工资请求失败（${reply.status}）`));
   // The contract says what each path answers.
   return body as Reply;
+}
+
+/** Nothing stands in the answer to a deletion. A café network's own page has stored nothing and lists nobody. */
+async function readBody(reply: Response): Promise<unknown> {
+  try {
+    return JSON.parse((await reply.text()) || '{}');
+  } catch (error) {
+    if (reply.ok) throw unreadable(error);
+    return {};
+  }
 }
 
 export const sending = (method: 'POST' | 'PUT', record: unknown): RequestInit => ({

@@ -24,19 +24,22 @@ export function startPurchaseClicks(): void {
   });
 }
 
-/** Until the list shows what has come of it: a second press would take a switch back. */
-async function whileWorking(button: HTMLButtonElement, work: () => Promise<unknown>): Promise<void> {
+/**
+ * Until the list shows what has come of it: a second press would take a switch back. It's read anew also after a failure,
+ * for the change may have been made, and only its answer lost; what fails there says nothing about the change.
+ */
+async function change(
+  button: HTMLButtonElement,
+  work: () => Promise<unknown>,
+  readAnew: () => Promise<unknown>,
+): Promise<void> {
   setWorking(button, true);
   try {
     await work();
   } finally {
+    await readAnew().catch(showFailure);
     setWorking(button, false);
   }
-}
-
-/** The lists are read anew after an accepted change; what fails there says nothing about the change. */
-function reload(...lists: Promise<unknown>[]): Promise<void> {
-  return Promise.all(lists).then(() => {}, showFailure);
 }
 
 async function deleteSchedule(id: string, button: HTMLButtonElement): Promise<void> {
@@ -48,27 +51,32 @@ async function deleteSchedule(id: string, button: HTMLButtonElement): Promise<vo
     focusCancel: true,
   });
   if (!confirmed) return;
-  await whileWorking(button, async () => {
+  const remove = async () => {
     await services.api(`${purchasePaths.crawlerSchedules}/${encodeURIComponent(id)}`, { method: 'DELETE' });
     services.notice('定时采集已删除');
-    await reload(services.loadSchedules());
-  });
+  };
+  await change(button, remove, services.loadSchedules);
 }
 
 function toggleSchedule(id: string, button: HTMLButtonElement): Promise<void> {
-  return whileWorking(button, async () => {
-    await services.api(`${purchasePaths.crawlerSchedules}/${encodeURIComponent(id)}/toggle`, { method: 'POST' });
+  const toggle = async () => {
+    await services.api(`${purchasePaths.crawlerSchedules}/${encodeURIComponent(id)}/toggle`, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      // A browser may send a press twice when the line breaks: the second must not take it back.
+      body: JSON.stringify({ enabled: button.dataset.enables === 'true' }),
+    });
     services.notice('定时采集已切换');
-    await reload(services.loadSchedules());
-  });
+  };
+  return change(button, toggle, services.loadSchedules);
 }
 
 function makeBindingPrimary(id: string, button: HTMLButtonElement): Promise<void> {
-  return whileWorking(button, async () => {
+  const makePrimary = async () => {
     await services.api(`${purchasePaths.skuBindings}/${encodeURIComponent(id)}/primary`, { method: 'POST' });
     services.notice('已设为主条码');
-    await reloadBindings();
-  });
+  };
+  return change(button, makePrimary, reloadBindings);
 }
 
 async function removeBinding(id: string, button: HTMLButtonElement): Promise<void> {
@@ -81,13 +89,13 @@ async function removeBinding(id: string, button: HTMLButtonElement): Promise<voi
     focusCancel: true,
   });
   if (!confirmed) return;
-  await whileWorking(button, async () => {
+  const remove = async () => {
     const reply = await services.api<SkuUnbound>(`${purchasePaths.skuBindings}/${encodeURIComponent(id)}`, {
       method: 'DELETE',
     });
     services.notice(unboundText(reply));
-    await reloadBindings();
-  });
+  };
+  await change(button, remove, reloadBindings);
 }
 
 function unboundText({ primary_moved, primary_barcode, removed }: SkuUnbound): string {
@@ -95,11 +103,11 @@ function unboundText({ primary_moved, primary_barcode, removed }: SkuUnbound): s
   return removed ? '已解除绑定' : '这个条码之前已经解除绑定';
 }
 
-function reloadBindings(): Promise<void> {
-  return reload(
+function reloadBindings(): Promise<unknown> {
+  return Promise.all([
     services.loadSkuBindings(),
     services.loadSelectedPdf(),
     services.loadResults(),
     services.loadDashboard(),
-  );
+  ]);
 }

@@ -75,6 +75,9 @@ test('a changed password signs out the other devices and keeps this one', async 
   expect([await isIn(phone), await isIn(till)]).toEqual([true, false]);
   const password = both[0]?.status === 204 ? 'clave-uno-26' : 'clave-dos-26';
   expect((await till.signIn('NUEVA', 'till', password)).status).toBe(200);
+
+  // The same change once more, as after a lost answer
+  expect((await change('prueba-4820', password)).status).toBe(204);
 });
 
 test('whoever finds an open page cannot try out passwords there', async () => {
@@ -99,5 +102,6 @@ test('of two who want the same username one gets it, and keeps it for a month', 
     username: 'LAVALLE88',
     can_change_username: false,
   });
+  expect((await take(winner, 'lavalle88'))?.status).toBe(200);
   expect(await take(winner, 'lavalle89')).toMatchObject({ status: 400, body: { field: 'username' } });
 });

@@ -5,7 +5,7 @@ import { type Account, type PasswordChange, teamPaths, usernameTaken } from '../
 import { type Account as AccountRecord, findAccount } from '../core/accounts';
 import { hashPassword, isPassword } from '../core/passwords';
 import { readNewPassword } from '../core/registration';
-import { accountOf, signInOf } from '../core/sign-ins';
+import { accountOf, type SignIn, signInOf } from '../core/sign-ins';
 import { hostPairing, userOf } from '../core/users';
 import { findResource } from '../database/grants';
 import { ownHostStatus } from '../database/host-status';
@@ -48,23 +48,20 @@ export function accountRoutes(app: FastifyInstance, shop: Shop): void {
     const next = readNewPassword(fields, 'new_password' satisfies keyof PasswordChange, account.username);
     // Whoever finds an open page must not find out the password there.
     const right = shop.strangers.password(request.ip, account.id, signIn.device_key);
-    if (!(await isPassword(current, account.password_hash))) throw wrongPassword();
+    const isChanged =
+      (await isPassword(current, account.password_hash)) && changePassword(account, await hashPassword(next), signIn);
+    // A browser sends a change again whose answer was lost with the line: it finds itself made.
+    if (!isChanged && !(await isPassword(next, findAccount(db, account.id)?.password_hash ?? '')))
+      throw wrongPassword();
     right();
-    const password_hash = await hashPassword(next);
-    db.transaction(() => {
-      const { changes } = db
-        .prepare('UPDATE accounts SET password_hash = ? WHERE id = ? AND password_hash = ?')
-        .run(password_hash, account.id, account.password_hash);
-      // Another page has changed it in the meantime.
-      if (changes === 0) throw wrongPassword();
-      endOtherSignIns(db, signIn);
-    })();
     return reply.status(204).send();
   });
 
   app.put(teamPaths.username, (request): { username: string } => {
     const account = accountOf(request);
     const username = readUsername(fieldsOf(request.body), account);
+    // Sent again, because its answer was lost
+    if (username === account.username) return { username };
     if (usernameFreeAt(account) > shop.now()) throw invalidInput('用户名每 30 天只能修改一次。', 'username');
     try {
       db.prepare(
@@ -77,6 +74,17 @@ export function accountRoutes(app: FastifyInstance, shop: Shop): void {
     }
     return { username };
   });
+
+  /** False when another page has changed it in the meantime. */
+  function changePassword(account: AccountRecord, password_hash: string, signIn: SignIn): boolean {
+    return db.transaction(() => {
+      const { changes } = db
+        .prepare('UPDATE accounts SET password_hash = ? WHERE id = ? AND password_hash = ?')
+        .run(password_hash, account.id, account.password_hash);
+      if (changes > 0) endOtherSignIns(db, signIn);
+      return changes > 0;
+    })();
+  }
 
   function hostOwner(request: FastifyRequest): Account['host_owner'] {
     if (app.servedBy !== 'host' || shop.host.resourceId === null) return null;

@@ -59,7 +59,11 @@ export function registrationRoutes(app: FastifyInstance, shop: Shop): void {
       db.prepare('DELETE FROM sign_ins WHERE account_id = ?').run(account.id);
       return true;
     })();
-    if (!changed) throw invalidInput('账号或恢复码不正确，或恢复码已失效。', 'recovery_code');
+    if (!changed)
+      throw invalidInput(
+        '账号或恢复码不正确，或恢复码已失效。如果刚才已经提交过，请先用新密码登录试试。',
+        'recovery_code',
+      );
     right();
     return { message: '密码已重置，请使用新密码登录。' };
   });

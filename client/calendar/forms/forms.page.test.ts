@@ -5,7 +5,7 @@ import { json, offline, refusal, ScriptedServer, signIn } from '../../core/reque
 import { provide, services } from '../../core/services';
 import { element } from '../../ui/page-under-test';
 import { calendar } from '../page-state';
-import { loadPersonal } from '../personal/loading';
+import { loadPersonal, personalReady } from '../personal/loading';
 import { openCalendarManager } from './managers';
 import panel from './panel.html?raw';
 import { bindCalendarForms } from './setup';
@@ -98,6 +98,9 @@ test('what is stored counts as saved when the calendar can’t be read again', a
     .poll(() => vi.mocked(services.notice).mock.calls)
     .toEqual([[expect.stringContaining('服务器正忙'), true]]);
   expect([status('Task'), field('TaskText').value]).toEqual(['已保存“电费”。', '']);
+  stored(calendarPaths.tasks, rent);
+  await personalReady();
+  expect(element('#calendarTaskList').textContent).toContain('房租');
 });
 
 test('refused, a task keeps what was typed', async () => {
@@ -190,7 +193,10 @@ test('what is wrong in the folded part is shown there, and nothing is sent', asy
   expect(sent(calendarPaths.credentials)).toEqual([]);
 });
 
-test('somebody who opens another record while one is being saved keeps it', async () => {
+test.each([
+  [refusal(422, '', '请填写日期。'), '“电费”没有保存：请填写日期。'],
+  [refusal(502), '没有收到答复，不知道“电费”是否已保存。请看一下列表里有没有。'],
+])('somebody who opens another record while one is being saved keeps it, and reads "$1"', async (reply, text) => {
   let arrive = (_reply: Response): void => {};
   server.answer(calendarPaths.tasks, () => new Promise((resolve) => (arrive = resolve)), json({ items: [rent] }));
   calendar.tasks = [{ ...rent, history_completion_supported: true }];
@@ -199,8 +205,8 @@ test('somebody who opens another record while one is being saved keeps it', asyn
   save('Task');
   await expect.poll(() => server.sent.length).toBe(1);
   await userEvent.click(element('[data-edit-calendar-task]'));
-  arrive(refusal(422, '', '请填写日期。'));
-  await expect.poll(() => status('Task')).toBe('“电费”没有保存：请填写日期。');
+  arrive(reply);
+  await expect.poll(() => status('Task')).toBe(text);
   expect([field('TaskId').value, field('TaskText').value]).toEqual(['rent', '房租']);
 });
 

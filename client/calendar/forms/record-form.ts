@@ -105,14 +105,17 @@ export class RecordForm<Input extends object> {
       if (isSameForm() && !problem) this.reset();
       this.#say(problem || `已保存“${this.#options.nameOf(input)}”。`, problem !== '');
     } catch (error) {
-      const isGone = isSameForm() && this.#letGo(error);
-      const reason = isGone ? deletedElsewhere : isUnanswered(error) ? unknownOutcome : errorMessage(error);
-      this.#say(isSameForm() ? reason : `“${this.#options.nameOf(input)}”没有保存：${reason}`, true);
+      this.#say(isSameForm() ? this.#reasonFor(error) : whyLeftUnsaved(this.#options.nameOf(input), error), true);
       return;
     } finally {
       free();
     }
     await showStoredChange('已保存');
+  }
+
+  #reasonFor(error: unknown): string {
+    if (this.#letGo(error)) return deletedElsewhere;
+    return isUnanswered(error) ? unknownOutcome : errorMessage(error);
   }
 
   /** Answers whether the record is no longer there: what stands in the form can still become a new one. */
@@ -186,6 +189,14 @@ export class RecordForm<Input extends object> {
     if (found) this.#edit(found.id);
     return found?.id ?? '';
   }
+}
+
+/** For whoever has another record in the form by now: there the key would save that one. */
+function whyLeftUnsaved(name: string, error: unknown): string {
+  if (!isUnanswered(error)) return `“${name}”没有保存：${errorMessage(error)}`;
+  // The list tells whether it has arrived.
+  reloadCalendarPersonal().catch(() => {});
+  return `没有收到答复，不知道“${name}”是否已保存。请看一下列表里有没有。`;
 }
 
 const isUnanswered = (error: unknown): boolean => errorStatus(error) === 0 || errorStatus(error) >= 500;

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { CashierRecord } from '../../../contract/cashier';
 import { ApiError } from '../../core/requests/error';
 import { type ApiOptions, provide, type ScopedIdentity } from '../../core/services';
@@ -26,9 +26,14 @@ function changeElsewhere(present: CashierRecord[]): void {
   version += 1;
 }
 
-test('a list that another device has changed is read again, and what was typed needn’t be', async () => {
+const written = vi.fn();
+/** How the answer of a write comes. */
+const answer = vi.fn(async (): Promise<void> => {});
+const notice = vi.fn();
+
+beforeEach(async () => {
   document.body.innerHTML = markup;
-  const written = vi.fn();
+  [cashiers, version] = [[ana], 1];
   const list = () => ({ resource_id: 'shop-1', version: String(version), items: cashiers });
   provide({
     api: (async (path: string, { method, body }: ApiOptions) => {
@@ -37,15 +42,18 @@ test('a list that another device has changed is read again, and what was typed n
       if (sent.expected_version !== String(version))
         throw new ApiError(409, { message: '名单已修改', code: 'VERSION_CONFLICT' });
       written(sent);
+      await answer();
       return list();
     }) as never,
-    notice: vi.fn(),
+    notice,
     teamPanelScope: () => 'shop-1',
     currentScopedIdentity: () => ({ account_key: 'ana', resource_id: 'shop-1' }) as ScopedIdentity,
   });
   bindCashierForm();
   await loadList();
+});
 
+test('a list that another device has changed is read again, and what was typed needn’t be', async () => {
   openCashierForm(null);
   [field('name').value, field('password').value] = ['王芳', '4321'];
   changeElsewhere([ana, luis]);
@@ -64,4 +72,30 @@ test('a list that another device has changed is read again, and what was typed n
   save();
   await isSaved();
   expect(written.mock.lastCall?.[0]).toMatchObject({ name: 'Luis Paz', note: 'se fue', disabled: true });
+});
+
+test('whoever closes the form before the answer comes goes on with another undisturbed', async () => {
+  let arrive = (): void => {};
+  answer.mockImplementationOnce(() => new Promise((resolve) => (arrive = resolve)));
+  openCashierForm(ana);
+  save();
+  await vi.waitFor(() => expect(answer).toHaveBeenCalled());
+  element<HTMLDialogElement>('#cashierFormDialog').close();
+  openCashierForm(null);
+  field('name').value = '王芳';
+  arrive();
+  await vi.waitFor(() => expect(notice).toHaveBeenLastCalledWith('Ana 已保存。'));
+  expect(element<HTMLDialogElement>('#cashierFormDialog').open).toBe(true);
+  expect(field('name').value).toBe('王芳');
+});
+
+test('a save whose answer was lost on the way goes out again as the same', async () => {
+  answer.mockRejectedValueOnce(new ApiError(504, { message: '门店没有及时回答' }));
+  openCashierForm(ana);
+  save();
+  await vi.waitFor(() => expect(told()).toContain('没有及时回答'));
+  save();
+  await isSaved();
+  const [first, second] = written.mock.calls.slice(-2);
+  expect(second).toEqual(first);
 });

@@ -50,10 +50,11 @@ const nextNumber = (): string =>
 
 async function save({ form, value }: FormDialog): Promise<string> {
   const list = presentList();
+  const cashier = edited;
   if (!list) throw new Error('账号或门店刚刚变化，请关闭后重新打开。');
   // As it was typed: a password may begin with a space.
   const password = form.querySelector<HTMLInputElement>('[name="password"]')?.value ?? '';
-  if (!edited && !password) throw new Error('请给收银员设一个密码，至少4位。');
+  if (!cashier && !password) throw new Error('请给收银员设一个密码，至少4位。');
   const content = {
     resource_id: list.resource_id,
     expected_version: list.version,
@@ -63,8 +64,8 @@ async function save({ form, value }: FormDialog): Promise<string> {
     disabled: form.querySelector<HTMLInputElement>('[name="disabled"]')?.checked === true,
     ...(password ? { password } : {}),
   };
-  const [method, path] = edited
-    ? (['PUT', `${cashierPaths.cashiers}/${edited.id}`] as const)
+  const [method, path] = cashier
+    ? (['PUT', `${cashierPaths.cashiers}/${cashier.id}`] as const)
     : (['POST', cashierPaths.cashiers] as const);
   const operation_id = changes.for({ path, ...content });
   try {
@@ -72,7 +73,7 @@ async function save({ form, value }: FormDialog): Promise<string> {
     keepCopy((copies) => copies.rememberCashiers(list));
     showList(list);
     changes.settle();
-    const done = edited ? `${content.name} 已保存。` : `${content.name} 已添加，现在就能在收银台用这个密码登录。`;
+    const done = cashier ? `${content.name} 已保存。` : `${content.name} 已添加，现在就能在收银台用这个密码登录。`;
     const isOnlineOnly = password !== '' && !offlineVerifier.password.test(password);
     return isOnlineOnly ? `${done}断网时用不了这个密码：只用字母和数字就可以。` : done;
   } catch (error) {

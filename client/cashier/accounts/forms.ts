@@ -1,3 +1,4 @@
+import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
 import { ApiError, errorMessage } from '../../core/requests/error';
 import { services } from '../../core/services';
@@ -19,11 +20,13 @@ export function bindFormDialog(id: string, submit: (form: FormDialog) => Promise
   const fieldOf = (name: string): HTMLInputElement | null => form.querySelector(`input[name="${name}"]`);
   const tell = (text: string): void => form.querySelector('[role="status"]')?.replaceChildren(text);
   const key = form.querySelector<HTMLButtonElement>('[type="submit"]');
+  let openings = 0;
   const own: FormDialog = {
     dialog,
     form,
     value: (name) => fieldOf(name)?.value.trim() ?? '',
     open(values) {
+      openings += 1;
       form.reset();
       tell('');
       for (const [name, value] of Object.entries(values)) {
@@ -40,13 +43,16 @@ export function bindFormDialog(id: string, submit: (form: FormDialog) => Promise
   form.addEventListener('submit', async (event) => {
     event.preventDefault();
     if (key?.disabled) return;
+    // Whoever doesn't wait for a slow answer may have opened the form for somebody else by then.
+    const isStillOpen = holdCurrent(() => dialog.open && openings);
     setWorking(key, true);
     tell('');
     try {
       const done = await submit(own);
-      dialog.close();
+      if (isStillOpen()) dialog.close();
       services.notice(done);
     } catch (error) {
+      if (!isStillOpen()) return services.notice(errorMessage(error), true);
       tell(errorMessage(error));
       if (error instanceof ApiError && error.field) fieldOf(error.field)?.focus();
     } finally {

@@ -73,14 +73,18 @@ function priceUpdate(old: CheckoutCartLine, line: CheckoutCartLine): string {
   return `${line.name} 报价已更新：原有 ${quantity} 件 ${formatMoney(before)}，现为 ${formatMoney(after)}。`;
 }
 
+/** No product may cost more. What is higher is a barcode that wasn't found and still stands in the field. */
+const highestCents = 99_999_999_999;
+
 /** What has no barcode is sold at the price that was typed. */
 export function addNoBarcodeItemFromEntry(): boolean {
   const field = $<HTMLInputElement>('#outageBarcodeInput');
   const unit_price_cents = toCents(field?.value ?? '');
-  if (!(unit_price_cents > 0)) {
+  if (!(unit_price_cents > 0 && unit_price_cents <= highestCents)) {
     setMessage('请先输入这件商品的价格，再按“无条码商品”。', 'error');
     restoreEntryKeyboard();
     field?.focus();
+    field?.select();
     return false;
   }
   if (!addCartLine({ name: defaultManualItemName, unit_price_cents, source: 'manual' })) return false;

@@ -74,6 +74,8 @@ test.each([
   ['12,5', 'ALMACEN | 1 × $ 12,50 | $ 12,50'],
   ['0', undefined],
   ['abc', undefined],
+  // The shop doesn't have it, and the cashier goes straight to the key.
+  ['7790000000011', undefined],
   ['', undefined],
 ])('the typed price "%s" is sold as %s', (typed, line) => {
   const field = element<HTMLInputElement>('#outageBarcodeInput');

@@ -1,4 +1,5 @@
 import { type CheckoutCatalog, checkoutPaths } from '../../../contract/checkout';
+import { withinAnswerLimit } from '../../core/requests/answer-limit';
 import { count } from '../../ui/numbers/amounts';
 import type { CatalogRefresh } from '../services';
 import { setMessage } from '../session/message';
@@ -74,8 +75,14 @@ export async function makeUpForMissedCatalog(): Promise<void> {
   if (checkout.catalog && isCatalogueMissed()) await refreshCatalog({ quiet: true });
 }
 
+/** Tens of thousands of products on a slow line. */
+const longestReadingMs = 5 * 60_000;
+
 const requestWholeCatalog = (): Promise<CheckoutCatalog> =>
   despiteRenewal(() => {
     beginCatalogueReading();
-    return checkoutApi<CheckoutCatalog>(checkoutPaths.catalog, { backgroundRead: true });
+    return withinAnswerLimit(
+      (signal) => checkoutApi<CheckoutCatalog>(checkoutPaths.catalog, { backgroundRead: true, signal }),
+      longestReadingMs,
+    );
   });

@@ -66,6 +66,22 @@ test('once the line is back nothing waits: sales arrive in the order in which th
   expect([...server.sales.keys()]).toEqual(['sale-1', 'sale-2']);
 });
 
+test('a question that the line swallows keeps no sale back for good', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const { api } = server;
+  const swallow = vi.fn(() => new Promise(() => {}));
+  provide({
+    api: ((path: string, options: { method?: string } = {}) =>
+      options.method ? api(path, options) : swallow()) as never,
+  });
+  void syncPendingReceipts();
+  await vi.waitFor(() => expect(swallow).toHaveBeenCalled());
+  await saveLocalTransaction(soldReceipt(1));
+  void syncPendingReceipts();
+  vi.advanceTimersByTime(30_000);
+  await vi.waitFor(() => expect(server.sales.get('sale-1')).toBe('posted'));
+});
+
 test('a page that a network puts in between has taken no sale', async () => {
   await saveLocalTransaction(soldReceipt(1));
   provide({ api: async () => new Response('<!doctype html>') as never });

@@ -5,9 +5,11 @@ import { provide } from '../../core/services';
 import { element, nextFrame } from '../../ui/page-under-test';
 import { followOrder } from '../cart/present-order';
 import { startCart } from '../cart/start';
+import { persistCatalog } from '../catalogue/kept';
 import { checkout } from '../state';
 import { openTillPage } from '../till-under-test';
 import { acceptBarcode, lookupBarcode } from './barcode';
+import { searchProductsByText } from './search';
 import { startLookup } from './start';
 
 const alert = vi.fn(async () => true);
@@ -166,6 +168,15 @@ test('a name leads to a list that the arrows walk through; only what is in sight
   expect(document.querySelectorAll('.outage-search-card').length).toBeLessThan(12);
   await userEvent.keyboard('{PageDown}{PageDown}{ArrowDown}{ArrowUp}{ArrowDown}{Enter}');
   expect([order(), isOpen('outageProductSearchDialog'), checkout.searchResults]).toEqual([['1 Leche 11'], false, []]);
+});
+
+test('products that arrive when the customer is already paying open no list over the payment', async () => {
+  await persistCatalog({ store_id: 'store-1', product_count: 1, products: shelf.slice(0, 1) });
+  checkout.products = new Map();
+  const searching = searchProductsByText('yerba');
+  element<HTMLDialogElement>('#outagePaymentDialog').showModal();
+  expect([await searching, checkout.products.size, isOpen('outageProductSearchDialog')]).toEqual([[], 1, false]);
+  checkout.catalog = null;
 });
 
 test('short codes stand in the order of their numbers', async () => {

@@ -1,5 +1,6 @@
 import type { CheckoutCatalogProduct } from '../../../contract/checkout';
 import { $ } from '../../core/dom';
+import { lastOpenDialog } from '../../ui/dialogs/open-dialogs';
 import { count } from '../../ui/numbers/amounts';
 import { addCartLine } from '../cart/adding';
 import { productToCartLine } from '../cart/records';
@@ -31,7 +32,11 @@ export async function searchProductsByText(text: string): Promise<CheckoutCatalo
   checkout.searchRequestId += 1;
   const { searchRequestId } = checkout;
   setMessage(`正在本机查找“${query}”…`);
-  if (!hasProducts()) await productsAtHand();
+  if (!hasProducts()) {
+    await productsAtHand();
+    // Who has left the till since, or is being paid, isn't looking for anything any more.
+    if (lastOpenDialog()?.id !== 'outageCheckoutDialog') return [];
+  }
   if (searchRequestId !== checkout.searchRequestId) return [];
   const results = searchLocalProducts(query);
   renderCatalogStatus();

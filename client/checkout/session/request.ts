@@ -1,12 +1,22 @@
 import { isAbortError } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
+import { withinAnswerLimit } from '../../core/requests/answer-limit';
 import { type CurrencyTest, services } from '../../core/services';
 import { withoutVendorNames } from '../../core/values/vendor-names';
 import type { CheckoutApi } from '../services';
 import { assertCheckoutScope, checkoutScopeToken, scopeIdentityKey } from './scope';
 
-/** The till's only way to the server. An answer for others than those who asked fails as an abort. */
-export const checkoutApi: CheckoutApi = async (path, options) => {
+/**
+ * The till's only way to the server. A line that is dead without saying so mustn't hold up what comes after: whoever brings
+ * no signal of his own waits half a minute.
+ */
+export const checkoutApi: CheckoutApi = (path, options) =>
+  options?.signal
+    ? askPatiently(path, options)
+    : withinAnswerLimit((signal) => askPatiently(path, { ...options, signal }));
+
+/** For what may take long, such as a download. An answer for others than those who asked fails as an abort. */
+export const askPatiently: CheckoutApi = async (path, options) => {
   const token = checkoutScopeToken();
   try {
     const reply = await services.api(path, options);

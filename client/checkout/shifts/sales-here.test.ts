@@ -5,8 +5,7 @@ import { withSales } from './sales-here';
 
 const shift = { id: 'shift-1', opening_cash_cents: 5000 } as CashierShift;
 const sale = (fields: Partial<CheckoutReceipt>): CheckoutReceipt => ({ change_cents: 0, ...fields }) as CheckoutReceipt;
-const paid = (method: string, equivalent_cents: number, amount_minor = equivalent_cents) =>
-  ({ method, equivalent_cents, amount_minor }) as never;
+const paid = (method: string, amount_minor: number, more: object = {}) => ({ method, amount_minor, ...more }) as never;
 
 test('a shift counts what was sold here as the shop will: without change, and credit apart', () => {
   const known: Partial<ShiftTotals> = {
@@ -14,8 +13,8 @@ test('a shift counts what was sold here as the shop will: without change, and cr
     ...{ receipt_count: 1, payment_method_totals: { pesos: { equivalent_cents: 1000 } } },
   };
   const sales = [
-    sale({ payments: [paid('pesos', 2000), paid('dollars', 140_000, 100)], change_cents: 500 }),
-    sale({ payments: [paid('fiado', 300), paid('debit', 700)] }),
+    sale({ payments: [paid('pesos', 2000), paid('dollars', 100, { exchange_rate: '1400' })], change_cents: 500 }),
+    sale({ payments: [paid('fiado', 300, { customer_ref: '林' }), paid('debit', 700)] }),
     // An older release has kept it.
     sale({ cash_paid_cents: 900, transfer_paid_cents: 50, change_cents: 400 }),
   ];

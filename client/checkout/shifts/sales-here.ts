@@ -4,6 +4,7 @@ import { $ } from '../../core/dom';
 import { newestOfShift, openReceipts } from '../ledger/receipt-store';
 import { reconcileServerReceipts } from '../ledger/reconciling';
 import { isOfThisTill } from '../ledger/sending';
+import { receiptPaymentEntries } from '../payments/ledger-rows';
 import type { CheckoutReceipt, CheckoutShiftContext } from '../services';
 
 /** Sales that the shop doesn't know yet belong to the shift like all others: their cash lies in the drawer. */
@@ -51,9 +52,13 @@ function withTaking(
   return { ...totals, [method]: { ...total, ...dollars } };
 }
 
-/** Without the change, which is given in pesos. Older releases only knew cash and the rest. */
-function takingsOf({ payments, cash_paid_cents, transfer_paid_cents, change_cents = 0 }: CheckoutReceipt): Taking[] {
-  const paid: Taking[] = payments ?? [
+/**
+ * Without the change, which is given in pesos. What has come back from the shop doesn't say what dollars were worth, and
+ * older releases only knew cash and the rest.
+ */
+function takingsOf(sale: CheckoutReceipt): Taking[] {
+  const { cash_paid_cents, transfer_paid_cents, change_cents = 0 } = sale;
+  const paid: Taking[] = receiptPaymentEntries(sale) ?? [
     { method: 'pesos', equivalent_cents: cash_paid_cents },
     { method: 'transfer', equivalent_cents: transfer_paid_cents },
   ];

@@ -3,7 +3,7 @@ import { isAbortError } from '../../core/connection-errors';
 import { $, setOptionalTextContent } from '../../core/dom';
 import { errorMessage } from '../../core/requests/error';
 import { setWorking } from '../../ui/working-button';
-import { checkoutApi } from '../session/request';
+import { askPatiently, checkoutApi } from '../session/request';
 import { renderSpeechSettings, setSpeechStatus } from './speech-settings';
 import { spanishSpeechVoices } from './voices';
 
@@ -51,7 +51,7 @@ async function change(key: HTMLButtonElement | null, path: string, method: strin
   let message = '';
   setWorking(key, true);
   try {
-    await checkoutApi(path, { method });
+    await askPatiently(path, { method });
   } catch (error) {
     if (!isAbortError(error)) message = failure + errorMessage(error);
   } finally {

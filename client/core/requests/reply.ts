@@ -34,7 +34,8 @@ export class CutOffReply extends Error {
   }
 }
 
-function unreadable(error: unknown): unknown {
+/** Why the body of a reply couldn't be read, in words for the user. */
+export function unreadable(error: unknown): unknown {
   if (error instanceof SyntaxError) return new Error(refusals.unreadable, { cause: error });
   return error instanceof TypeError ? new CutOffReply(error) : localizeConnectionError(error);
 }

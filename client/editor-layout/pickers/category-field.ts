@@ -89,6 +89,8 @@ export function syncFromSelect(field: CategoryField): void {
   input.disabled = select.disabled || isEmpty;
   toggle.disabled = input.disabled;
   input.setCustomValidity('');
+  // A choice from the list, or the return to the one before, types nothing that would take the mark away.
+  if (chosen) input.removeAttribute('aria-invalid');
 }
 
 export function restoreFocus(field: CategoryField): void {

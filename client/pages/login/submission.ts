@@ -1,4 +1,5 @@
-import { corePaths, type RecoverPasswordRequest } from '../../../contract/core';
+import { corePaths, type RecoverPasswordRequest, type RegisterReply } from '../../../contract/core';
+import { isAbortError } from '../../core/connection-errors';
 import { withinAnswerLimit } from '../../core/requests/answer-limit';
 import { normalizeMemberUsername } from '../../core/sign-in/username-rules';
 import { takeEvent } from '../../core/taken-event';
@@ -14,7 +15,7 @@ import { showSetup } from './setup-form';
 import { signIn } from './sign-in';
 import { employeeEntry } from './staff-entry';
 import { setAuthSubmitting } from './submit-button';
-import { checkUsernameAvailability } from './username-check';
+import { checkUsernameAvailability, readUsername } from './username-check';
 
 /** The line may be dead for this one answer only. */
 const statusLimitMs = 5000;
@@ -106,14 +107,21 @@ function isNewPasswordRight(password: string): boolean {
 }
 
 async function registerOwner(username: string, password: string): Promise<void> {
-  const account = await register(username, password);
+  const account = await register(username, password).catch((error: unknown) => registeredAlready(username, error));
   leadToFirstDatabase();
   page.authForm.reset();
   setMode('login');
-  const number = account.user_number ?? '';
-  page.username.value = number;
-  showNotice(registrationSuccessMessage(number, account.username ?? username), false, 'sheet');
+  page.username.value = account.user_number ?? username;
+  showNotice(registrationSuccessMessage(account.user_number, account.username ?? username), false, 'sheet');
   focusNextField();
+}
+
+/** The name was free a moment ago: when it is taken now, only the answer was lost, and another name would be another account. */
+async function registeredAlready(username: string, error: unknown): Promise<Partial<RegisterReply>> {
+  // Whoever has turned to another form waits for nothing here.
+  const name = isAbortError(error) ? null : await readUsername(username).catch(() => null);
+  if (name?.occupied !== true) throw error;
+  return { username };
 }
 
 /** A new owner has no database yet: his first sign-in opens the settings where he gets one. */

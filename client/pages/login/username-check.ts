@@ -32,7 +32,7 @@ export async function checkUsernameAvailability(): Promise<boolean> {
   }
   say('正在检查…', 'checking');
   try {
-    const reply = await request<UsernameAvailability>(corePaths.usernames + encodeURIComponent(username));
+    const reply = await readUsername(username);
     if (!isCurrent()) return false;
     const isFree = reply.available === true;
     say(reply.message || (isFree ? '用户名可以使用' : '用户名现在无法使用，请换一个'), isFree ? 'ok' : 'error');
@@ -42,6 +42,9 @@ export async function checkUsernameAvailability(): Promise<boolean> {
     return false;
   }
 }
+
+export const readUsername = (username: string): Promise<Partial<UsernameAvailability>> =>
+  request<UsernameAvailability>(corePaths.usernames + encodeURIComponent(username));
 
 function say(message: string, state?: 'ok' | 'error' | 'checking'): void {
   const { usernameAvailability } = page;

@@ -14,8 +14,8 @@ import { desk } from './desk';
 
 let reads = 0;
 
-/** An answer that a newer one has overtaken is dropped. */
-export async function loadPayrollEmployees(): Promise<void> {
+/** An answer that a newer one has overtaken is dropped. A list that is right already stays when it can't be read. */
+export async function loadPayrollEmployees({ isShown = false } = {}): Promise<void> {
   reads += 1;
   const read = reads;
   const list = $('#payrollEmployees');
@@ -23,16 +23,31 @@ export async function loadPayrollEmployees(): Promise<void> {
   try {
     const { items = [] } = await payrollRequest<{ items?: PayrollEmployee[] }>(payrollPaths.employees);
     if (read !== reads) return;
-    desk.employees = items;
-    setHtml(
-      list,
-      items.length ? html`${items.map(card)}` : blank('blank', '还没有员工档案', '新增员工后即可开始工资结算。'),
-    );
+    showEmployees(items);
   } catch (error) {
-    if (read === reads) setHtml(list, blank('failed', '没有读到员工档案', errorMessage(error)));
+    if (read === reads && !isShown) setHtml(list, blank('failed', '没有读到员工档案', errorMessage(error)));
   } finally {
     if (read === reads) list?.removeAttribute('aria-busy');
   }
+}
+
+function showEmployees(employees: readonly PayrollEmployee[]): void {
+  desk.employees = employees;
+  setHtml(
+    $('#payrollEmployees'),
+    employees.length ? html`${employees.map(card)}` : blank('blank', '还没有员工档案', '新增员工后即可开始工资结算。'),
+  );
+}
+
+/** At once: whoever opens her before the list has been read again must settle by what is stored. */
+export function showSavedEmployee(saved: PayrollEmployee): void {
+  const { employees } = desk;
+  const isListed = employees.some(({ id }) => id === saved.id);
+  const isShown = employees.length > 0;
+  // As long as nobody is on it, it may never have been read.
+  if (isShown)
+    showEmployees(isListed ? employees.map((one) => (one.id === saved.id ? saved : one)) : [...employees, saved]);
+  void loadPayrollEmployees({ isShown });
 }
 
 const card = ({ id, name, position, base_salary, salary_config }: PayrollEmployee) => html`

@@ -14,23 +14,34 @@ export async function readPeriods(employeeId: Id): Promise<readonly PayrollPerio
   return (await payrollRequest<{ items?: PayrollPeriodRow[] }>(path)).items ?? [];
 }
 
+const reading = '正在读取历史工资…';
+
 export async function loadPeriodHistory(): Promise<void> {
-  const { employee } = desk;
-  if (!employee) return;
   const isCurrent = holdSettlement();
+  showStatus(reading);
   try {
-    const items = await readPeriods(employee.id);
-    if (!isCurrent()) return;
-    setHtml(
-      $('#payrollHistory'),
-      items.length ? html`${items.map(entry)}` : html`<li class="payroll-none">还没有结算过工资。</li>`,
-    );
-    showStatusLine($('#payrollHistoryStatus'), '');
-    const dialog = $<HTMLDialogElement>('#payrollHistoryDialog');
-    if (dialog && !dialog.open) dialog.showModal();
+    await openPeriodHistory();
+    // How a save has ended meanwhile stays.
+    if (isCurrent() && $('#payrollCalculationStatus')?.textContent === reading) showStatus('');
   } catch (error) {
     if (isCurrent()) showStatus(errorMessage(error), true);
   }
+}
+
+/** Fails when it can't be read. */
+export async function openPeriodHistory(): Promise<void> {
+  const { employee } = desk;
+  if (!employee) return;
+  const isCurrent = holdSettlement();
+  const items = await readPeriods(employee.id);
+  if (!isCurrent()) return;
+  setHtml(
+    $('#payrollHistory'),
+    items.length ? html`${items.map(entry)}` : html`<li class="payroll-none">还没有结算过工资。</li>`,
+  );
+  showStatusLine($('#payrollHistoryStatus'), '');
+  const dialog = $<HTMLDialogElement>('#payrollHistoryDialog');
+  if (dialog && !dialog.open) dialog.showModal();
 }
 
 const isFinal = ({ status }: Pick<PayrollPeriodRow, 'status'>): boolean => status === 'final';

@@ -1,13 +1,14 @@
 import { type PayrollEmployee, payrollPaths } from '../../../contract/payroll';
 import { $ } from '../../core/dom';
 import { errorMessage } from '../../core/requests/error';
+import { services } from '../../core/services';
 import { showStatusLine } from '../../ui/notices/status-line';
 import { setWorking } from '../../ui/working-button';
 import { payrollRequest, sending } from '../request';
 import { completePayrollRules, readBaseAmount } from '../rules/form';
 import { isWageMeant } from '../rules/likely-wage';
 import { desk, holdSettlement } from './desk';
-import { loadPayrollEmployees } from './employees';
+import { showSavedEmployee } from './employees';
 import { showEmployee } from './workspace';
 
 const shownMs = 3000;
@@ -29,7 +30,7 @@ export async function savePayrollRules(): Promise<void> {
     };
     const path = `${payrollPaths.employees}/${encodeURIComponent(employee.id)}`;
     const saved = await payrollRequest<PayrollEmployee>(path, sending('PUT', changed));
-    void loadPayrollEmployees();
+    showSavedEmployee(saved);
     if (desk.employee?.id !== employee.id) return;
     desk.employee = saved;
     showEmployee(saved);
@@ -38,6 +39,7 @@ export async function savePayrollRules(): Promise<void> {
     clearing = setTimeout(say, shownMs, '');
   } catch (error) {
     if (desk.employee?.id === employee.id) say(errorMessage(error), true);
+    else services.notice(`${employee.name}的规则没有保存：${errorMessage(error)}`, true);
   } finally {
     setWorking(button, false);
   }

@@ -1,167 +1,36 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { page, userEvent } from 'vitest/browser';
-import type { HolidayRecord } from '../../../contract/calendar';
+import { userEvent } from 'vitest/browser';
 import type { DatabaseResource } from '../../../contract/database';
-import {
-  type PayrollEmployee,
-  type PayrollPeriod,
-  type PayrollPeriodInput,
-  payrollPaths,
-} from '../../../contract/payroll';
-import { startWithPage } from '../../core/later-areas';
-import { json, refusal, ScriptedServer, type SentRequest } from '../../core/requests-under-test';
+import { type PayrollEmployee, payrollPaths } from '../../../contract/payroll';
+import { json, refusal } from '../../core/requests-under-test';
 import { provide, type ScopedIdentity } from '../../core/services';
 import type { DatabaseDetection } from '../../database/services';
 import { element } from '../../ui/page-under-test';
-import attendance from '../attendance/panel.html?raw';
-import { startAttendance } from '../attendance/start';
-import purchases from '../purchases/panel.html?raw';
-import { startPurchases } from '../purchases/rows';
-import { startPayrollRules } from '../rules/form';
-import rules from '../rules/panel.html?raw';
-import { calculate } from '../settlement/calculate';
-import { normalizePayrollRules } from '../settlement/rules';
-import slip from '../slip/panel.html?raw';
-import dialogs from './dialogs.html?raw';
-import panel from './panel.html?raw';
-import { activatePayroll, bindPayrollPage } from './setup';
+import {
+  ana,
+  bruno,
+  confirm,
+  field,
+  loadYear,
+  net,
+  open,
+  openPayrollPage,
+  openStored,
+  period,
+  periodsOf,
+  person,
+  press,
+  sentBody,
+  server,
+  slowly,
+  startPayrollPage,
+  status,
+  stored,
+  written,
+} from '../payroll-page-under-test';
 
-const server = new ScriptedServer();
-const confirm = vi.fn(async () => true);
-const notice = vi.fn();
-const loadYear = vi.fn(async (): Promise<{ items: Partial<HolidayRecord>[] }> => ({ items: [] }));
-
-const person = (id: string, name: string, base_salary: number): PayrollEmployee => ({
-  ...{ id, name, base_salary, position: '店长（gerente）', gender: '', document_id: '', age: null, phone: '' },
-  ...{ hire_date: '', salary_config: normalizePayrollRules({ cycle: 'weekly' }) },
-});
-const ana = person('a', 'Ana', 300_000);
-const bruno = person('b', 'Bruno <b>', 600_000);
-
-const periodsOf = ({ id }: PayrollEmployee): string => `${payrollPaths.employees}/${id}/periods`;
-const period = (id: string): string => `${payrollPaths.periods}/${id}`;
-const field = (selector: string): HTMLInputElement => element(selector);
-const status = (): string => element('#payrollCalculationStatus').textContent;
-const net = (): string => element('.payroll-net').textContent.replace(/\s/g, ' ');
-const press = (id: string): void => element(`#${id}`).click();
-const written = (): SentRequest[] => server.sent.filter(({ method }) => method !== 'GET');
-const sentBody = <Body = PayrollPeriodInput>(request: SentRequest | undefined): Body => JSON.parse(request?.body ?? '');
-
-beforeAll(() => {
-  startWithPage('calendar', () => {});
-  Object.assign(window, {
-    VarnoCalendar: { loadYear },
-    LumatraDialog: { confirm },
-  });
-  provide({ notice, formatDolarAmountInput: () => {}, selectedDatabaseResource: () => null });
-  const parts = { rules, attendance, purchases, slip };
-  const whole = panel.replace(
-    /<!-- include payroll\/(\w+)\/panel\.html -->/g,
-    (_, room: keyof typeof parts) => parts[room],
-  );
-  document.body.innerHTML = `<section id="payroll">${whole}</section>${dialogs}`;
-  startPayrollRules();
-  startAttendance();
-  startPurchases();
-  bindPayrollPage();
-});
-
-beforeEach(async () => {
-  await page.viewport(1280, 800);
-  vi.stubGlobal('fetch', server.fetch);
-  for (const dialog of document.querySelectorAll('dialog')) dialog.close();
-  press('closePayrollWorkspace');
-  field('#payrollStartDate').value = '2026-03-02';
-  server.answer(payrollPaths.employees, ...Array.from({ length: 9 }, () => json({ items: [ana, bruno] })));
-  server.answer(periodsOf(ana), ...Array.from({ length: 9 }, () => json({ items: [] })));
-  await activatePayroll();
-  server.sent.length = 0;
-  vi.clearAllMocks();
-});
-
-function open({ id }: PayrollEmployee): void {
-  element(`[data-payroll-employee="${id}"]`).click();
-}
-
-/** An answer that comes when the test says so. */
-function slowly(path: string): (reply: Response) => void {
-  let answer: (reply: Response) => void = () => {};
-  const reply = new Promise<Response>((done) => {
-    answer = done;
-  });
-  server.answer(path, () => reply);
-  return answer;
-}
-
-/** As the server keeps what was sent. */
-function stored(
-  id: string,
-  isFinal: boolean,
-  changes: Partial<PayrollPeriod['calculation_result']> = {},
-): PayrollPeriod {
-  const usualRules = normalizePayrollRules({ monthlyDivisor: 20, cycle: 'daily' });
-  const day = { date: '2025-07-01', weekday: 2, firstTurnoStatus: 'work', secondTurnoStatus: 'absent' } as const;
-  const result = calculate({
-    ...{ employeeId: 'a', employeeName: 'Ana', position: '', cycle: 'daily', payBasis: 'monthly', baseAmount: 100_000 },
-    ...{ startDate: '2025-07-01', endDate: '2025-07-01', rules: usualRules, purchases: [], note: '旧' },
-    ...{ otherBonus: 700, otherDeduction: 50 },
-    attendance: [
-      { ...day, plannedHours: 8, actualHours: 4, lateMinutes: 0, overtimeHours: 0, makeupHours: 0, note: '' },
-    ],
-  });
-  return {
-    ...{ id, employee_id: 'a', period_start: '2025-07-01', period_end: '2025-07-01', note: '旧', purchases: [] },
-    attendance: [
-      { ...day, plannedHours: 8, actualHours: 4, lateMinutes: 0, overtimeHours: 0, makeupHours: 0, note: '' },
-    ],
-    ...{ attendance_summary: {}, calculation_result: { ...result, ...changes }, final_salary: result.net },
-    ...{ finalize: isFinal, status: isFinal ? 'final' : 'draft', employee_snapshot: ana, rules_snapshot: usualRules },
-  };
-}
-
-async function openStored(kept: PayrollPeriod): Promise<void> {
-  const row = { id: kept.id, period_start: '', period_end: '', status: kept.status, final_salary: 1 };
-  server.answer(periodsOf(ana), json({ items: [row] }));
-  server.answer(period(kept.id), json(kept), json({ id: kept.id }));
-  press('openPayrollHistory');
-  await vi.waitFor(() => element(`[data-payroll-period="${kept.id}"]`).click());
-  await vi.waitFor(() => expect(status()).toContain('已打开'));
-}
-
-test('of an employee whose answers come late nothing reaches the next one', async () => {
-  open(ana);
-  field('#payrollOtherBonus').value = '50,000';
-  field('#payrollReceiptNote').value = '给 Ana';
-  const answerSave = slowly(periodsOf(ana));
-  const answerDraft = slowly(period('old'));
-  press('savePayrollDraft');
-  press('savePayrollDraft');
-  await vi.waitFor(() => expect(server.to(periodsOf(ana))).toHaveLength(1));
-  element('#payrollHistory').innerHTML = '<li><button data-payroll-period="old"></button></li>';
-  element('[data-payroll-period="old"]').click();
-
-  press('closePayrollWorkspace');
-  open(bruno);
-  answerSave(json({ id: 'of-ana' }));
-  answerDraft(json(stored('old', false)));
-  await vi.waitFor(() => expect(notice).toHaveBeenCalledWith(expect.stringContaining('Ana：草稿已保存')));
-
-  server.answer(periodsOf(bruno), json({ id: 'of-bruno' }));
-  server.answer(period('of-bruno'), json({ id: 'of-bruno' }));
-  press('savePayrollDraft');
-  await vi.waitFor(() => expect(status()).toContain('草稿已保存'));
-  press('savePayrollDraft');
-  await vi.waitFor(() => expect(server.to(period('of-bruno'))).toHaveLength(1));
-  const [first] = server.to(periodsOf(bruno));
-  expect(sentBody(first)).toMatchObject({
-    employee_id: 'b',
-    period_start: '2026-03-02',
-    note: '',
-    final_salary: 140_000,
-  });
-  expect(server.to(period('of-bruno'))[0]?.method).toBe('PUT');
-  expect(server.to(period('of-ana'))).toEqual([]);
-});
+beforeAll(startPayrollPage);
+beforeEach(openPayrollPage);
 
 test('a draft comes back with all that its wage was reckoned from, and is saved in its place', async () => {
   open(ana);

@@ -11,7 +11,7 @@ import { isWageMeant } from '../rules/likely-wage';
 import { amountInField } from '../rules/typed-numbers';
 import { payrollNumber } from '../settlement/numbers';
 import { desk, showStatus } from './desk';
-import { loadPayrollEmployees, offerTeamNames } from './employees';
+import { loadPayrollEmployees, offerTeamNames, showSavedEmployee } from './employees';
 import { closeWorkspace, openEmployeeWorkspace, showEmployee } from './workspace';
 
 const ownPosition = '__custom__';
@@ -85,9 +85,11 @@ export async function saveEmployee(): Promise<void> {
     const saved = employee
       ? await payrollRequest<PayrollEmployee>(pathOf(employee), sending('PUT', profile))
       : await payrollRequest<PayrollEmployee>(payrollPaths.employees, sending('POST', profile));
-    void loadPayrollEmployees();
-    if (!isCurrent()) return;
-    dialog()?.close();
+    showSavedEmployee(saved);
+    const isWaitedFor = isCurrent();
+    if (isWaitedFor) dialog()?.close();
+    // Whoever has closed the form meanwhile goes on with what is stored all the same.
+    if (employee ? desk.employee?.id !== employee.id : !isWaitedFor) return;
     if (employee) showChangedEmployee(employee, saved);
     else openEmployeeWorkspace(saved);
     showStatus('员工档案已保存。');

@@ -14,7 +14,7 @@ import { smallAmountsDoubt, wageDoubt } from '../rules/likely-wage';
 import { calculate } from '../settlement/calculate';
 import { cycleLabels, keyOf } from '../settlement/tables';
 import { beginSaving, desk, holdSettlement, showStatus } from './desk';
-import { loadPeriodHistory, paidDaysDoubt, readPeriods } from './history';
+import { openPeriodHistory, paidDaysDoubt, readPeriods } from './history';
 import { isOutdated, markOutdated, renderPayrollResult, showNextStep } from './result';
 
 interface ShownInput extends PayrollInput {
@@ -124,7 +124,8 @@ export async function savePeriod(finalize: boolean): Promise<void> {
     desk.isPaid = finalize;
     showNextStep();
     showStatus(done);
-    if (finalize) await loadPeriodHistory();
+    // Paid is paid, also when the history can't be read just now.
+    if (finalize) await openPeriodHistory().catch(() => {});
   } catch (error) {
     if (isCurrent()) showStatus(errorMessage(error), true);
     else services.notice(`${employee?.name}的工资没有保存：${errorMessage(error)}`, true);

@@ -14,26 +14,30 @@ import { showSettled } from './settling';
 
 let asked: Id = '';
 
+function forgetAsked(): void {
+  asked = '';
+}
+
 /** Lays an earlier period on the desk. The next save changes a draft; from a completed one it makes a new period. */
 export async function openPayrollPeriod(id: Id): Promise<void> {
   asked = id;
   const isCurrent = holdCurrent(holdSettlement(), () => asked);
-  sayOpening('正在打开…');
+  const dialog = $<HTMLDialogElement>('#payrollHistoryDialog');
+  // Whoever closes the history goes on with what lies on the desk: nothing may come over what is being typed there.
+  dialog?.addEventListener('close', forgetAsked, { once: true });
+  showStatusLine($('#payrollHistoryStatus'), '正在打开…');
   try {
     const period = await payrollRequest<PayrollPeriod>(`${payrollPaths.periods}/${encodeURIComponent(id)}`);
     if (!isCurrent()) return;
     showPeriod(period);
-    $<HTMLDialogElement>('#payrollHistoryDialog')?.close();
+    dialog?.close();
     $(desk.isPaid ? '#payrollOutcome' : '#payrollWorkspace')?.scrollIntoView({ block: 'start' });
   } catch (error) {
-    if (isCurrent()) sayOpening(errorMessage(error), true);
+    if (!isCurrent()) return;
+    showStatus(errorMessage(error), true);
+    // Also in the dialog that covers the desk.
+    showStatusLine($('#payrollHistoryStatus'), errorMessage(error), true);
   }
-}
-
-/** Also in the dialog that covers the desk. */
-function sayOpening(text: string, isError = false): void {
-  showStatus(text, isError);
-  showStatusLine($('#payrollHistoryStatus'), text, isError);
 }
 
 function showPeriod(period: PayrollPeriod): void {

@@ -1,5 +1,6 @@
 import type { PayrollEmployee } from '../../../contract/payroll';
 import { $ } from '../../core/dom';
+import { showStatusLine } from '../../ui/notices/status-line';
 import { money } from '../../ui/numbers/amounts';
 import { isPhoneLayout } from '../../ui/phone-layout';
 import { applyCycleDates } from '../attendance/loading';
@@ -20,6 +21,7 @@ export function openEmployeeWorkspace(employee: PayrollEmployee): void {
   if (rules) rules.open = !isPhoneLayout();
   beginSettlement();
   showStatus('');
+  showStatusLine($('#payrollRuleStatus'), '');
   $('#payrollWorkspace')?.scrollIntoView({ block: 'start' });
 }
 

@@ -219,6 +219,19 @@ test('nobody is told that there was no adjustment before the history has been re
   expect(text('salaryPreviousMethod')).toContain('暂无');
 });
 
+test('a page that another network sends in place of an answer has stored nothing, and is no empty history', async () => {
+  await reckon();
+  await beginWith('2025-05');
+  provide({ api: async <T>() => new Response('<!doctype html>') as T });
+  element('#saveSalaryAdjustment').click();
+  await vi.waitFor(() => expect(text('salarySaveStatus')).toContain('没有保存'));
+  await services.loadSalaryAdjustmentHistory();
+  expect([text('salaryPreviousMethod'), state.salaryHistoryLoaded]).toEqual([
+    expect.stringContaining('没有读到'),
+    false,
+  ]);
+});
+
 test('a wage that is typed while the history is still being read stays', async () => {
   await reckon();
   await beginWith('2025-05');

@@ -1,5 +1,6 @@
 import { payrollPaths, type SalaryAdjustment } from '../../../contract/payroll';
 import { $, html, setHtml, setOptionalTextContent } from '../../core/dom';
+import { refusals } from '../../core/requests/refusals';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { amountInField } from '../rules/typed-numbers';
@@ -18,9 +19,11 @@ export async function loadSalaryAdjustmentHistory(force = false): Promise<void> 
   // Else the page would say that there was none before anybody has answered.
   if (!state.salaryPreviousRecord) showReading();
   try {
-    const reply = await services.api<{ items?: SalaryAdjustment[] }>(payrollPaths.adjustments);
+    const { items } = await services.api<{ items?: SalaryAdjustment[] }>(payrollPaths.adjustments);
     if (reading !== readings) return;
-    state.salaryHistory = reply.items ?? [];
+    // Another network's page: what it doesn't list is no reason to begin anew.
+    if (!items) throw new Error(refusals.unreadable);
+    state.salaryHistory = items;
     state.salaryHistoryLoaded = true;
     renderSalaryHistory();
     applySalaryPreviousRecord(state.salaryHistory[0] ?? null, { keepsTyped: true });

@@ -1,5 +1,6 @@
 import { payrollPaths, type SalaryAdjustment } from '../../../contract/payroll';
 import { $, setOptionalTextContent } from '../../core/dom';
+import { refusals } from '../../core/requests/refusals';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { setWorking } from '../../ui/working-button';
@@ -23,6 +24,7 @@ export async function saveSalaryAdjustment(): Promise<void> {
       headers: { 'Content-Type': 'application/json' },
       body: JSON.stringify(salarySavePayload()),
     });
+    if (!saved.id) throw new Error(refusals.unreadable);
     setOptionalTextContent('salarySaveStatus', '已保存。下次调薪会从这里接着算。');
     Object.assign(state, { salaryData: null, salaryHistoryLoaded: false });
     // Should the history not be read now, the next rise must still be one of the new wage.

@@ -89,7 +89,7 @@ function scheduleItem(schedule: CrawlerSchedule): Markup {
   const repeats = repeat_mode !== 'once';
   const isOff = enabled === false;
   const tag = isOff ? html`<span class="state plain">已停用</span>` : stateTag(status);
-  const keys = html`${repeats && html`<button class="key dense" type="button" data-toggle-schedule="${id}">${isOff ? '启用' : '停用'}</button>`}
+  const keys = html`${repeats && html`<button class="key dense" type="button" data-toggle-schedule="${id}" data-enables="${isOff}">${isOff ? '启用' : '停用'}</button>`}
     <button class="key dense icon-only" type="button" data-delete-schedule="${id}" aria-label="删除定时">${rawHtml(icon('trash', 'small'))}</button>`;
   return html`<li>
     <div>

@@ -72,9 +72,13 @@ export async function removeCustomCrawler(id: string, title: string): Promise<vo
     focusCancel: true,
   });
   if (!confirmed) return;
-  await services.api(`${crawlerPaths.customCrawlers}/${encodeURIComponent(id)}`, { method: 'DELETE' });
-  services.notice('网页已删除');
-  await services.loadSchedules();
+  try {
+    await services.api(`${crawlerPaths.customCrawlers}/${encodeURIComponent(id)}`, { method: 'DELETE' });
+    services.notice('网页已删除');
+  } finally {
+    // It may be gone, and only the answer lost. The panel itself says when it can't be read.
+    await services.loadSchedules().catch(() => {});
+  }
 }
 
 let shopShown = '';

@@ -82,6 +82,13 @@ export class DocumentsLoad {
     );
   }
 
+  /** Answers come and go unseen while another report is on the page: whoever returns by then has to ask for them anew. */
+  #isDropped(): boolean {
+    if (this.#isCurrent()) return false;
+    if (!this.#signal.aborted && state.salesTarget !== 'documents') reportQuery.cancel('documents');
+    return true;
+  }
+
   #sayIfRetained(text: string): void {
     const { stats, chart } = this.#retained;
     if ((stats || chart) && !this.#signal.aborted) showRetainedStatus(text);
@@ -135,14 +142,14 @@ export class DocumentsLoad {
     const options = { ...reportOptions(this.#signal), sortInPlace: this.#isQuiet && this.#wanted.sortOnly };
     try {
       const reply = await querySortedSalesReport<SalesDocuments>('documents', query, options);
-      if (!this.#isCurrent()) return false;
+      if (this.#isDropped()) return false;
       renderSalesDocumentsPersonnel(reply, this.#scope);
       // A register that was chosen may be gone: then others are being asked for already.
       if (!this.#isCurrent()) return false;
       this.#show(reply);
       return true;
     } catch (error) {
-      if (this.#isCurrent()) this.#showFailure(error);
+      if (!this.#isDropped()) this.#showFailure(error);
       return false;
     }
   }
@@ -175,12 +182,12 @@ export class DocumentsLoad {
     if (!chart || (this.#isQuiet && this.#retained.chart && chart.dataset.query === String(query))) return true;
     try {
       const trend = await services.api<SalesTrend>(`${salesPaths.dailyTrend}?${query}`, reportOptions(this.#signal));
-      if (!this.#isCurrent()) return false;
+      if (this.#isDropped()) return false;
       renderSalesDailyTrend(trend);
       Object.assign(chart.dataset, { reportScope: this.#scope, query: String(query) });
       return true;
     } catch (error) {
-      if (this.#isCurrent() && !this.#retained.chart) renderSalesDailyTrendPlaceholder(failureText(error), true);
+      if (!this.#isDropped() && !this.#retained.chart) renderSalesDailyTrendPlaceholder(failureText(error), true);
       return false;
     }
   }

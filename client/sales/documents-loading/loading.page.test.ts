@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { SalesDocuments, SalesTrend } from '../../../contract/sales';
+import { nextTurn } from '../../core/next-turn';
 import type { ApiOptions, Services } from '../../core/services';
 import { provide } from '../../core/services';
 import { state } from '../../core/state';
@@ -171,6 +172,22 @@ test('a page that finds its way to the shop while it reads asks again', async ()
 test('the same asked for twice is one question', async () => {
   await Promise.all([loadSalesDocuments(), loadSalesDocuments()]);
   expect(askedFor('documents')).toBe(1);
+});
+
+test('who comes back while half of the answers went unseen gets all of them anew', async () => {
+  const [unseen, slow] = [late(documents(1)), late(trend)];
+  answers.documents = [unseen.answer];
+  answers['daily-trend'] = [slow.answer];
+  const loading = loadSalesDocuments();
+  await vi.waitFor(() => expect(askedFor('daily-trend')).toBe(1));
+  state.salesTarget = 'details';
+  unseen.arrive();
+  await nextTurn();
+  state.salesTarget = 'documents';
+  const again = loadSalesDocuments();
+  slow.arrive();
+  await Promise.all([loading, again]);
+  expect([text('salesDocumentsBody'), amount()]).toEqual([expect.stringContaining('of 100'), '$ 100']);
 });
 
 test('turning pages keeps the rows until others come, and the curve altogether', async () => {

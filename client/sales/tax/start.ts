@@ -12,8 +12,6 @@ import { startTyping } from './typing';
 /** A month of taxes. Binds what the page shows of it; runs once, when the markup is there. */
 export function startTax(): void {
   provide({ loadTaxInvoices: () => loadTaxInvoices() });
-  // Those that the page began with have been bound before this one was there.
-  window.VarnoHelpAutoClose?.bindInlinePopovers();
   for (const button of document.querySelectorAll<HTMLElement>('[data-tax-month-range]')) {
     const { taxMonthRange: range } = button.dataset;
     button.addEventListener('click', () => {

@@ -93,6 +93,17 @@ test('a developer takes any name at once, without a question', async () => {
   expect(api.mock.lastCall?.[1].body).toBe('{"username":"soporte 2.b"}');
 });
 
+test('a new name whose answer was lost is told as what the account says by then', async () => {
+  signIn({ isDeveloper: true });
+  const notice = vi.fn();
+  const loadAccount = async () => void Object.assign(state.account ?? {}, { username: 'SOPORTE2' });
+  provide({ notice, loadAccount });
+  api.mockRejectedValueOnce(new Error('网络中断'));
+  field().value = 'SOPORTE2';
+  await submitUsernameChange(new Event('submit'));
+  expect(notice).toHaveBeenCalledExactlyOnceWith('用户名已改为“SOPORTE2”');
+});
+
 test('within the month the field is locked, and says until when', () => {
   signIn({ mayChange: false });
   expect([field().disabled, save().disabled]).toEqual([true, true]);

@@ -181,12 +181,13 @@ async function saveUsername(username: string, former: string): Promise<void> {
       headers: { 'Content-Type': 'application/json' },
       body: JSON.stringify({ username }),
     });
-    if (isSameName(lastLoginIdentifier(), former)) rememberLoginIdentifier(username);
-    services.notice(`用户名已改为“${username}”`);
   } catch (error) {
-    if (errorMessage(error) === usernameTaken) waitAfterOccupiedUsername();
-    else showFailure(error);
-    return;
+    if (errorMessage(error) === usernameTaken) return waitAfterOccupiedUsername();
+    // An answer that was lost says nothing about the name, by which the user must sign in next time.
+    await services.loadAccount().catch(() => {});
+    if (!isSameName(state.account?.username ?? '', username)) return showFailure(error);
   }
+  if (isSameName(lastLoginIdentifier(), former)) rememberLoginIdentifier(username);
+  services.notice(`用户名已改为“${username}”`);
   await Promise.all([services.loadAccount(), services.loadDashboard()]).catch(showFailure);
 }

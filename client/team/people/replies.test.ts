@@ -73,6 +73,11 @@ test.each<[string, Partial<TeamPeopleList>, boolean]>([
   expect(rightsChanged(before, { ...before, ...change }, ['王建国'])).toBe(isChanged);
 });
 
+test('takes the card of somebody just added for no change of rights', () => {
+  const before = listOf([wang]);
+  expect(rightsChanged(before, { ...before, items: [wang, lucia] }, ['王建国', 'Lucía'])).toBe(false);
+});
+
 test('takes a list from its caller only when it is whole', () => {
   const list = listOf([]);
   expect(isWholeList(list)).toBe(true);

@@ -90,9 +90,9 @@ const rightsOf = (list: TeamPeopleList): string =>
 export function rightsChanged(before: TeamPeopleList, after: TeamPeopleList, openCards: readonly Id[]): boolean {
   const mayEdit = (list: TeamPeopleList, card: Id) =>
     list.items.find((person) => identityOf(person) === card)?.can_edit;
-  return (
-    rightsOf(before) !== rightsOf(after) || openCards.some((card) => mayEdit(before, card) !== mayEdit(after, card))
-  );
+  // Whoever was added meanwhile has a card already, and no rights that could have changed.
+  const known = openCards.filter((card) => mayEdit(before, card) !== undefined);
+  return rightsOf(before) !== rightsOf(after) || known.some((card) => mayEdit(before, card) !== mayEdit(after, card));
 }
 
 /** The same people in the same order: whoever looks at the list sees no difference. */

@@ -185,11 +185,12 @@ test('after a failed reading the people stay, to be read and found only', async 
 
   await userEvent.fill(element('[name="search"]'), ' LUC');
   expect(cards()).toEqual(['Lucía']);
+  // Whoever searches again needn't know that the line is back.
   element<HTMLInputElement>('[name="search"]').value = '';
   answers = [start];
-  await mount();
+  element('.team-people-filters button').click();
+  await vi.waitFor(() => expect([notice(), isReadOnly()]).toEqual(['', false]));
   expect(cards()).toEqual(['王建国', 'Lucía']);
-  expect([notice(), isReadOnly()]).toEqual(['', false]);
 });
 
 test.each([401, 403])('a refusal with %i takes everything away and reaches the caller', async (status) => {

@@ -76,6 +76,8 @@ export class PeopleWorkspace implements CreatorHost, CardPlace {
   #reading: { readonly path: string; readonly promise: Promise<void> } | null = null;
   #loads = 0;
   #isChecking = false;
+  /** Nothing is under way: the list is read-only because its last reading failed. */
+  #hasFailed = false;
   /** Somebody has looked for others while a list was on its way. */
   #isSearchWaiting = false;
   #isDisposed = false;
@@ -166,7 +168,10 @@ export class PeopleWorkspace implements CreatorHost, CardPlace {
       if (!isSilent || list.original_devices_sync === 'verified') this.#take({ ...query, list });
     } catch (error) {
       if (!isNewest() && !isRefusal(error)) return;
-      if (!isSilent) this.#note(notes.notRead);
+      if (!isSilent) {
+        this.#note(notes.notRead);
+        this.#hasFailed = true;
+      }
       throw error;
     }
   }
@@ -228,6 +233,7 @@ export class PeopleWorkspace implements CreatorHost, CardPlace {
   setChecking(isChecking: boolean): void {
     if (isChecking && !this.#isChecking) this.#focused = this.#focusedControl();
     this.#isChecking = isChecking;
+    this.#hasFailed = false;
     this.#container.dataset.checking = String(isChecking);
     // Their own controls keep their own states below this lock.
     this.#cards.element.disabled = isChecking;
@@ -247,11 +253,10 @@ export class PeopleWorkspace implements CreatorHost, CardPlace {
   }
 
   #search(): void {
-    this.#isSearchWaiting = this.#isChecking;
-    if (this.#isChecking) {
-      this.#filterShown();
-      return;
-    }
+    // What the device knows is there at once.
+    this.#filterShown();
+    this.#isSearchWaiting = this.#isChecking && !this.#hasFailed;
+    if (this.#isSearchWaiting) return;
     this.reload().catch(() => {
       // The list says so itself.
     });

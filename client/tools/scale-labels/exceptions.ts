@@ -91,10 +91,14 @@ export function clearExceptions(): void {
   if (moreKey) moreKey.hidden = true;
 }
 
+const noteField = (id: string): HTMLInputElement | null =>
+  $<HTMLInputElement>(`[data-exception-note="${CSS.escape(id)}"]`);
+
 export async function resolveException(id: string): Promise<void> {
-  const field = $<HTMLInputElement>(`[data-exception-note="${CSS.escape(id)}"]`);
   const path = `${scaleLabelPaths.exceptions}/${encodeURIComponent(id)}/resolve`;
-  await scaleApiRequest(path, 'POST', { note: field?.value.trim() ?? '' });
-  field?.closest('li')?.remove();
-  await Promise.all([loadExceptions(), services.loadScaleRecords()]);
+  await scaleApiRequest(path, 'POST', { note: noteField(id)?.value.trim() ?? '' });
+  noteField(id)?.closest('li')?.remove();
+  await Promise.all([loadExceptions(), services.loadScaleRecords()]).catch(() => {
+    // It is recorded, whether or not the lists can be read anew.
+  });
 }

@@ -61,7 +61,8 @@ async function answer(path: string): Promise<unknown> {
   const waits = held;
   held = null;
   await waits;
-  if (fails) throw new TypeError('Failed to fetch');
+  // What is written arrives; only then the line breaks.
+  if (fails && !below.endsWith('/resolve')) throw new TypeError('Failed to fetch');
   if (below === '/settings') {
     const permissions = isConfigured ? ['read', 'scan', 'void'] : ['manage'];
     return { configured: isConfigured, store_id: ofShop, permissions, rule: usualScaleRule, sync_mode: 'active' };
@@ -270,6 +271,18 @@ test('a result that is being written stays while the one before is kept', async 
   await vi.waitFor(() => expect(document.querySelectorAll('[data-exception-note]')).toHaveLength(1));
   await nextTurn();
   expect([note('2').value, document.activeElement]).toEqual(['已补登', note('2')]);
+  exceptions = [];
+});
+
+test('a result that is recorded is gone from the list, and no failure is told, though nothing can be read anew', async () => {
+  exceptions = [{ id: '1', detail: '差异', created_at: '', label_id: null, context: {} }];
+  await services.activateScalePage();
+  asked = [];
+  fails = true;
+  element('[data-resolve="1"]').click();
+  await isRead();
+  await nextTurn();
+  expect([document.querySelector('[data-resolve]'), text('#scaleMessage')]).toEqual([null, '']);
   exceptions = [];
 });
 

@@ -70,6 +70,15 @@ test('Escape and the close button close it; the question mark has the focus agai
   expect(document.activeElement).toBe(element('#short > summary'));
 });
 
+test('a help that came into the page later stands in front and closes like the others', async () => {
+  document.body.insertAdjacentHTML('beforeend', help('later', '短'));
+  const details = await open('later');
+  await vi.waitFor(() => expect(element('#later .help-popover-content').matches(':popover-open')).toBe(true));
+  element('#later .help-popover-close').click();
+  expect(details.open).toBe(false);
+  details.remove();
+});
+
 test('on a phone a tap beside the card only puts it away', async () => {
   const pressed = vi.fn();
   const behind = element('#behind');

@@ -104,10 +104,19 @@ function closeOtherQuestionMarkHelp(kept?: Element | null): void {
 
 function bindInlinePopovers(root: ParentNode = document): void {
   for (const popover of root.querySelectorAll<HTMLDetailsElement>('details.help-popover')) {
-    if (boundPopovers.has(popover)) continue;
-    boundPopovers.add(popover);
-    bindPopover(popover);
+    bindOnce(popover);
   }
+}
+
+function bindOnce(popover: HTMLDetailsElement): void {
+  if (boundPopovers.has(popover)) return;
+  boundPopovers.add(popover);
+  bindPopover(popover);
+}
+
+/** Much of the page comes later than this service: its help is bound when it first opens. */
+function bindOpened({ target }: Event): void {
+  if (target instanceof HTMLDetailsElement && target.matches('.help-popover')) bindOnce(target);
 }
 
 function bindPopover(popover: HTMLDetailsElement): void {
@@ -174,6 +183,7 @@ export function startHelpAutoClose(): void {
     bindQuestionMarkDialogs();
     window.addEventListener('keydown', closeByEscape, true);
     document.addEventListener('click', keepTapFromPage, true);
+    document.addEventListener('toggle', bindOpened, true);
     window.addEventListener('resize', placeFloatingHelp, { passive: true });
     document.addEventListener('scroll', placeFloatingHelp, { passive: true, capture: true });
     window.visualViewport?.addEventListener('resize', placeFloatingHelp, { passive: true });

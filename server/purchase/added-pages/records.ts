@@ -24,13 +24,18 @@ const keyOf = (id: number): string => `page-${id}`;
 const select = 'SELECT id, name, url, rule, logo IS NOT NULL AS has_logo FROM added_pages';
 const pageOf = (row: PageRow): AddedPage => ({ ...row, rule: JSON.parse(row.rule) });
 
+/** The same page isn't added again: its request may arrive twice. */
 export function addPage(db: Database, { name, url, rule, logo }: NewPage): Id {
+  const columns = [name, url, JSON.stringify(rule), logo ?? null];
+  const known = db
+    .prepare<unknown[], number>('SELECT id FROM added_pages WHERE name = ? AND url = ? AND rule = ? AND logo IS ?')
+    .pluck()
+    .get(columns);
+  if (known) return String(known);
   const count = db.prepare<[], number>('SELECT count(*) FROM added_pages').pluck().get() ?? 0;
   if (count >= mostPages)
     throw conflict(`最多可以添加 ${mostPages} 个网页，请先删除不再使用的网页。`, 'TOO_MANY_PAGES');
-  const added = db
-    .prepare('INSERT INTO added_pages (name, url, rule, logo) VALUES (?, ?, ?, ?)')
-    .run(name, url, JSON.stringify(rule), logo ?? null);
+  const added = db.prepare('INSERT INTO added_pages (name, url, rule, logo) VALUES (?, ?, ?, ?)').run(columns);
   return String(added.lastInsertRowid);
 }
 

@@ -72,7 +72,10 @@ test('an added page is read by its rule, and its prices stand in the analysis', 
 
 test('a page that was removed is gone, with its picture and its schedules', async () => {
   const before = await added();
-  const { body } = await add({ logo: png });
+  const sent = { name: 'Otro mayorista', logo: png };
+  const { body } = await add(sent);
+  // It may arrive twice, and is one page still.
+  expect((await add(sent)).body.id).toBe(body.id);
   const page = (await added()).at(-1);
   const daily = { supplier: page?.supplier, branch: null, repeat_mode: 'daily', weekdays: [] };
   const scheduled_for = new Date(Date.now() + 3_600_000).toISOString();

@@ -38,11 +38,12 @@ export function scheduleRoutes(app: FastifyInstance, shop: Shop): void {
     return addSchedule(shop.db, resourceId, schedule, shop.now());
   });
 
-  app.post<OfSchedule>(
-    `${purchasePaths.crawlerSchedules}/:id/toggle`,
-    (request): CrawlerSchedule =>
-      toggleSchedule(shop.db, requirePurchasing(request).resourceId, request.params.id, shop.now()),
-  );
+  app.post<OfSchedule>(`${purchasePaths.crawlerSchedules}/:id/toggle`, (request): CrawlerSchedule => {
+    const { resourceId } = requirePurchasing(request);
+    const fields = fieldsOf(request.body ?? {});
+    const enabled = fields.has('enabled') ? fields.flag('enabled') : undefined;
+    return toggleSchedule(shop.db, resourceId, request.params.id, { enabled, now: shop.now() });
+  });
 
   app.delete<OfSchedule>(`${purchasePaths.crawlerSchedules}/:id`, (request, reply) => {
     removeSchedule(shop.db, requirePurchasing(request).resourceId, request.params.id);

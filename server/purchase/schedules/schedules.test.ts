@@ -96,7 +96,7 @@ test('a failed reading says why', async () => {
 
 test('a wholesaler has at most eight times; those that are over or switched off leave room', async () => {
   await plan({ repeat_mode: 'once' });
-  for (let index = 0; index < 7; index += 1) await plan();
+  for (let hour = 10; hour < 17; hour += 1) await plan({ scheduled_for: `2026-01-05T${hour}:00:00-03:00` });
   expect(await plan()).toMatchObject({ status: 409, body: { detail: '每个供应商最多 8 个定时，请先删除不用的。' } });
   expect((await plan({ branch: null, supplier: 'carrefour' })).status).toBe(200);
 
@@ -108,6 +108,16 @@ test('a wholesaler has at most eight times; those that are over or switched off 
   expect((await plan()).status).toBe(200);
   expect((await owner.post(`${path}/toggle`)).status).toBe(409);
   expect((await owner.send('DELETE', path)).status).toBe(204);
+});
+
+test('a schedule and its switch that arrive twice count once', async () => {
+  const { body } = await plan();
+  expect((await plan()).body.id).toBe(body.id);
+  const path = `${purchasePaths.crawlerSchedules}/${body.id}/toggle`;
+  for (const enabled of [false, false, true, true]) {
+    expect((await owner.post(path, { enabled })).body).toMatchObject({ enabled });
+  }
+  expect(await planned()).toHaveLength(1);
 });
 
 test.each<[what: string, given: Partial<CrawlerScheduleRequest>, status: number]>([

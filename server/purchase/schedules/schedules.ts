@@ -37,17 +37,28 @@ export const schedulesOf = (db: Database, resourceId: Id): CrawlerSchedule[] =>
     .all(resourceId)
     .map(scheduleOf);
 
+/** One that there is already isn't added again: the same request may arrive twice. */
 export function addSchedule(db: Database, resourceId: Id, schedule: NewSchedule, now: number): CrawlerSchedule {
   const { supplier, branch, repeat_mode, weekdays } = schedule;
   const first = nextTime(schedule.scheduledFor, schedule, now);
   if (first === null) throw conflict('预约时间已经过去，请选择以后的时间。', 'TIME_PASSED');
-  const id = randomUUID();
-  db.transaction(() => {
+  const columns = [resourceId, supplier, branch, first, repeat_mode, JSON.stringify(weekdays)];
+  const id = db.transaction((): Id => {
+    const known = db
+      .prepare<unknown[], Id>(
+        `SELECT id FROM crawl_schedules WHERE resource_id = ? AND supplier = ? AND branch IS ? AND scheduled_for = ?
+         AND repeat_mode = ? AND weekdays = ? AND ${isActive}`,
+      )
+      .pluck()
+      .get(columns);
+    if (known) return known;
     requireRoom(db, resourceId, supplier);
+    const added = randomUUID();
     db.prepare(
       `INSERT INTO crawl_schedules (id, resource_id, supplier, branch, scheduled_for, repeat_mode, weekdays)
        VALUES (?, ?, ?, ?, ?, ?, ?)`,
-    ).run(id, resourceId, supplier, branch, first, repeat_mode, JSON.stringify(weekdays));
+    ).run(added, ...columns);
+    return added;
   })();
   return scheduleOf(requireSchedule(db, resourceId, id));
 }
@@ -63,8 +74,15 @@ function requireRoom(db: Database, resourceId: Id, supplier: string): void {
     throw conflict(`每个供应商最多 ${mostOfSupplier} 个定时，请先删除不用的。`, 'TOO_MANY_SCHEDULES');
 }
 
-export function toggleSchedule(db: Database, resourceId: Id, id: Id, now: number): CrawlerSchedule {
+/** `enabled` is what the user saw himself choose; without it the schedule is switched to the other. */
+export function toggleSchedule(
+  db: Database,
+  resourceId: Id,
+  id: Id,
+  { enabled, now }: { enabled?: boolean; now: number },
+): CrawlerSchedule {
   const schedule = requireSchedule(db, resourceId, id);
+  if (enabled === (schedule.enabled === 1)) return scheduleOf(schedule);
   if (schedule.enabled) db.prepare('UPDATE crawl_schedules SET enabled = 0 WHERE id = ?').run(id);
   else switchOn(db, schedule, now);
   return scheduleOf(requireSchedule(db, resourceId, id));

@@ -121,6 +121,15 @@ test('while the input method composes, the list follows, but Enter belongs to th
   expect(field('category_code').value).toBe('01');
 });
 
+test('a category that was typed wrong is marked until one stands there again', async () => {
+  openPhoneEditor();
+  primary().focus();
+  await userEvent.keyboard('xyz{Enter}');
+  expect([focused(), primary().ariaInvalid]).toEqual([primary(), 'true']);
+  primary().blur();
+  expect([primary().value, primary().ariaInvalid]).toEqual(['清洁用品 Limpieza · 03', null]);
+});
+
 test('what was typed before the categories came is looked up among them', async () => {
   openPhoneEditor('create');
   fillPosProductSelects({ categories: [], subcategories: [], units: [] });

@@ -147,7 +147,7 @@ test('what the server refuses leads back to the field that its words name', asyn
   expect(field('password').value).toBe('secreto-1');
 });
 
-test('a registration whose answer was lost leads to the sign-in', async () => {
+test('who hears nothing of his registration is told that the account may be his', async () => {
   const login = await openRegistration();
   login.answer(corePaths.register, () => {
     login.answer(`${corePaths.usernames}ANA1`, { available: false, occupied: true, message: '用户名已被占用' });
@@ -155,8 +155,8 @@ test('a registration whose answer was lost leads to the sign-in', async () => {
   });
   await fillIn();
   await userEvent.click(element('#submitButton'));
-  await vi.waitFor(() => expect(element('#authTitle').textContent).toBe('登录柏砚'));
-  expect([field('username').value, message()]).toEqual(['ANA1', '注册成功！您的用户名：ANA1。现在可以用它登录。']);
+  await vi.waitFor(() => expect(message()).toContain('“ANA1”现在已有账号，可能就是刚才注册的'));
+  expect([field('username').value, field('password').value]).toEqual(['ANA1', 'secreto-1']);
 });
 
 test('a Chinese name can be composed letter by letter', async () => {

@@ -57,7 +57,6 @@ export async function register(username: string, password: string): Promise<Part
   });
 }
 
-export function registrationSuccessMessage(accountNumber: string | undefined, username: string): string {
-  if (!accountNumber) return `注册成功！您的用户名：${username}。现在可以用它登录。`;
+export function registrationSuccessMessage(accountNumber: string, username: string): string {
   return `注册成功！您的用户编码：${accountNumber}\n您的用户名：${username}。以后用哪一个都可以登录。`;
 }

@@ -1,4 +1,4 @@
-import { corePaths, type RecoverPasswordRequest, type RegisterReply } from '../../../contract/core';
+import { corePaths, type RecoverPasswordRequest } from '../../../contract/core';
 import { isAbortError } from '../../core/connection-errors';
 import { withinAnswerLimit } from '../../core/requests/answer-limit';
 import { normalizeMemberUsername } from '../../core/sign-in/username-rules';
@@ -107,21 +107,27 @@ function isNewPasswordRight(password: string): boolean {
 }
 
 async function registerOwner(username: string, password: string): Promise<void> {
-  const account = await register(username, password).catch((error: unknown) => registeredAlready(username, error));
+  const account = await register(username, password).catch((error: unknown) => failedRegistration(username, error));
   leadToFirstDatabase();
   page.authForm.reset();
   setMode('login');
-  page.username.value = account.user_number ?? username;
-  showNotice(registrationSuccessMessage(account.user_number, account.username ?? username), false, 'sheet');
+  const number = account.user_number ?? '';
+  page.username.value = number;
+  showNotice(registrationSuccessMessage(number, account.username ?? username), false, 'sheet');
   focusNextField();
 }
 
-/** The name was free a moment ago: when it is taken now, only the answer was lost, and another name would be another account. */
-async function registeredAlready(username: string, error: unknown): Promise<Partial<RegisterReply>> {
+/**
+ * The name was free a moment ago. When it is taken now, the account may be the one just asked for, and only its answer
+ * lost: under another name the owner would get a second one.
+ */
+async function failedRegistration(username: string, error: unknown): Promise<never> {
   // Whoever has turned to another form waits for nothing here.
   const name = isAbortError(error) ? null : await readUsername(username).catch(() => null);
   if (name?.occupied !== true) throw error;
-  return { username };
+  throw new Error(
+    `没有收到注册结果。“${username}”现在已有账号，可能就是刚才注册的：请先返回登录，用刚才的密码试一下。`,
+  );
 }
 
 /** A new owner has no database yet: his first sign-in opens the settings where he gets one. */

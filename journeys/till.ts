@@ -11,9 +11,11 @@ export const due = (page: Page): Locator => page.locator('#outageTotalAmount');
 export const money = (pesos: number): string =>
   new Intl.NumberFormat('es-AR', { style: 'currency', currency: 'ARS', useGrouping: 'always' }).format(pesos);
 
-/** Nobody signs in before he sees under whose name. */
-export const untilNamed = (signIn: Locator): Promise<void> =>
-  expect(signIn.locator('.cashier-picker-trigger')).toContainText('·');
+/** Nobody signs in before he sees under whose name: a quick device shows its own list first, then what the shop says. */
+export async function untilNamed(signIn: Locator): Promise<void> {
+  await expect(signIn.locator('.cashier-picker-trigger')).toContainText('·');
+  await expect(signIn.locator('#cashierEntryStatus')).not.toContainText('…');
+}
 
 /** Whoever the till proposes signs in. */
 export async function openTill(page: Page): Promise<void> {

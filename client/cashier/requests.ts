@@ -1,5 +1,5 @@
 import { areaReady } from '../core/later-areas';
-import { ApiError, errorStatus } from '../core/requests/error';
+import { ApiError, errorStatus, isUnanswered } from '../core/requests/error';
 import type { ApiOptions } from '../core/services';
 import { services } from '../core/services';
 import { randomUuid } from '../core/values/random-uuid';
@@ -61,9 +61,8 @@ export class ChangeName {
     return this.#id;
   }
 
-  /** The shop has decided: the same again would be a new change. What fails on the way there (5xx) may have been done. */
+  /** Once the shop has decided, the same again is a new change. */
   settle(error?: unknown): void {
-    const status = errorStatus(error);
-    if (!error || (status >= 400 && status < 500)) this.#content = '';
+    if (!error || !isUnanswered(error)) this.#content = '';
   }
 }

@@ -177,6 +177,8 @@ export interface CheckoutState {
   settingsRefreshTask?: { promise?: Promise<void> } | null;
   /** While the categories' keys are on their way to a till that was just opened. Never fails. */
   categoryKeysTask?: Promise<unknown> | null;
+  /** The last code that the shop didn't have. */
+  missingCode?: string;
   missingBarcodeAlertTask?: { promise?: Promise<void>; isShown?: boolean; isCurrent?: CurrencyTest } | null;
   selectedReceiptIndex?: number;
   /** Raised by every change of account, database or device: running steps end. */

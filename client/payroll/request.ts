@@ -1,6 +1,6 @@
 import { csrfCookie, headers } from '../../contract/core';
 import { localizeConnectionError } from '../core/connection-errors';
-import { ApiError, readRefusal } from '../core/requests/error';
+import { ApiError, errorMessage, isUnanswered, readRefusal } from '../core/requests/error';
 import { unreadable } from '../core/requests/reply';
 import { services } from '../core/services';
 import { cookieValue } from '../core/sessions/cookie-value';
@@ -38,6 +38,10 @@ async function readBody(reply: Response): Promise<unknown> {
     return {};
   }
 }
+
+/** For whoever has gone on to something else by then. */
+export const unsavedText = (what: string, error: unknown): string =>
+  `${what}${isUnanswered(error) ? '可能' : ''}没有保存：${errorMessage(error)}`;
 
 export const sending = (method: 'POST' | 'PUT', record: unknown): RequestInit => ({
   method,

@@ -80,6 +80,18 @@ test('whoever closes the profile before it is stored goes on with what is stored
   expect(field('#payrollBaseAmount').value).toBe('330,000');
 });
 
+test('a wage that is typed before the profile is stored stays', async () => {
+  open(ana);
+  press('editPayrollEmployee');
+  const answer = slowly(`${payrollPaths.employees}/a`);
+  press('savePayrollEmployee');
+  element<HTMLDialogElement>('#payrollEmployeeDialog').close();
+  field('#payrollBaseAmount').value = '310,000';
+  answer(json({ ...ana, base_salary: 330_000 }));
+  await vi.waitFor(() => expect(status()).toContain('档案已保存'));
+  expect(field('#payrollBaseAmount').value).toBe('310,000');
+});
+
 test('how the rules of one employee are saved is not said of the next one, but a failure is told', async () => {
   open(ana);
   const answer = slowly(`${payrollPaths.employees}/a`);
@@ -88,7 +100,7 @@ test('how the rules of one employee are saved is not said of the next one, but a
   open(bruno);
   expect(element('#payrollRuleStatus').textContent).toBe('');
   answer(refusal(503, '', '服务器正忙'));
-  await vi.waitFor(() => expect(notice).toHaveBeenCalledWith('Ana的规则没有保存：服务器正忙', true));
+  await vi.waitFor(() => expect(notice).toHaveBeenCalledWith('Ana的规则可能没有保存：服务器正忙', true));
   expect(element('#payrollRuleStatus').textContent).toBe('');
 });
 

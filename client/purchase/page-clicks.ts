@@ -1,4 +1,5 @@
 import { purchasePaths, type SkuUnbound } from '../../contract/purchase';
+import { connectionErrorText } from '../core/connection-errors';
 import { showFailure } from '../core/requests/show-failure';
 import { services } from '../core/services';
 import { setWorking } from '../ui/working-button';
@@ -26,20 +27,25 @@ export function startPurchaseClicks(): void {
 
 /**
  * Until the list shows what has come of it: a second press would take a switch back. It's read anew also after a failure,
- * for the change may have been made, and only its answer lost; what fails there says nothing about the change.
+ * for the change may have been made, and only its answer lost. What fails there says nothing about the change.
  */
 async function change(
   button: HTMLButtonElement,
-  work: () => Promise<unknown>,
+  work: () => Promise<string>,
   readAnew: () => Promise<unknown>,
 ): Promise<void> {
   setWorking(button, true);
   try {
-    await work();
-  } finally {
-    await readAnew().catch(showFailure);
-    setWorking(button, false);
+    const news = await work();
+    services.notice(news);
+    await readAnew().catch((error: unknown) =>
+      services.notice(`${news}，但列表没有刷新：${connectionErrorText(error)}`, true),
+    );
+  } catch (error) {
+    showFailure(error);
+    await readAnew().catch(() => {});
   }
+  setWorking(button, false);
 }
 
 async function deleteSchedule(id: string, button: HTMLButtonElement): Promise<void> {
@@ -53,7 +59,7 @@ async function deleteSchedule(id: string, button: HTMLButtonElement): Promise<vo
   if (!confirmed) return;
   const remove = async () => {
     await services.api(`${purchasePaths.crawlerSchedules}/${encodeURIComponent(id)}`, { method: 'DELETE' });
-    services.notice('定时采集已删除');
+    return '定时采集已删除';
   };
   await change(button, remove, services.loadSchedules);
 }
@@ -66,7 +72,7 @@ function toggleSchedule(id: string, button: HTMLButtonElement): Promise<void> {
       // A browser may send a press twice when the line breaks: the second must not take it back.
       body: JSON.stringify({ enabled: button.dataset.enables === 'true' }),
     });
-    services.notice('定时采集已切换');
+    return '定时采集已切换';
   };
   return change(button, toggle, services.loadSchedules);
 }
@@ -74,7 +80,7 @@ function toggleSchedule(id: string, button: HTMLButtonElement): Promise<void> {
 function makeBindingPrimary(id: string, button: HTMLButtonElement): Promise<void> {
   const makePrimary = async () => {
     await services.api(`${purchasePaths.skuBindings}/${encodeURIComponent(id)}/primary`, { method: 'POST' });
-    services.notice('已设为主条码');
+    return '已设为主条码';
   };
   return change(button, makePrimary, reloadBindings);
 }
@@ -93,7 +99,7 @@ async function removeBinding(id: string, button: HTMLButtonElement): Promise<voi
     const reply = await services.api<SkuUnbound>(`${purchasePaths.skuBindings}/${encodeURIComponent(id)}`, {
       method: 'DELETE',
     });
-    services.notice(unboundText(reply));
+    return unboundText(reply);
   };
   await change(button, remove, reloadBindings);
 }

@@ -1,7 +1,7 @@
 import type { Id } from '../../../contract/values';
 import { holdCurrent } from '../../core/current';
 import { $, isFormControl } from '../../core/dom';
-import { errorMessage, errorStatus } from '../../core/requests/error';
+import { errorMessage, errorStatus, isUnanswered } from '../../core/requests/error';
 import { showStatusLine } from '../../ui/notices/status-line';
 import { setWorking } from '../../ui/working-button';
 import { loadPersonal, reloadCalendarPersonal } from '../personal/loading';
@@ -198,8 +198,6 @@ function whyLeftUnsaved(name: string, error: unknown): string {
   reloadCalendarPersonal().catch(() => {});
   return `没有收到答复，不知道“${name}”是否已保存。请看一下列表里有没有。`;
 }
-
-const isUnanswered = (error: unknown): boolean => errorStatus(error) === 0 || errorStatus(error) >= 500;
 
 const holds = (record: object, input: object): boolean =>
   Object.entries(input).every(([name, value]) => Reflect.get(record, name) === value);

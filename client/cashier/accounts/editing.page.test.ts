@@ -89,6 +89,19 @@ test('whoever closes the form before the answer comes goes on with another undis
   expect(field('name').value).toBe('王芳');
 });
 
+test('whoever has closed the form reads whose change has failed', async () => {
+  let fail = (_error: Error): void => {};
+  answer.mockImplementationOnce(() => new Promise((_, reject) => (fail = reject)));
+  openCashierForm(ana);
+  save();
+  await vi.waitFor(() => expect(answer).toHaveBeenCalled());
+  element<HTMLDialogElement>('#cashierFormDialog').close();
+  openCashierForm(null);
+  fail(new ApiError(504, { message: '门店没有及时回答' }));
+  await vi.waitFor(() => expect(notice).toHaveBeenLastCalledWith('修改 Ana：门店没有及时回答', true));
+  expect(told()).toBe('');
+});
+
 test('a save whose answer was lost on the way goes out again as the same', async () => {
   answer.mockRejectedValueOnce(new ApiError(504, { message: '门店没有及时回答' }));
   openCashierForm(ana);

@@ -45,6 +45,7 @@ export function bindFormDialog(id: string, submit: (form: FormDialog) => Promise
     if (key?.disabled) return;
     // Whoever doesn't wait for a slow answer may have opened the form for somebody else by then.
     const isStillOpen = holdCurrent(() => dialog.open && openings);
+    const title = form.querySelector('h2')?.textContent ?? '';
     setWorking(key, true);
     tell('');
     try {
@@ -52,7 +53,7 @@ export function bindFormDialog(id: string, submit: (form: FormDialog) => Promise
       if (isStillOpen()) dialog.close();
       services.notice(done);
     } catch (error) {
-      if (!isStillOpen()) return services.notice(errorMessage(error), true);
+      if (!isStillOpen()) return services.notice(`${title}：${errorMessage(error)}`, true);
       tell(errorMessage(error));
       if (error instanceof ApiError && error.field) fieldOf(error.field)?.focus();
     } finally {

@@ -22,13 +22,14 @@ export function openHandOver(cashier: CashierRecord): void {
 
 async function close({ value }: FormDialog): Promise<string> {
   const counted_cash = parseNumber(value('counted_cash'));
-  if (!closing?.at_work) throw new Error('这位收银员已经交班。');
+  const cashier = closing;
+  if (!cashier?.at_work) throw new Error('这位收银员已经交班。');
   if (counted_cash === null || counted_cash < 0) throw new Error('请填写实点的现金，没有现金填 0。');
-  const path = `${checkoutPaths.shifts}/${encodeURIComponent(closing.at_work.shift_id)}/close`;
+  const path = `${checkoutPaths.shifts}/${encodeURIComponent(cashier.at_work.shift_id)}/close`;
   const body: ShiftClosing = { counted_cash, notes: value('notes') };
   const { shift } = await write<ShiftClosingReply>('POST', path, body);
   void loadList();
-  return `${closing.name} 已交班，现金差额 ${money(shift.difference_cents / 100)}。`;
+  return `${cashier.name} 已交班，现金差额 ${money(shift.difference_cents / 100)}。`;
 }
 
 export function bindHandOver(): void {

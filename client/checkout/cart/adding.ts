@@ -73,14 +73,19 @@ function priceUpdate(old: CheckoutCartLine, line: CheckoutCartLine): string {
   return `${line.name} 报价已更新：原有 ${quantity} 件 ${formatMoney(before)}，现为 ${formatMoney(after)}。`;
 }
 
-/** No product may cost more. What is higher is a barcode that wasn't found and still stands in the field. */
+/** No product may cost more: what is higher is a barcode. */
 const highestCents = 99_999_999_999;
+const shortestBarcode = 8;
+
+/** It still stands in the field when the cashier goes straight to the key. A shorter one was a price, entered as a code. */
+const isMissingCode = (typed: string): boolean => typed.length >= shortestBarcode && typed === checkout.missingCode;
 
 /** What has no barcode is sold at the price that was typed. */
 export function addNoBarcodeItemFromEntry(): boolean {
   const field = $<HTMLInputElement>('#outageBarcodeInput');
-  const unit_price_cents = toCents(field?.value ?? '');
-  if (!(unit_price_cents > 0 && unit_price_cents <= highestCents)) {
+  const typed = field?.value.trim() ?? '';
+  const unit_price_cents = toCents(typed);
+  if (!(unit_price_cents > 0 && unit_price_cents <= highestCents) || isMissingCode(typed)) {
     setMessage('请先输入这件商品的价格，再按“无条码商品”。', 'error');
     restoreEntryKeyboard();
     field?.focus();

@@ -70,7 +70,8 @@ function fail(signIn: SignIn, reason: string): void {
 /** The dialog was open all night, or the server has started anew: nobody should have to know where to read again. */
 async function renewKey(signIn: SignIn): Promise<void> {
   await readCashiers(signIn, { isRefresh: true });
-  if (signIn.isOpen && signIn.context) tell(signIn, '已重新连接门店，请再输入一次密码。');
+  // Whoever has typed it meanwhile is being signed in.
+  if (signIn.isOpen && signIn.context && !signIn.isSubmitting) tell(signIn, '已重新连接门店，请再输入一次密码。');
 }
 
 function requestOf(signIn: SignIn): Asked {

@@ -137,7 +137,8 @@ export function fillChoice(signIn: SignIn): void {
   first.disabled = true;
   select.replaceChildren(first, ...options);
   select.value = next ? String(next.id) : '';
-  const isProposed = next !== undefined && next.id !== before && (before > 0 || free.length > 1);
+  const proposed = resumedId(signIn) ?? next?.id ?? before;
+  const isProposed = proposed !== before && (before > 0 || roster.length > 1);
   if (signIn.mode === 'list' && isProposed) signIn.hasNews = true;
 }
 

@@ -154,6 +154,13 @@ test.each([
       context.cashier_availability = occupied(ana.id);
     },
   ],
+  [
+    'another name was shown than that of the open shift',
+    async () => {
+      await seeCashiers();
+      context.cashier_availability = { ...occupied(luis.id), resume_id: luis.id };
+    },
+  ],
 ])('nobody is signed in by a key that he pressed while %s', async (_, prepare) => {
   await prepare();
   const tellCashiers = holdCashiers();
@@ -207,6 +214,23 @@ test('a key that the server has given up is read anew, and the password asked on
   await vi.waitFor(() => expect(status()).toBe('已重新连接门店，请再输入一次密码。'));
   send('1234');
   expect(await entry).toBe(signedIn);
+});
+
+test('whoever types the password again before the new key is there is not asked for it once more', async () => {
+  enter.mockRejectedValueOnce(new ApiError(409, { message: '密码验证连接已过期，请重新读取后再试。' }));
+  let answer = (_: unknown): void => {};
+  enter.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
+  const entry = open();
+  await isReady();
+  const tellCashiers = holdCashiers();
+  send('1234');
+  await vi.waitFor(() => expect(roster).toHaveBeenCalledTimes(2));
+  send('1234');
+  tellCashiers();
+  await vi.waitFor(() => expect(enter).toHaveBeenCalledTimes(2));
+  const told = status();
+  answer(signedIn);
+  expect([await entry, told]).toEqual([signedIn, '正在验证密码…']);
 });
 
 test('whoever works elsewhere cannot be chosen, nor typed by number', async () => {

@@ -10,6 +10,7 @@ import type { CheckoutCartLine } from '../services';
 import { focusCheckoutEntry } from '../session/entry-field';
 import { clearMessage, setMessage } from '../session/message';
 import { formatMoney } from '../session/shown';
+import { checkout } from '../state';
 import { barcodeLookupCandidates, findCatalogProduct, isOutageBarcode } from './codes';
 import { showMissingBarcodeAlert } from './missing-code';
 
@@ -44,6 +45,7 @@ export async function lookupBarcode(code: string, options: LookupOptions = {}): 
   const { barcode, product } = findCatalogProduct(candidates);
   renderCatalogStatus();
   if (!product) {
+    checkout.missingCode = digits;
     if (!options.silent) clearMessage();
     if (shouldTryLiveDatabase()) void refreshCatalog({ quiet: true });
     if (options.source !== cameraSource) await showMissingBarcodeAlert(digits, options);

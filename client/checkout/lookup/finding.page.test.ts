@@ -146,6 +146,20 @@ test.each([
   },
 );
 
+test.each([
+  ['77912345', []],
+  // Enter was pressed out of habit.
+  ['1500', ['1 ALMACEN']],
+])(
+  'whoever goes from "%s", which the shop does not have, straight to the key for a price sells %j',
+  async (typed, sold) => {
+    field().value = typed;
+    await lookupBarcode(typed);
+    element('#openOutageManualItem').click();
+    expect(order()).toEqual(sold);
+  },
+);
+
 test('a scanner reaches the order wherever the cursor stands, but not through an open question', async () => {
   const scan = (target: EventTarget): boolean =>
     target.dispatchEvent(new CustomEvent('varno:scan', { bubbles: true, cancelable: true, detail: '7790000000011' }));

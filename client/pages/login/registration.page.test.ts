@@ -138,7 +138,12 @@ test('everything that is missing is marked at once, each until it is filled in',
 });
 
 test('what the server refuses leads back to the field that its words name', async () => {
-  await openRegistration({ [corePaths.register]: refused(409, '用户名已被占用') });
+  const login = await openRegistration();
+  // Somebody else was quicker.
+  login.answer(corePaths.register, () => {
+    login.answer(`${corePaths.usernames}ANA1`, { available: false, occupied: true, message: '用户名已被占用' });
+    return refused(409, '用户名已被占用');
+  });
   await fillIn();
   await userEvent.click(element('#submitButton'));
   await vi.waitFor(() => expect(element('#authErrorMessage').textContent).toBe('用户名已被占用'));
@@ -147,16 +152,22 @@ test('what the server refuses leads back to the field that its words name', asyn
   expect(field('password').value).toBe('secreto-1');
 });
 
-test('who hears nothing of his registration is told that the account may be his', async () => {
+test.each([
+  ['nothing', unreachable],
+  ['only a gateway', () => refused(504, '')],
+])('who hears %s of his registration can try at once whether the account is his', async (_, answer) => {
   const login = await openRegistration();
   login.answer(corePaths.register, () => {
     login.answer(`${corePaths.usernames}ANA1`, { available: false, occupied: true, message: '用户名已被占用' });
-    return unreachable();
+    return answer();
   });
   await fillIn();
   await userEvent.click(element('#submitButton'));
   await vi.waitFor(() => expect(message()).toContain('“ANA1”现在已有账号，可能就是刚才注册的'));
+  expect(element('#authTitle').textContent).toBe('登录柏砚');
   expect([field('username').value, field('password').value]).toEqual(['ANA1', 'secreto-1']);
+  await userEvent.click(element('#registerButton'));
+  expect(field('legal_name').value).toBe('Ana S.A.');
 });
 
 test('a Chinese name can be composed letter by letter', async () => {

@@ -1,4 +1,5 @@
 import { type AuthStatus, corePaths, csrfCookie, headers, type User } from '../../../contract/core';
+import { ApiError } from '../../core/requests/error';
 import { cookieValue } from '../../core/sessions/cookie-value';
 import { applyCaptchaSettings, captcha, loadTurnstile, resetTurnstile } from './captcha';
 import { authFailureMessage } from './failure-text';
@@ -29,7 +30,8 @@ export async function request<T extends object>(path: string, options: RequestOp
     const response = await send(path, { ...options, body });
     const reply = await readReply<T & AuthStatus & { detail: unknown }>(response, isGuarded);
     if (!pathsOfNoForm.has(path)) ownerRequestCurrent(epoch);
-    if (!response.ok) throw new Error(authFailureMessage(reply.detail, response.status));
+    if (!response.ok)
+      throw new ApiError(response.status, { message: authFailureMessage(reply.detail, response.status) });
     return reply;
   } finally {
     // Also after a failure on the way: the server may have seen the token.

@@ -1,6 +1,7 @@
 import { corePaths, type RecoverPasswordRequest } from '../../../contract/core';
 import { isAbortError } from '../../core/connection-errors';
 import { withinAnswerLimit } from '../../core/requests/answer-limit';
+import { isUnanswered } from '../../core/requests/error';
 import { normalizeMemberUsername } from '../../core/sign-in/username-rules';
 import { takeEvent } from '../../core/taken-event';
 import { clearFieldProblems } from './field-problems';
@@ -107,8 +108,12 @@ function isNewPasswordRight(password: string): boolean {
 }
 
 async function registerOwner(username: string, password: string): Promise<void> {
-  const account = await register(username, password).catch((error: unknown) => failedRegistration(username, error));
+  const account = await register(username, password).catch(async (error: unknown) => {
+    if (await isPerhapsRegistered(username, error)) return null;
+    throw error;
+  });
   leadToFirstDatabase();
+  if (!account) return offerSignIn(username);
   page.authForm.reset();
   setMode('login');
   const number = account.user_number ?? '';
@@ -117,17 +122,19 @@ async function registerOwner(username: string, password: string): Promise<void> 
   focusNextField();
 }
 
-/**
- * The name was free a moment ago. When it is taken now, the account may be the one just asked for, and only its answer
- * lost: under another name the owner would get a second one.
- */
-async function failedRegistration(username: string, error: unknown): Promise<never> {
+/** The name was free a moment ago. When nobody has answered and it is taken now, the account may be the one just asked for. */
+async function isPerhapsRegistered(username: string, error: unknown): Promise<boolean> {
   // Whoever has turned to another form waits for nothing here.
-  const name = isAbortError(error) ? null : await readUsername(username).catch(() => null);
-  if (name?.occupied !== true) throw error;
-  throw new Error(
-    `没有收到注册结果。“${username}”现在已有账号，可能就是刚才注册的：请先返回登录，用刚才的密码试一下。`,
-  );
+  if (isAbortError(error) || !isUnanswered(error)) return false;
+  const name = await withinAnswerLimit(() => readUsername(username), statusLimitMs).catch(() => null);
+  return name?.occupied === true;
+}
+
+/** Under another name the owner would get a second one. What he typed is still there, should it be somebody else's. */
+function offerSignIn(username: string): void {
+  setMode('login');
+  const text = `没有收到注册结果。“${username}”现在已有账号，可能就是刚才注册的：请用刚才的密码登录试一下。`;
+  showNotice(text, true, 'sheet');
 }
 
 /** A new owner has no database yet: his first sign-in opens the settings where he gets one. */

@@ -4,7 +4,7 @@ import { errorMessage } from '../../core/requests/error';
 import { services } from '../../core/services';
 import { showStatusLine } from '../../ui/notices/status-line';
 import { setWorking } from '../../ui/working-button';
-import { payrollRequest, sending } from '../request';
+import { payrollRequest, sending, unsavedText } from '../request';
 import { completePayrollRules, readBaseAmount } from '../rules/form';
 import { isWageMeant } from '../rules/likely-wage';
 import { desk, holdSettlement } from './desk';
@@ -39,7 +39,7 @@ export async function savePayrollRules(): Promise<void> {
     clearing = setTimeout(say, shownMs, '');
   } catch (error) {
     if (desk.employee?.id === employee.id) say(errorMessage(error), true);
-    else services.notice(`${employee.name}的规则没有保存：${errorMessage(error)}`, true);
+    else services.notice(unsavedText(`${employee.name}的规则`, error), true);
   } finally {
     setWorking(button, false);
   }

@@ -5,8 +5,8 @@ import { errorMessage } from '../../core/requests/error';
 import { services } from '../../core/services';
 import { showStatusLine } from '../../ui/notices/status-line';
 import { setWorking } from '../../ui/working-button';
-import { payrollRequest, sending } from '../request';
-import { applyBaseAmount, applyPayrollRules, completePayrollRules } from '../rules/form';
+import { payrollRequest, sending, unsavedText } from '../request';
+import { applyBaseAmount, applyPayrollRules, completePayrollRules, readBaseAmount } from '../rules/form';
 import { isWageMeant } from '../rules/likely-wage';
 import { amountInField } from '../rules/typed-numbers';
 import { payrollNumber } from '../settlement/numbers';
@@ -90,7 +90,7 @@ export async function saveEmployee(): Promise<void> {
     if (isWaitedFor) dialog()?.close();
     // Whoever has closed the form meanwhile goes on with what is stored all the same.
     if (employee ? desk.employee?.id !== employee.id : !isWaitedFor) return;
-    if (employee) showChangedEmployee(employee, saved);
+    if (employee) showChangedEmployee(employee, saved, isWaitedFor);
     else openEmployeeWorkspace(saved);
     showStatus('员工档案已保存。');
   });
@@ -114,10 +114,12 @@ function readEmployee(employee: PayrollEmployee | null): PayrollEmployeeInput {
 const pathOf = ({ id }: PayrollEmployee): string => `${payrollPaths.employees}/${encodeURIComponent(id)}`;
 
 /** What was typed for the settlement stays. */
-function showChangedEmployee(before: PayrollEmployee, saved: PayrollEmployee): void {
+function showChangedEmployee(before: PayrollEmployee, saved: PayrollEmployee, isWaitedFor: boolean): void {
   desk.employee = saved;
   showEmployee(saved);
-  if (saved.base_salary !== before.base_salary && !desk.showsStoredRules) applyBaseAmount(saved.base_salary);
+  // Whoever didn't wait may have typed another wage meanwhile.
+  const isFree = !desk.showsStoredRules && (isWaitedFor || readBaseAmount() === before.base_salary);
+  if (saved.base_salary !== before.base_salary && isFree) applyBaseAmount(saved.base_salary);
 }
 
 export async function deactivateEmployee(): Promise<void> {
@@ -156,7 +158,7 @@ async function once(key: string, doing: string, run: (isCurrent: () => boolean) 
     if (isCurrent()) say('');
   } catch (error) {
     if (isCurrent()) say(errorMessage(error), true);
-    else services.notice(`员工档案没有保存：${errorMessage(error)}`, true);
+    else services.notice(unsavedText('员工档案', error), true);
   } finally {
     isBusy = false;
     setWorking(button, false);

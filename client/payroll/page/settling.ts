@@ -8,7 +8,7 @@ import { readAttendanceRows } from '../attendance/grid';
 import { holidayDoubt } from '../attendance/loading';
 import { readOtherItems, readPurchaseRows } from '../purchases/rows';
 import type { PayrollAttendanceDay, PayrollInput, PayrollResult, PayrollRules } from '../records';
-import { payrollRequest, sending } from '../request';
+import { payrollRequest, sending, unsavedText } from '../request';
 import { completePayrollRules, isRuleMissing, readBaseAmount, readPayrollRules } from '../rules/form';
 import { smallAmountsDoubt, wageDoubt } from '../rules/likely-wage';
 import { calculate } from '../settlement/calculate';
@@ -128,7 +128,7 @@ export async function savePeriod(finalize: boolean): Promise<void> {
     if (finalize) await openPeriodHistory().catch(() => {});
   } catch (error) {
     if (isCurrent()) showStatus(errorMessage(error), true);
-    else services.notice(`${employee?.name}的工资没有保存：${errorMessage(error)}`, true);
+    else services.notice(unsavedText(`${employee?.name}的工资`, error), true);
   } finally {
     save.end();
   }

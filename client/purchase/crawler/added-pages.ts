@@ -46,7 +46,8 @@ export async function addCustomCrawlerSource(): Promise<void> {
     }
     showFileNames();
     services.notice('网页已添加，可以立即采集');
-    await services.loadSchedules();
+    // The panel itself says when it can't be read.
+    await services.loadSchedules().catch(() => {});
   } catch (error) {
     showFailure(error);
   } finally {

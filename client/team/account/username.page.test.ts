@@ -104,6 +104,16 @@ test('a new name whose answer was lost is told as what the account says by then'
   expect(notice).toHaveBeenCalledExactlyOnceWith('用户名已改为“SOPORTE2”');
 });
 
+test('a name that was refused is not told as taken over when only its capitals are new', async () => {
+  signIn({ isDeveloper: true });
+  const notice = vi.fn();
+  provide({ notice });
+  api.mockRejectedValueOnce(new Error('服务器正忙'));
+  field().value = 'Mei1';
+  await submitUsernameChange(new Event('submit'));
+  expect(notice).toHaveBeenCalledExactlyOnceWith('服务器正忙', true);
+});
+
 test('within the month the field is locked, and says until when', () => {
   signIn({ mayChange: false });
   expect([field().disabled, save().disabled]).toEqual([true, true]);

@@ -185,7 +185,7 @@ async function saveUsername(username: string, former: string): Promise<void> {
     if (errorMessage(error) === usernameTaken) return waitAfterOccupiedUsername();
     // An answer that was lost says nothing about the name, by which the user must sign in next time.
     await services.loadAccount().catch(() => {});
-    if (!isSameName(state.account?.username ?? '', username)) return showFailure(error);
+    if (state.account?.username !== username) return showFailure(error);
   }
   if (isSameName(lastLoginIdentifier(), former)) rememberLoginIdentifier(username);
   services.notice(`用户名已改为“${username}”`);

@@ -11,6 +11,10 @@ export interface AccessScopes {
   owner_remote?: boolean;
 }
 
+/** What an account is in somebody else's shop, at all its devices. Only who works there sells. */
+export const shopRoles = ['external', 'employee', 'manager'] as const;
+export type ShopRole = (typeof shopRoles)[number];
+
 /** What an owner grants one account or device; writing implies reading. */
 export interface DeviceGrantPermissions {
   permission_policy: 'product_reports_v1';
@@ -101,6 +105,7 @@ export interface DatabaseAccessSession {
 export interface DeviceGrantRecord {
   id: Id;
   resource_id: Id;
+  staff_role: ShopRole;
   status: AccessStatus;
   display_status?: AccessStatus;
   is_owner: boolean;

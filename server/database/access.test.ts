@@ -4,15 +4,16 @@ import { corePaths, headers, type ScopedCapabilities } from '../../contract/core
 import {
   type DatabaseAccessData,
   type DatabaseAccessSession,
-  type DeviceGrantPermissions,
   type DeviceGrantRecord,
   databasePaths,
   type NetworkInfo,
 } from '../../contract/database';
+import { peoplePaths } from '../../contract/people';
 import { storeHostPaths } from '../../contract/store-host';
 import { demoResource } from '../demo';
 import { canonicalJson } from '../requests/idempotency';
 import { startTestShop, type TestShop, type Visitor } from '../test-shop';
+import { pair, readOnly } from './pairing-under-test';
 
 let shop: TestShop;
 let owner: Visitor;
@@ -22,16 +23,6 @@ beforeAll(async () => {
 });
 afterAll(() => shop.close());
 
-const readOnly: DeviceGrantPermissions = {
-  permission_policy: 'product_reports_v1',
-  lan_read: true,
-  lan_write: false,
-  lan_reports: false,
-  remote_read: true,
-  remote_write: false,
-  remote_reports: false,
-};
-
 const openSession = (visitor: Visitor, remote = true, resource_id = demoResource) =>
   visitor.post<DatabaseAccessSession>(databasePaths.sessions, { resource_id, remote });
 
@@ -39,17 +30,6 @@ const bySession = ({ access_token, resource_id }: DatabaseAccessSession): Record
   [headers.databaseAccess]: access_token,
   [headers.databaseResource]: resource_id,
 });
-
-async function pair(guest: Visitor, name: string, rights = readOnly): Promise<DeviceGrantRecord> {
-  const request = { expected_user_number: name, expires_minutes: 10, ...rights };
-  const { body: code } = await owner.post(`${databasePaths.pairingCodes}?resource_id=${demoResource}`, request);
-  const claimed = await guest.post(databasePaths.claimPairingCode, { pairing_code: code.pairing_code });
-  expect(claimed).toMatchObject({ status: 200, body: { resource: { id: demoResource } } });
-  const { body } = await owner.get<DatabaseAccessData>(databasePaths.access);
-  const grant = body.grants.find((entry) => entry.username === name);
-  if (!grant) throw new Error('The paired device has no grant.');
-  return grant;
-}
 
 test('each account sees its own databases and what it may do there', async () => {
   const seen = async (name: string) => {
@@ -102,7 +82,7 @@ test('a code pairs one device of the named account, which may ask again whether 
 
 test('suspending a device ends its sessions at once and may be repeated safely', async () => {
   const guest = await shop.signedIn('HONGYUN', 'tablet');
-  const grant = await pair(guest, 'HONGYUN');
+  const grant = await pair(owner, guest, 'HONGYUN');
   const session = (await openSession(guest)).body;
   const path = `${databasePaths.connections}${demoResource}`;
   const atHost = shop.stranger().at(shop.hostUrl);
@@ -130,7 +110,7 @@ test('suspending a device ends its sessions at once and may be repeated safely',
 
 test('changed rights ask a connected device to fetch a new session', async () => {
   const guest = await shop.signedIn('NUEVA', 'handheld');
-  const grant = await pair(guest, 'NUEVA');
+  const grant = await pair(owner, guest, 'NUEVA');
   const session = (await openSession(guest, false)).body;
   const rights = { approve: true, edit_permissions_only: true, ...readOnly, lan_write: true, lan_read: false };
   const saved = await owner.send<{ grant: DeviceGrantRecord }>('PUT', `${databasePaths.grants}/${grant.id}`, rights);
@@ -155,10 +135,64 @@ test('who may see the products of a shop may not yet see what is sold of them', 
   expect(await Promise.all(answers)).toEqual([[200, 200], ...Array(3).fill([200, 403])]);
 });
 
+test('what an account is in the shop holds at all its devices, until the owner changes it on one card', async () => {
+  const at = async (device: string) => {
+    const guest = await shop.signedIn('SOPORTE', device);
+    const grant = await pair(owner, guest, 'SOPORTE', { ...readOnly, remote_read: false });
+    const permissions = async () => (await openSession(guest)).body.permissions ?? [];
+    return { guest, grant, permissions, role: () => roleAt(grant.id) };
+  };
+  const roleAt = async (id: string) =>
+    (await owner.get<DatabaseAccessData>(databasePaths.access)).body.grants.find((grant) => grant.id === id)
+      ?.staff_role;
+  const save = (id: string, changes: object) =>
+    owner.send<{ grant: DeviceGrantRecord }>('PUT', `${databasePaths.grants}/${id}`, {
+      ...{ approve: true, edit_permissions_only: true, ...readOnly, remote_read: false },
+      ...changes,
+    });
+
+  const till = await at('till');
+  expect([await till.role(), await till.permissions()]).toEqual(['external', []]);
+  const saved = await save(till.grant.id, { staff_role: 'employee' });
+  expect(saved.body.grant).toMatchObject({ staff_role: 'employee', grant_version: till.grant.grant_version + 1 });
+  // Sales go through the server, also from within the shop.
+  expect(await till.permissions()).toEqual(['checkout_sale']);
+  // A page from before the choice doesn't name it.
+  await save(till.grant.id, { lan_reports: true });
+  const phone = await at('phone');
+  expect([await till.role(), await phone.role()]).toEqual(['employee', 'employee']);
+
+  const code = await owner.post(`${databasePaths.pairingCodes}?resource_id=${demoResource}`, {
+    ...{ expected_user_number: 'SOPORTE', expires_minutes: 10, ...readOnly, staff_role: 'manager' },
+  });
+  await save(phone.grant.id, { staff_role: 'external' });
+  expect([await till.role(), await till.permissions()]).toEqual(['external', []]);
+  // What he decided last counts, not the code that was made before.
+  const tablet = await shop.signedIn('SOPORTE', 'tablet');
+  await tablet.post(databasePaths.claimPairingCode, { pairing_code: code.body.pairing_code });
+  expect([await till.role(), await phone.role()]).toEqual(['external', 'external']);
+  for (const { guest } of [till, phone]) await guest.send('DELETE', databasePaths.resources + demoResource);
+  await tablet.send('DELETE', databasePaths.resources + demoResource);
+});
+
+test('a manager who was removed can be made one again', async () => {
+  const manager = await shop.signedIn('LINMEI');
+  const mayManage = async () => (await manager.get(peoplePaths.workspaces + demoResource)).status;
+  const grants = async () => (await owner.get<DatabaseAccessData>(databasePaths.access)).body.grants;
+  const grant = (await grants()).find(({ username }) => username === 'LINMEI');
+  const before = await mayManage();
+  const remove = { resource_id: demoResource, expected_grant_version: grant?.grant_version, operation_id: 'op-9' };
+  expect((await owner.post(`${databasePaths.grants}/${grant?.id}/delete`, remove)).status).toBe(200);
+  await pair(owner, manager, 'LINMEI');
+  expect(await mayManage()).toBe(403);
+  await pair(owner, manager, 'LINMEI', { ...readOnly, staff_role: 'manager' });
+  expect([before, await mayManage()]).toEqual([200, 200]);
+});
+
 test('a device without chosen rights waits for the owner', async () => {
   const none = { ...readOnly, lan_read: false, remote_read: false };
   const guest = await shop.signedIn('SOPORTE', 'notebook');
-  const grant = await pair(guest, 'SOPORTE', none);
+  const grant = await pair(owner, guest, 'SOPORTE', none);
   expect(grant.status).toBe('pending_owner_review');
   expect((await openSession(guest)).status).toBe(403);
   const approve = () =>

@@ -7,15 +7,16 @@ import { hangUp } from '../host/store-network';
 import { notFound } from '../requests/errors';
 import type { Shop } from '../shop';
 import { changesAfter, newestChange, type StoredChange } from './changes';
-import { accessVersion, findResource, hasAccess } from './grants';
+import { accessVersion, findResource, hasAccess, permissionVersion } from './grants';
 
 /** Proxies close a connection on which nothing moves. */
 const heartbeatMs = 20_000;
+const accessChanged = (data: { rights?: string }): string => `event: access-changed\ndata: ${JSON.stringify(data)}\n\n`;
 const accessRevoked = 'event: access-revoked\ndata: {}\n\n';
 
 /** An open stream means that the database can be reached; pages notice by its end that it can't. */
 export function eventRoutes(app: FastifyInstance, shop: Shop): void {
-  app.get<{ Params: { id: Id }; Querystring: { after?: string; live?: string } }>(
+  app.get<{ Params: { id: Id }; Querystring: { after?: string; live?: string; rights?: string } }>(
     `${corePaths.resources}:id/events`,
     (request, reply) => {
       const { id } = request.params;
@@ -37,7 +38,7 @@ export function eventRoutes(app: FastifyInstance, shop: Shop): void {
       if (!mayFollow) return stream.end(accessRevoked);
       const store = shop.stores.of(id);
 
-      const { after, live } = request.query;
+      const { after, live, rights } = request.query;
       const lastSeen = request.headers['last-event-id'];
       let last = live === '1' && !lastSeen ? newestChange(store) : eventNumber(lastSeen ?? after);
       const tell = (changes: readonly StoredChange[]): void => {
@@ -53,10 +54,13 @@ export function eventRoutes(app: FastifyInstance, shop: Shop): void {
       const newest = newestChange(store);
       stream.write(`id: ${newest}\nevent: database-ready\ndata: ${JSON.stringify({ event_id: newest })}\n\n`);
 
+      // Changed while the page was hidden or had no line.
+      const present = permissionVersion(shop.db, id, caller);
+      if (rights && rights !== present) stream.write(accessChanged({ rights: present }));
       let access = accessVersion(shop.db, id, caller);
       const tellOfAccess = (): void => {
         const present = accessVersion(shop.db, id, caller);
-        if (present !== access) stream.write('event: access-changed\ndata: {}\n\n');
+        if (present !== access) stream.write(accessChanged({}));
         access = present;
       };
       // It closes only when its last bytes are read. To write to it until then would end the whole server.

@@ -101,6 +101,10 @@ test('a device hears at once that its rights were changed or withdrawn, and its 
   await owner.send('PUT', path, { approve: true, edit_permissions_only: true, lan_read: true });
   expect(await next(stream)).toMatch(/^event: access-changed/);
   expect(await next(ownStream)).toMatch(/^event: access-changed/);
+  const back = events(manager, `after=0&rights=${grant?.id}-${grant?.grant_version}`);
+  expect(await next(back)).toMatch(/event: database-ready/);
+  expect(await next(back), 'a page that comes back').toContain(`{"rights":"${grant?.id}-2"}`);
+  void back.return(undefined);
   await owner.send('DELETE', path);
   expect(await next(stream)).toMatch(/^event: access-revoked/);
   expect(await next(stream)).toBe('closed');

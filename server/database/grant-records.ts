@@ -7,6 +7,7 @@ import { notFound } from '../requests/errors';
 import { type Grant, type GrantRow, grantOf } from './grants';
 import { instant, permissionsAnywhere } from './resources';
 import { accessScopes, networkPermissions } from './rights';
+import { shopRole } from './shop-roles';
 
 /** The grants on every database that an account owns, for its owner to see and change. */
 export function grantsOfOwner(db: Database, ownerId: Id): DeviceGrantRecord[] {
@@ -38,6 +39,7 @@ export function grantRecord(db: Database, grant: Grant): DeviceGrantRecord {
   return {
     id: grant.id,
     resource_id: grant.resource_id,
+    staff_role: shopRole(grant),
     status: grant.status,
     is_owner: false,
     permissions: permissionsAnywhere(networks),

@@ -1,5 +1,5 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify';
-import { type AuditEventType, type DeviceGrantRecord, databasePaths } from '../../contract/database';
+import { type AuditEventType, type DeviceGrantRecord, databasePaths, type ShopRole } from '../../contract/database';
 import type { Id } from '../../contract/values';
 import { accountOf } from '../core/sign-ins';
 import { conflict, invalidInput, notFound } from '../requests/errors';
@@ -9,7 +9,8 @@ import type { Shop } from '../shop';
 import { noteAccess } from './audit';
 import { grantRecord, grantsOfOwner, ownedGrant } from './grant-records';
 import type { Grant } from './grants';
-import { type GrantRights, grantRights } from './rights';
+import { type GrantRights, grantRights, heldRights } from './rights';
+import { giveRole, readShopRole, shopRole, storedRole } from './shop-roles';
 
 type GrantRequest = FastifyRequest<{ Params: { id: Id } }>;
 
@@ -26,23 +27,28 @@ export function grantRoutes(app: FastifyInstance, shop: Shop): void {
     })),
   }));
 
-  /** Approves a request, or changes the rights of a device that already has some. */
+  /** Approves a request, or changes the rights of a device that already has some and what its account is in the shop. */
   app.put(`${databasePaths.grants}/:id`, (request: GrantRequest): { grant: DeviceGrantRecord } => {
     const grant = ownedGrant(db, request.params.id, accountOf(request).id);
     const fields = fieldsOf(request.body);
     if (!fields.flag('approve')) throw invalidInput('请说明是否批准此授权。', 'approve');
     const live = grant.status === 'active' || grant.status === 'suspended';
-    const rights = fields.has('lan_read') ? readGrantRights(fields) : (grant.requested_rights ?? grant.rights);
+    const role = readShopRole(fields) ?? shopRole(grant);
+    const asked = fields.has('lan_read') ? readGrantRights(fields) : (grant.requested_rights ?? grant.rights);
+    const rights = heldRights(asked, role !== 'external');
     const editing = fields.flag('edit_permissions_only');
     // The same once more, from a page that didn't hear the answer.
     const isDone =
-      (editing ? live : grant.status === 'active') && canonicalJson(rights) === canonicalJson(grant.rights);
+      (editing ? live : grant.status === 'active') &&
+      canonicalJson(rights) === canonicalJson(grant.rights) &&
+      role === shopRole(grant);
     if (isDone) return { grant: grantRecord(db, grant) };
     if (editing !== live) throw conflict('此授权的状态已变化，请刷新后核对。');
     return {
       grant: change(request, grant, live ? null : 'grant_approved', {
         status: live ? grant.status : 'active',
         rights,
+        role,
       }),
     };
   });
@@ -95,13 +101,29 @@ export function grantRoutes(app: FastifyInstance, shop: Shop): void {
     request: FastifyRequest,
     grant: Grant,
     event: AuditEventType | null,
-    { status, rights = grant.rights }: { status: Grant['status']; rights?: GrantRights },
+    {
+      status,
+      rights = grant.rights,
+      role = shopRole(grant),
+    }: { status: Grant['status']; rights?: GrantRights; role?: ShopRole },
   ): DeviceGrantRecord {
-    db.prepare(
-      'UPDATE grants SET status = ?, rights = ?, requested_rights = NULL, version = version + 1 WHERE id = ?',
-    ).run(status, JSON.stringify(rights), grant.id);
+    const staff_role = storedRole(role);
+    db.transaction(() => {
+      db.prepare(
+        `UPDATE grants SET status = ?, rights = ?, staff_role = ?, requested_rights = NULL, version = version + 1
+         WHERE id = ?`,
+      ).run(status, JSON.stringify(rights), staff_role, grant.id);
+      if (role !== shopRole(grant)) giveRole(db, grant.resource_id, grant.account_id, role);
+    })();
     tell(request, grant, event);
-    return grantRecord(db, { ...grant, status, rights, requested_rights: null, version: grant.version + 1 });
+    return grantRecord(db, {
+      ...grant,
+      status,
+      rights,
+      staff_role,
+      requested_rights: null,
+      version: grant.version + 1,
+    });
   }
 
   function tell(request: FastifyRequest, grant: Grant, type: AuditEventType | null): void {

@@ -2,7 +2,7 @@ import type { Database } from 'better-sqlite3';
 import type { StaffRole } from '../../contract/core';
 import type { AccessStatus, PermissionCode } from '../../contract/database';
 import type { Id } from '../../contract/values';
-import { allPermissions, type GrantRights, networkPermissions } from './rights';
+import { allPermissions, type GrantRights, heldRights, networkPermissions } from './rights';
 
 export interface Resource {
   id: Id;
@@ -51,7 +51,7 @@ export function findStore(db: Database, storeId: Id): Resource | undefined {
 export function grantOf(row: GrantRow): Grant {
   return {
     ...row,
-    rights: JSON.parse(row.rights),
+    rights: heldRights(JSON.parse(row.rights), row.staff_role !== null),
     requested_rights: row.requested_rights === null ? null : JSON.parse(row.requested_rights),
   };
 }
@@ -116,8 +116,13 @@ export function accountRights(
 }
 
 /** On whichever network. */
-export function hasAccess(db: Database, resourceId: Id, caller: Caller): boolean {
-  return [false, true].some((remote) => accountRights(db, resourceId, caller, remote) !== undefined);
+export const hasAccess = (db: Database, resourceId: Id, caller: Caller): boolean =>
+  permissionVersion(db, resourceId, caller) !== undefined;
+
+/** The same on each network; nothing for those without access. */
+export function permissionVersion(db: Database, resourceId: Id, caller: Caller): string | undefined {
+  const rights = accountRights(db, resourceId, caller, false) ?? accountRights(db, resourceId, caller, true);
+  return rights?.permissionVersion;
 }
 
 /** The same for one right. */

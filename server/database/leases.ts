@@ -7,9 +7,14 @@ import { type AccountRights, accountRights, type Caller } from './grants';
 /** A long weekend without a connection must not close the shop. */
 const lastsMs = 7 * 86_400_000;
 
-/** What a device may go on doing without a connection; nothing for those who may not even read products. */
+/**
+ * What a device may go on doing without a connection; nothing for those who neither read products nor sell. A till asks
+ * through the server from within the shop, too: there it mustn't lose what only the shop's network gives it.
+ */
 export function issueLease(shop: Shop, caller: Caller, rights: AccountRights): OfflineAuthorizationLease | undefined {
-  if (!rights.permissions.includes('view_products')) return undefined;
+  const anywhere = [false, true].map((remote) => accountRights(shop.db, rights.resource.id, caller, remote));
+  const permissions = new Set(anywhere.flatMap((held) => held?.permissions ?? []));
+  if (!permissions.has('view_products') && !permissions.has('checkout_sale')) return undefined;
   const now = shop.now();
   return shop.leases.sign({
     lease_id: randomUUID(),
@@ -19,7 +24,7 @@ export function issueLease(shop: Shop, caller: Caller, rights: AccountRights): O
     grant_id: rights.grant?.id ?? `owner-${rights.resource.id}`,
     grant_version: rights.grant?.version ?? rights.resource.version,
     permission_version: rights.permissionVersion,
-    permissions: [...rights.permissions],
+    permissions: [...permissions],
     staff_role: staffRole(rights) ?? 'employee',
     database_fingerprint: rights.resource.database_fingerprint,
     cashier_signing_key: shop.cashierGrants.key,

@@ -13,15 +13,17 @@ import { fieldsOf } from '../requests/input';
 import type { Shop } from '../shop';
 import { noteAccess } from './audit';
 import { readGrantRights } from './grant-routes';
-import { type Caller, findGrant, findResource, type Resource } from './grants';
+import { type Caller, findGrant, findResource, type Grant, type Resource } from './grants';
 import { resourceLimit } from './new-resource';
 import { instant, resourcesOf } from './resources';
 import type { GrantRights } from './rights';
+import { giveRole, presentRole, readShopRole, shopRole, storedRole } from './shop-roles';
 
 interface PairingCode {
   resource_id: Id;
   account_id: Id;
   rights: string;
+  staff_role: Grant['staff_role'];
 }
 
 /** Without a named database the code concerns the account's own computer; that needs a sign-in as fresh as this. */
@@ -43,6 +45,8 @@ export function pairingRoutes(app: FastifyInstance, shop: Shop): void {
     if (!guest) throw notFound('没有找到此用户编号或用户名。');
     if (guest.id === owner.id) throw invalidInput('这是您自己的账号，无需授权。', 'expected_user_number');
 
+    const role = readShopRole(fields) ?? presentRole(db, resource.id, guest.id);
+
     const expiresAt = shop.now() + minutes * 60_000;
     const pairing_code = db.transaction(() => {
       db.prepare('DELETE FROM pairing_codes WHERE expires_at <= ? OR (resource_id = ? AND account_id = ?)').run(
@@ -53,10 +57,10 @@ export function pairingRoutes(app: FastifyInstance, shop: Shop): void {
       return newCode((hash) =>
         db
           .prepare(
-            `INSERT OR IGNORE INTO pairing_codes (code_hash, resource_id, account_id, rights, expires_at)
-             VALUES (?, ?, ?, ?, ?)`,
+            `INSERT OR IGNORE INTO pairing_codes (code_hash, resource_id, account_id, rights, staff_role, expires_at)
+             VALUES (?, ?, ?, ?, ?, ?)`,
           )
-          .run(hash, resource.id, guest.id, JSON.stringify(rights), expiresAt),
+          .run(hash, resource.id, guest.id, JSON.stringify(rights), storedRole(role), expiresAt),
       );
     })();
     noteAccess(
@@ -151,7 +155,7 @@ export function pairingRoutes(app: FastifyInstance, shop: Shop): void {
   }
 
   /** The owner chose the rights with the code; where he chose none, he decides when he sees who asks. */
-  function addGrant(request: FastifyRequest, { resource_id, rights }: PairingCode): boolean {
+  function addGrant(request: FastifyRequest, { resource_id, rights, staff_role }: PairingCode): boolean {
     const account = accountOf(request);
     const signIn = signInOf(request);
     const chosen: GrantRights = JSON.parse(rights);
@@ -163,14 +167,15 @@ export function pairingRoutes(app: FastifyInstance, shop: Shop): void {
       deviceId,
     );
     db.prepare(
-      `INSERT INTO grants (id, resource_id, account_id, status, rights, requested_rights, device_id, device_name,
-         device_model, any_device, created_at)
-       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, 0, ?)`,
+      `INSERT INTO grants (id, resource_id, account_id, status, staff_role, rights, requested_rights, device_id,
+         device_name, device_model, any_device, created_at)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, 0, ?)`,
     ).run(
       randomUUID(),
       resource_id,
       account.id,
       active ? 'active' : 'pending_owner_review',
+      staff_role,
       rights,
       active ? null : JSON.stringify({ ...chosen, lan_read: true }),
       deviceId,
@@ -178,6 +183,7 @@ export function pairingRoutes(app: FastifyInstance, shop: Shop): void {
       signIn.device_info.slice(0, 120),
       shop.now(),
     );
+    giveRole(db, resource_id, account.id, shopRole({ staff_role }));
     noteAccess(
       db,
       {

@@ -32,13 +32,17 @@ export function grantRights(choice: (name: keyof GrantRights) => boolean): Grant
   };
 }
 
-/** Who works in the shop also sells in it, wherever he may read its products. */
+/** Who works in the shop sees its products there: nobody sells blindfold. */
+export const heldRights = (rights: GrantRights, worksInShop: boolean): GrantRights =>
+  worksInShop ? { ...rights, lan_read: true } : rights;
+
+/** Who works in the shop sells in it, whatever else he may do: a till sends its sales through the server, even from the shop. */
 export function networkPermissions(rights: GrantRights, worksInShop: boolean): NetworkPermissions {
   const on = (network: Network): PermissionCode[] => [
     ...(rights[`${network}_read`] ? reading : []),
     ...(rights[`${network}_write`] ? writing : []),
     ...(rights[`${network}_reports`] ? reports : []),
-    ...(rights[`${network}_read`] && worksInShop ? (['checkout_sale'] as const) : []),
+    ...(worksInShop ? (['checkout_sale'] as const) : []),
   ];
   return { lan: on('lan'), remote: on('remote') };
 }

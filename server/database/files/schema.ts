@@ -3,6 +3,7 @@ import { dirname } from 'node:path';
 import BetterSqlite3, { type Database } from 'better-sqlite3';
 import { accountTables } from '../../account/tables';
 import { calendarTables } from '../../calendar/tables';
+import { endedTillTables } from '../../checkout/tables';
 import { migrate } from '../../migrations';
 import { payrollTables } from '../../payroll/tables';
 import { productRiskTables } from '../../product-risk/tables';
@@ -176,6 +177,10 @@ const migrations = [
   productRiskTables,
   calendarTables,
   payrollTables,
+  `
+  ALTER TABLE pairing_codes ADD COLUMN staff_role TEXT;
+  ${endedTillTables}
+  `,
 ];
 
 /** Another program may be writing. */

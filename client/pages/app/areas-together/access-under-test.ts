@@ -24,6 +24,7 @@ export function grantRecord(changes: Partial<DeviceGrantRecord> = {}): DeviceGra
   return {
     id: 'g1',
     resource_id: '7',
+    staff_role: 'external',
     status: 'active',
     is_owner: false,
     permissions: ['view_products'],

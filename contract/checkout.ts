@@ -346,6 +346,9 @@ export interface SpeechPack {
 /** `X-Lumatra-Scale-Posting`: the lines of scale labels count one piece at the label's amount. */
 export const scalePosting = { header: 'X-Lumatra-Scale-Posting', contract: 'unit-v1' } as const;
 
+/** The till's time as it sends a sale: its clock may be wrong, and has dated the sale. */
+export const saleClock = 'X-Lumatra-Sale-Clock';
+
 export const checkoutPaths = {
   /** Followed by the lease's id. */
   paymentPolicy: '/api/outage-checkout/payment-policy/',

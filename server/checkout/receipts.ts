@@ -6,6 +6,7 @@ import { conflict, notFound, notReady } from '../requests/errors';
 import { canonicalJson } from '../requests/idempotency';
 import { type Fields, fieldsOf } from '../requests/input';
 import { type BookedPayment, bookSale } from '../store/sales/book';
+import { refuseIfSoldLater } from './ended-tills';
 import { readReceipt, type SentReceipt } from './receipt-input';
 import { findShift, registerOfDevice } from './shifts';
 import type { Till } from './till';
@@ -96,6 +97,7 @@ function keep(till: Till, fields: Fields, hash: string): ReceiptRow {
   if (storeId !== undefined && storeId !== till.storeId)
     throw conflict('这张收银单据属于其他门店，没有上传。', 'OTHER_STORE');
   const sent = readReceipt(fields);
+  refuseIfSoldLater(till, sent.created_at);
   const { takings, payments, items, ...receipt } = sent;
   const { db } = till;
   const { lastInsertRowid } = db

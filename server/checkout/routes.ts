@@ -18,6 +18,7 @@ import { fieldsOf } from '../requests/input';
 import { sendJson } from '../requests/json-reply';
 import { header, requireStoreAccess } from '../rights/store-access';
 import { storeDay } from '../store/store-time';
+import { tillOfSale } from './ended-tills';
 import { paymentPolicy } from './payment-policy';
 import { postReceipt, takeReceipt } from './receipts';
 import { closeShift, openNextShift, ownOpenShift, registerOfDevice, shiftContext } from './shifts';
@@ -47,13 +48,13 @@ export function checkoutRoutes(app: FastifyInstance): void {
   app.post(
     checkoutPaths.receipts,
     { bodyLimit: largestReceipt },
-    (request): ServerReceipt => takeReceipt(tillOf(request), request.body, header(request, 'Idempotency-Key')),
+    (request): ServerReceipt => takeReceipt(tillOfSale(request), request.body, header(request, 'Idempotency-Key')),
   );
 
   app.post<{ Params: { id: Id } }>(
     `${checkoutPaths.receipts}/:id/post`,
     (request): ServerReceipt =>
-      postReceipt(tillOf(request), request.params.id, header(request, scalePosting.header), shop.now()),
+      postReceipt(tillOfSale(request), request.params.id, header(request, scalePosting.header), shop.now()),
   );
 
   app.get(checkoutPaths.receipts, async (request, reply) => {

@@ -1,6 +1,7 @@
 import type { Database } from 'better-sqlite3';
 import type { FastifyRequest } from 'fastify';
 import type { Id } from '../../contract/values';
+import type { Resource } from '../database/grants';
 import { notAllowed } from '../requests/errors';
 import { requireHost, rightsOfRequest } from '../rights/store-access';
 
@@ -21,24 +22,35 @@ export interface Till {
   readonly isManager: boolean;
   /** Whether the server reaches the store's computer now. */
   readonly isConnected: boolean;
+  /** By its own clock; only of one that may not sell any more. */
+  readonly endedAt?: number;
 }
 
 /** The till that a request comes from, or a refusal. Products and sales reports are for `requireStoreAccess`. */
 export function tillOf(request: FastifyRequest): Till {
   const { rights, accountId, deviceId, deviceName } = rightsOfRequest(request);
-  const { resource } = rights;
   if (!rights.permissions.includes('checkout_sale')) throw notAllowed('当前账号没有收银权限，请联系店主开通。');
+  return {
+    ...tillAt(request, rights.resource),
+    accountId,
+    deviceId,
+    deviceName,
+    permissionVersion: rights.permissionVersion,
+    isManager: rights.isOwner || rights.grant?.staff_role === 'manager',
+  };
+}
+
+/** The store of a till, whoever asks. */
+export function tillAt(
+  request: FastifyRequest,
+  resource: Resource,
+): Pick<Till, 'resourceId' | 'storeId' | 'db' | 'isConnected'> {
   const { shop, servedBy } = request.server;
   if (servedBy === 'host') requireHost(request, resource);
   return {
     resourceId: resource.id,
     storeId: resource.store_id,
     db: shop.stores.of(resource.id),
-    accountId,
-    deviceId,
-    deviceName,
-    permissionVersion: rights.permissionVersion,
-    isManager: rights.isOwner || rights.grant?.staff_role === 'manager',
     isConnected: shop.host.isConnected(servedBy, resource),
   };
 }

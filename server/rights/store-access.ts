@@ -143,7 +143,7 @@ function rightsOfAccount(request: FastifyRequest, caller: Caller): CallerRights 
 }
 
 /** A store named in the address or the body: `resource_id`, or `store_id` with the store's id or "database:" and this one. */
-function namedResource(request: FastifyRequest): Id | undefined {
+export function namedResource(request: FastifyRequest): Id | undefined {
   const found = [request.params, request.query, request.body].flatMap((source) => {
     if (typeof source !== 'object' || source === null) return [];
     const { resource_id, store_id } = source as { resource_id?: unknown; store_id?: unknown };

@@ -31,6 +31,8 @@ export interface ApiOptions
   productSaveScopeKey?: string;
   /** The posting key that the request was started under; the current one when absent. */
   postingScopeKey?: string;
+  /** A sale of a database that the account may not use any more: it goes out under the sign-in alone. */
+  formerDatabase?: string;
   /** On the phone, reads that the user waits for overtake this one. */
   backgroundRead?: boolean;
   /** Answered only once something has happened: on the phone it takes no place among the other reads. */

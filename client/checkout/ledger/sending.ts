@@ -1,4 +1,4 @@
-import { checkoutPaths, type ServerReceipt, scalePosting } from '../../../contract/checkout';
+import { checkoutPaths, type ServerReceipt, saleClock, scalePosting } from '../../../contract/checkout';
 import { isAbortError } from '../../core/connection-errors';
 import { answerOf } from '../../core/database-request';
 import { withinAnswerLimit } from '../../core/requests/answer-limit';
@@ -9,6 +9,7 @@ import { receiptMatchesScope } from '../session/belonging';
 import { inOutageDatabase } from '../session/device-database';
 import { checkoutApi } from '../session/request';
 import { assertCheckoutScope, checkoutScopeToken, currentCheckoutScope } from '../session/scope';
+import { isFromEndedRight } from './ended-right';
 import { afterFailure, type OutboxRow, outboxId } from './journal';
 import { nativePresent, releaseFromHost } from './native-ledger';
 import { canAutoPostReceipt, isPosted, isPostingDue, withServerRecord } from './receipt-rules';
@@ -25,15 +26,17 @@ export function isOfThisTill(receipt: CheckoutReceipt): boolean {
   return receiptMatchesScope({ ...receipt, permission_version: scope.permission_version }, scope);
 }
 
+export const mayBeSent = (receipt: CheckoutReceipt): boolean => isOfThisTill(receipt) || isFromEndedRight(receipt);
+
 /** Sent again as it is, it would be refused again. */
 export const isFinalRefusal = (error: unknown): boolean => [400, 409, 413, 422].includes(errorStatus(error));
 
 /** Fails when the server doesn't have the sale afterwards. Whether it could enter it stands in the answer. */
 export async function uploadReceipt(receipt: CheckoutReceipt): Promise<CheckoutReceipt> {
   const token = checkoutScopeToken();
-  if (!isOfThisTill(receipt)) throw new Error(othersText);
+  if (!mayBeSent(receipt)) throw new Error(othersText);
   try {
-    await sendOfflineShifts(token);
+    if (!isFromEndedRight(receipt)) await sendOfflineShifts(token);
     assertCheckoutScope(token);
     const sent = receipt.status === 'uploaded' ? receipt : await send(receipt);
     const entered = isPostingDue(sent) ? await tryToPost(sent) : sent;
@@ -59,19 +62,21 @@ async function sendOfflineShifts(token: string): Promise<void> {
 
 async function send(receipt: CheckoutReceipt): Promise<CheckoutReceipt> {
   const record = await ask(receipt, checkoutPaths.receipts, {
-    headers: { 'Content-Type': 'application/json', 'Idempotency-Key': receipt.client_receipt_id },
+    headers: {
+      'Content-Type': 'application/json',
+      'Idempotency-Key': receipt.client_receipt_id,
+      [saleClock]: new Date().toISOString(),
+    },
     body: receipt.payload_raw ?? JSON.stringify(receipt.payload),
   });
   return markReceiptSynced(receipt, record);
 }
 
-async function ask(
-  { client_receipt_id }: CheckoutReceipt,
-  path: string,
-  options: object,
-): Promise<Partial<ServerReceipt>> {
+async function ask(receipt: CheckoutReceipt, path: string, options: object): Promise<Partial<ServerReceipt>> {
+  const { client_receipt_id, resource_id } = receipt;
+  const way = isFromEndedRight(receipt) ? { formerDatabase: resource_id } : {};
   const record = await withinAnswerLimit((signal) =>
-    checkoutApi<Partial<ServerReceipt> | null>(path, { method: 'POST', signal, ...options }),
+    checkoutApi<Partial<ServerReceipt> | null>(path, { method: 'POST', signal, ...way, ...options }),
   );
   const answered = record?.client_receipt_id;
   if (answered !== undefined && answered !== client_receipt_id) throw new Error(otherAnswerText);
@@ -89,7 +94,7 @@ async function tryToPost(receipt: CheckoutReceipt): Promise<CheckoutReceipt> {
 }
 
 export async function postReceipt(receipt: CheckoutReceipt): Promise<CheckoutReceipt> {
-  if (!isOfThisTill(receipt)) throw new Error(othersText);
+  if (!mayBeSent(receipt)) throw new Error(othersText);
   if (!canAutoPostReceipt(receipt)) throw new Error('旧秤签交易请在单据详情中确认后重试入账');
   const { client_receipt_id: id, scale_posting_contract: contract } = receipt;
   try {

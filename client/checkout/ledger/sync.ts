@@ -10,7 +10,7 @@ import { renderShiftReceipts } from './receipt-list';
 import { isDone, isOpen, isPostingDue } from './receipt-rules';
 import { changeReceipt, openReceipts } from './receipt-store';
 import { reconcileServerReceipts } from './reconciling';
-import { isFinalRefusal, isOfThisTill, uploadReceipt } from './sending';
+import { isFinalRefusal, mayBeSent, uploadReceipt } from './sending';
 
 /** Somebody asked during a run, whose first requests may have failed while the connection was still coming back. */
 let isAskedAgain = false;
@@ -43,6 +43,7 @@ async function sendPendingReceipts(): Promise<void> {
     const due = await dueReceipts(Date.now());
     assertCheckoutScope(token);
     await sendInTurn(due, token);
+    if (!hasAuthorizedDatabaseScope()) return;
     await reconcileServerReceipts();
     assertCheckoutScope(token);
     await renderShiftReceipts();
@@ -57,7 +58,7 @@ async function sendPendingReceipts(): Promise<void> {
 
 /** Before anybody has signed in. A device that has nothing to send isn't always a till, and asks the server nothing. */
 export async function syncLeftovers(): Promise<void> {
-  if (hasAuthorizedDatabaseScope() && (await openReceipts()).length > 0) await syncPendingReceipts();
+  if ((await openReceipts()).some(mayBeSent)) await syncPendingReceipts();
 }
 
 async function sendInTurn(receipts: readonly CheckoutReceipt[], token: string): Promise<void> {
@@ -76,7 +77,7 @@ async function sendInTurn(receipts: readonly CheckoutReceipt[], token: string): 
 async function dueReceipts(now: number): Promise<CheckoutReceipt[]> {
   const receipts = [...(await openReceipts()), ...(await hostReceipts())];
   const due = receipts.filter(
-    (receipt) => isOpen(receipt) && isOfThisTill(receipt) && (receipt.status === 'pending' || isPostingDue(receipt)),
+    (receipt) => isOpen(receipt) && mayBeSent(receipt) && (receipt.status === 'pending' || isPostingDue(receipt)),
   );
   const waits = await outboxRows(due);
   const hasLineFailed = ({ upload_refused }: CheckoutReceipt): boolean => isLineBack && !upload_refused;

@@ -19,6 +19,7 @@ import { innerFunctions } from './inner-functions';
 import { bindClosing, close, open, suspendForProductLookup } from './opening';
 import { bindSettings } from './settings';
 import { bindSwipeBack } from './swipe';
+import { closeWithdrawnTill } from './withdrawal';
 
 const syncEveryMs = 30_000;
 const renewalCheckMs = 2000;
@@ -74,7 +75,8 @@ async function catchUp(): Promise<void> {
 
 function followConnection(): void {
   window.setInterval(() => {
-    if (!checkout.activated || document.visibilityState === 'hidden') return;
+    if (document.visibilityState === 'hidden') return;
+    if (!checkout.activated) return inBackground(syncLeftovers());
     inBackground(syncPendingReceipts());
     inBackground(keepPaymentPolicy());
     inBackground(makeUpForMissedCatalog());
@@ -89,6 +91,7 @@ function followConnection(): void {
   // Nobody announces an authorization.
   let lease = '';
   window.setInterval(() => {
+    closeWithdrawnTill();
     const { lease_id } = currentCheckoutScope();
     if (!lease_id || lease_id === lease) return;
     lease = lease_id;

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { DatabaseEventStream } from './change-stream';
+import type { OfflineAuthorizationLease } from '../../../contract/core';
+import { DatabaseEventStream, databaseAccessChangedEvent } from './change-stream';
 
 /** As the browser's own: an event without an id repeats the one before it. */
 class FakeSource extends EventTarget {
@@ -66,6 +67,23 @@ describe('the change stream of a database', () => {
     ends.abort();
     vi.restoreAllMocks();
     vi.unstubAllGlobals();
+  });
+
+  test('asks after rights that changed unheard, and tells of them once', () => {
+    const told = vi.fn();
+    document.addEventListener(databaseAccessChangedEvent, told, { signal: ends.signal });
+    const lease = { resource_id: 'a', permission_version: 'grant-1' } as OfflineAuthorizationLease;
+    window.lumatraOfflineAuthorizationLease = lease;
+    stream.connect('a');
+    expect(queryOf(newest())).toBe('after=0&live=1&rights=grant-1');
+    newest().send('access-changed', { rights: 'grant-2' });
+    expect(told).toHaveBeenCalledOnce();
+    window.lumatraOfflineAuthorizationLease = { ...lease, permission_version: 'grant-2' };
+    newest().send('access-changed', { rights: 'grant-2' });
+    expect(told).toHaveBeenCalledOnce();
+    newest().send('access-changed', {});
+    expect(told).toHaveBeenCalledTimes(2);
+    window.lumatraOfflineAuthorizationLease = null;
   });
 
   test('is opened once for a resource and replaced for another', () => {

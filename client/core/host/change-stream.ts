@@ -68,7 +68,9 @@ export class DatabaseEventStream {
   #open(resource: string): EventSource {
     const lastEventId = this.#lastEventIds.get(resource);
     const query = lastEventId === undefined ? 'after=0&live=1' : `after=${lastEventId}`;
-    const address = `${corePaths.resources}${encodeURIComponent(resource)}/events?${query}`;
+    const known = knownRights(resource);
+    const rights = known && `&rights=${encodeURIComponent(known)}`;
+    const address = `${corePaths.resources}${encodeURIComponent(resource)}/events?${query}${rights}`;
     const source = new EventSource(address, { withCredentials: true });
     let idBefore = '';
     const listen = (name: string, handle: (event: MessageEvent, id: number) => void): void =>
@@ -100,7 +102,12 @@ export class DatabaseEventStream {
       }
       document.dispatchEvent(new CustomEvent(databaseChangeEvent, { detail: readRecord(data) }));
     });
-    listen('access-changed', () => document.dispatchEvent(new CustomEvent(databaseAccessChangedEvent)));
+    listen('access-changed', ({ data }) => {
+      // A browser that comes back by itself names the rights of when the stream was opened.
+      const { rights } = readRecord(data);
+      if (rights && rights === knownRights(resource)) return;
+      document.dispatchEvent(new CustomEvent(databaseAccessChangedEvent));
+    });
     listen('access-revoked', () => this.#revoke());
     return source;
   }
@@ -125,6 +132,12 @@ export class DatabaseEventStream {
     this.#reportRevocation();
     document.dispatchEvent(new CustomEvent(databaseAccessRevokedEvent));
   }
+}
+
+/** The server tells at once when they were changed while the page was hidden or had no line. Empty without any. */
+function knownRights(resource: string): string {
+  const lease = window.lumatraOfflineAuthorizationLease;
+  return lease?.resource_id === resource ? lease.permission_version : '';
 }
 
 /** An empty or unreadable text gives an empty record: the page still has to hear of the change. */

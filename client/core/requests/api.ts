@@ -56,19 +56,19 @@ async function waitForConnection(path: string, options: RepeatableOptions, trace
 function beginCall(request: Pick<ApiCall, 'path' | 'options' | 'method' | 'trace' | 'guard' | 'repeat'>): ApiCall {
   const { path, options, method } = request;
   refuseMissingPermission(path);
-  const kind = requestKind(path, method);
+  const { formerDatabase } = options;
+  const kind = { ...requestKind(path, method), ...(formerDatabase && { isCheckoutPosting: false }) };
   const requestId = newRequestId();
   const headers = clientHeaders(options.headers, requestId);
   if (kind.isProductWrite) rememberProductMutationRequest(requestId);
-  if (kind.isStoreResource) nameStoreResource(headers);
+  if (kind.isStoreResource) nameStoreResource(headers, formerDatabase);
   const postingKey = postingKeyOf(kind, headers, options);
   const backupContext = services.databaseBackupApiContext();
   const catalogRead = kind.isCatalogRead ? beginCatalogRead(backupContext, options.quietCatalogRead) : null;
   return { ...request, kind, headers, postingKey, backupContext, catalogRead };
 }
 
-function nameStoreResource(headers: Headers): void {
-  const { resource_id } = services.currentScopedIdentity();
+function nameStoreResource(headers: Headers, resource_id: string = services.currentScopedIdentity().resource_id): void {
   if (resource_id) headers.set(headerNames.databaseResource, resource_id);
   else headers.delete(headerNames.databaseResource);
 }

@@ -81,7 +81,12 @@ function dropRefusedAccess(call: AuthorizedCall, failure: ApiError): void {
 /** Whether the refusal says that the store's products aren't for this device: that of a setting or a change doesn't. */
 function deniesProducts(call: AuthorizedCall): boolean {
   const { path, kind, route, options } = call;
-  if (options.preserveDatabaseSessionOnForbidden || sparesProductBackup(path, isAndroidInquiryClient())) return false;
+  if (
+    options.preserveDatabaseSessionOnForbidden ||
+    options.formerDatabase ||
+    sparesProductBackup(path, isAndroidInquiryClient())
+  )
+    return false;
   if (path === databasePaths.sessions || kind.isCatalogRead) return true;
   const isRead = !kind.isWrite && (route.isDirectDatabaseRequest || kind.isNamedProductRead);
   return isRead && !wentBesideConnection(call);

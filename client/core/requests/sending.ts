@@ -61,6 +61,7 @@ export function hasOfflineAnswer({ kind, options, route }: AuthorizedCall): bool
   return (
     Boolean(window.LumatraOffline) &&
     !options.connectionDetection &&
+    !options.formerDatabase &&
     !options.productSaveScopeKey &&
     !route.isDirectDatabaseRequest &&
     !(kind.isCheckoutPosting || kind.isCatalogRead || kind.isCashierPosting || kind.isGrant || kind.isStoreCatalog)

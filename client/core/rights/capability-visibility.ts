@@ -24,6 +24,7 @@ declare global {
  * Hides what the chosen database doesn't let this device see: `data-device-permission="owner"` from everybody but its
  * owner, `data-device-permission="sales"` from devices without the right to its sales, `data-device-permission="write"`
  * from those that can't change products, and `data-device-permission="batch"` from those that can't change many at once.
+ * `data-device-permission="settings"` is hidden from who sells here for somebody else and changes nothing.
  */
 export function applyDeviceVisibility(
   resource: (DatabaseResource & { effective_permissions?: readonly string[] }) | null,
@@ -45,7 +46,12 @@ export function applyDeviceVisibility(
   hide('sales', !seesSales);
   hide('write', !may('edit_product'));
   hide('batch', !may('batch_price'));
+  hide('settings', worksForOthers(resource) && !may('edit_product'));
 }
+
+/** Only who works in a shop sells there. */
+const worksForOthers = (resource: DatabaseResource | null): boolean =>
+  resource?.is_owner === false && resource.permissions.includes('checkout_sale');
 
 /** Without a network nobody answers what a manager may do: the lease says what he was. */
 function mayManageTeam(user: Partial<PresentedUser> | null, { staff }: CapabilityVisibility): boolean {
@@ -71,8 +77,9 @@ export function applyCapabilityVisibility(
       element.classList.toggle('capability-hidden', granted);
     }
   }
-  // An owner without a database finds there how to get one.
-  const isOwner = user?.role === 'owner';
+  const resource = services.selectedDatabaseResource(state.databaseAccess);
+  // An owner without a database finds there how to get one. Everybody who registers is one, also who comes to work for others.
+  const isOwner = user?.role === 'owner' && !worksForOthers(resource);
   const mayHost = isOwner || visibility.host || visibility.device || hasPossibleDatabaseHost(state.databaseAccess);
   root.querySelector('#storeHostCard')?.classList.toggle('hidden', !mayHost);
   // Who neither owns a database nor could is spared the cards on which others are let in.
@@ -81,7 +88,7 @@ export function applyCapabilityVisibility(
   const managesTeam = mayLetIn || mayManageTeam(user, visibility);
   root.querySelector('#teamWorkspace')?.classList.toggle('hidden', !managesTeam);
   root.querySelector('#databaseAccessNotOwner')?.classList.toggle('hidden', managesTeam);
-  applyDeviceVisibility(services.selectedDatabaseResource(state.databaseAccess), root);
+  applyDeviceVisibility(resource, root);
   return visibility;
 }
 

@@ -9,6 +9,7 @@ import type {
   DeviceGrantPermissions,
   DeviceGrantRecord,
   PermissionCode,
+  ShopRole,
 } from '../../contract/database';
 import type {
   DeviceMetadata,
@@ -77,8 +78,14 @@ export interface DevicePermissionMatrix {
   editor(grant: DeviceGrantRecord, flags?: GrantRights, disabled?: boolean): Markup;
   summary(grant: GrantedRecord): string;
   grid(grant: GrantedRecord): Markup;
-  /** Fills the places below the root that are marked for a matrix. */
+  /** Fills the places below the root that are marked for a matrix, or for what the account is in the shop. */
   init(root?: ParentNode): void;
+
+  /** Beside the matrix: what the account is in the shop. */
+  roleField(present?: ShopRole, chosen?: ShopRole, disabled?: boolean): Markup;
+  chosenRole(container: ParentNode): ShopRole | undefined;
+  /** Undefined while it is left as it was: another card of the account may have changed it since. */
+  changedRole(container: ParentNode): ShopRole | undefined;
 
   grantCard(grant: DeviceGrantRecord, options: GrantCardOptions): Markup;
   /** Before the cards are drawn: another scope makes all earlier cards stale. */

@@ -20,6 +20,7 @@ import {
 } from './devices/grant-edits';
 import { collect, editor, grid, init, linkRights, markup } from './devices/grant-matrix';
 import { followLastUsed } from './devices/last-used';
+import { changedRole, chosenRole, roleField } from './devices/shop-role';
 import { publishTeamPeople } from './people/publish';
 import { publishEmployeeCard } from './people-card/publish';
 import { publishPersonProfiles } from './profile/publish';
@@ -33,8 +34,10 @@ function cardOf(target: EventTarget | null): HTMLElement | null {
 }
 
 function choiceChanged({ target }: Event): void {
-  if (!(target instanceof HTMLInputElement) || !target.dataset.deviceChoice) return;
-  linkRights(target);
+  const isRight = target instanceof HTMLInputElement && target.dataset.deviceChoice !== undefined;
+  const isRole = target instanceof HTMLSelectElement && target.dataset.shopRole !== undefined;
+  if (!isRight && !isRole) return;
+  if (isRight) linkRights(target);
   const card = cardOf(target);
   if (card) recordCard(card, true);
 }
@@ -49,6 +52,9 @@ export function start(): void {
     summary,
     grid,
     init,
+    roleField,
+    chosenRole,
+    changedRole,
     grantCard,
     setGrantScope,
     isCurrentGrantEditor,

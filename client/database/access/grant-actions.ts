@@ -185,12 +185,16 @@ export async function saveGrant(button: HTMLButtonElement, id: Id): Promise<void
       refuseUnlessAllowed();
       const grant = operation.grant();
       const rights = operation.matrix.collect(operation.card);
+      const staff_role = operation.matrix.changedRole(operation.card);
       const wantsRemote = rights.remote_read || rights.remote_write || rights.remote_reports;
       if (wantsRemote && grant.developer_remote_allowed === false) {
         throw new Error('此账号还没有开通远程服务，请先取消勾选外网远程。');
       }
       return async () => {
-        await changeAccess('PUT', grantPath(id), { approve: true, edit_permissions_only: true, ...rights });
+        await changeAccess('PUT', grantPath(id), {
+          ...{ approve: true, edit_permissions_only: true, ...rights },
+          ...(staff_role && { staff_role }),
+        });
         return '设备权限已保存';
       };
     },
@@ -220,10 +224,15 @@ export async function approveGrant(button: HTMLButtonElement, id: Id): Promise<v
   const ticks = button.closest('.database-access-item')?.querySelector('[data-database-grant-request]');
   const approve = async () => {
     refuseUnlessAllowed();
-    const rights = ticks && window.VarnoDevicePermissionMatrix?.collect(ticks);
+    const matrix = window.VarnoDevicePermissionMatrix;
+    const rights = ticks && matrix?.collect(ticks);
+    const staff_role = ticks && matrix?.changedRole(ticks);
     if (ticks && !rights) throw new Error(rightsNotShown);
     if (rights && !Object.values(rights).includes(true)) throw new Error('请至少勾选一项权限，再批准。');
-    await changeAccess('PUT', grantPath(id), { approve: true, duration_hours: null, ...rights });
+    await changeAccess('PUT', grantPath(id), {
+      ...{ approve: true, duration_hours: null, ...rights },
+      ...(staff_role && { staff_role }),
+    });
   };
   await decide(button, approve, '已批准此设备使用商品数据库');
 }

@@ -21,7 +21,9 @@ export function grantScope(): string {
 
 /** Nothing below the root can be pressed until the answer is called. */
 export function lockControls(root: ParentNode): () => void {
-  const controls = [...root.querySelectorAll<HTMLInputElement | HTMLButtonElement>('input, button')];
+  const controls = [
+    ...root.querySelectorAll<HTMLInputElement | HTMLSelectElement | HTMLButtonElement>('input, select, button'),
+  ];
   const open = controls.filter(({ disabled }) => !disabled);
   for (const control of open) control.disabled = true;
   return () => {

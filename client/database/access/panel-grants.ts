@@ -19,8 +19,10 @@ function revokeButton(grant: DeviceGrantRecord, isAllowed: boolean, text = '撤�
 /** Somebody entered a code without rights: the owner sees who it is and decides. */
 function requestControls(grant: DeviceGrantRecord, isAllowed: boolean): Markup {
   // Nothing was granted yet, so the ticks begin as on the form for a new code.
-  const rights = window.VarnoDevicePermissionMatrix?.markup(undefined, { compact: true, disabled: !isAllowed });
-  return html`<div data-database-grant-request="${grant.id}">${rights ?? databaseScopeEditor(grant)}</div>
+  const matrix = window.VarnoDevicePermissionMatrix;
+  const role = matrix?.roleField(grant.staff_role, grant.staff_role, !isAllowed);
+  const rights = matrix?.markup(undefined, { compact: true, disabled: !isAllowed });
+  return html`<div data-database-grant-request="${grant.id}">${role}${rights ?? databaseScopeEditor(grant)}</div>
     <div class="database-access-actions">${revokeButton(grant, isAllowed, '拒绝')}
       <button class="key main" type="button" data-database-grant-approve="${grant.id}"
         ${!isAllowed && rawHtml('disabled')}>批准</button></div>`;

@@ -108,7 +108,7 @@ function drawPairingForm(access: Access, isHost: boolean): string {
 /** Finds the control again on which the keyboard stood, once its card has been drawn anew. */
 function followFocus(): () => void {
   const controls = (card: Element | null | undefined) => [
-    ...(card?.querySelectorAll<HTMLElement>('summary, input, button') ?? []),
+    ...(card?.querySelectorAll<HTMLElement>('summary, input, select, button') ?? []),
   ];
   const card = document.activeElement?.closest<HTMLElement>('[data-device-grant-edit]');
   const place = controls(card).findIndex((control) => control.matches(':focus'));

@@ -2,6 +2,7 @@ import { databasePaths } from '../../../contract/database';
 import type { Id } from '../../../contract/values';
 import { $ } from '../../core/dom';
 import { showFailure } from '../../core/requests/show-failure';
+import { isLiveGrant } from '../../core/rights/grant-status';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { setWorking } from '../../ui/working-button';
@@ -32,14 +33,34 @@ async function submitPairing(event: SubmitEvent): Promise<void> {
     services.notice(pairingRefused, true);
     return;
   }
-  const rights = window.VarnoDevicePermissionMatrix?.collect(form);
-  if (!rights) {
+  const matrix = window.VarnoDevicePermissionMatrix;
+  const rights = matrix?.collect(form);
+  const staff_role = matrix?.chosenRole(form);
+  if (!rights || !staff_role) {
     services.notice(rightsNotShown, true);
     return;
   }
   const button = form.querySelector<HTMLButtonElement>('[type="submit"]');
   const resourceId = form.dataset.authorizationResource ?? '';
-  await generateDatabasePairing({ expected_user_number, expires_minutes: 10, ...rights }, button, { resourceId });
+  await generateDatabasePairing({ expected_user_number, expires_minutes: 10, ...rights, staff_role }, button, {
+    resourceId,
+  });
+}
+
+/** What was chosen for one account isn't given to the next; who works in the shop already does so at a further device. */
+function accountNamed({ target }: Event): void {
+  const form = pairingForm();
+  const role = form?.querySelector<HTMLSelectElement>('[name="staff_role"]');
+  if (!form || !role || !(target instanceof HTMLInputElement)) return;
+  const named = target.value.trim().toLowerCase();
+  const known = state.databaseAccess?.grants.find(
+    (grant) =>
+      isLiveGrant(grant) &&
+      String(grant.resource_id) === form.dataset.authorizationResource &&
+      [grant.user_number, grant.username.toLowerCase()].includes(named),
+  );
+  if (known || form.dataset.account) role.value = known?.staff_role ?? 'external';
+  form.dataset.account = named;
 }
 
 /** Another of the owner's databases: its devices are shown at once, and then read anew. */
@@ -85,6 +106,7 @@ async function claimCode(event: SubmitEvent): Promise<void> {
 
 export function startPairingForms(): void {
   pairingForm()?.addEventListener('submit', (event) => void submitPairing(event));
+  pairingForm()?.querySelector('[name="expected_user_number"]')?.addEventListener('change', accountNamed);
   $('#databaseAuthorizationResource')?.addEventListener('change', (event) => void authorizationResourceChosen(event));
   $('#databaseAccessClaimForm')?.addEventListener('submit', (event) => void claimCode(event));
 }

@@ -1,4 +1,4 @@
-import { type DeviceGrantPermissions, databasePaths } from '../../../contract/database';
+import { type DeviceGrantPermissions, databasePaths, type ShopRole, shopRoles } from '../../../contract/database';
 import type { Id } from '../../../contract/values';
 import { holdCurrent } from '../../core/current';
 import { $, html, setHtml } from '../../core/dom';
@@ -17,6 +17,7 @@ import { changeAccess } from './request';
 interface PairingRequest extends DeviceGrantPermissions {
   expected_user_number: string;
   expires_minutes: 10;
+  staff_role?: ShopRole;
   replace_existing_host?: true;
 }
 
@@ -52,6 +53,7 @@ export function readPairingRequest(value: unknown): PairingRequest {
     throw new Error('保存的授权申请无法读取，请重新填写。');
   }
   const has = (right: string) => value[right] === true;
+  const staff_role = shopRoles.find((role) => role === value.staff_role);
   return {
     expected_user_number: value.expected_user_number,
     expires_minutes: 10,
@@ -62,6 +64,7 @@ export function readPairingRequest(value: unknown): PairingRequest {
     remote_read: has('remote_read'),
     remote_write: has('remote_write'),
     remote_reports: has('remote_reports'),
+    ...(staff_role && { staff_role }),
   };
 }
 

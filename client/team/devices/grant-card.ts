@@ -6,6 +6,7 @@ import { icon } from '../../ui/look/icons';
 import type { GrantCardOptions } from '../services';
 import { type CardState, cardGeneration, cardState, deleteActionText, stateActionText } from './grant-edits';
 import { editor } from './grant-matrix';
+import { roleField, roleName } from './shop-role';
 
 /** One device of another account, as the owner of the database sees it. Every text on it was chosen by somebody else. */
 
@@ -21,6 +22,7 @@ const statusIcons: Partial<Record<string, [tone: string, sign: Markup]>> = {
 
 function profile(grant: DeviceGrantRecord, { status, statusLabel, lastUsed }: GrantCardOptions): Markup {
   const name = String(grant.display_name ?? '').trim();
+  const role = roleName(grant.staff_role);
   const [tone, sign] = statusIcons[status] ?? ['plain', rawHtml(icon('close'))];
   const image =
     grant.avatar_url &&
@@ -29,7 +31,8 @@ function profile(grant: DeviceGrantRecord, { status, statusLabel, lastUsed }: Gr
     <span class="avatar" aria-hidden="true">${[...name][0] ?? '用'}${image}</span>
     <div>
       <p class="database-grant-name"><b>${name || '用户'}</b>
-        <span class="state ${tone} ${status}">${sign}${statusLabel}</span></p>
+        <span class="state ${tone} ${status}">${sign}${statusLabel}</span>
+        ${role && html`<span class="state plain">${role}</span>`}</p>
       <p class="note">用户编号：${grant.user_number || '—'} ·
         <span data-device-grant-last-used="${grant.id}">${lastUsed ? `最近使用 ${lastUsed}` : '尚未使用'}</span></p>
     </div>
@@ -109,6 +112,7 @@ export function grantCard(grant: DeviceGrantRecord, options: GrantCardOptions): 
         options.status === 'suspended' &&
         html`<p class="database-grant-paused">此设备已停用；离线设备需联网后同步。启用后按下方权限恢复访问。</p>`
       }
+      ${roleField(grant.staff_role, state?.role, isLocked)}
       ${editor(grant, state?.dirty ? state.selected : undefined, isLocked)}
       ${actions(grant, options, state)}
     </div>

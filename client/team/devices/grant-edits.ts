@@ -1,9 +1,10 @@
-import type { DeviceGrantPermissions, DeviceGrantRecord } from '../../../contract/database';
+import type { DeviceGrantPermissions, DeviceGrantRecord, ShopRole } from '../../../contract/database';
 import type { Id } from '../../../contract/values';
 import { isLiveGrant } from '../../core/rights/grant-status';
 import { randomUuid } from '../../core/values/random-uuid';
 import type { GrantDeleteIntent, GrantEditToken, GrantStateIntent } from '../services';
 import { collect } from './grant-matrix';
+import { changedRole } from './shop-role';
 
 /**
  * What the user has begun on the card of each grant: it outlives the card, which is drawn anew with every reading of the
@@ -15,6 +16,7 @@ export interface CardState {
   opened: boolean;
   dirty: boolean;
   selected?: DeviceGrantPermissions;
+  role?: ShopRole;
   pending: GrantEditToken | null;
   stateIntent: GrantStateIntent | null;
   deleteIntent: GrantDeleteIntent | null;
@@ -66,6 +68,7 @@ export function recordCard(card: HTMLElement, isChanged = false): CardState | nu
   if (isChanged) {
     state.dirty = true;
     state.selected = collect(card);
+    state.role = changedRole(card);
   }
   return state;
 }
@@ -92,7 +95,9 @@ export function finishGrantEdit(token: GrantEditToken | null | undefined, forget
 /** With an operation under way whose outcome is unknown, the card offers nothing but to repeat it. */
 function showIntents(card: HTMLElement, state: CardState | undefined): void {
   const { stateIntent = null, deleteIntent = null } = state ?? {};
-  for (const control of card.querySelectorAll<HTMLInputElement | HTMLButtonElement>('input, button')) {
+  for (const control of card.querySelectorAll<HTMLInputElement | HTMLSelectElement | HTMLButtonElement>(
+    'input, select, button',
+  )) {
     const isState = control.matches('[data-database-grant-state]');
     const isDelete = control.matches('[data-database-grant-delete]');
     control.disabled = (stateIntent !== null && !isState) || (deleteIntent !== null && !isDelete);

@@ -10,6 +10,7 @@ import {
 } from '../../core/rights/device-permissions';
 import { icon } from '../../ui/look/icons';
 import type { GrantedRecord, GrantRights, MatrixOptions } from '../services';
+import { roleField } from './shop-role';
 
 /** The six rights as ticks, and as a table to read. */
 
@@ -81,8 +82,12 @@ export function grid(grant: GrantedRecord): Markup {
   return html`<ul class="permission-grid by-network">${cells}</ul>`;
 }
 
-/** Fills the places for a matrix below the root, each once. */
+/** Fills the places for a matrix, and for the role beside it, below the root, each once. */
 export function init(root: ParentNode = document): void {
+  for (const mount of root.querySelectorAll<HTMLElement>('[data-shop-role-mount]:not([data-filled])')) {
+    mount.dataset.filled = 'true';
+    setHtml(mount, roleField());
+  }
   for (const mount of root.querySelectorAll<HTMLElement>('[data-device-permission-mount]:not([data-filled])')) {
     mount.dataset.filled = 'true';
     setHtml(mount, markup(firstChoice, { remoteHint: mount.hasAttribute('data-remote-account-hint') }));

@@ -15,4 +15,8 @@ export const deviceLabels: { readonly [kind in CreationKind]?: string } = {
   manager: '店长设备',
 };
 
+/** For devices and places of the till, from which one might expect that they open it. */
+export const tillRecordNote =
+  '目前只登记收银设备、收银台和使用时间；打开收银要登录店主的账号，或在“其他账号”里设为店员、店长的账号。';
+
 export const deviceLabel = (kind: CreationKind, otherwise: string): string => deviceLabels[kind] ?? otherwise;

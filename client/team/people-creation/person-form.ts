@@ -12,7 +12,7 @@ import { createProfileField, createTeamCheck, createTeamField, type TeamField } 
 import { nameLength } from '../fields/field-rules';
 import { createPolicyForm, missingInPolicy } from './cashier-policy';
 import { type CheckGroup, createCheckGroup, type FormPart } from './check-group';
-import { deviceLabel } from './device-labels';
+import { deviceLabel, tillRecordNote } from './device-labels';
 import { createFold } from './fold';
 import type { PersonDraft } from './pending-creation';
 
@@ -101,7 +101,7 @@ export function createPersonForm(storeId: Id, job: JobKey, list: TeamPeopleList)
 
 const explanations = {
   person: '填好这两项就能保存，其余以后可以在人员卡片里补。',
-  cashier: '登记收银用的设备和它的使用时间。收银在柏砚的“收银”里进行，由谁收银在那里另外选择。',
+  cashier: tillRecordNote,
 };
 
 function heading(job: JobKey, label: string, { spanish }: JobDetail) {

@@ -4,6 +4,7 @@ import { errorMessage } from '../../core/requests/error';
 import { createTeamField, type TeamField } from '../fields/field';
 import { nameLength } from '../fields/field-rules';
 import type { CreatorHost } from './creator-host';
+import { tillRecordNote } from './device-labels';
 
 interface RegisterForm {
   readonly element: HTMLElement;
@@ -34,7 +35,10 @@ export function createRegisterForm(host: CreatorHost, list: TeamPeopleList): Reg
   const element = document.createElement('div');
   element.className = 'team-creator-form';
   const hint = free.length ? '只列出还没有收银台的收银设备。' : '每台收银设备都已有收银台，请先添加收银设备。';
-  setHtml(element, html`<h4>添加收银台 Caja</h4><p class="note">${hint}</p><div class="team-creator-fields"></div>`);
+  setHtml(
+    element,
+    html`<h4>添加收银台 Caja</h4><p class="note">${tillRecordNote}</p><p class="note">${hint}</p><div class="team-creator-fields"></div>`,
+  );
   element.querySelector('div')?.append(name.element, device.element);
 
   const submit = async (): Promise<boolean> => {

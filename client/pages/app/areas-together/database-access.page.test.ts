@@ -141,6 +141,26 @@ describe('a code for another account', () => {
     expect(text('#databaseAccessPairingResult')).toContain('仅 <b>ana</b> 可以领取');
   });
 
+  test('makes nobody one of the staff unasked, and who is one stays it at a further device', async () => {
+    const page = new AccessPage(ownerAccess({ grants: [grantRecord({ staff_role: 'manager' })] }));
+    const role = element<HTMLSelectElement>('[name="staff_role"]', form());
+    const name = (account: string): void => {
+      const field = element<HTMLInputElement>('[name="expected_user_number"]');
+      field.value = account;
+      field.dispatchEvent(new Event('change', { bubbles: true }));
+    };
+    expect(role.value).toBe('external');
+    role.value = 'employee';
+    name('luis');
+    expect(role.value).toBe('employee');
+    name('ANA');
+    expect(role.value).toBe('manager');
+    name('marta');
+    page.answer = () => ({ pairing_code: '12345678' });
+    await askFor('marta');
+    expect(page.sent.at(-1)?.body).toMatchObject({ staff_role: 'external' });
+  });
+
   test('is not shown when the owner has chosen another database meanwhile', async () => {
     const page = new AccessPage();
     page.answer = () => {

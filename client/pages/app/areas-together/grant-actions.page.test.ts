@@ -131,6 +131,25 @@ describe('the ticks of a card', () => {
   });
 });
 
+test('what an account is in the shop is sent by the card on which it was chosen, and by no other', async () => {
+  const page = new AccessPage();
+  const role = () => element<HTMLSelectElement>('[name="staff_role"]', card());
+  tick('lan_reports').click();
+  // Chosen on the card of her other device meanwhile.
+  page.access.grants = [grantRecord({ staff_role: 'employee' })];
+  page.draw();
+  expect([role().value, tick('lan_reports').checked]).toEqual(['employee', true]);
+  page.answer = refused(500);
+  await press('save');
+  expect(page.sent.at(-1)?.body).not.toHaveProperty('staff_role');
+
+  role().value = 'manager';
+  role().dispatchEvent(new Event('change', { bubbles: true }));
+  page.draw();
+  await press('save');
+  expect(page.sent.at(-1)?.body).toMatchObject({ staff_role: 'manager', lan_reports: true });
+});
+
 test('a device that asks for access gets the rights that the owner ticks, and at least one', async () => {
   const page = new AccessPage(ownerAccess({ grants: [grantRecord({ status: 'pending_owner_review' })] }));
   const ask = (name: string) =>

@@ -21,7 +21,7 @@ const titles: Partial<Record<StaffModule, string>> = {
 const texts = {
   loading: '正在读取…',
   loaded: '已从本店主机读取。',
-  till: '收银要在店主登录的柏砚里打开“收银”，选自己的姓名，输入收银密码。名单和密码由店主在“团队”的“收银员”里设置。',
+  till: '这里的“收银”目前只作登记。要收银，请用店主的账号，或店主设为店员、店长的账号登录柏砚，再打开“收银”。',
 };
 
 const status = (): HTMLElement | null => $('#staffModuleStatus');

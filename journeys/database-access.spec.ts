@@ -2,6 +2,7 @@ import type { Browser, Page } from '@playwright/test';
 import { csrfCookie, headers } from '../contract/core';
 import { type DatabaseAccessData, databasePaths } from '../contract/database';
 import { type HostPairingReply, storeHostPaths } from '../contract/store-host';
+import { cardOf, confirm, enterCode, makeCode, openDatabases, openDevices, toast, wire } from './authorising';
 import { test as base, desktop, expect, openNewestProduct, openSignedIn, phone, signIn } from './shop';
 
 interface Fixtures {
@@ -30,46 +31,6 @@ test.describe.configure({ mode: 'default' });
 async function openPhone(browser: Browser): Promise<Page> {
   const context = await browser.newContext({ viewport: phone, serviceWorkers: 'block', locale: 'zh-CN' });
   return context.newPage();
-}
-
-const toast = (page: Page) => page.locator('#saveResultNoticeMessage');
-const wire = (page: Page) => page.locator('#posSyncButton');
-const openDevices = (page: Page) => page.locator('[data-tab="team"]').click();
-
-async function openDatabases(page: Page): Promise<void> {
-  await page.locator('[data-tab="management"]').click();
-  await page.getByRole('button', { name: '数据库', exact: true }).click();
-}
-
-/** As the owner: a code for somebody, who may do nothing but see products unless more is ticked. */
-async function makeCode(page: Page, account: string, ...rights: string[]): Promise<string> {
-  await openDevices(page);
-  await page.getByRole('group').filter({ hasText: '授权新的账号' }).locator('summary').first().click();
-  await page.getByLabel('对方的用户编号或用户名').fill(account);
-  const form = page.locator('#databaseAccessPairingForm');
-  // Nobody grants rights that he hasn't seen.
-  await expect(form.getByRole('checkbox').first()).toBeAttached();
-  for (const right of rights) await form.getByRole('checkbox', { name: right }).check({ force: true });
-  await page.getByRole('button', { name: '生成授权码' }).click();
-  const code = await page.locator('.pairing-code').textContent();
-  expect(code).toMatch(/^\d{8}$/);
-  return code ?? '';
-}
-
-async function enterCode(page: Page, code: string): Promise<void> {
-  await openDatabases(page);
-  // Folded for whoever has a database already, as soon as the page knows it.
-  await expect(page.locator('#databaseAccessResourceList li').first()).toBeVisible();
-  const field = page.getByLabel('8位数授权码');
-  if (await field.isHidden()) await page.getByText('输入授权码', { exact: true }).click();
-  await field.fill(code);
-  await page.getByRole('button', { name: '连接', exact: true }).click();
-}
-
-const cardOf = (page: Page, name: string) => page.locator('[data-device-grant-edit]').filter({ hasText: name });
-
-async function confirm(page: Page, answer: string): Promise<void> {
-  await page.getByRole('dialog').getByRole('button', { name: answer, exact: true }).click();
 }
 
 for (const host of [undefined, 'android', 'windows'] as const) {

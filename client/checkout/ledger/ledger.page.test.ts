@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ServerReceipt } from '../../../contract/checkout';
 import { provide } from '../../core/services';
+import { state } from '../../core/state';
 import type { CheckoutReceipt } from '../services';
 import { readAllFromStore, readStoredRecord, writeStoredRecord } from '../session/device-database';
 import { resetStateForCurrentScope } from '../session/scope';
@@ -8,7 +9,7 @@ import { scopeNow } from '../till-under-test';
 import { confirmReceiptPosting, openReceiptDetail, settleByHand } from './receipt-detail';
 import { saveLocalTransaction } from './sale';
 import { openSellingTill, refusal, type SalesServer, soldReceipt } from './server-under-test';
-import { syncAfterOutage, syncPendingReceipts } from './sync';
+import { syncAfterOutage, syncLeftovers, syncPendingReceipts } from './sync';
 
 let server: SalesServer;
 
@@ -105,6 +106,19 @@ test('who asks while sales are being sent is heard afterwards, and waits until t
   void syncPendingReceipts();
   await syncPendingReceipts();
   expect(server.asked).toEqual(['send sale-1', 'post sale-1', 'post sale-1']);
+});
+
+test('who may not sell any more hands in what was sold until then, as soon as that is known', async () => {
+  await saveLocalTransaction(soldReceipt(1));
+  await saveLocalTransaction(soldReceipt(2, { account_key: 'luis' }));
+  Object.assign(scopeNow, { lease_valid: false, resource_id: '', permissions: [] });
+  state.databaseAccess = null;
+  await syncLeftovers();
+  expect(server.asked).toEqual([]);
+  state.databaseAccess = { resources: [] } as never;
+  await syncLeftovers();
+  expect(server.asked).toEqual(['send sale-1', 'post sale-1']);
+  state.databaseAccess = null;
 });
 
 test('a server that has lost a sale gets it once more', async () => {

@@ -52,7 +52,7 @@ export interface NoticeOptions {
   showCountdown?: boolean;
 }
 
-/** Whose data the page shows right now, and under what rights. A text is empty when unknown. */
+/** Whose shop the page works for, and under what rights. A text is empty until it was known for the first time. */
 export interface ScopedIdentity {
   account_key: string;
   store_id: string;
@@ -248,6 +248,8 @@ declare module './state' {
     /** The last session for checkout and cashier requests, and what it was asked for. */
     postingSession?: { key: string; session: DatabaseAccessSession } | null;
 
+    /** For whose shop the page has worked last; absent once they are known to have lost it. */
+    lastKnownIdentity?: ScopedIdentity | null;
     /** The verified lease of the present access session. */
     offlineAuthorizationLease?: OfflineAuthorizationLease | null;
     /** Raised by each new or withdrawn lease: the check of an older one is dropped. */

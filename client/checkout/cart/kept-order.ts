@@ -27,7 +27,7 @@ export function restoreCart(): void {
 /** Answers whether it is kept. Without room on the device the order goes on in this window. */
 export function saveCart(): boolean {
   // What is kept for somebody whose order wasn't read yet isn't ours to write over.
-  if (known.key !== checkout.activeCartKey) return false;
+  if (!known.key || known.key !== checkout.activeCartKey) return false;
   const text = JSON.stringify([...checkout.cart.values()]);
   if (!writeText(known.key, text)) return false;
   known.text = text;

@@ -21,7 +21,7 @@ export function followOrder(): boolean {
 
 /** False when the till now belongs to others; the cashier has been told. */
 export function isPresentOrder(): boolean {
-  if (!followOrder()) return true;
+  if (!followOrder() && checkout.activeCartKey) return true;
   setMessage('账号、门店或设备已变化，商品没有加入。请重新打开收银。', 'error');
   return false;
 }

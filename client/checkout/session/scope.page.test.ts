@@ -1,6 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { OfflineAuthorizationLease } from '../../../contract/core';
-import { type OfflineClient, provide } from '../../core/services';
+import { provide } from '../../core/services';
 import { state } from '../../core/state';
 import { checkout } from '../state';
 import { cashierScope, openShift, openTillPage, scopeNow, signedIn } from '../till-under-test';
@@ -43,33 +42,30 @@ test('a renewed authorization keeps the order and ends running steps; another ac
   expect(resetStateForCurrentScope()).toBe(false);
 });
 
-test('while the phone verifies a renewed authorization, the last one keeps the till going', () => {
-  const lease = { lease_id: 'lease-1' } as OfflineAuthorizationLease;
-  let isInTime = true;
-  window.LumatraOffline = { leaseTimeIsValid: () => isInTime } as unknown as OfflineClient;
-  Object.assign(scopeNow, { offline_lease: lease });
-  const token = checkoutScopeToken();
-  Object.assign(scopeNow, { lease_valid: false, lease_id: '', device_id: '', permission_version: '', permissions: [] });
-  expect(hasAuthorizedDatabaseScope()).toBe(false);
-  state.pendingLeaseVerification = { isCurrent: () => true, promise: Promise.resolve() };
-  expect([hasAuthorizedDatabaseScope(), checkoutScopeToken()]).toEqual([true, token]);
-  isInTime = false;
-  expect(hasAuthorizedDatabaseScope()).toBe(false);
-  state.pendingLeaseVerification = null;
+const nobodyKnows = { lease_valid: false, lease_id: '', device_id: '', permission_version: '', permissions: [] };
+
+test('while it isn’t known whose till it is, the order stays, and nothing is kept for anybody', () => {
+  checkout.cart.set('a', { ...line, specification: '', unit: '', promotion_rules: [], source: '', scale_barcode: '' });
+  const kept = checkout.activeCartKey;
+  Object.assign(scopeNow, nobodyKnows, { resource_id: '' });
+  expect([resetStateForCurrentScope(), checkout.cart.size, checkout.activeCartKey]).toEqual([false, 1, kept]);
+  Object.assign(scopeNow, { account_key: 'luis' });
+  expect([resetStateForCurrentScope(), checkout.cart.size, checkout.activeCartKey]).toEqual([true, 0, '']);
 });
 
-test('a clock that was set back stops the till, which says so, and takes no order from the screen', () => {
-  const now = Date.now();
-  const at = (minutes: number): string => new Date(now + minutes * 60_000).toISOString();
-  Object.assign(scopeNow, { offline_lease: { issued_at: at(0), expires_at: at(600) } });
-  checkout.cart.set('a', { ...line, specification: '', unit: '', promotion_rules: [], source: '', scale_barcode: '' });
-  resetStateForCurrentScope();
-  Object.assign(scopeNow, { lease_valid: false, lease_id: '', device_id: '', permission_version: '', permissions: [] });
-  expect([hasAuthorizedDatabaseScope(), resetStateForCurrentScope(), checkout.cart.size]).toEqual([false, false, 1]);
+test('a till that may not sell says whether its clock or its authorization is to blame', () => {
+  const at = (minutes: number): string => new Date(Date.now() + minutes * 60_000).toISOString();
+  const { account_key: user_id, resource_id, device_id, permission_version, lease_id } = scopeNow;
+  const lease = { user_id, resource_id, device_id, permission_version, lease_id, issued_at: at(-600) };
+  Object.assign(scopeNow, nobodyKnows);
   expect(unauthorizedText()).toContain('重新连接门店数据库');
-  window.lumatraOfflineTrustedTimeFloorMs = now + 90 * 60_000;
+  Object.assign(state, { offlineAuthorizationLease: { ...lease, expires_at: at(-1) } });
+  window.lumatraOfflineTrustedTimeFloorMs = Date.parse(at(-2));
+  expect(unauthorizedText()).toContain('已到期');
+  window.lumatraOfflineTrustedTimeFloorMs = Date.parse(at(90));
   expect(unauthorizedText()).toContain('时间慢了');
   window.lumatraOfflineTrustedTimeFloorMs = 0;
+  state.offlineAuthorizationLease = null;
 });
 
 test.each<[string, boolean, boolean, object]>([

@@ -33,6 +33,7 @@ describe('the offline lease of a device', () => {
   afterEach(() => {
     vi.useRealTimers();
     vi.unstubAllGlobals();
+    vi.restoreAllMocks();
   });
 
   test('lets its user work offline, also after a reload', async () => {
@@ -125,15 +126,38 @@ describe('the offline lease of a device', () => {
     expect(await page.currentOfflineLease()).toEqual(third);
   });
 
-  test('stays the last one when the line drops while the next is checked', async () => {
-    const lease = await signer.sign();
+  test.each(['the line drops', 'the device’s storage fails'])(
+    'counts on, here and after a reload, when %s while the next is checked',
+    async (reason) => {
+      const lease = await signer.sign();
+      await page.rememberOfflineLease(lease, signer.key);
+      const next = await signer.sign({ lease_id: 'lease-2' });
+      let isConnected = true;
+      if (reason !== 'the line drops') vi.spyOn(LocalDatabase.prototype, 'write').mockRejectedValueOnce(new Error());
+      const checked = page.rememberOfflineLease(next, signer.key, { isCurrent: () => isConnected });
+      expect(window.lumatraOfflineAuthorizationLease).toEqual(lease);
+      if (reason === 'the line drops') isConnected = false;
+      await expect(checked).rejects.toThrow();
+      expect(window.lumatraOfflineAuthorizationLease).toEqual(lease);
+      expect(await page.currentOfflineLease()).toEqual(lease);
+      expect(await openPage().currentOfflineLease('u1')).toEqual(lease);
+    },
+  );
+
+  test('proves the time to a device whose clock was fast', async () => {
+    const expires_at = new Date(Date.now() + 10 * 3_600_000).toISOString();
+    const lease = await signer.sign({ expires_at });
     await page.rememberOfflineLease(lease, signer.key);
+    const start = Date.now();
+    vi.useFakeTimers({ toFake: ['Date'] });
+    vi.setSystemTime(start + 2 * 3_600_000);
+    expect(await page.currentOfflineLease()).toEqual(lease);
+    vi.setSystemTime(start + 60_000);
+    expect(await page.currentOfflineLease()).toBeNull();
     const next = await signer.sign({ lease_id: 'lease-2' });
-    let isConnected = true;
-    const checked = page.rememberOfflineLease(next, signer.key, { isCurrent: () => isConnected });
-    isConnected = false;
-    await expect(checked).rejects.toThrow('已变化');
-    expect(await openPage().currentOfflineLease('u1')).toEqual(lease);
+    await page.rememberOfflineLease(next, signer.key);
+    expect(page.leaseTimeIsValid(next)).toBe(true);
+    expect(await openPage().currentOfflineLease()).toEqual(next);
   });
 
   test('is dropped when the account changes while it is checked', async () => {
@@ -167,6 +191,10 @@ describe('the offline lease of a device', () => {
     api.mockResolvedValueOnce({ status: 'active' });
     expect(await page.reconcileOfflineLease()).toEqual({ status: 'active' });
     expect(JSON.parse(api.mock.calls[0]?.[1].body)).toEqual({ lease });
+    expect(await page.currentOfflineLease()).toEqual(lease);
+    // So says the sign-in page of a public network.
+    api.mockResolvedValueOnce(new Response('<html></html>'));
+    expect(await page.reconcileOfflineLease()).toBeNull();
     expect(await page.currentOfflineLease()).toEqual(lease);
 
     api.mockResolvedValueOnce({ status: 'reauthorization_required' });

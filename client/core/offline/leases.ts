@@ -1,6 +1,7 @@
 import { corePaths, type LeaseSigningKey, type OfflineAuthorizationLease } from '../../../contract/core';
 import { holdCurrent } from '../current';
 import type { AcceptedLease, CurrencyTest, LeaseOptions, Services } from '../services';
+import { LeaseRefusal } from '../sessions/lease-refusal';
 import { accountIsMarked, always, type OfflineDevice, staleOperation } from './device';
 import { verifyOfflineLeaseSignature } from './lease-signature';
 import { leaseTimeIsValid, raisedFloor } from './lease-time';
@@ -18,11 +19,17 @@ import {
 /** Verifies, keeps and withdraws the signed permission to work with one store database without a network. */
 export class OfflineLeases {
   readonly #device: OfflineDevice;
+  /** How many this page was given: of several that are verified at once the newest counts. */
+  #given = 0;
 
   constructor(device: OfflineDevice) {
     this.#device = device;
   }
 
+  /**
+   * The last lease counts until the new one has been verified, and goes on counting when the line drops meanwhile. Only
+   * one that is no good takes it along.
+   */
   async remember(
     lease: OfflineAuthorizationLease,
     key: LeaseSigningKey | null | undefined,
@@ -30,33 +37,27 @@ export class OfflineLeases {
   ): Promise<AcceptedLease> {
     const { isCurrent: callerIsCurrent = always, publish = true } = options;
     const device = this.#device;
-    if (!isComplete(lease)) throw new Error('离线授权内容不完整或已过期');
+    if (!isComplete(lease)) throw new LeaseRefusal('离线授权内容不完整或已过期');
     if (!callerIsCurrent()) throw staleOperation();
+    this.#given += 1;
+    const isNewest = holdCurrent(() => this.#given);
+    const isWithdrawn = watchWithdrawal();
+    const isWanted = device.holdLease(() => isNewest() && callerIsCurrent() && !isWithdrawn());
+    try {
+      await this.#verify(lease, key);
+    } catch (error) {
+      if (error instanceof LeaseRefusal && isWanted()) this.#dropLast(lease, publish);
+      throw error;
+    }
+    if (!isWanted()) throw staleOperation();
+
     device.leaseGeneration += 1;
     const isCurrent = device.holdLease(callerIsCurrent);
-    const before = readMarker(leaseMarker);
-    writeMarker(leaseMarker, lease.lease_id);
-    if (publish) window.lumatraOfflineAuthorizationLease = null;
-    const isNewest = holdMarker(isCurrent);
-    const isSameAccount = holdCurrent(() => readMarker(accountMarker));
     device.database.abortOutdated();
-
-    await this.#verify(lease, key);
-    // The line may have dropped meanwhile: then whoever opens the shop needs what the device has kept.
-    const leaveTheLast = async (): Promise<Error> => {
-      const kept = await device.database.read('offline_authorization_lease').catch(() => undefined);
-      const isOwnMarker = readMarker(leaseMarker) === lease.lease_id;
-      if (kept && isOwnMarker && namesLease(before)) tryWriteMarker(leaseMarker, kept.lease_id);
-      return staleOperation();
-    };
-    if (!isCurrent()) throw await leaveTheLast();
-    const trustedFloorMs = await this.#keep(lease, isNewest).catch(async (error: unknown) => {
-      // Pages that start together overtake one another: the device keeps the newest lease, but each counts on its page.
-      const isOvertaken = !isNewest() && isSameAccount() && namesLease(readMarker(leaseMarker));
+    const trustedFloorMs = await this.#keep(lease, () => isCurrent() && !isWithdrawn()).catch((error: unknown) => {
       // A device without room keeps none, and its page goes on selling all the same.
-      const hasNoRoom = error instanceof DOMException && error.name === 'QuotaExceededError';
-      if (!isOvertaken && !hasNoRoom) throw isCurrent() ? error : await leaveTheLast();
-      return raisedFloor(await this.#readFloor(), lease, Date.now());
+      if (error instanceof DOMException && error.name === 'QuotaExceededError') return Date.parse(lease.issued_at);
+      throw isCurrent() ? error : staleOperation();
     });
     if (!isCurrent()) throw staleOperation();
     device.leaseLocked = false;
@@ -121,35 +122,55 @@ export class OfflineLeases {
       headers: { 'Content-Type': 'application/json' },
       body: JSON.stringify({ lease }),
     });
-    if (!isCurrent()) return null;
-    if (reply?.status !== 'active') await this.lock(reply?.status);
+    // The page that a network puts in between says nothing about the lease.
+    if (!isCurrent() || typeof reply?.status !== 'string') return null;
+    if (reply.status !== 'active') await this.lock(reply.status);
     return reply;
   }
 
   /** Answers the time that the clock must not go behind from now on. */
-  #keep(lease: OfflineAuthorizationLease, isNewest: CurrencyTest): Promise<number> {
-    return this.#device.database.write(['meta'], isNewest, async (transaction) => {
-      keepRecord(transaction, 'offline_authorization_lease', lease);
-      keepRecord(transaction, 'offline_authorization_public_key', {
-        signing_key_id: lease.signing_key_id,
-        public_key: lease.public_key,
-        enrolled_at: new Date().toISOString(),
+  async #keep(lease: OfflineAuthorizationLease, isCurrent: CurrencyTest): Promise<number> {
+    const before = readMarker(leaseMarker) ?? '';
+    try {
+      return await this.#device.database.write(['meta'], isCurrent, async (transaction) => {
+        const trusted_floor_ms = await floorUnder(transaction, lease);
+        keepRecord(transaction, 'offline_authorization_lease', lease);
+        keepRecord(transaction, 'offline_authorization_public_key', {
+          signing_key_id: lease.signing_key_id,
+          public_key: lease.public_key,
+          enrolled_at: new Date().toISOString(),
+        });
+        keepRecord(transaction, 'offline_authorization_clock', { trusted_floor_ms });
+        // Pages that write at the same time take turns: the marker names the lease that the last of them has kept.
+        if (isCurrent()) writeMarker(leaseMarker, lease.lease_id);
+        return trusted_floor_ms;
       });
-      return raiseFloor(transaction, lease);
-    });
+    } catch (error) {
+      if (readMarker(leaseMarker) === lease.lease_id) tryWriteMarker(leaseMarker, before);
+      throw error;
+    }
+  }
+
+  /** Whoever sends a lease that is no good may have sent the last one, too. */
+  #dropLast(refused: OfflineAuthorizationLease, publish: boolean): void {
+    this.#device.leaseGeneration += 1;
+    tryWriteMarker(leaseMarker, refused.lease_id);
+    if (publish) window.lumatraOfflineAuthorizationLease = null;
   }
 
   async #verify(lease: OfflineAuthorizationLease, key: LeaseSigningKey | null | undefined): Promise<void> {
-    if (!leaseTimeIsValid(lease, Date.now(), await this.#readFloor())) {
-      throw new Error('离线授权已过期，或本机时间不正确，请校准时间后重新连接');
-    }
     if (key?.signature_algorithm !== 'Ed25519' || !isSameKey(key, lease)) {
-      throw new Error('离线授权的签名密钥不一致，请重新连接');
+      throw new LeaseRefusal('离线授权的签名密钥不一致，请重新连接');
     }
     const pinned = await this.#device.database.read('offline_authorization_public_key');
     // A device keeps the first signing key that it accepted.
-    if (pinned && !isSameKey(pinned, key)) throw new Error('离线授权的签名密钥已更换，请退出登录后重新登录');
-    if (!(await verifyOfflineLeaseSignature(lease, key.public_key))) throw new Error('离线授权签名无效');
+    if (pinned && !isSameKey(pinned, key)) throw new LeaseRefusal('离线授权的签名密钥已更换，请退出登录后重新登录');
+    if (!(await verifyOfflineLeaseSignature(lease, key.public_key))) throw new LeaseRefusal('离线授权签名无效');
+    const kept = await this.#device.database.read('offline_authorization_lease');
+    const floor = provenFloor(lease, kept) ?? (await this.#readFloor());
+    if (!leaseTimeIsValid(lease, Date.now(), floor)) {
+      throw new Error('离线授权已过期，或本机时间不正确，请校准时间后重新连接');
+    }
   }
 
   async #current(userId: string): Promise<OfflineAuthorizationLease | null> {
@@ -194,6 +215,13 @@ function holdMarker(isCurrent: CurrencyTest): CurrencyTest {
   return () => isCurrent() && isSame();
 }
 
+/** True once any page has signed out or given up the lease; that another page keeps a newer one is no withdrawal. */
+function watchWithdrawal(): CurrencyTest {
+  const isSameMarker = holdCurrent(() => readMarker(leaseMarker));
+  const isSameAccount = holdCurrent(() => readMarker(accountMarker));
+  return () => !isSameAccount() || !(isSameMarker() || namesLease(readMarker(leaseMarker)));
+}
+
 function isComplete(lease: Partial<OfflineAuthorizationLease> | null | undefined): boolean {
   const { lease_id, user_id, resource_id, device_id, permission_version, signature } = lease ?? {};
   return [lease_id, user_id, resource_id, device_id, permission_version, signature].every(Boolean);
@@ -203,6 +231,20 @@ type NamedKey = Pick<LeaseSigningKey, 'signing_key_id' | 'public_key'>;
 
 function isSameKey(one: NamedKey, other: NamedKey): boolean {
   return one.signing_key_id === other.signing_key_id && one.public_key === other.public_key;
+}
+
+/**
+ * What the server has just given in answer to this page proves the time, also to a device whose clock was fast for a
+ * while. The lease that it keeps already proves nothing.
+ */
+function provenFloor(lease: OfflineAuthorizationLease, kept: OfflineAuthorizationLease | undefined): number | null {
+  return kept?.lease_id === lease.lease_id ? null : Date.parse(lease.issued_at);
+}
+
+async function floorUnder(transaction: IDBTransaction, lease: OfflineAuthorizationLease): Promise<number> {
+  const kept = await readRecord(transaction, 'offline_authorization_lease');
+  const clock = await readRecord(transaction, 'offline_authorization_clock');
+  return provenFloor(lease, kept) ?? raisedFloor(clock?.trusted_floor_ms ?? 0, lease, Date.now());
 }
 
 /** Reads and writes in one transaction, so that pages working side by side never move the floor back. */

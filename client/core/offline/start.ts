@@ -4,7 +4,7 @@ import { InstallCard } from '../install/prompt';
 import { withMarkup } from '../later-markup';
 import { withinAnswerLimit } from '../requests/answer-limit';
 import type { AcceptedLease, LeaseOptions, OfflineClient } from '../services';
-import { forgetLease } from '../sessions/lease-bookkeeping';
+import { forgetIdentity, forgetLease } from '../sessions/lease-bookkeeping';
 import { siteOrigin } from '../site-origin';
 import { rememberAccount } from './account-copy';
 import { cachedAnswer, newestFirst, unexpiredRuns } from './cached-answers';
@@ -13,7 +13,15 @@ import { verifyOfflineLeaseSignature } from './lease-signature';
 import { leaseTimeIsValid } from './lease-time';
 import { OfflineLeases } from './leases';
 import type { CachedRun } from './local-database';
-import { accountMarker, clearedAccount, clearedLease, leaseMarker, tryWriteMarker } from './markers';
+import {
+  accountMarker,
+  clearedAccount,
+  clearedLease,
+  leaseMarker,
+  namesLease,
+  readMarker,
+  tryWriteMarker,
+} from './markers';
 import { guardDisabledLinks, OfflineMode } from './mode';
 import { RunDownload } from './run-download';
 
@@ -75,6 +83,7 @@ export function createOffline(installCard: InstallCard): OfflineClient {
         .catch(() => undefined);
     });
     window.addEventListener('offline', () => mode.set(true));
+    window.addEventListener('storage', followOtherPages);
     withMarkup('settings', () => {
       installCard.wire();
       installCard.render();
@@ -113,7 +122,7 @@ export function createOffline(installCard: InstallCard): OfflineClient {
     device.leaseGeneration += 1;
     device.leaseLocked = true;
     device.fingerprint = null;
-    window.lumatraOfflineAuthorizationLease = null;
+    forgetIdentity();
     tryWriteMarker(accountMarker, clearedAccount);
     tryWriteMarker(leaseMarker, clearedLease);
     device.database.abortOutdated();
@@ -132,11 +141,22 @@ export function createOffline(installCard: InstallCard): OfflineClient {
     return reply;
   }
 
-  /** Unless another lease came or went meanwhile. */
+  /** Unless another lease came meanwhile. */
   async function publishStoredLease(): Promise<void> {
     const isCurrent = device.holdLease();
     const lease = await leases.current();
-    if (isCurrent()) window.lumatraOfflineAuthorizationLease = lease;
+    if (window.lumatraOfflineAuthorizationLease) return;
+    // Another one was given up, and says nothing against this one.
+    if (!isCurrent()) return publishStoredLease();
+    window.lumatraOfflineAuthorizationLease = lease;
+  }
+
+  /** Whoever signs out in another window, or loses the shop there, has lost it here; a new lease serves both. */
+  function followOtherPages({ key }: StorageEvent): void {
+    const [account, marker] = [readMarker(accountMarker), readMarker(leaseMarker)];
+    const isOthers = key === accountMarker && device.fingerprint !== null && account !== device.fingerprint;
+    if (isOthers || (key === leaseMarker && !namesLease(marker))) forgetLease();
+    else if (key === leaseMarker && !window.lumatraOfflineAuthorizationLease) void publishStoredLease();
   }
 
   function rememberOfflineLease(

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { corePaths, headers } from '../../../contract/core';
+import { corePaths, headers, type User } from '../../../contract/core';
 import { databasePaths } from '../../../contract/database';
 import type { DatabaseReadContext, DatabaseReadGuard } from '../../database/services';
 import {
@@ -367,7 +367,7 @@ describe('a checkout request', () => {
     await expect(services.api(path, { ...post, postingScopeKey: 'other' })).rejects.toThrow('已变化');
     state.databaseAccessSession = null;
     server.answer(sessions, () => {
-      state.account = null;
+      state.account = { id: '2' } as User;
       return json(accessSession({ remote: true }));
     });
     await expect(services.api(path, post)).rejects.toThrow();

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { openScriptedPage } from '../requests-under-test';
 import { provide, services } from '../services';
+import { forgetIdentity } from '../sessions/lease-bookkeeping';
 import { state } from '../state';
 
 const hour = 3_600_000;
@@ -40,6 +41,42 @@ describe('the identity under which the page works', () => {
     provide({ selectedDatabaseResource: () => null });
     expect(services.currentScopedIdentity()).toMatchObject({ resource_id: '', lease_valid: false, device_id: '' });
     expect(window.lumatraOutageAccountContext?.()).toEqual({ account_key: '1', resource_id: '' });
+  });
+});
+
+describe('an identity that was known', () => {
+  const holding = { account_key: '1', resource_id: '7', device_id: 'd1', permission_version: '3', lease_valid: true };
+
+  test.each<[string, Partial<typeof state>, object]>([
+    ['holds while the page has lost sight of its database', {}, holding],
+    ['holds while nobody knows who is signed in', { account: null }, holding],
+    [
+      'keeps its device without an authorization',
+      { offlineAuthorizationLease: null },
+      { ...holding, lease_valid: false },
+    ],
+    [
+      'ends with another account',
+      { account: { id: '2' } as never },
+      { account_key: '2', resource_id: '', device_id: '' },
+    ],
+    [
+      'ends when the account has no database any more',
+      { databaseAccess: { resources: [] } as never },
+      { resource_id: '', device_id: '', lease_valid: false },
+    ],
+  ])('%s', (_, change, expected) => {
+    expect(services.currentScopedIdentity()).toMatchObject(holding);
+    provide({ selectedDatabaseResource: () => null });
+    Object.assign(state, change);
+    expect(services.currentScopedIdentity()).toMatchObject(expected);
+  });
+
+  test('ends with the sign-out, whoever the page still shows', () => {
+    services.currentScopedIdentity();
+    provide({ selectedDatabaseResource: () => null });
+    forgetIdentity();
+    expect(services.currentScopedIdentity()).toMatchObject({ resource_id: '', device_id: '', lease_valid: false });
   });
 });
 

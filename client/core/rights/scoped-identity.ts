@@ -2,6 +2,7 @@ import { csrfCookie, type User } from '../../../contract/core';
 import { type ScopedIdentity, services } from '../services';
 import { cookieValue } from '../sessions/cookie-value';
 import { activeOfflineAuthorizationLease } from '../sessions/lease-bookkeeping';
+import { whoseIs } from '../sessions/whose';
 import { state } from '../state';
 
 /** The overview names the signed-in user before the account page has been read. */
@@ -9,22 +10,53 @@ export function currentUser(): User | null {
   return state.dashboard?.current_user ?? state.account;
 }
 
-/** Whose data the page shows right now, and under what rights. */
-export function currentScopedIdentity(): ScopedIdentity {
+const textOf = (value: unknown): string => String(value ?? '');
+
+/** What the page knows at this moment; each text is empty until then. */
+function learntIdentity(): Pick<ScopedIdentity, 'account_key' | 'store_id' | 'resource_id'> {
   const user = currentUser();
-  const resource = services.selectedDatabaseResource(state.databaseAccess);
-  const lease = activeOfflineAuthorizationLease(user, resource);
   return {
-    account_key: String(user?.id || user?.user_number || user?.username || ''),
-    store_id: String(user?.store_id || state.dashboard?.own_pos_store_id || ''),
-    resource_id: String(resource?.id ?? ''),
-    device_id: String(lease?.device_id ?? ''),
-    permission_version: String(lease?.permission_version ?? ''),
-    lease_id: String(lease?.lease_id ?? ''),
+    account_key: textOf(user?.id || user?.user_number || user?.username),
+    store_id: textOf(user?.store_id || state.dashboard?.own_pos_store_id),
+    resource_id: textOf(services.selectedDatabaseResource(state.databaseAccess)?.id),
+  };
+}
+
+/** The account's databases have been listed, and none of them is for this device. */
+const hasNoDatabase = (resourceId: string): boolean => resourceId === '' && Boolean(state.databaseAccess?.resources);
+
+/** The last known one, as far as it still holds. */
+function lastIdentity({ account_key, resource_id }: { account_key: string; resource_id: string }) {
+  const { lastKnownIdentity: last } = state;
+  if (!last || hasNoDatabase(resource_id)) return null;
+  const whose = whoseIs([last.account_key, last.resource_id], [account_key, resource_id]);
+  return whose === 'another' ? null : last;
+}
+
+/**
+ * Whose shop this page works for, and under what rights: the one answer for sign-in, connection, orders and sales. What
+ * isn't known at the moment is as it was last. An authorization that has run out or was taken away counts for nothing, but
+ * the device and its rights stay named: whoever gets it back goes on where he was.
+ */
+export function currentScopedIdentity(): ScopedIdentity {
+  const learnt = learntIdentity();
+  const last = lastIdentity(learnt);
+  const account_key = learnt.account_key || (last?.account_key ?? '');
+  const resource_id = learnt.resource_id || (last?.resource_id ?? '');
+  const lease = activeOfflineAuthorizationLease({ id: account_key }, { id: resource_id });
+  const identity = {
+    account_key,
+    store_id: learnt.store_id || (last?.store_id ?? ''),
+    resource_id,
+    device_id: textOf(lease?.device_id ?? last?.device_id),
+    permission_version: textOf(lease?.permission_version ?? last?.permission_version),
+    lease_id: textOf(lease?.lease_id),
     lease_valid: lease !== null,
     permissions: Array.isArray(lease?.permissions) ? lease.permissions : [],
     offline_lease: lease,
   };
+  if (account_key && resource_id) state.lastKnownIdentity = identity;
+  return identity;
 }
 
 /**

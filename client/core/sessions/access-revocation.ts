@@ -3,7 +3,7 @@ import { connectionErrorText } from '../connection-errors';
 import { services } from '../services';
 import { state } from '../state';
 import { removeStored } from '../storage';
-import { forgetLease } from './lease-bookkeeping';
+import { forgetIdentity } from './lease-bookkeeping';
 
 const revoked = '此设备的数据库授权已被撤销，请联系店主重新授权。';
 
@@ -40,7 +40,7 @@ function closeOpenWork(): void {
 
 /** Without this the device could go on working on the database by cutting its network. */
 function withdrawLease(): void {
-  forgetLease();
+  forgetIdentity();
   window.LumatraOffline?.lockOfflineLease().catch(() => {
     // The lease counts for nothing already; its record is replaced by the next one.
   });

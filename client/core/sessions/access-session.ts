@@ -1,5 +1,6 @@
 import { type DatabaseAccessSession, databasePaths } from '../../../contract/database';
 import { holdCurrent } from '../current';
+import { isRecord } from '../json-record';
 import {
   type ApiOptions,
   type CurrencyTest,
@@ -40,19 +41,27 @@ export function sessionServes(
   );
 }
 
-export function requestSession(
+export async function requestSession(
   resourceId: string,
   remote: boolean,
   options: Pick<ApiOptions, 'signal' | 'preserveDatabaseSessionOnForbidden'> = {},
 ): Promise<DatabaseAccessSession> {
-  return services.api<DatabaseAccessSession>(databasePaths.sessions, {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify({ resource_id: resourceId, remote }),
-    connectionDetection: true,
-    signal: AbortSignal.timeout(sessionRequestLimitMs),
-    ...options,
-  });
+  try {
+    return await services.api<DatabaseAccessSession>(databasePaths.sessions, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify({ resource_id: resourceId, remote }),
+      connectionDetection: true,
+      signal: AbortSignal.timeout(sessionRequestLimitMs),
+      ...options,
+    });
+  } catch (error) {
+    // Perhaps the owner has closed the shop to this device, and not only this way there: then the lease ends, too.
+    if (isRecord(error) && error.status === 403) {
+      window.LumatraOffline?.reconcileOfflineLease().catch(() => {});
+    }
+    throw error;
+  }
 }
 
 /**

@@ -1,8 +1,11 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { OfflineAuthorizationLease } from '../../../contract/core';
+import { leaseTimeIsValid } from '../offline/lease-time';
 import { accessSession, openScriptedPage, signIn } from '../requests-under-test';
 import { provide, services } from '../services';
 import { state } from '../state';
+import { whyNoLease } from './lease-bookkeeping';
+import { LeaseRefusal } from './lease-refusal';
 
 const minute = 60_000;
 const inMinutes = (count: number) => new Date(Date.now() + count * minute).toISOString();
@@ -38,7 +41,7 @@ function verifier() {
   let refuse = () => {};
   const verdict = new Promise<OfflineAuthorizationLease>((resolve, reject) => {
     accept = () => resolve(lease);
-    refuse = () => reject(new Error('签名无效'));
+    refuse = () => reject(new LeaseRefusal('签名无效'));
   });
   const invalidateOfflineLease = vi.fn();
   vi.stubGlobal('LumatraOffline', {
@@ -77,6 +80,19 @@ describe('the lease in force', () => {
     active();
     expect(window.lumatraOfflineTrustedTimeFloorMs).toBeGreaterThan(Date.now() - minute);
   });
+});
+
+test('why there is none in force', () => {
+  const why = (changes: Partial<OfflineAuthorizationLease>, floor: string) => {
+    window.lumatraOfflineTrustedTimeFloorMs = Date.parse(floor);
+    active(changes);
+    return whyNoLease({ id: '1' }, { id: '7' });
+  };
+  vi.stubGlobal('LumatraOffline', { leaseTimeIsValid });
+  expect(why({}, inMinutes(0))).toBe('none');
+  expect(why({}, inMinutes(30))).toBe('clock behind');
+  expect(why({ issued_at: inMinutes(-90), expires_at: inMinutes(-1) }, inMinutes(-2))).toBe('expired');
+  expect(why({ user_id: '2' }, inMinutes(30))).toBe('none');
 });
 
 describe('a session with a lease', () => {
@@ -120,8 +136,11 @@ describe('on the phone', () => {
 
   test('work goes on while the lease is verified', async () => {
     const { accept } = verifier();
+    const last = { ...lease, lease_id: 'l0', issued_at: inMinutes(-30) };
+    state.offlineAuthorizationLease = last;
     expect(await services.rememberDatabaseAccessSession(session())).not.toHaveProperty('offline_lease');
     expect(state.pendingLeaseVerification?.isCurrent()).toBe(true);
+    expect(present()).toEqual(last);
     state.androidCatalogDeniedScope = 'refused under the last lease';
     accept();
     await state.pendingLeaseVerification?.promise;

@@ -6,6 +6,7 @@ import { isAndroidInquiryClient } from '../host/mode';
 import { type CurrencyTest, services } from '../services';
 import { state } from '../state';
 import { accountScope } from './connection-scope';
+import { LeaseRefusal } from './lease-refusal';
 
 /** How far the clocks of this device and the server may differ. */
 const clockAllowanceMs = 300_000;
@@ -21,28 +22,50 @@ function isWithinItsTime(lease: OfflineAuthorizationLease, now: number): boolean
   return Date.parse(lease.issued_at) <= now + clockAllowanceMs && Date.parse(lease.expires_at) > now;
 }
 
+const isComplete = ({ lease_id, device_id, permission_version }: OfflineAuthorizationLease): boolean =>
+  Boolean(lease_id && device_id && permission_version);
+
+const isInTime = (lease: OfflineAuthorizationLease): boolean =>
+  window.LumatraOffline?.leaseTimeIsValid(lease) ?? isWithinItsTime(lease, Date.now());
+
+type Named = { id?: unknown } | null | undefined;
+
+/**
+ * The leases that this page holds for this user on this database, whether they are in force or not. Session, page and
+ * window change one after the other, so that each of them may be behind: the newest knows the rights of today.
+ */
+function leasesOf(user: Named, resource: Named): OfflineAuthorizationLease[] {
+  const [userId, resourceId] = [textOf(user?.id), textOf(resource?.id)];
+  if (!userId || !resourceId) return [];
+  const held = [
+    state.databaseAccessSession?.offline_lease,
+    state.offlineAuthorizationLease,
+    window.lumatraOfflineAuthorizationLease,
+  ];
+  const theirs = held.flatMap((lease) => {
+    const isTheirs = textOf(lease?.user_id) === userId && textOf(lease?.resource_id) === resourceId;
+    return lease && isTheirs && isComplete(lease) ? [lease] : [];
+  });
+  return theirs.sort((one, other) => Date.parse(other.issued_at) - Date.parse(one.issued_at));
+}
+
 /** The lease that lets this user work offline on this database, if it is valid now. */
-export function activeOfflineAuthorizationLease(
-  user: { id?: unknown } | null | undefined,
-  resource: { id?: unknown } | null | undefined,
-): OfflineAuthorizationLease | null {
-  const lease =
-    state.databaseAccessSession?.offline_lease ??
-    state.offlineAuthorizationLease ??
-    window.lumatraOfflineAuthorizationLease;
-  const userId = textOf(user?.id);
-  const resourceId = textOf(resource?.id);
-  if (!lease || !userId || !resourceId) return null;
-  if (textOf(lease.user_id) !== userId || textOf(lease.resource_id) !== resourceId) return null;
-  if (!lease.lease_id || !lease.device_id || !lease.permission_version) return null;
-  const now = Date.now();
-  const isValid = window.LumatraOffline?.leaseTimeIsValid(lease) ?? isWithinItsTime(lease, now);
-  if (!isValid) return null;
-  window.lumatraOfflineTrustedTimeFloorMs = Math.max(window.lumatraOfflineTrustedTimeFloorMs ?? 0, now);
+export function activeOfflineAuthorizationLease(user: Named, resource: Named): OfflineAuthorizationLease | null {
+  const lease = leasesOf(user, resource).find(isInTime);
+  if (!lease) return null;
+  window.lumatraOfflineTrustedTimeFloorMs = Math.max(window.lumatraOfflineTrustedTimeFloorMs ?? 0, Date.now());
   return lease;
 }
 
-function withoutLease(session: DatabaseAccessSession): DatabaseAccessSession {
+/** Whether the page holds one that its clock keeps from counting: it has gone behind what the device knows, or past its end. */
+export function whyNoLease(user: Named, resource: Named): 'clock behind' | 'expired' | 'none' {
+  const [lease] = leasesOf(user, resource);
+  if (!lease || isInTime(lease)) return 'none';
+  const latestKnown = Math.max(window.lumatraOfflineTrustedTimeFloorMs ?? 0, Date.parse(lease.issued_at));
+  return Date.now() < latestKnown ? 'clock behind' : 'expired';
+}
+
+export function withoutLeaseFields(session: DatabaseAccessSession): DatabaseAccessSession {
   if (!session.offline_lease) return session;
   const { offline_lease: _lease, lease_signing_key: _key, ...plain } = session;
   return plain;
@@ -50,9 +73,15 @@ function withoutLease(session: DatabaseAccessSession): DatabaseAccessSession {
 
 /** Takes the lease back wherever the page holds it: in the session that it came with, too. */
 export function forgetLease(): void {
-  if (state.databaseAccessSession) state.databaseAccessSession = withoutLease(state.databaseAccessSession);
+  if (state.databaseAccessSession) state.databaseAccessSession = withoutLeaseFields(state.databaseAccessSession);
   state.offlineAuthorizationLease = null;
   window.lumatraOfflineAuthorizationLease = null;
+}
+
+/** Account or database are known to be lost to this page: nothing of them holds any longer. */
+export function forgetIdentity(): void {
+  forgetLease();
+  state.lastKnownIdentity = null;
 }
 
 function nextLeaseGeneration(): void {
@@ -104,7 +133,7 @@ async function verifyLease({ session, plain, lease, isCurrent }: LeaseReply): Pr
     await window.LumatraOffline.rememberOfflineLease(lease, session.lease_signing_key, { isCurrent });
   } catch (error) {
     if (isCurrent()) {
-      forgetLease();
+      if (error instanceof LeaseRefusal) forgetLease();
       state.offlineLeaseError = connectionErrorText(error);
     }
     return plain;
@@ -152,9 +181,11 @@ async function keepLease(
     return session;
   }
   if (!isCurrent()) return plain;
+  const { account_key } = services.currentScopedIdentity();
+  // Somebody else has signed in on this device, and the page will soon notice.
+  if (account_key && account_key !== textOf(lease.user_id)) forgetLease();
   if (!isPhone) return verifyLease({ session, plain, lease, isCurrent });
   nextLeaseGeneration();
-  forgetLease();
   verifyInBackground({ session, plain, lease, isCurrent: phoneCurrency() });
   return plain;
 }
@@ -164,7 +195,7 @@ export async function rememberOfflineAuthorizationLease(
   session: DatabaseAccessSession,
   isCurrent: CurrencyTest = always,
 ): Promise<DatabaseAccessSession> {
-  const plain = withoutLease(session);
+  const plain = withoutLeaseFields(session);
   if (state.databaseAccessSession === session) state.databaseAccessSession = plain;
   return keepLease(session, plain, isCurrent);
 }
@@ -179,7 +210,7 @@ export async function rememberDatabaseAccessSession(
     state.databaseAccessSession = null;
     return null;
   }
-  const plain = withoutLease(session);
+  const plain = withoutLeaseFields(session);
   state.databaseAccessSession = plain;
   return keepLease(session, plain, isCurrent);
 }

@@ -1,5 +1,6 @@
 import { services } from '../services';
 import { state } from '../state';
+import { whoseIs } from './whose';
 
 /**
  * The product scope key says in one text which database is reached, on which way and by whom. Compare whole keys where
@@ -40,10 +41,7 @@ export function hasOnlyLearnt(before: readonly string[], after: readonly string[
  * database again, doesn't know them for a moment: what was chosen or typed there is meant for those that it finds.
  */
 export function isSamePlace(before: string, after: string): boolean {
-  const present = productPlace(after).split('|');
-  return productPlace(before)
-    .split('|')
-    .every((part, index) => !part || !present[index] || part === present[index]);
+  return whoseIs(productPlace(before).split('|'), productPlace(after).split('|')) !== 'another';
 }
 
 /** Tells after each wait whether the shop and the account are still the same, as `isSamePlace` understands it. */

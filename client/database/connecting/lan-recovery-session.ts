@@ -3,6 +3,8 @@ import { headers } from '../../../contract/core';
 import { type DatabaseAccessSession, databasePaths, type HostConnectionReply } from '../../../contract/database';
 import { lanRequestSettings } from '../../core/requests/lan-request';
 import type { AcceptedLease, CurrencyTest } from '../../core/services';
+import { withoutLeaseFields } from '../../core/sessions/lease-bookkeeping';
+import { LeaseRefusal } from '../../core/sessions/lease-refusal';
 import { state } from '../../core/state';
 import type { LanProbeResult } from './lan-probe';
 
@@ -53,7 +55,6 @@ export function withoutLease(
   session: DatabaseAccessSession,
   isCurrent: CurrencyTest,
 ): PreparedSession {
-  const { offline_lease: _lease, lease_signing_key: _key, ...bare } = session;
   const generation = state.offlineLeaseGeneration;
   const withdrawal = window.LumatraOffline?.invalidateOfflineLease({
     isCurrent: () => state.offlineLeaseGeneration === generation && holder.isSameDatabase(),
@@ -63,7 +64,7 @@ export function withoutLease(
     // A lease that can't be removed from the device runs out by itself.
   });
   return {
-    session: bare,
+    session: withoutLeaseFields(session),
     lease: null,
     trustedFloorMs: 0,
     isCurrent: () => isCurrent() && (withdrawal?.isCurrent() ?? true),
@@ -77,7 +78,7 @@ function keepLease(
 ): Promise<AcceptedLease> {
   const { offline_lease: lease, lease_signing_key: key } = session;
   const isOurs = lease && String(lease.user_id) === holder.accountId && String(lease.resource_id) === holder.resourceId;
-  if (!isOurs || !window.LumatraOffline) return Promise.reject(new Error('离线授权与当前账号或数据库不符'));
+  if (!isOurs || !window.LumatraOffline) return Promise.reject(new LeaseRefusal('离线授权与当前账号或数据库不符'));
   return window.LumatraOffline.rememberOfflineLease(lease, key, { isCurrent, publish: false });
 }
 
@@ -95,7 +96,16 @@ export async function prepareSession(
     if (!isCurrent()) return null;
     if (!isKept()) throw new Error('离线授权已被新的授权替换');
     return { session, lease, trustedFloorMs, isCurrent: () => isCurrent() && isKept() };
-  } catch {
-    return isCurrent() ? withoutLease(holder, session, isCurrent) : null;
+  } catch (error) {
+    if (!isCurrent()) return null;
+    return error instanceof LeaseRefusal ? withoutLease(holder, session, isCurrent) : withLastLease(session, isCurrent);
   }
 }
+
+/** The new one couldn't be verified just now, which says nothing against the last. */
+const withLastLease = (session: DatabaseAccessSession, isCurrent: CurrencyTest): PreparedSession => ({
+  session: withoutLeaseFields(session),
+  lease: window.lumatraOfflineAuthorizationLease ?? null,
+  trustedFloorMs: window.lumatraOfflineTrustedTimeFloorMs ?? 0,
+  isCurrent,
+});

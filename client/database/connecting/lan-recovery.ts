@@ -170,7 +170,7 @@ function publishLease({ lease, trustedFloorMs }: PreparedSession): void {
   state.offlineAuthorizationLease = lease;
   window.lumatraOfflineAuthorizationLease = lease;
   if (!lease) return;
-  window.lumatraOfflineTrustedTimeFloorMs = Math.max(window.lumatraOfflineTrustedTimeFloorMs ?? 0, trustedFloorMs);
+  window.lumatraOfflineTrustedTimeFloorMs = trustedFloorMs;
   state.offlineLeaseError = '';
   state.androidCatalogDeniedScope = '';
 }

@@ -1,5 +1,6 @@
 import { corePaths, type User } from '../../../contract/core';
 import { services } from '../../core/services';
+import { forgetIdentity } from '../../core/sessions/lease-bookkeeping';
 import { state } from '../../core/state';
 import { sameCurrentIdentity } from '../chosen/facts';
 
@@ -14,6 +15,7 @@ export async function assertCanonicalIdentity(user: User): Promise<void> {
   services.clearChosenDatabaseBackupData();
   state.dashboard = null;
   state.account = null;
+  forgetIdentity();
   const limit = AbortSignal.timeout(5000);
   await services.api(corePaths.logout, { method: 'POST', connectionDetection: true, signal: limit }).catch(() => {
     // The page is left whatever the server says, or doesn't say.

@@ -5,7 +5,7 @@ import { renderCart } from '../cart/drawing';
 import { followOrder } from '../cart/present-order';
 import { isInNativeLedger, nativePresent } from '../ledger/native-ledger';
 import { readStoredRecord, writeStoredRecord } from '../session/device-database';
-import { setMessage } from '../session/message';
+import { clearMessage, setMessage } from '../session/message';
 import { giveUpReceiptNumber, knownReceiptNumber } from '../session/receipt-number';
 import { checkout } from '../state';
 
@@ -68,10 +68,26 @@ export async function takeOutSoldOrder(cartKey = checkout.activeCartKey): Promis
   return true;
 }
 
+const checkingText = '正在核对这张订单是否已经收款…';
+
+/** Only when it takes a while; the line of messages keeps nothing for long. Answers the function that ends it. */
+function tellOfChecking(): () => void {
+  const tell = (): void => {
+    if (checkout.cart.size > 0) setMessage(checkingText);
+    timer = window.setTimeout(tell, 4000);
+  };
+  let timer = window.setTimeout(tell, 300);
+  return () => {
+    window.clearTimeout(timer);
+    if ($('#outageCheckoutMessage')?.textContent === checkingText) clearMessage();
+  };
+}
+
 /** The page was closed before it heard that a sale stands. */
 export async function finishInterruptedSale(): Promise<void> {
   const cartKey = checkout.activeCartKey;
-  if (!(await aloneWithOrder(cartKey, () => takeOutSoldOrder(cartKey)))) return;
+  const isSold = await aloneWithOrder(cartKey, () => takeOutSoldOrder(cartKey)).finally(tellOfChecking());
+  if (!isSold) return;
   // The cashier may have asked for the payment meanwhile, and its sum is no longer due.
   if (!checkout.paymentCommitting) $<HTMLDialogElement>('#outagePaymentDialog')?.close();
   setMessage(soldBeforeText);

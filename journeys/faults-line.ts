@@ -1,0 +1,101 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { type BrowserContext, expect, type Page } from '@playwright/test';
+import { Chance } from '../client/core/chance-under-test';
+import { askForTill } from './cashier-sign-in';
+import { password } from './shop-process';
+import { due, lines, money, till } from './till';
+
+/** A till that has started without a network, and whose line then comes and goes for as long as it likes. */
+
+/** Whoever opens the shop has no line, and signs in with what the device has kept. */
+export async function openWithoutLine(page: Page): Promise<void> {
+  await page.context().setOffline(true);
+  await page.reload();
+  await askForTill(page);
+  const signIn = page.getByRole('dialog', { name: '收银员登录' });
+  await expect(signIn.getByRole('button', { name: /^验证并/ })).toBeEnabled();
+  await signIn.getByLabel('密码', { exact: true }).fill(password);
+  await signIn.getByLabel('密码', { exact: true }).press('Enter');
+  await expect(till(page)).toBeVisible();
+}
+
+export async function ringUp(page: Page, pesos: number): Promise<void> {
+  await till(page).getByRole('textbox', { name: '扫描或输入商品条码/名称' }).fill(String(pesos));
+  await till(page).getByRole('button', { name: '无条码商品', exact: true }).click();
+}
+
+export async function pay(page: Page): Promise<void> {
+  await till(page).getByRole('button', { name: '结账' }).click();
+  await page.getByRole('dialog', { name: '确认结账' }).getByRole('button', { name: '确认收款' }).click();
+  await expect(lines(page)).toHaveCount(0);
+}
+
+/** Until the line has broken so often; answers what was paid, in order. Fails when an order changes or isn't paid. */
+export async function sellOnBadLine(page: Page, seed: number, breaks: number): Promise<number[]> {
+  const chance = new Chance(seed);
+  let isSelling = true;
+  const line = breakLine(page.context(), chance.branch(), breaks).finally(() => {
+    isSelling = false;
+  });
+  const paid: number[] = [];
+  for (let price = 1000; isSelling; price += 10) {
+    let total = 0;
+    for (let articles = chance.whole(1, 4); articles > 0; articles -= 1) {
+      total += price + articles;
+      await ringUp(page, price + articles);
+      await wait(chance.whole(0, 1500));
+      await expect(due(page)).toHaveText(money(total), { timeout: 1000 });
+    }
+    await pay(page);
+    paid.push(total);
+  }
+  await line;
+  return paid;
+}
+
+async function breakLine(device: BrowserContext, chance: Chance, breaks: number): Promise<void> {
+  for (let count = 0; count < breaks; count += 1) {
+    for (const isOffline of [false, true]) {
+      await device.setOffline(isOffline);
+      await wait(chance.happens(2) ? chance.whole(50, 700) : chance.whole(50, 5000));
+    }
+  }
+}
+
+/** The line is there long enough for the page to hear what has changed, and then goes once more. */
+export async function hearOfIt(page: Page): Promise<void> {
+  const device = page.context();
+  await device.setOffline(false);
+  const mayStillSell = (): Promise<boolean> =>
+    page.evaluate(() => window.currentScopedIdentity?.().lease_valid === true).catch(() => true);
+  await expect.poll(mayStillSell).toBe(false);
+  await device.setOffline(true);
+}
+
+/** Whoever stands there presses what he finds: the till may have closed, or the page have gone. */
+export async function tryToPay(page: Page): Promise<void> {
+  for (const key of ['#openOutagePayment', '#confirmOutagePayment']) {
+    await page
+      .locator(key)
+      .click({ timeout: 3000 })
+      .catch(() => {});
+  }
+  await wait(1000);
+}
+
+/** On the device, whether they have been sent or not. */
+export const keptSales = (page: Page): Promise<number> =>
+  page.evaluate(async () => {
+    const database = await new Promise<IDBDatabase>((resolve, reject) => {
+      const opening = indexedDB.open('lumatra-outage-checkout-v1', 2);
+      opening.onsuccess = () => resolve(opening.result);
+      opening.onerror = () => reject(opening.error);
+    });
+    const count = await new Promise<number>((resolve, reject) => {
+      const counting = database.transaction('receipts').objectStore('receipts').count();
+      counting.onsuccess = () => resolve(counting.result);
+      counting.onerror = () => reject(counting.error);
+    });
+    database.close();
+    return count;
+  });

@@ -6,7 +6,7 @@ import { openSellingTill, soldReceipt } from '../ledger/server-under-test';
 import type { CheckoutCartLine } from '../services';
 import { currentReceiptNumber } from '../session/receipt-number';
 import { checkout } from '../state';
-import { finishInterruptedSale, noteSale, takeOutSoldOrder } from './order';
+import { aloneWithOrder, finishInterruptedSale, noteSale, takeOutSoldOrder } from './order';
 
 const line = (id: string, quantity: number): CheckoutCartLine => ({
   ...{ id, quantity, barcode: id, name: id, specification: '', unit: '', unit_price_cents: 1000 },
@@ -51,6 +51,17 @@ test('a payment that was asked for meanwhile closes with the sold order', async 
 test('an order whose sale was not kept is still to be paid', async () => {
   await finishInterruptedSale();
   expect(order()).toHaveLength(2);
+});
+
+test('while it takes long to see whether the order was sold, the till says so', async () => {
+  const said = () => document.querySelector('#outageCheckoutMessage')?.textContent;
+  let release = () => {};
+  const otherWindow = aloneWithOrder(checkout.activeCartKey, () => new Promise<void>((done) => (release = done)));
+  const looking = finishInterruptedSale();
+  await vi.waitFor(() => expect(said()).toContain('正在核对'));
+  release();
+  await Promise.all([otherWindow, looking]);
+  expect([said(), order().length]).toEqual(['', 2]);
 });
 
 test('an order that another window has just sold isn’t sold again, and that window’s next one stays', async () => {

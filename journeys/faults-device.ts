@@ -1,8 +1,8 @@
 import type { BrowserContext, Page } from '@playwright/test';
 
-/** What the user's own device may suffer: no room for anything new, or a clock that somebody has set back. */
+/** What the user's own device may suffer: no room for anything new, or a clock that is wrong. */
 
-type DeviceFault = 'full' | 'minutes back';
+type DeviceFault = 'full' | 'minutes ahead';
 
 declare global {
   interface Window {
@@ -30,7 +30,7 @@ function installFaults(): void {
   };
 
   const RealDate = Date;
-  const now = (): number => RealDate.now() - Number(current['minutes back'] ?? 0) * 60_000;
+  const now = (): number => RealDate.now() + Number(current['minutes ahead'] ?? 0) * 60_000;
   window.Date = new Proxy(RealDate, {
     construct: (target, values) => Reflect.construct(target, values.length ? values : [now()]),
     get: (target, name) => (name === 'now' ? now : Reflect.get(target, name)),

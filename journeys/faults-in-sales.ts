@@ -46,7 +46,9 @@ export async function sellUnderFaults(browser: Browser, order: SalesOrder): Prom
       const products = await plainProducts(page, shop, 20);
       await page.close();
       const cashier = cashiers[place] ?? '';
-      const till = new TillCashier({ ...shared, name, cashier, device, products, chance: chance.branch() });
+      const signsInOffline = host === 'browser';
+      const his = { name, cashier, device, signsInOffline, products, chance: chance.branch() };
+      const till = new TillCashier({ ...shared, ...his });
       await till.start();
       tills.push(till);
     }

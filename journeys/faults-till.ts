@@ -11,7 +11,7 @@ import { pressUnder, type StoreComputer } from './faults-at-work';
 import { expect, patienceMs } from './faults-clerk';
 import { setDeviceFault } from './faults-device';
 import { password } from './shop-process';
-import { lines, till } from './till';
+import { lines, till, untilNamed } from './till';
 
 /** One order, found again by the price of the article without a barcode that is in it and in no other. */
 export interface TillSale {
@@ -29,6 +29,8 @@ export interface TillPlace {
   name: string;
   cashier: string;
   device: BrowserContext;
+  /** A browser checks the cashier's password by itself. */
+  signsInOffline: boolean;
   computer: StoreComputer;
   chance: Chance;
   products: readonly CheckoutCatalogProduct[];
@@ -75,21 +77,26 @@ export class TillCashier {
   /** Whoever is in the shift goes on with it. */
   async #open(page: Page): Promise<void> {
     if (await till(page).isVisible()) return;
-    const { computer, cashier } = this.place;
-    const entry = page.locator('#cashierEntryDialog');
     await expect(async () => {
-      await page.goto(`${computer.shop.url}/app`);
-      await page.locator('.tab[data-tab="outage"]').first().click();
-      await expect(entry.getByRole('button', { name: /^验证并/ })).toBeEnabled({ timeout: 30_000 });
-      const choice = entry.locator('.cashier-picker-trigger');
-      if (!(await choice.innerText()).includes(cashier)) {
-        await choice.click();
-        await page.locator('.cashier-choice', { hasText: cashier }).click();
-      }
-      await entry.getByLabel('密码', { exact: true }).fill(password);
-      await page.keyboard.press('Enter');
-      await expect(till(page)).toBeVisible();
+      await page.goto(`${this.place.computer.shop.url}/app`);
+      await this.#signIn(page);
     }).toPass({ timeout: 2 * longestBreakMs });
+  }
+
+  async #signIn(page: Page): Promise<void> {
+    const { cashier } = this.place;
+    const entry = page.locator('#cashierEntryDialog');
+    await page.locator('.tab[data-tab="outage"]').first().click();
+    await expect(entry.getByRole('button', { name: /^验证并/ })).toBeEnabled({ timeout: 30_000 });
+    await untilNamed(entry);
+    const choice = entry.locator('.cashier-picker-trigger');
+    if (!(await choice.innerText()).includes(cashier)) {
+      await choice.click();
+      await page.locator('.cashier-choice', { hasText: cashier }).click();
+    }
+    await entry.getByLabel('密码', { exact: true }).fill(password);
+    await page.keyboard.press('Enter');
+    await expect(till(page)).toBeVisible();
   }
 
   async work(): Promise<void> {
@@ -167,13 +174,17 @@ export class TillCashier {
       await this.#settle(this.page);
       await this.#compare(sale);
       await setDeviceFault(this.page, 'full', '');
-    } else if (fault.kind === 'clock set back') {
+    } else if (fault.kind === 'clock jumps') {
       await this.#typePayment(this.page, sale);
-      await setDeviceFault(this.page, 'minutes back', fault.minutes);
+      await setDeviceFault(this.page, 'minutes ahead', fault.minutes);
       await confirm(this.page).click();
       await this.#settle(this.page);
       await this.#compare(sale);
-      await setDeviceFault(this.page, 'minutes back', '');
+      await setDeviceFault(this.page, 'minutes ahead', '');
+    } else if (fault.kind === 'line comes and goes') {
+      if (fault.sinceStart && this.place.signsInOffline) await this.#reopenWithoutLine();
+      await expect(lines(this.page)).toHaveCount(sale.barcode ? 2 : 1);
+      await Promise.all([press(), this.#breakLine(fault.turnsMs)]);
     } else if (fault.kind === 'authorization renewed') {
       const renewed = wait(fault.afterMs).then(() =>
         this.page.evaluate(() => window.dispatchEvent(new Event('online'))),
@@ -204,6 +215,27 @@ export class TillCashier {
       { path: `^${checkoutPaths.receipts}$`, method: 'GET' },
       { path: `^(${checkoutPaths.paymentPolicy}|${checkoutPaths.shiftStatus})`, method: 'GET' },
     ]);
+  }
+
+  async #breakLine(turnsMs: readonly number[]): Promise<void> {
+    for (const [turn, ms] of turnsMs.entries()) {
+      await this.place.device.setOffline(turn % 2 === 0);
+      await wait(ms);
+    }
+    await this.place.device.setOffline(false);
+  }
+
+  /** A device that hasn't been told yet who may sign in there opens as ever. */
+  async #reopenWithoutLine(): Promise<void> {
+    const { device } = this.place;
+    await device.setOffline(true);
+    try {
+      await this.page.reload();
+      await this.#signIn(this.page);
+    } catch {
+      await device.setOffline(false);
+      await this.#open(this.page);
+    }
   }
 
   async #reload(): Promise<void> {

@@ -32,7 +32,10 @@ export type Fault =
   | { kind: 'authorization renewed'; afterMs: number }
   /** Both show the same order, and both are paid. */
   | { kind: 'two windows' }
-  | { kind: 'clock set back'; minutes: number };
+  /** Perhaps for as long as the device is on: in turn, how long it has no line and how long it has one. */
+  | { kind: 'line comes and goes'; sinceStart: boolean; turnsMs: number[] }
+  /** Ahead or back, for one sale; then somebody puts it right. */
+  | { kind: 'clock jumps'; minutes: number };
 
 interface Draw {
   /** How often, compared with the others. */
@@ -85,10 +88,19 @@ const draws = {
     fault: (chance) => ({ kind: 'authorization renewed', afterMs: soon(chance) }),
   },
   'two windows': { weight: 5, atTill: true, fault: () => ({ kind: 'two windows' }) },
-  'clock set back': {
+  'line comes and goes': {
+    weight: 6,
+    atTill: true,
+    fault: (chance) => ({
+      kind: 'line comes and goes',
+      sinceStart: chance.happens(2),
+      turnsMs: Array.from({ length: 2 * chance.whole(1, 4) }, () => chance.whole(50, chance.oneOf([700, 5000]))),
+    }),
+  },
+  'clock jumps': {
     weight: 4,
     atTill: true,
-    fault: (chance) => ({ kind: 'clock set back', minutes: chance.oneOf([2, 4, 90]) }),
+    fault: (chance) => ({ kind: 'clock jumps', minutes: chance.oneOf([-90, -4, -2, 120]) }),
   },
 } satisfies Record<string, Draw>;
 

@@ -137,9 +137,9 @@ test('a code opens one device, once, and a new one moves the person to her next 
   expect((await second.enter(staffPaths.signIn, { password })).status).toBe(409);
 
   const reset = await codeFor(verdulero, profileActions.resetCode);
+  expect((await press(first)).status).toBe(401);
   expect((await second.enter(staffPaths.reset, { code: reset, password: 'zapallo-verde' })).status).toBe(200);
   expect((await second.logIn('zapallo-verde')).status).toBe(200);
-  expect((await press(first)).status).toBe(401);
   expect((await first.enter(staffPaths.signIn, { password })).status).toBe(400);
 });
 

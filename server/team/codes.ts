@@ -5,6 +5,7 @@ import type { Id } from '../../contract/values';
 import { keptKey } from '../database/sealed-secret';
 import { conflict, notAllowed } from '../requests/errors';
 import type { Fields } from '../requests/input';
+import { endSessionsOf } from '../staff/sessions';
 import { mayLetIn, requireChange, type TeamManager } from './managers';
 import { type Person, requirePerson } from './people';
 
@@ -44,6 +45,8 @@ export function issueCode(
       return { state: 'activated', expires_at: person.activated_at };
     refuseNow(person, purpose);
     revokeCodes(db, person.id);
+    // Whoever has found the phone that she lost works with it no longer; she herself needs a new password anyway.
+    endSessionsOf(db, person.id);
     const expires_at = now + validMs[purpose];
     db.prepare(
       'INSERT INTO staff_codes (person_id, purpose, request_id, code_hash, expires_at) VALUES (?, ?, ?, ?, ?)',

@@ -90,13 +90,12 @@ export function exportProfile(manager: TeamManager, person: Person, sent: Fields
   return { display_name, staff_number, fields: Object.fromEntries(exported) };
 }
 
-/** Why the person's device can't be replaced by another under the same number. */
+/** Why the person can't move to another device now. A code takes her there, under the same number. */
 export function replacementCheck({ db, stores }: Shop, person: Person): ReplacementCheck {
   const device = findDevice(db, person.id);
   const deviceId = device && fingerprint(device.device_key);
   const isSelling = openShifts(stores.of(person.resource_id)).some(
     ({ account_id, device_id }) => account_id === person.id || device_id === deviceId,
   );
-  if (isSelling) return { reasons: ['active_shift'] };
-  return { reasons: ['replacement_number_policy_pending', 'device_rebinding_not_implemented'] };
+  return { reasons: isSelling ? ['active_shift'] : [] };
 }

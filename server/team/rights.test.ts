@@ -106,7 +106,7 @@ test('of two who link a card reader the second is told', async () => {
 
 test('a device isn’t replaced while somebody sells at it', async () => {
   const ask = () => visitors.owner.post(addressOf('fiambrera') + profileActions.replacementCheck, {});
-  expect((await ask()).body.reasons).not.toContain('active_shift');
+  expect((await ask()).body.reasons).toEqual([]);
   const store = new BetterSqlite3(join(shop.dataDir, 'stores', `${demoResource}.db`));
   store
     .prepare(

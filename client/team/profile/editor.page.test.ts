@@ -296,6 +296,18 @@ describe('dismissing', () => {
   });
 });
 
+test.each<[reason: string | null, Partial<PersonProfileRecord>, text: string]>([
+  [null, { can_activate: false, can_reset: true }, '可以更换设备。生成密码重置码'],
+  [null, {}, '可以更换设备。生成授权码'],
+  [null, { can_activate: false, status: 'disabled' }, '可以更换设备。请先重新启用'],
+  ['active_shift', {}, '暂时不能更换设备：当前还有活动班次'],
+])('whoever asks for another device hears the way there (%s, %o)', async (reason, changes, text) => {
+  await open(changes);
+  answers['/replacement-check'] = () => ({ reasons: reason ? [reason] : [] });
+  await press('检查能否更换设备');
+  expect(status()).toContain(text);
+});
+
 test.each([
   [true, false],
   [false, true],

@@ -22,7 +22,7 @@ export const mountProfileEditor: PersonProfiles['mount'] = (
   const path = `${peoplePaths.profiles}/${encodeURIComponent(person.id)}`;
   const life = new AbortController();
   const isLive = (): boolean => !life.signal.aborted;
-  let wasLoaded = false;
+  let shown: PersonProfileRecord | null = null;
   let loading: Promise<void> | null = null;
   let changes = 0;
 
@@ -68,7 +68,7 @@ export const mountProfileEditor: PersonProfiles['mount'] = (
 
   function draw(profile: PersonProfileRecord): void {
     if (!isLive()) return;
-    wasLoaded = true;
+    shown = profile;
     onProfile(profile);
     person.display_name = profile.display_name;
     showTitle(profile.staff_number);
@@ -102,13 +102,13 @@ export const mountProfileEditor: PersonProfiles['mount'] = (
   async function read(): Promise<void> {
     loadButton.hidden = true;
     panel.tell('正在读取资料…');
-    if (!wasLoaded) setHtml(area, bones);
+    if (!shown) setHtml(area, bones);
     try {
       draw(await readPresent());
       panel.tell('');
     } catch (error) {
       if (!isLive()) return;
-      if (!wasLoaded) area.replaceChildren();
+      if (!shown) area.replaceChildren();
       status.replaceChildren(errorMessage(error) || '资料没有读取，请重试。', ' ', panel.button('重新加载资料', load));
     }
   }
@@ -127,11 +127,12 @@ export const mountProfileEditor: PersonProfiles['mount'] = (
   }
 
   async function ensureLoaded(): Promise<void> {
-    if (!wasLoaded) await load();
+    if (!shown) await load();
   }
 
   async function checkReplacement(): Promise<void> {
-    panel.tell(replacementText(await panel.ask<ReplacementCheck>('replacementCheck', {})));
+    const check = await panel.ask<ReplacementCheck>('replacementCheck', {});
+    if (shown) panel.tell(replacementText(check, shown));
   }
 
   /** The ground of the card, not what lies on it. */

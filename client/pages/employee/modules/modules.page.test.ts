@@ -97,3 +97,20 @@ test('what the server refuses can be put right', async () => {
   await vi.waitFor(() => expect(askedFor(staffPaths.teamCreate)).toHaveLength(2));
   expect(askedFor(staffPaths.teamCreate)[1]).toMatchObject({ display_name: '王丽丽' });
 });
+
+test('somebody who waits for his first code learns who makes it, and is shut out only after a question', async () => {
+  await open('team', { ...team, items: [{ id: 'p2', display_name: 'Ana', job_key: 'stocker', status: 'active' }] });
+  const activation = { state: 'not_activated' };
+  const rights = { can_edit: true, access: {}, field_labels: {}, permissions: [], feature_permission_catalog: [] };
+  answers.set(staffPaths.teamPerson, { display_name: 'Ana', status: 'active', fields: {}, activation, ...rights });
+  element<HTMLDetailsElement>('#staffModuleContent details:last-child').open = true;
+  await vi.waitFor(() => expect(texts('.staff-person p')).toContain('激活状态：未激活，授权码由店主生成'));
+  const confirm = vi.fn(async () => false);
+  window.LumatraDialog = { confirm, alert: vi.fn(), close: vi.fn() };
+  press('停用此人员');
+  await vi.waitFor(() => expect(document.querySelector('#staffModule [aria-busy]')).toBeNull());
+  expect([confirm.mock.calls.length, askedFor(staffPaths.teamStatus)]).toEqual([1, []]);
+  confirm.mockResolvedValue(true);
+  press('停用此人员');
+  await vi.waitFor(() => expect(askedFor(staffPaths.teamStatus)).toEqual([{ operator_id: 'p2', status: 'disabled' }]));
+});

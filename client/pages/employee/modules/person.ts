@@ -5,6 +5,7 @@ import { connectionErrorText, isAbortError } from '../../../core/connection-erro
 import { html, setHtml } from '../../../core/dom';
 import { randomUuid } from '../../../core/values/random-uuid';
 import { createTeamButton } from '../../../team/fields/button';
+import { confirmDismissal } from '../../../team/fields/dismissal';
 import { createProfileField, createTeamCheck, createTeamField } from '../../../team/fields/field';
 import { nameLength } from '../../../team/fields/field-rules';
 import { failed } from '../message';
@@ -13,13 +14,14 @@ import type { TeamPlace } from './place';
 
 /** One of the store's people: what is known of her, and what may be changed. */
 
+/** The first code comes from the owner's page alone. */
 const activationStates: Readonly<Record<ActivationState, string>> = {
-  not_activated: '未激活',
+  not_activated: '未激活，授权码由店主生成',
   issued: '已发授权码',
   claiming: '正在激活',
   activated: '已激活',
-  expired: '授权码已过期',
-  revoked: '已撤销',
+  expired: '授权码已过期，新的授权码由店主生成',
+  revoked: '授权码已撤销，新的授权码由店主生成',
 };
 
 function facts(detail: StaffPersonDetail): readonly (readonly [label: string, value: string | undefined])[] {
@@ -93,6 +95,7 @@ function permissionsEditor(id: string, detail: StaffPersonDetail, place: TeamPla
 function statusKey(id: string, detail: StaffPersonDetail, place: TeamPlace): Element {
   const isActive = detail.status === 'active';
   const change = async () => {
+    if (isActive && !(await confirmDismissal(detail.display_name, place.isLive))) return;
     await staffRequest(staffPaths.teamStatus, { operator_id: id, status: isActive ? 'disabled' : 'active' });
     await place.reopen();
   };

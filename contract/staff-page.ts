@@ -135,3 +135,6 @@ export const noModuleAccess = '您没有该功能的访问权限，请联系店�
 
 /** Where the owner has opened the products for the store's own network, and the question comes from another. */
 export const onlyInStore = '您的账号只能在店内网络使用商品，请连接店内的 Wi-Fi 后重试。';
+
+/** The other way round. */
+export const onlyOutsideStore = '店内查看商品还没有开通，请联系店主。';

@@ -70,6 +70,14 @@ test.each([
   expect(await app.call('identity.restore')).toEqual(identity);
 });
 
+test('who has left doesn’t come back by an answer that was still on its way', async () => {
+  await signIn();
+  const reading = ask(staffPaths.resume);
+  await ask(`${staffPaths.session}logout`);
+  await reading;
+  expect(await app.call('identity.restore')).toMatchObject({ can_restore: false, can_resume: false });
+});
+
 test('a session that is over asks for the password again', async () => {
   await signIn();
   refusal = Response.json({ detail: '登录已过期，请重新登录。' }, { status: 401 });

@@ -91,18 +91,17 @@ export async function ask<Answer>(path: string, body: object, limitMs?: number):
   if (path.startsWith(staffPaths.session) && path !== staffPaths.resume) leave(path.endsWith('/lock'));
   try {
     const reply = await askForStaff<Answer>(path, body, ofDevice.includes(path) ? deviceToken : token, limitMs);
-    return ofSession.includes(path) ? withoutToken(reply as Answer & StaffSession) : reply;
+    if (!ofSession.includes(path)) return reply;
+    const session = reply as Answer & StaffSession;
+    // A live session keeps its token; who has left meanwhile doesn't come back by it.
+    if (path === staffPaths.login) keep({ token: session.token });
+    // The page only asks whether there is one: what it gets opens nothing.
+    return { ...session, token: randomHex() };
   } catch (error) {
     // Over, or another device's: the password is asked for again.
     if (errorStatus(error) === 401 && known()?.token === token) keep({ token: '' });
     throw error;
   }
-}
-
-/** The page only asks whether there is one: what it gets opens nothing. */
-function withoutToken<Session extends StaffSession>(session: Session): Session {
-  keep({ token: session.token });
-  return { ...session, token: randomHex() };
 }
 
 /** Whatever becomes of the request: without a line the server learns nothing of it, and nobody has the token any more. */

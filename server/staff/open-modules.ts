@@ -1,5 +1,12 @@
 import type { PermissionCode } from '../../contract/database';
-import { modulePaths, noModuleAccess, onlyInStore, type StaffModule, staffModules } from '../../contract/staff-page';
+import {
+  modulePaths,
+  noModuleAccess,
+  onlyInStore,
+  onlyOutsideStore,
+  type StaffModule,
+  staffModules,
+} from '../../contract/staff-page';
 import { fingerprint } from '../core/passwords';
 import { notAllowed } from '../requests/errors';
 import type { StaffCaller } from '../requests/inner-request';
@@ -31,7 +38,7 @@ export const openModules = (person: Person, servedBy: ServedBy): Partial<Record<
 
 /** The person as the product's other routes know her while she uses this part of her page. */
 export function callerFor({ person, device }: Worker, module: Part, servedBy: ServedBy): StaffCaller {
-  if (!isOpen(person, module, servedBy)) throw notAllowed(whyClosed(person, module, servedBy));
+  if (!isOpen(person, module, servedBy)) throw notAllowed(whyClosed(person, module));
   return {
     personId: person.id,
     resourceId: person.resource_id,
@@ -42,8 +49,9 @@ export function callerFor({ person, device }: Worker, module: Part, servedBy: Se
   };
 }
 
-function whyClosed(person: Person, part: Part, servedBy: ServedBy): string {
-  const isOfProducts = part === 'products' || part === 'print_labels';
-  const isOpenInStore = isOfProducts && servedBy === 'server' && isOpen(person, part, 'host');
-  return isOpenInStore ? onlyInStore : noModuleAccess;
+/** Where it is open, she isn't. */
+function whyClosed(person: Person, part: Part): string {
+  if (part !== 'products' && part !== 'print_labels') return noModuleAccess;
+  if (isOpen(person, part, 'host')) return onlyInStore;
+  return isOpen(person, part, 'server') ? onlyOutsideStore : noModuleAccess;
 }

@@ -1,11 +1,12 @@
 import type { StaffLoginContext, StaffSession } from '../../../contract/staff-page';
-import { onlyInStore, staffModules, staffPaths } from '../../../contract/staff-page';
+import { noModuleAccess, onlyInStore, onlyOutsideStore, staffModules, staffPaths } from '../../../contract/staff-page';
 import { $ } from '../../core/dom';
+import { errorStatus } from '../../core/requests/error';
 import { startLabelPrinting } from './labels';
-import { clearMessages } from './message';
+import { clearMessages, reportStaffError } from './message';
 import { emptyProducts } from './products/card';
-import { isModuleOpen, requireSamePerson, staff, staffRequest } from './session';
-import { labelsKey, showStaffView, staffModuleKey } from './views';
+import { holdPerson, isModuleOpen, requireSamePerson, staff, staffRequest } from './session';
+import { isShownViewClosed, labelsKey, showStaffView, staffModuleKey } from './views';
 
 const texts = {
   canLookUp: '扫码或输入条码，查看价格。',
@@ -40,17 +41,22 @@ function applyPermissions(): void {
   }
 }
 
-/** Shows what the person may use, and nothing else. */
 export function applyStaffSession(session: StaffSession, checkPerson: () => void): void {
   checkPerson();
   staff.token = session.token;
   staff.operator = session.operator_id;
-  staff.permissions = session.permissions ?? [];
-  staff.moduleVisibility = session.module_visibility ?? {};
   $('#staffIdentity')?.replaceChildren(identityLine());
   clearMessages();
   $('#staffCard')?.setAttribute('hidden', '');
   $('#staffSession')?.removeAttribute('hidden');
+  showOpenParts(session);
+  showStaffView('products', staffModuleKey('products'));
+}
+
+/** Shows what the person may use, and nothing else. */
+function showOpenParts(session: StaffSession): void {
+  staff.permissions = session.permissions ?? [];
+  staff.moduleVisibility = session.module_visibility ?? {};
   applyPermissions();
   for (const module of staffModules) staffModuleKey(module)?.toggleAttribute('hidden', !isModuleOpen(module));
 
@@ -63,11 +69,55 @@ export function applyStaffSession(session: StaffSession, checkPerson: () => void
   else window.VarnoLabelPrinting?.leave();
   $('#staffPrintProduct')?.toggleAttribute('hidden', !canPrint);
   $('#staffWorkbench')?.toggleAttribute('hidden', !canLookUp);
-  const isOutside = !hasProducts && staff.permissions.includes('product_lan_view');
-  const whyNot = isOutside ? onlyInStore : texts.noLookUp;
+  const whyNot = hasProducts ? texts.noLookUp : whyNoProducts();
   $('#staffWorkbenchStatus')?.replaceChildren(canLookUp ? texts.canLookUp : whyNot);
-  $('#staffRetry')?.toggleAttribute('hidden', !isOutside);
-  showStaffView('products', staffModuleKey('products'));
+  $('#staffRetry')?.toggleAttribute('hidden', canLookUp || whyNot !== onlyInStore);
+}
+
+/** Open where she isn't, or not at all. */
+function whyNoProducts(): string {
+  if (staff.permissions.includes('product_lan_view')) return onlyInStore;
+  return staff.permissions.includes('product_internet_view') ? onlyOutsideStore : texts.noLookUp;
+}
+
+/** Raised by every reading: an earlier one that took longer knows less. */
+let readings = 0;
+
+/**
+ * The owner gives and takes rights while the page stays open for days. What is shown and typed stays, unless that very
+ * part was closed.
+ */
+export async function readRightsAnew(): Promise<void> {
+  if (staff.token === null) return;
+  const mine = ++readings;
+  const isSamePerson = holdPerson();
+  try {
+    const session = await staffRequest<StaffSession>(staffPaths.resume);
+    if (mine !== readings) return;
+    showOpenParts(withProductsElsewhere(session));
+    if (!isShownViewClosed()) return;
+    showStaffView('products', staffModuleKey('products'));
+    reportStaffError(new Error(noModuleAccess));
+  } catch (error) {
+    // She asked for nothing, and a phone that has just been woken up often has no line yet.
+    if (errorStatus(error) === 403) reportStaffError(error, isSamePerson);
+  }
+}
+
+/**
+ * It finds the shop's Wi-Fi a moment later, too. Products that are open there, or only outside, stay on the page: each
+ * question is judged by where it comes from.
+ */
+function withProductsElsewhere(session: StaffSession): StaffSession {
+  const { module_visibility = {}, permissions = [] } = session;
+  const isElsewhere = permissions.includes('product_lan_view') || permissions.includes('product_internet_view');
+  if (module_visibility.products || !isModuleOpen('products') || !isElsewhere) return session;
+  return {
+    ...session,
+    workbench_enabled: true,
+    permissions: [...staff.permissions],
+    module_visibility: { ...module_visibility, products: true },
+  };
 }
 
 export function resetStaffView(): void {

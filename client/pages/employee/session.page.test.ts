@@ -1,5 +1,11 @@
-import { expect, test, vi } from 'vitest';
-import { type StaffProduct, staffPaths } from '../../../contract/staff-page';
+import { describe, expect, test, vi } from 'vitest';
+import {
+  noModuleAccess,
+  onlyInStore,
+  type StaffProduct,
+  type StaffSession,
+  staffPaths,
+} from '../../../contract/staff-page';
 import { ApiError } from '../../core/requests/error';
 import { element } from '../../ui/page-under-test';
 import { answers, asked, askedFor, later, openStaffPage, sessionOf, texts } from './page-under-test';
@@ -79,10 +85,64 @@ test('whoever locks the page takes everything along, also what is still on its w
   expect(element('#staffProductPrice').textContent).toBe('');
 });
 
-test('outside the store’s network the butcher reads where she can look up prices', async () => {
-  const session = { permissions: ['product_lan_view'], module_visibility: {}, workbench_enabled: false };
-  await openStaffPage(sessionOf(session));
-  expect(texts('#staffProducts > *')).toEqual([expect.stringContaining('Wi-Fi'), '重试']);
+test.each([
+  ['outside the store’s network the butcher', 'product_lan_view', [onlyInStore, '重试']],
+  ['in the store the delivery man', 'product_internet_view', ['店内查看商品还没有开通，请联系店主。']],
+])('%s reads where prices can be looked up', async (_who, permission, words) => {
+  await openStaffPage(sessionOf({ permissions: [permission], module_visibility: {}, workbench_enabled: false }));
+  expect(texts('#staffProducts > *')).toEqual(words);
+});
+
+describe('when she looks at the page again', () => {
+  const lookAgain = async (rights: Partial<StaffSession>): Promise<void> => {
+    const { promise, answer } = later<void>();
+    answers.set(staffPaths.resume, () => {
+      answer();
+      return sessionOf(rights);
+    });
+    document.dispatchEvent(new Event('visibilitychange'));
+    await promise;
+    await new Promise((resolve) => setTimeout(resolve));
+  };
+  const tabs = () => texts('#staffModules .tab');
+
+  test('what the owner has opened is there, and what she was doing stays', async () => {
+    await openStaffPage(sessionOf());
+    answers.set(staffPaths.lookup, product('7791'));
+    lookUp('7791');
+    await vi.waitFor(() => expect(shown()).toContain('Producto 7791'));
+    const field = element<HTMLInputElement>('#staffSearch [name="query"]');
+    field.value = 'lech';
+    await lookAgain({ module_visibility: { products: true, exchange_rate: true } });
+    expect(tabs()).toEqual(['商品信息', '汇率']);
+    expect([shown()[0], field.value]).toEqual(['Producto 7791', 'lech']);
+  });
+
+  test('what he has closed is gone, and she reads why', async () => {
+    await openStaffPage(sessionOf({ module_visibility: { products: true, calendar: true } }));
+    answers.set(staffPaths.app, { items: [{ title: '交电费' }] });
+    element('[data-staff-module="calendar"]').click();
+    await vi.waitFor(() => expect(texts('.staff-entries li')).toEqual(['交电费']));
+    await lookAgain({ module_visibility: { products: true, calendar: true } });
+    expect(texts('.staff-entries li')).toEqual(['交电费']);
+    await lookAgain({});
+    expect([tabs(), texts('.staff-entries li'), texts('#staffMessage')]).toEqual([['商品信息'], [], [noModuleAccess]]);
+  });
+
+  test('a phone that hasn’t found the shop’s Wi-Fi yet keeps the products open', async () => {
+    await openStaffPage(sessionOf({ permissions: ['view_products', 'product_lan_view'] }));
+    await lookAgain({ permissions: ['product_lan_view'], module_visibility: {}, workbench_enabled: false });
+    expect(texts('#staffLookup [type="submit"]')).toEqual(['查询单品']);
+    await lookAgain({ permissions: [], module_visibility: {}, workbench_enabled: false });
+    expect(texts('#staffLookup [type="submit"]')).toEqual([]);
+  });
+
+  test('she is asked for her password where the session is over', async () => {
+    await openStaffPage(sessionOf());
+    answers.set(staffPaths.resume, new ApiError(401, { message: '登录已过期，请重新登录。', code: '' }));
+    document.dispatchEvent(new Event('visibilitychange'));
+    await vi.waitFor(() => expect(texts('#staffCardAlert')).toEqual(['登录已过期，请重新登录。']));
+  });
 });
 
 test('when the session is over, what was shown goes, and the password brings it back', async () => {

@@ -17,7 +17,7 @@ import { migratePendingWork } from './pending-work';
 import { shownBarcode } from './products/card';
 import { followProducts } from './products/workbench';
 import { type CardMode, followLostSession, requireSamePerson, staff } from './session';
-import { applyLoginContext, applyStaffSession } from './session-view';
+import { applyLoginContext, applyStaffSession, readRightsAnew } from './session-view';
 import { submitStaffSignIn } from './sign-in';
 import { followSignInCard, setAccountMode, showAccount, signInForm } from './sign-in-card';
 
@@ -110,6 +110,9 @@ export function startStaffPage(toLogin = () => location.replace('/login')): void
   followProducts();
   followKeys();
   followLostSession(askForPasswordAgain);
+  // A phone comes back to the page; on a computer it is seen all day, and people come back to its window.
+  document.addEventListener('visibilitychange', () => !document.hidden && void readRightsAnew());
+  window.addEventListener('focus', () => void readRightsAnew());
   window.addEventListener('pagehide', leaveStaffSession);
   // Kept by the browser, the page would come back without its person.
   window.addEventListener('pageshow', ({ persisted }) => {

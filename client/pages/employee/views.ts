@@ -17,3 +17,7 @@ export function showStaffView(view: StaffView | null, key: Element | null = null
 export const staffModuleKey = (module: string): HTMLElement | null =>
   $(`#staffModules [data-staff-module="${module}"]`);
 export const labelsKey = (): HTMLElement | null => $('#staffLabels');
+
+/** Its key has gone. The products have a word to say for themselves then. */
+export const isShownViewClosed = (): boolean =>
+  $('#staffProducts')?.hidden === true && $('#staffModules .tab.active')?.hidden === true;

@@ -1,4 +1,6 @@
 import { calendarPaths } from './calendar';
+import type { CashierPasswordKey } from './checkout';
+import type { LeaseSigningKey } from './core';
 import type { FeaturePermission, JobKey, PersonProfileRecord, TeamPersonRecord } from './people';
 import { productRiskPaths } from './product-risk';
 import { purchasePaths } from './purchase';
@@ -66,6 +68,24 @@ export interface StaffDeviceReply {
   device_token: string;
 }
 
+/**
+ * The store's computer is asked over plain http, where everybody in the shop's Wi-Fi can listen. What only the person may
+ * know travels there in an `envelope`, as a cashier's password does: a record of the secret fields, sealed for [path,
+ * canonical JSON of all other fields]. `ticket` is one of the others.
+ */
+export interface StaffPasswordKey extends CashierPasswordKey, LeaseSigningKey {
+  /** Opens one request, within a few minutes. */
+  ticket: string;
+  /**
+   * Base64, over the canonical JSON of the other fields. Any computer can say that it is the store's: the key counts whose
+   * signer is the one that the product's server names, over TLS.
+   */
+  signature: string;
+}
+
+/** Of the requests before a session. */
+export const staffSecrets: readonly string[] = ['password', 'code', 'credential'];
+
 export interface StaffProduct {
   name: string;
   barcode: string;
@@ -101,6 +121,8 @@ export const staffPaths = {
   activate: '/api/employee/device/activate',
   reset: '/api/employee/device/reset',
   signIn: '/api/employee/device/sign-in',
+  /** `StaffPasswordKey`, for everybody. */
+  passwordKey: '/api/employee/device/password-key',
   loginContext: '/api/employee/login-context',
   login: '/api/employee/login',
   /** What a live session has now. */

@@ -1,7 +1,6 @@
 import type { AndroidBridge } from '../client/core/host/bridges';
 import { deviceInfo, isSunmi, networkInfo, versionInfo } from './device';
 import { savingToGallery } from './gallery';
-import { verifyLease } from './lease';
 import { paymentSpeech } from './payment-speech';
 import { openPriceKeyboard } from './price-keyboard';
 import { ProductCopies } from './products/copy';
@@ -9,6 +8,7 @@ import { deleteDraft, keepFailedSave, listDrafts, markDraft, readDraft, saveDraf
 import { answering, readRecord, writeRecord } from './records';
 import { checkpointJob, listJobs, readJob, removeJob, saveJob, transitionJob } from './save-jobs';
 import { setScanOptions } from './scanner';
+import { verifySigned } from './signatures';
 import { openStorageReports } from './storage';
 import { checkForUpdates, downloadLatestUpdate, installReadyUpdate, requestLatestRelease } from './updates';
 
@@ -23,7 +23,7 @@ export function openAndroidBridge(): AndroidBridge {
     downloadLatestUpdate,
     installReadyUpdate,
     requestLatestRelease,
-    verifyOfflineAuthorizationLease: verifyLease,
+    verifyOfflineAuthorizationLease: verifySigned,
     log: (text) => console.debug(text),
 
     getMotionProfile: answering(() => ({ tier: 'standard' })),

@@ -29,6 +29,11 @@ test('the butcher’s phone asks the store’s computer, and the server where it
   page,
   ownShop,
 }) => {
+  const readByOthers: string[] = [];
+  page.on('request', (request) => {
+    const isOnStoreNetwork = !request.url().startsWith(ownShop.url);
+    if (isOnStoreNetwork && request.postData()?.includes(password)) readByOthers.push(request.url());
+  });
   await signInAsStaff(page, ownShop.url);
   // A computer that is slow to show itself is looked for again after a while.
   await expect.poll(() => findLeche(page), { timeout: 60_000 }).not.toBe(ownShop.url);
@@ -39,4 +44,5 @@ test('the butcher’s phone asks the store’s computer, and the server where it
   await page.reload();
   await expect(page.locator('#staffIdentity')).toContainText('Raúl Medina');
   expect(await findLeche(page)).toBe(ownShop.url);
+  expect(readByOthers).toEqual([]);
 });

@@ -2,6 +2,7 @@ import { errorStatus } from '../../client/core/requests/error';
 import { headers } from '../../contract/core';
 import { databasePaths, type LanProbeReply } from '../../contract/database';
 import { send } from '../send';
+import { bodyForStoreComputer } from './sealing';
 
 /** Whoever puts this script into a page says there where the store's computer answers. */
 const storeComputer = document.currentScript?.dataset.storeComputer;
@@ -47,9 +48,11 @@ export async function askForStaff<Answer>(path: string, body: object, token = ''
     body,
     limitMs,
   } as const;
-  if (await isComputerNearby()) {
+  const bodyThere =
+    storeComputer && (await isComputerNearby()) && (await bodyForStoreComputer(storeComputer, path, body));
+  if (bodyThere) {
     try {
-      return await send(storeComputer + path, request);
+      return await send(storeComputer + path, { ...request, body: bodyThere });
     } catch (error) {
       if (!isElsewhere(error)) throw error;
       found = undefined;

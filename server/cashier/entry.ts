@@ -94,7 +94,8 @@ export async function enterTill(
   const openingCents = fields.whole('opening_cash_cents', { min: 0, max: mostCash, message });
   const { reference, cashier } = namedCashier(till.db, fields);
   const sealedFor = [till.resourceId, till.accountId, till.deviceId, operationId, reference, openingCents];
-  const password = await openEnvelope(fields.record('password_envelope'), sealedFor, now);
+  const secrets = await openEnvelope(fields.record('password_envelope'), sealedFor, now);
+  const password = secrets.secret('password');
 
   // Counted for the account: a new device would else have attempts of its own, and these passwords are short.
   const isRight = strangers.password(address, `cashier ${till.resourceId} ${cashier?.id ?? reference}`, till.accountId);

@@ -5,8 +5,9 @@ import { conflict } from '../requests/errors';
 import { type Fields, fieldsOf } from '../requests/input';
 
 /**
- * Passwords of cashiers are sealed for the server alone: a till's requests are kept and shown in more places than those of
- * the sign-in page. The key never leaves the memory, and nothing that was sealed yesterday can be opened tomorrow.
+ * Passwords of cashiers and staff are sealed for the server alone: others can listen in the shop's network, and a till's
+ * requests are kept and shown in more places than those of the sign-in page. The key never leaves the memory, and nothing
+ * that was sealed yesterday can be opened tomorrow.
  */
 interface Key extends CashierPasswordKey {
   privateKey: KeyObject;
@@ -23,8 +24,10 @@ export async function passwordKey(now: number): Promise<CashierPasswordKey> {
   const seconds = Math.floor(now / 1000);
   const newest = keys.at(-1);
   const isFresh = newest && (await newest).expires_at - reserveSeconds > seconds;
-  const key = isFresh ? newest : makeKey(seconds);
-  if (key !== newest) keys = [...keys.slice(-1), key];
+  // Several may ask when a new one is due: the third would push out what the first was given.
+  const present = keys.at(-1);
+  const key = present && (isFresh || present !== newest) ? present : makeKey(seconds);
+  if (key !== present) keys = [...keys.slice(-1), key];
   const { key_id, spki, expires_at } = await key;
   return { key_id, spki, expires_at };
 }
@@ -38,7 +41,7 @@ async function makeKey(seconds: number): Promise<Key> {
 /** What the envelope was sealed for: taken out of one request, it opens in no other. */
 type SealedFor = readonly (string | number)[];
 
-export async function openEnvelope(envelope: Fields, sealedFor: SealedFor, now: number): Promise<string> {
+export async function openEnvelope(envelope: Fields, sealedFor: SealedFor, now: number): Promise<Fields> {
   const keyId = envelope.text('key_id', { max: 100 });
   const key = (await Promise.all(keys)).find(({ key_id }) => key_id === keyId);
   if (!key || key.expires_at * 1000 <= now)
@@ -52,9 +55,9 @@ export async function openEnvelope(envelope: Fields, sealedFor: SealedFor, now: 
     cipher.setAAD(Buffer.from(JSON.stringify([...sealedFor, keyId])));
     cipher.setAuthTag(sealed.subarray(-tagLength));
     const text = Buffer.concat([cipher.update(sealed.subarray(0, -tagLength)), cipher.final()]).toString();
-    return fieldsOf(JSON.parse(text)).secret('password');
+    return fieldsOf(JSON.parse(text));
   } catch {
-    throw conflict('密码没有完整送达，请重新读取收银员后再试。', 'PASSWORD_ENVELOPE');
+    throw conflict('密码没有完整送达，请重新读取后再试。', 'PASSWORD_ENVELOPE');
   }
 }
 

@@ -4,6 +4,8 @@ import {
   type CashierEntryContext,
   type CashierEntryRequest,
   type CashierEntryResult,
+  type CashierPasswordEnvelope,
+  type CashierPasswordKey,
   type CheckoutReceiptLine,
   type CheckoutReceiptUpload,
   checkoutPaths,
@@ -29,6 +31,26 @@ interface EntryChoice {
 
 type Refused = Partial<ErrorReply>;
 
+export function sealed(
+  secrets: object,
+  { key_id, spki }: CashierPasswordKey,
+  sealedFor: readonly (string | number)[],
+): CashierPasswordEnvelope {
+  const secret = randomBytes(32);
+  const nonce = randomBytes(12);
+  const cipher = createCipheriv('aes-256-gcm', secret, nonce);
+  cipher.setAAD(Buffer.from(JSON.stringify([...sealedFor, key_id])));
+  const ciphertext = Buffer.concat([cipher.update(JSON.stringify(secrets)), cipher.final(), cipher.getAuthTag()]);
+  const key = createPublicKey({ key: Buffer.from(spki, 'base64'), format: 'der', type: 'spki' });
+  const wrapped = publicEncrypt({ key, padding: constants.RSA_PKCS1_OAEP_PADDING, oaepHash: 'sha256' }, secret);
+  return {
+    key_id,
+    wrapped_key: wrapped.toString('base64'),
+    nonce: nonce.toString('base64'),
+    ciphertext: ciphertext.toString('base64'),
+  };
+}
+
 /** A till as its pages use the server. */
 export class TestTill {
   constructor(readonly visitor: Visitor) {}
@@ -52,25 +74,13 @@ export class TestTill {
   }: EntryChoice = {}): Promise<CashierEntryRequest> {
     const { password_key, resource_id, actor_id, device_id } = await this.context();
     const reference = 'cashier_id' in cashier ? cashier.cashier_id : `number:${cashier.cashier_number}`;
-    const secret = randomBytes(32);
-    const nonce = randomBytes(12);
-    const cipher = createCipheriv('aes-256-gcm', secret, nonce);
-    const sealedFor = [resource_id, actor_id, device_id, operation, reference, openingCash, password_key.key_id];
-    cipher.setAAD(Buffer.from(JSON.stringify(sealedFor)));
-    const sealed = [cipher.update(JSON.stringify({ password })), cipher.final(), cipher.getAuthTag()];
-    const key = createPublicKey({ key: Buffer.from(password_key.spki, 'base64'), format: 'der', type: 'spki' });
-    const wrapped = publicEncrypt({ key, padding: constants.RSA_PKCS1_OAEP_PADDING, oaepHash: 'sha256' }, secret);
+    const sealedFor = [resource_id, actor_id, device_id, operation, reference, openingCash];
     return {
       resource_id: demoResource,
       opening_cash_cents: openingCash,
       operation_id: operation,
       ...cashier,
-      password_envelope: {
-        key_id: password_key.key_id,
-        wrapped_key: wrapped.toString('base64'),
-        nonce: nonce.toString('base64'),
-        ciphertext: Buffer.concat(sealed).toString('base64'),
-      },
+      password_envelope: sealed({ password }, password_key, sealedFor),
     };
   }
 

@@ -13,7 +13,7 @@ export class SigningKey {
   private readonly privateKey: KeyObject;
   readonly key: LeaseSigningKey;
 
-  constructor(db: Database, name: 'lease_signing_key' | 'cashier_signing_key') {
+  constructor(db: Database, name: 'lease_signing_key' | 'cashier_signing_key' | 'staff_signing_key') {
     const known = db.prepare<[string], { value: string }>('SELECT value FROM settings WHERE name = ?').get(name);
     const pem = known?.value ?? newKey(db, name);
     this.privateKey = createPrivateKey(pem);

@@ -6,10 +6,11 @@ import { fingerprint, hashPassword, isPassword, newToken } from '../core/passwor
 import { readNewPassword } from '../core/registration';
 import { findResource } from '../database/grants';
 import { conflict, invalidInput, Refusal } from '../requests/errors';
-import { type Fields, fieldsOf } from '../requests/input';
+import type { Fields } from '../requests/input';
 import { redeemCode } from '../team/codes';
 import { findPerson, findPersonByAccount, type Person } from '../team/people';
 import { deviceNumber, findDevice, type StaffDevice } from '../team/records';
+import { openedFields } from './sealed-requests';
 import { endSessionsOf, requireWelcome } from './sessions';
 
 /** How a device opens to one of the staff: once by a code from the owner, from then on by her own password. */
@@ -22,7 +23,7 @@ const nobody = hashPassword('nobody');
 /** The code makes the password that comes with it, and this device hers; an earlier one is shut. */
 export async function enterByCode(request: FastifyRequest): Promise<StaffDeviceReply> {
   const { db, now, strangers } = request.server.shop;
-  const fields = fieldsOf(request.body);
+  const fields = await openedFields(request);
   const account = readAccount(fields);
   const password = readNewPassword(fields, 'password', account);
   const code = fields.text('code', { pattern: /^[a-z]{4}\d{4}$/i, message: codeForm }).toUpperCase();
@@ -52,7 +53,7 @@ export async function enterByCode(request: FastifyRequest): Promise<StaffDeviceR
 
 export async function enterByPassword(request: FastifyRequest): Promise<StaffDeviceReply> {
   const { db, now } = request.server.shop;
-  const fields = fieldsOf(request.body);
+  const fields = await openedFields(request);
   const account = readAccount(fields);
   const device = readDevice(fields);
   const known = findPersonByAccount(db, account);

@@ -4,12 +4,12 @@ import type { Id } from '../../contract/values';
 import { fingerprint } from '../core/passwords';
 import { findResource } from '../database/grants';
 import { conflict, notSignedIn } from '../requests/errors';
-import { fieldsOf } from '../requests/input';
 import type { ServedBy } from '../shop';
 import { creatableJobs, jobLabels } from '../team/jobs';
 import { findPerson, type Person, peopleOf } from '../team/people';
 import { recognise } from './entry';
 import { isOpen, openModules } from './open-modules';
+import { openedFields } from './sealed-requests';
 import { beginSession, endSessionsOf, requireWelcome, tokenOf, type Worker, workerOf } from './sessions';
 
 /** What a device that is open to one of the staff learns before she signs in. */
@@ -28,7 +28,7 @@ export function loginContext(request: FastifyRequest): StaffLoginContext {
 export async function logIn(request: FastifyRequest): Promise<StaffSession> {
   const { db, now } = request.server.shop;
   const { person, device_key } = ownerOfDevice(request);
-  const fields = fieldsOf(request.body);
+  const fields = await openedFields(request);
   const account = fields.text('login_account', { pattern: /^\d{10}$/, message: '请输入完整的十位账号。' });
   const isOwn = account === person.login_account;
   const claim = { account, person: isOwn ? person : undefined, ownDevice: isOwn ? device_key : undefined };

@@ -1,5 +1,7 @@
-import type { StaffDeviceReply, StaffLoginContext, StaffSession } from '../../contract/staff-page';
+import type { StaffDeviceReply, StaffLoginContext, StaffPasswordKey, StaffSession } from '../../contract/staff-page';
 import { staffPaths } from '../../contract/staff-page';
+import { sealed } from '../checkout/till-under-test';
+import { canonicalJson } from '../requests/idempotency';
 import { type Answer, demoPassword, type TestShop, Visitor } from '../test-shop';
 
 /** A phone of the shop as its program asks: without cookies, with the token of whoever works there. */
@@ -19,10 +21,21 @@ export class StaffPhone {
 
   /** The first half: the device opens to the person. */
   async enter(path: string, fields: object): Promise<Answer<StaffDeviceReply>> {
-    const device = { device_key: this.key, device_name: 'Moto G54', device_info: '设备型号：Moto G54 · 手机' };
-    const answer = await this.ask<StaffDeviceReply>(path, { account: this.account, ...device, ...fields }, '');
+    const answer = await this.ask<StaffDeviceReply>(path, { ...this.itself, ...fields }, '');
     if (answer.status === 200) this.deviceToken = answer.body.device_token;
     return answer;
+  }
+
+  /** Of the first half, as it crosses the shop's network. */
+  async sealed(path: string, secrets: object): Promise<{ account: string; envelope: object }> {
+    const { body: key } = await this.ask<StaffPasswordKey>(staffPaths.passwordKey, {}, '');
+    const open = { ...this.itself, ticket: key.ticket };
+    return { ...open, envelope: sealed(secrets, key, [path, canonicalJson(open)]) };
+  }
+
+  private get itself() {
+    const device = { device_key: this.key, device_name: 'Moto G54', device_info: '设备型号：Moto G54 · 手机' };
+    return { account: this.account, ...device };
   }
 
   async logIn(credential = demoPassword): Promise<Answer<StaffSession>> {

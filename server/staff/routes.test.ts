@@ -143,6 +143,17 @@ test('a code opens one device, once, and a new one moves the person to her next 
   expect((await first.enter(staffPaths.signIn, { password })).status).toBe(400);
 });
 
+test('what was sealed opens one request, as it was sent', async () => {
+  const phone = new StaffPhone(shop.hostUrl, butcher);
+  const seal = () => phone.sealed(staffPaths.signIn, { password: demoPassword });
+  const request = await seal();
+  expect(JSON.stringify(request)).not.toContain(demoPassword);
+  const enter = async (body: object, path: string = staffPaths.signIn) => (await phone.ask(path, body, '')).status;
+  expect([await enter(request), await enter(request)]).toEqual([200, 409]);
+  expect(await enter({ ...(await seal()), device_key: 'of somebody who listens' })).toBe(409);
+  expect(await enter(await seal(), staffPaths.reset)).toBe(409);
+});
+
 test('guessing a code is stopped, and the others in the shop go on', async () => {
   const thief = new StaffPhone(shop.url, buyer, 'thief');
   const guesses = await Promise.all(

@@ -2,6 +2,7 @@ import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { isLabelOperation, labelRequest } from '../../client/label-print/workbench-state/routes';
 import { profileActions } from '../../contract/people';
 import { modulePaths, noModuleAccess, staffModules, staffPaths } from '../../contract/staff-page';
+import { SigningKey } from '../database/signing-key';
 import { FrameReader } from '../inquiry/frames';
 import { invalidInput, notAllowed } from '../requests/errors';
 import { askOwnRoute, passOn, type StaffCaller } from '../requests/inner-request';
@@ -12,11 +13,15 @@ import { enterByCode, enterByPassword } from './entry';
 import { endSession, logIn, loginContext, resume } from './login';
 import { callerFor } from './open-modules';
 import { findProduct, searchProducts } from './products';
+import { keyForSecrets } from './sealed-requests';
 import { workerOf } from './sessions';
 import { changePerson, createPerson, readPerson, resetCode, teamList } from './team';
 
 /** All that the staff's own page asks. Each answer belongs to a part of it, which the owner opens to each person. */
 export function staffRoutes(app: FastifyInstance): void {
+  const { shop } = app;
+  const signer = new SigningKey(shop.db, 'staff_signing_key');
+  app.post(staffPaths.passwordKey, () => keyForSecrets(signer, shop.now()));
   app.post(staffPaths.activate, enterByCode);
   app.post(staffPaths.reset, enterByCode);
   app.post(staffPaths.signIn, enterByPassword);

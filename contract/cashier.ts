@@ -1,4 +1,10 @@
-import type { CashierIdentity, PaymentMethod, RegisterPlatform } from './checkout';
+import type {
+  CashierIdentity,
+  CashierPasswordEnvelope,
+  CashierPasswordKey,
+  PaymentMethod,
+  RegisterPlatform,
+} from './checkout';
 import type { Cents, Decimal, Hash, Id, Instant, Percent } from './values';
 
 export interface CashierRecord extends CashierIdentity {
@@ -18,6 +24,8 @@ export interface CashierList {
   total: number;
   items: CashierRecord[];
   capabilities: Record<'create' | 'edit' | 'payment_policy' | 'opening_cash', boolean>;
+  /** For a new password; comes with what is read. */
+  password_key?: CashierPasswordKey;
 }
 
 interface CashierWrite {
@@ -27,16 +35,13 @@ interface CashierWrite {
   number: string;
   name: string;
   note: string;
-}
-
-export interface CashierCreation extends CashierWrite {
-  password: string;
+  /** Only a new one. On the shop's network it travels in the envelope, sealed for [`resource_id`, `operation_id`]. */
+  password?: string;
+  password_envelope?: CashierPasswordEnvelope;
 }
 
 export interface CashierChange extends CashierWrite {
   disabled: boolean;
-  /** Only a new one. */
-  password?: string;
 }
 
 export interface OpeningCashChange {

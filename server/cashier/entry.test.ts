@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type CashierList, type CashierSales, cashierPaths, type ShiftRecords } from '../../contract/cashier';
 import { checkoutPaths } from '../../contract/checkout';
-import { receiptOf, soldLine, TestTill } from '../checkout/till-under-test';
+import { receiptOf, sealed, soldLine, TestTill } from '../checkout/till-under-test';
 import { demoResource } from '../demo';
 import { startTestShop, type TestShop, type Visitor } from '../test-shop';
 
@@ -18,16 +18,18 @@ const listCashiers = async () => (await owner.get<CashierList>(cashierPaths.cash
 
 /** A cashier of the test's own: those that it leaves at work are in nobody's way. */
 async function newCashier(extra: object = {}): Promise<{ id: number; number: string; password: string }> {
-  const { version, total } = await listCashiers();
+  const { version, total, password_key } = await listCashiers();
+  if (!password_key) throw new Error('There is no key for the password.');
   const number = String(100 + total);
+  const operation_id = randomUUID();
   const { status, body } = await owner.post<CashierList>(cashierPaths.cashiers, {
     resource_id: demoResource,
     expected_version: version,
-    operation_id: randomUUID(),
+    operation_id,
     number,
     name: `CAJERA ${number}`,
     note: '',
-    password: '4711',
+    password_envelope: sealed({ password: '4711' }, password_key, [demoResource, operation_id]),
     ...extra,
   });
   expect(status).toBe(200);

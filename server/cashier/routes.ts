@@ -34,6 +34,7 @@ import {
 import { deletionsOfDay, keepDeletion } from './deletions';
 import { enterTill, entryContext } from './entry';
 import { takeOfflineEntry } from './offline-entry';
+import { openEnvelope, passwordKey } from './password-key';
 import { salesOfDay, shiftsOfDay } from './shift-records';
 import { endWorkSession, workSessionState } from './work-sessions';
 
@@ -67,12 +68,15 @@ export function cashierRoutes(app: FastifyInstance): void {
       takeOfflineEntry(tillOf(request), fieldsOf(request.body), { signer: shop.cashierGrants, now: shop.now() }),
   );
 
-  app.get(cashierPaths.cashiers, (request): CashierList => cashierList(tillOfManager(request)));
+  app.get(cashierPaths.cashiers, async (request): Promise<CashierList> => {
+    const list = cashierList(tillOfManager(request));
+    return { ...list, password_key: await passwordKey(shop.now()) };
+  });
 
   app.post(cashierPaths.cashiers, async (request): Promise<CashierList> => {
     const till = tillOfManager(request);
     const fields = fieldsOf(request.body);
-    const password = await newPassword(fields);
+    const password = await newPassword(fields, shop.now());
     return changeOnce(till, 'create', fields, () => {
       createCashier(till, fields, password);
       return cashierList(till);
@@ -82,7 +86,8 @@ export function cashierRoutes(app: FastifyInstance): void {
   app.put<{ Params: { id: string } }>(`${cashierPaths.cashiers}/:id`, async (request): Promise<CashierList> => {
     const till = tillOfManager(request);
     const fields = fieldsOf(request.body);
-    const password = fields.has('password') && fields.values.password !== '' ? await newPassword(fields) : null;
+    const hasNew = fields.has('password_envelope') || (fields.has('password') && fields.values.password !== '');
+    const password = hasNew ? await newPassword(fields, shop.now()) : null;
     const id = fieldsOf(request.params).whole('id');
     return changeOnce(till, `change ${id}`, fields, () => {
       changeCashier(till, id, fields, password);
@@ -137,15 +142,18 @@ export function cashierRoutes(app: FastifyInstance): void {
   }
 }
 
-function newPassword(fields: Fields): Promise<KeptPassword> {
-  const password = fields.secret('password', '请输入收银员密码。');
+async function newPassword(fields: Fields, now: number): Promise<KeptPassword> {
+  const sealedFor = () => [fields.text('resource_id'), fields.text('operation_id', { max: 100 })];
+  const isSealed = fields.has('password_envelope');
+  const secrets = isSealed ? await openEnvelope(fields.record('password_envelope'), sealedFor(), now) : fields;
+  const password = secrets.secret('password', '请输入收银员密码。');
   if (password.length < shortestPassword) throw invalidInput(`密码至少${shortestPassword}位。`, 'password');
   return keepPassword(password);
 }
 
-/** What was sent is remembered by its digest, and a short password could be read out of that. */
+/** What was sent is remembered by its digest: a short password could be read out of that, and each attempt seals it anew. */
 function changeOnce<Reply>({ db, accountId }: Till, what: string, fields: Fields, change: () => Reply): Reply {
-  const { password: _password, ...request } = fields.values;
+  const request = fields.without(['password', 'password_envelope']).values;
   const id = fields.text('operation_id', { max: 100 });
   return writeOnce(db, { id, accountId, request: ['cashiers', what, request] }, change);
 }

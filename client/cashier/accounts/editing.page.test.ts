@@ -1,5 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { CashierRecord } from '../../../contract/cashier';
+import type { CashierPasswordKey } from '../../../contract/checkout';
+import { toBase64 } from '../../core/bytes';
 import { ApiError } from '../../core/requests/error';
 import { type ApiOptions, provide, type ScopedIdentity } from '../../core/services';
 import { element } from '../../ui/page-under-test';
@@ -13,6 +15,7 @@ const luis = { ...ana, id: 2, number: '2', name: 'Luis' };
 /** As the shop keeps them, and counts their changes. */
 let cashiers: CashierRecord[] = [ana];
 let version = 1;
+let password_key: CashierPasswordKey | undefined;
 
 const field = (name: string): HTMLInputElement => element(`#cashierForm [name="${name}"]`);
 const told = (): string => element('#cashierForm [role="status"]').textContent ?? '';
@@ -34,7 +37,8 @@ const notice = vi.fn();
 beforeEach(async () => {
   document.body.innerHTML = markup;
   [cashiers, version] = [[ana], 1];
-  const list = () => ({ resource_id: 'shop-1', version: String(version), items: cashiers });
+  password_key = undefined;
+  const list = () => ({ resource_id: 'shop-1', version: String(version), items: cashiers, password_key });
   provide({
     api: (async (path: string, { method, body }: ApiOptions) => {
       if (!method) return path.includes('?') ? { items: [] } : list();
@@ -72,6 +76,19 @@ test('a list that another device has changed is read again, and what was typed n
   save();
   await isSaved();
   expect(written.mock.lastCall?.[0]).toMatchObject({ name: 'Luis Paz', note: 'se fue', disabled: true });
+});
+
+test('a new password can’t be read on its way through the shop’s network', async () => {
+  const rsa = { name: 'RSA-OAEP', hash: 'SHA-256', modulusLength: 2048, publicExponent: new Uint8Array([1, 0, 1]) };
+  const { publicKey } = await crypto.subtle.generateKey(rsa, true, ['encrypt', 'decrypt']);
+  password_key = { key_id: 'k', spki: toBase64(await crypto.subtle.exportKey('spki', publicKey)), expires_at: 0 };
+  openCashierForm(ana);
+  field('password').value = 'clave-4321';
+  save();
+  await isSaved();
+  const [sent] = written.mock.lastCall ?? [];
+  expect(sent).toMatchObject({ name: 'Ana', password_envelope: { key_id: 'k' } });
+  expect(JSON.stringify(sent)).not.toContain('clave');
 });
 
 test('whoever closes the form before the answer comes goes on with another undisturbed', async () => {

@@ -1,7 +1,9 @@
 import { type CashierList, type CashierRecord, cashierPaths } from '../../../contract/cashier';
 import { offlineVerifier } from '../../../contract/offline-cashiers';
+import type { Id } from '../../../contract/values';
 import { $ } from '../../core/dom';
-import { ChangeName, isOutdated, keepCopy, write } from '../requests';
+import { sealSecrets } from '../../core/sealed-secrets';
+import { ChangeName, isOutdated, keepCopy, read, write } from '../requests';
 import { bindFormDialog, type FormDialog } from './forms';
 import { findCashier, loadList, presentList, showList } from './list';
 
@@ -62,16 +64,16 @@ async function save({ form, value }: FormDialog): Promise<string> {
     name: value('name'),
     note: value('note'),
     disabled: form.querySelector<HTMLInputElement>('[name="disabled"]')?.checked === true,
-    ...(password ? { password } : {}),
   };
   const [method, path] = cashier
     ? (['PUT', `${cashierPaths.cashiers}/${cashier.id}`] as const)
     : (['POST', cashierPaths.cashiers] as const);
-  const operation_id = changes.for({ path, ...content });
+  const operation_id = changes.for({ path, ...content, password });
   try {
-    const list = await write<CashierList>(method, path, { ...content, operation_id });
-    keepCopy((copies) => copies.rememberCashiers(list));
-    showList(list);
+    const secret = password ? await sealed(password, list.resource_id, operation_id) : {};
+    const saved = await write<CashierList>(method, path, { ...content, operation_id, ...secret });
+    keepCopy((copies) => copies.rememberCashiers(saved));
+    showList(saved);
     changes.settle();
     const done = cashier ? `${content.name} 已保存。` : `${content.name} 已添加，现在就能在收银台用这个密码登录。`;
     const isOnlineOnly = password !== '' && !offlineVerifier.password.test(password);
@@ -80,6 +82,14 @@ async function save({ form, value }: FormDialog): Promise<string> {
     changes.settle(error);
     throw isOutdated(error) ? new Error(await takeNews()) : error;
   }
+}
+
+/** Others can listen in the shop's network. A key lasts a day, and the list may stand there for longer. */
+async function sealed(password: string, ...sealedFor: [shop: Id, operation: Id]): Promise<object> {
+  const { password_key } = await read<CashierList>(cashierPaths.cashiers);
+  // An older store computer has none, and a page that came over plain http can't seal.
+  if (!password_key || !window.isSecureContext) return { password };
+  return { password_envelope: await sealSecrets({ password }, password_key, sealedFor) };
 }
 
 export function bindCashierForm(): void {

@@ -5,6 +5,7 @@ import type { InquiryRow } from '../../contract/inquiry';
 import type { PromotionRule } from '../../contract/promotions';
 import type { SupplierListReply } from '../../contract/suppliers';
 import type { Id } from '../../contract/values';
+import type { MappedSettingsBackupResult } from '../cashier/services';
 import type { ProductBackupStatus } from '../core/host/bridges';
 import type { CatalogBackupContext, CurrencyTest } from '../core/services';
 import type { ProjectedDatabaseResource } from '../database/services';
@@ -38,6 +39,7 @@ export type ProductBackupResult = Partial<ProductBackupStatus> & {
   paused?: true;
   /** How the lists of people and cashiers went, which are copied after the products. */
   team_backup?: RosterBackupResult;
+  cashier_settings_backup?: MappedSettingsBackupResult;
 };
 
 /** Whose backup may be read here, and under what rights. A text is empty when unknown. */

@@ -37,6 +37,17 @@ export interface AdminAuthorizationPassword {
   receiveScan(scan: HardwareScan): boolean;
 }
 
+/** The phone's copies of what the older point of sale knows. Its settings pages bring it; without them there are none. */
+export interface MappedSettingsBackup {
+  refresh(): Promise<MappedSettingsBackupResult>;
+}
+
+export interface MappedSettingsBackupResult {
+  complete: boolean;
+  customers: boolean;
+  surcharges: boolean;
+}
+
 declare module '../core/services' {
   interface Services {
     /** Reads the page of cashiers, which is on screen. */
@@ -50,5 +61,6 @@ declare global {
     VarnoCashierAttendance?: CashierAttendance;
     VarnoCashierDeletions?: CashierDeletions;
     VarnoCashFloat?: OpeningCash;
+    VarnoMappedSettingsBackup?: MappedSettingsBackup;
   }
 }

@@ -1,6 +1,6 @@
 import type { ProductBackupResult } from '../../backup/services';
+import type { MappedSettingsBackupResult } from '../../cashier/services';
 import { $ } from '../../core/dom';
-import type { RosterBackupResult } from '../services';
 
 /**
  * The lists of the team and the tills follow the products to the phone. They never make that copy fail: what isn't up to
@@ -10,19 +10,22 @@ export async function refreshAndroidCashierBackups(
   products: ProductBackupResult,
   requireCurrent: () => void,
 ): Promise<void> {
-  const roster = await copyRoster();
+  const [roster, settings] = await Promise.all([
+    copied(async () => window.VarnoTeamBackup?.backup()),
+    copied(async () => window.VarnoMappedSettingsBackup?.refresh()),
+  ]);
   requireCurrent();
   if (roster) products.team_backup = roster;
-  showPending(roster ? (roster.pending ?? []) : ['设备与人员资料']);
+  if (settings) products.cashier_settings_backup = settings;
+  showPending([...(roster ? (roster.pending ?? []) : ['设备与人员资料']), ...missingSettings(settings)]);
 }
 
-async function copyRoster(): Promise<RosterBackupResult | null> {
-  try {
-    return (await window.VarnoTeamBackup?.backup()) ?? null;
-  } catch {
-    // Its label says that the lists are the old ones.
-    return null;
-  }
+/** Nothing where it failed or nobody copies it: its label says that the phone lacks it. */
+const copied = <Result>(copy: () => Promise<Result>): Promise<Result | undefined> => copy().catch(() => undefined);
+
+function missingSettings(settings: MappedSettingsBackupResult | undefined): string[] {
+  if (!settings) return ['顾客资料和付款附加费'];
+  return [...(settings.customers ? [] : ['顾客资料']), ...(settings.surcharges ? [] : ['付款附加费'])];
 }
 
 function showPending(labels: readonly string[]): void {

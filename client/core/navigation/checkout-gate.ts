@@ -1,7 +1,9 @@
-import { services } from '../services';
+import { isRecord } from '../json-record';
+import { withinAnswerLimit } from '../requests/answer-limit';
+import { type CurrencyTest, services } from '../services';
 import { state } from '../state';
 
-/** Nobody waits longer than this for a lease that is still being verified. */
+/** Nobody waits longer than this for a lease. */
 const leaseWaitMs = 5000;
 
 export const checkoutDeniedText = '当前账号没有收银权限，请联系店主开通。';
@@ -44,7 +46,7 @@ export async function ensureDatabaseConnectionBeforeCheckout(isWanted = (): bool
   const after = services.currentScopedIdentity();
   if (before.account_key && before.account_key !== after.account_key) return false;
   if (before.resource_id && before.resource_id !== after.resource_id) return false;
-  const leaseSettled = after.lease_valid || (await pendingLeaseSettles());
+  const leaseSettled = after.lease_valid || (await leaseArrives(isWanted));
 
   const final = services.currentScopedIdentity();
   if (!isWanted() || !mayGoOn()) return false;
@@ -61,19 +63,26 @@ function mayCheckOut(identity: { lease_valid: boolean; permissions: string[] }, 
   return !refusal;
 }
 
-/** Answers false when the verification takes too long. */
-async function pendingLeaseSettles(): Promise<boolean> {
-  const verification = state.pendingLeaseVerification;
-  if (!verification?.isCurrent()) return true;
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const timeout = new Promise<boolean>((resolve) => {
-    timer = setTimeout(() => resolve(false), leaseWaitMs);
-  });
-  const settled = verification.promise.then(
-    () => true,
-    () => true,
-  );
-  const inTime = await Promise.race([settled, timeout]);
-  clearTimeout(timer);
-  return inTime;
+/** Answers false when it takes too long. */
+async function leaseArrives(isWanted: CurrencyTest): Promise<boolean> {
+  try {
+    await withinAnswerLimit(() => obtainLease(isWanted), leaseWaitMs);
+    return true;
+  } catch (error) {
+    // After a refusal there is none, which is said then.
+    return !(isRecord(error) && error.name === 'TimeoutError');
+  }
+}
+
+/** A connection brings it along, but the store's computer itself connects without one: there it has to be asked for. */
+async function obtainLease(isWanted: CurrencyTest): Promise<void> {
+  await pendingVerification();
+  if (services.currentScopedIdentity().lease_valid || !isWanted()) return;
+  await services.mobilePostingAuthorization(true);
+  await pendingVerification();
+}
+
+async function pendingVerification(): Promise<void> {
+  const { pendingLeaseVerification: verification } = state;
+  if (verification?.isCurrent()) await verification.promise.catch(() => {});
 }

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { services } from '../../../core/services';
+import { type ScopedIdentity, services } from '../../../core/services';
 import { state } from '../../../core/state';
 import { identity, openFrame } from './frame-under-test';
 
@@ -43,6 +43,22 @@ test.each([
   await pressCheckout();
   expect(open).not.toHaveBeenCalled();
   expect(said).toEqual([expect.stringContaining(text)]);
+});
+
+test.each([
+  ['is asked for', async () => identity, 1, []],
+  ['is refused', async () => Promise.reject(new Error('403')), 0, [expect.stringContaining('还没有')]],
+  ['gets no answer', () => new Promise<ScopedIdentity>(() => {}), 0, [expect.stringContaining('还在准备')]],
+])('an authorization that no connection brought %s', async (_, ask, openings, words) => {
+  let present: ScopedIdentity = noLease;
+  const mobilePostingAuthorization = vi.fn(async () => {
+    present = await ask();
+    return JSON.parse('{}');
+  });
+  const said = openFrameWithCheckout({ currentScopedIdentity: () => present, mobilePostingAuthorization });
+  await pressCheckout();
+  expect(mobilePostingAuthorization).toHaveBeenCalledExactlyOnceWith(true);
+  expect([open.mock.calls.length, said]).toEqual([openings, words]);
 });
 
 test('another tab chosen meanwhile ends the attempt without a word', async () => {

@@ -8,11 +8,7 @@ export const newUsername = { label: '用户名', placeholder: '以后用它登�
 /** The sign-in form as it makes a server's first account. */
 export function showSetup(): void {
   page.authTitle.textContent = page.localStoreMode ? '首次设置本店柏砚' : '首次设置柏砚';
-  describe(
-    page.localStoreMode
-      ? '这台电脑上还没有账号。第一个账号用来登录和管理本店。'
-      : '这台服务器上还没有账号。第一个账号是开发者账号，请妥善保管密码。',
-  );
+  describe('这里还没有账号。第一个账号就是店主，请妥善保管密码。');
   page.usernameFieldLabel.textContent = newUsername.label;
   page.username.placeholder = newUsername.placeholder;
   page.confirmLabel.classList.remove('hidden');

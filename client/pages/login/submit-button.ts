@@ -4,9 +4,7 @@ export const recoveryTitle = '重设密码';
 
 /** What the button says while it waits and while it works. */
 function submitLabels(): { idle: string; busy: string } {
-  if (page.setupMode) {
-    return { idle: page.localStoreMode ? '创建账号并登录' : '创建开发者并登录', busy: '正在创建…' };
-  }
+  if (page.setupMode) return { idle: '创建账号并登录', busy: '正在创建…' };
   if (page.mode === 'register') return { idle: '提交注册', busy: '正在注册…' };
   if (page.mode === 'recover') return { idle: recoveryTitle, busy: '正在重设…' };
   return { idle: '登录', busy: '正在登录…' };

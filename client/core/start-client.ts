@@ -37,7 +37,9 @@ export async function initializeClient(): Promise<void> {
   await restoreViews();
   if ($('#priceSearch')) await services.showProductsAtStart();
   trace('finished');
-  if (hasDeveloperAccess(state.dashboard?.current_user)) await loadPurchaseAnalysis();
+  // Before there is a database nothing can be compared, and nothing has failed.
+  const hasNoDatabase = state.databaseAccess?.resources?.length === 0;
+  if (!hasNoDatabase && hasDeveloperAccess(state.dashboard?.current_user)) await loadPurchaseAnalysis();
 }
 
 /** The phone keeps how long each step took: nobody can look over a shopkeeper's shoulder. */

@@ -21,6 +21,9 @@ export function isPageVisible(): boolean {
   return document.visibilityState !== 'hidden';
 }
 
+/** Nothing has failed: this account has never had one, nor asked anybody for his. */
+export const hasNoDatabaseYet = (): boolean => state.databaseAccess?.resources?.length === 0;
+
 /** For what the page asks by itself, again and again: one question without an answer must not end all others. */
 export function untilGivenUp(): AbortSignal {
   return AbortSignal.timeout(15_000);

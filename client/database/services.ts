@@ -261,6 +261,8 @@ declare module '../core/services' {
     loadDatabaseAccess(options?: LoadDatabaseAccessOptions): Promise<DatabaseAccessData | null | undefined>;
     /** Switches to another database and says so. */
     selectDatabaseResource(resourceId: Id): Promise<DatabaseConnectionState | null>;
+    /** Leads somebody without a database to where he gets one. */
+    openWayToDatabase(): Promise<void>;
     /** Leads a page that has lost its database back to it, unless it has just tried in vain. */
     findDatabaseAgain(): Promise<void>;
     /** Decides anew how the chosen database is reached. */

@@ -1,6 +1,5 @@
 import { databasePaths } from '../../../contract/database';
 import type { Id } from '../../../contract/values';
-import { $ } from '../../core/dom';
 import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
@@ -53,17 +52,9 @@ async function chooseDatabase(button: HTMLButtonElement, id: Id): Promise<void> 
   }
 }
 
-async function openDatabasePage(): Promise<void> {
-  await services.openManagement('system').catch(() => {
-    // The page that opened says itself what it lacks.
-  });
-  // On the phone the card is closed, and whoever is led here looks for what is in it.
-  $('[aria-controls="databaseAccessBody"][aria-expanded="false"]')?.click();
-}
-
 /** The first that is found decides. */
 const buttons: readonly (readonly [attribute: string, act: (button: HTMLButtonElement, id: Id) => Promise<void>])[] = [
-  ['data-open-database-page', openDatabasePage],
+  ['data-open-database-page', () => services.openWayToDatabase()],
   ['data-database-leave', askToLeave],
   ['data-database-choose', chooseDatabase],
   ['data-database-grant-delete', deleteGrant],

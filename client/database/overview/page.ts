@@ -159,7 +159,7 @@ function lastUpdate(
 
 /** How this device reaches the database right now, not how it could. */
 function connectionMethod({ current_user }: OverviewData): string {
-  if (surfaceOf(current_user?.client_surface) === 'host') return '门店主机本机';
+  if (surfaceOf(current_user?.client_surface) === 'host') return '在这台电脑上';
   const mode = state.databaseConnection?.mode;
   if (mode === 'lan') return '局域网直连';
   if (mode === 'remote') return '通过互联网连接';

@@ -1,4 +1,7 @@
 import { $ } from '../../core/dom';
+import { isAndroidInquiryClient } from '../../core/host/mode';
+import { provide, services } from '../../core/services';
+import { hasNoDatabaseYet } from '../page-facts';
 
 const ownHosts = new Set(['127.0.0.1', 'localhost']);
 
@@ -11,10 +14,28 @@ export function setupPageAddress(hostname: string, platform: string | undefined,
   return port >= 3001 && port <= 3011 ? `http://127.0.0.1:${port}/database-setup` : '';
 }
 
+const presentAddress = (): string | null =>
+  setupPageAddress(location.hostname, window.LumatraPlatform?.clientIdentity().platform, navigator.userAgent);
+
+/** A new owner sets his shop up. On any other device, and for who has a database to look after, the settings tell more. */
+async function openWayToDatabase(): Promise<void> {
+  const address = hasNoDatabaseYet() && !isAndroidInquiryClient() && presentAddress();
+  if (address) {
+    location.assign(address);
+    return;
+  }
+  await services.openManagement('system').catch(() => {
+    // The page that opened says itself what it lacks.
+  });
+  // On the phone the card is closed, and whoever is led here looks for what is in it.
+  $('[aria-controls="databaseAccessBody"][aria-expanded="false"]')?.click();
+}
+
+export const provideWayToDatabase = (): void => provide({ openWayToDatabase });
+
 /** The way from the settings to the set-up page of the store's computer. */
 export function startSetupGuide(): void {
-  const platform = window.LumatraPlatform?.clientIdentity().platform;
-  const address = setupPageAddress(location.hostname, platform, navigator.userAgent);
+  const address = presentAddress();
   const links = document.querySelectorAll<HTMLAnchorElement>(
     '#databaseSetupRestart, #databaseSetupGuide [data-setup-choice]',
   );

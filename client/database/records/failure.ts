@@ -41,7 +41,7 @@ async function explainConnectionFailure(feedback: ConnectionFeedback): Promise<v
   isAsking = false;
   if (!accepted) return;
   try {
-    await (feedback.needsSetup ? services.openManagement('system') : tryAgain(feedback));
+    await (feedback.needsSetup ? services.openWayToDatabase() : tryAgain(feedback));
   } catch (error) {
     showFailure(error);
   }

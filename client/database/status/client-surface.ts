@@ -6,7 +6,7 @@ import { isPanelShown } from '../../core/navigation/shown-area';
 import { showFailure } from '../../core/requests/show-failure';
 import { provide, services } from '../../core/services';
 import { state } from '../../core/state';
-import { currentCatalogFailure, isOnline } from '../page-facts';
+import { currentCatalogFailure, hasNoDatabaseYet, isOnline } from '../page-facts';
 import { renderDatabaseHealth } from './health';
 import { type ConnectionFacts, type Surface, surfaceOf, type WireState, wireState, wireText } from './surface-status';
 
@@ -83,6 +83,7 @@ function showWire(wire: WireState, text: string, isHost: boolean): void {
     element?.classList.toggle('connection-failed', wire === 'failed');
     element?.classList.toggle('connection-pending', wire === 'pending');
   }
+  $('#headerPosSyncCard')?.classList.toggle('without-database', wire === 'failed' && hasNoDatabaseYet());
   const status = $('#clientSurfaceBadgeConnection');
   if (status) status.textContent = text;
   badge?.setAttribute('aria-label', `商品数据库：${text}`);
@@ -122,7 +123,7 @@ async function helpWithConnection(): Promise<void> {
 /** Whoever has no database can't be helped by another try, only by the page where one is won. */
 async function reconnect(): Promise<void> {
   await services.retryCurrentDatabaseBackup();
-  if (state.databaseAccess && !services.selectedDatabaseResource()) await services.openManagement('system');
+  if (state.databaseAccess && !services.selectedDatabaseResource()) await services.openWayToDatabase();
 }
 
 export function startClientSurface(): void {

@@ -165,6 +165,7 @@ export function bindClosing(): void {
     close();
   });
   onBackdrop(dialog, close);
+  $('#returnFromCheckout')?.addEventListener('click', close);
 
   const stay = (): void => closeDialog('outageExitConfirmDialog');
   $('#cancelOutageExit')?.addEventListener('click', stay);

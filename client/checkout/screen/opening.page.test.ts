@@ -3,6 +3,7 @@ import { page } from 'vitest/browser';
 import { catalogPaths } from '../../../contract/catalog';
 import { startWithPage } from '../../core/later-areas';
 import { provide } from '../../core/services';
+import { state } from '../../core/state';
 import { element, nextFrame } from '../../ui/page-under-test';
 import { buildReceiptUpload } from '../selling/upload-body';
 import type { CashierEntry } from '../services';
@@ -121,10 +122,25 @@ test.each<[string, () => void, number]>([
   expect(element('.tab.active').dataset.tab).toBe('overview');
 });
 
+test.each([{ teamTarget: 'cashiers' }, { salesTarget: 'documents' }] as const)(
+  'the page below shows what was sold over it: %o',
+  async (shown) => {
+    const read = vi.fn(async () => {});
+    provide({ loadCashiers: read, loadSalesTarget: read });
+    Object.assign(state, shown);
+    await till()?.open();
+    expect(read).not.toHaveBeenCalled();
+    press('returnFromCheckout');
+    await vi.waitFor(() => expect(read).toHaveBeenCalledOnce());
+    Object.assign(state, { teamTarget: null, salesTarget: null });
+  },
+);
+
 test('an order is left only on purpose, and waits for the next opening', async () => {
   await till()?.open();
   takeProduct();
-  expect([till()?.close(), isOpen('outageExitConfirmDialog')]).toEqual([false, true]);
+  press('returnFromCheckout');
+  expect([isOpen(), till()?.close(), isOpen('outageExitConfirmDialog')]).toEqual([true, false, true]);
   press('cancelOutageExit');
   expect([isOpen(), isOpen('outageExitConfirmDialog')]).toEqual([true, false]);
   element('#outageCheckoutDialog').dispatchEvent(new Event('cancel', { cancelable: true }));

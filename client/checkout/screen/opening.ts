@@ -1,6 +1,7 @@
 import { $ } from '../../core/dom';
 import { areaReady } from '../../core/later-areas';
 import { services } from '../../core/services';
+import { state } from '../../core/state';
 import { followOrder } from '../cart/present-order';
 import { productsAtHand } from '../catalogue/at-hand';
 import { syncLeftovers } from '../ledger/sync';
@@ -146,6 +147,15 @@ function clearUp(dialog: HTMLDialogElement): void {
     closeDialog(id);
   }
   if (window.VarnoBarcodeScanner?.target() === 'outage') window.VarnoBarcodeScanner.stop();
+  void showSalesBelow();
+}
+
+/** The page below was read before the sales that were made over it. */
+async function showSalesBelow(): Promise<void> {
+  await syncLeftovers().catch(() => {});
+  if (state.teamTarget === 'cashiers') await services.loadCashiers();
+  // The report says itself why it can't be read.
+  if (state.salesTarget === 'documents') await services.loadSalesTarget('documents').catch(() => {});
 }
 
 /** Calls back for a press beside the dialog's content. */

@@ -4,7 +4,7 @@ import { services } from '../../core/services';
 import { keepPaymentPolicy } from '../payment-methods/policy';
 import type { CashierEntry, CashierEntryDialog, CheckoutApi } from '../services';
 import { despiteRenewal } from '../session/request';
-import { draw, drawWith } from './drawing';
+import { draw, drawWith, leadToPassword } from './drawing';
 import { enter } from './entering';
 import { keptRoster } from './kept-roster';
 import { chooseCashMode } from './opening-cash';
@@ -98,6 +98,7 @@ function show(signIn: SignIn): void {
   draw(signIn);
   dialog.showModal();
   form.querySelector<HTMLElement>('[data-entry-mode="list"]')?.focus({ preventScroll: true });
+  leadToPassword(signIn);
   void readCashiers(signIn);
 }
 

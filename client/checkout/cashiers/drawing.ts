@@ -109,6 +109,15 @@ function drawStatus({ message, waitingShift }: SignIn): void {
   status.classList.toggle('is-error', message.isError);
 }
 
+/** Where one cashier alone can sign in, only the password is missing. Whoever has gone elsewhere stays there. */
+export function leadToPassword(signIn: SignIn): void {
+  const { form, password } = signIn.fields;
+  const free = signIn.roster.filter((cashier) => !isOccupied(signIn, cashier));
+  const isClear = free.length === 1 || resumedId(signIn) !== null;
+  const isUntouched = document.activeElement === form.querySelector('[data-entry-mode="list"]');
+  if (isClear && isUntouched) password.focus({ preventScroll: true });
+}
+
 export function tell(signIn: SignIn, text: string, isError = false): void {
   signIn.message = { text, isError };
   draw(signIn);

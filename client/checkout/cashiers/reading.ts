@@ -1,7 +1,7 @@
 import { checkoutPaths } from '../../../contract/checkout';
 import { errorMessage, errorStatus } from '../../core/requests/error';
 import { isShopSilent } from '../session/queue-limit';
-import { draw, hasNoCashiers, tell } from './drawing';
+import { draw, hasNoCashiers, leadToPassword, tell } from './drawing';
 import { rosterOf } from './entry-rules';
 import { forgetRoster, keepRoster } from './kept-roster';
 import { readOpeningCash, settleCashMode } from './opening-cash';
@@ -136,6 +136,7 @@ function takeContext(signIn: SignIn, context: EntryContext, withList: boolean): 
   fillChoice(signIn);
   settleCashMode(signIn);
   tell(signIn, contextText(signIn, context));
+  leadToPassword(signIn);
 }
 
 function contextText(signIn: SignIn, { offline_local, database_offline, current_shift }: EntryContext): string {

@@ -114,6 +114,22 @@ async function seeCashiers(): Promise<void> {
   element('#closeCashierEntry').click();
 }
 
+test.each<[string, Partial<CashierEntryContext>, string]>([
+  ['one cashier', { items: [ana] }, 'cashierEntryPassword'],
+  ['one who isn’t at work yet', { cashier_availability: occupied(luis.id) }, 'cashierEntryPassword'],
+  [
+    'a shift that goes on',
+    { cashier_availability: { ...occupied(ana.id), resume_id: ana.id } },
+    'cashierEntryPassword',
+  ],
+  ['several to choose from', {}, ''],
+])('with %s the cursor stands where something is missing', async (_, change, place) => {
+  Object.assign(context, change);
+  void open();
+  await isReady();
+  expect(document.activeElement?.id).toBe(place);
+});
+
 test('cash that was counted before the shop has told its own stays', async () => {
   const tellCashiers = holdCashiers();
   void open();

@@ -16,6 +16,7 @@ import type {
 } from '../../contract/checkout';
 import type { PromotionRule } from '../../contract/promotions';
 import type { Cents, Decimal, Id, Instant } from '../../contract/values';
+import type { CartTotals } from '../core/cart-prices/cart';
 import type { ApiOptions, CurrencyTest, ScopedIdentity } from '../core/services';
 
 /** One product in the cart; the camera's scanner shows what it has just brought. */
@@ -141,6 +142,8 @@ export interface CheckoutState {
   /** By line id; the line that was added to last stands last. */
   readonly cart: Map<string, CheckoutCartLine>;
   selectedId: string;
+  /** What cashier and customer read. It counts until it is drawn anew, even if an offer begins or ends meanwhile. */
+  shownTotals: CartTotals;
   /** By barcode. A new catalogue takes their place in one step. */
   products: Map<string, CheckoutCatalogProduct>;
   catalog: CheckoutCatalogHeader | null;

@@ -18,6 +18,7 @@ export function renderCart(moment = new Date()): void {
   const lines = [...checkout.cart.values()];
   const pricing = cartPricing(lines, moment, noteFaultyOffer);
   const totals = cartTotals(lines, moment, pricing);
+  checkout.shownTotals = totals;
   const list = listElement();
   if (!list) return;
 

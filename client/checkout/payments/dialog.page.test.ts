@@ -1,8 +1,10 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { PaymentMethod } from '../../../contract/checkout';
+import type { PromotionRule } from '../../../contract/promotions';
 import { provide } from '../../core/services';
 import { element } from '../../ui/page-under-test';
+import { renderCart } from '../cart/drawing';
 import { followOrder } from '../cart/present-order';
 import { policyTaking } from '../payment-methods/policy-under-test';
 
@@ -111,6 +113,25 @@ test('dollars count at the rate that is typed', async () => {
   });
 });
 
+test('an offer that ended while the order stood on the screen is told as the payment opens', async () => {
+  const offer: PromotionRule = {
+    ...{ id: 'half', type: 'quantity_discount', name: '半价', revision: 1, editable: true, weekdays: [] },
+    ...{ starts_on: null, ends_on: '2026-05-07', tiers: [{ quantity: 1, discount_percent: 50 }] },
+  };
+  const line = checkout.cart.get('a');
+  if (line) line.promotion_rules = [offer];
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 4, 7, 23, 58) });
+  renderCart();
+  vi.setSystemTime(new Date(2026, 4, 8, 0, 2));
+  await openPaymentDialog();
+  vi.useRealTimers();
+  expect([field('pesos').value, element('#outageTotalAmount').textContent, shown()[2]]).toEqual([
+    '48.306,30',
+    expect.stringContaining('48.306,30'),
+    expect.stringContaining('应收从 $ 24.153,15 变为 $ 48.306,30'),
+  ]);
+});
+
 test('only what the shop takes is offered; with nothing to take the cashier reads why', async () => {
   api.mockResolvedValueOnce(policyTaking(['qr', 'pesos']));
   await openPaymentDialog();
@@ -152,7 +173,7 @@ test('a till whose authorization was lost gets another one, and the customer pay
   provide({
     mobilePostingAuthorization: ask.mockImplementation(async () => Object.assign(scopeNow, authorized)),
   });
-  Object.assign(scopeNow, { lease_valid: false, lease_id: '', permissions: [] });
+  Object.assign(scopeNow, { lease_valid: false, lease_id: '', device_id: '', permission_version: '', permissions: [] });
   await openPaymentDialog();
   expect(element('#outagePaymentMethods').textContent).toContain('收银授权已失效');
   element('#outagePaymentMethods button').click();

@@ -10,13 +10,14 @@ import { checkout } from '../state';
 import { speakCheckoutTotal } from '../voice/speaking';
 import { renderPaymentMethods } from './method-rows';
 import { setPaymentMessage, updatePaymentDifference } from './sums';
+import { followPrices } from './told-prices';
 import { amountFields, cartTotal } from './typed-payments';
 import { fitPaymentDialog, releasePaymentViewport, watchPaymentViewport } from './viewport';
 
 const paymentDialog = (): HTMLDialogElement | null => $('#outagePaymentDialog');
 
 const othersText = '账号、门店或设备已变化，请核对订单后再结账。';
-const nothingDueText = '优惠后应收为 0，不需要收款。请核对促销；商品赠送给顾客时，请清空订单。';
+export const nothingDueText = '优惠后应收为 0，不需要收款。请核对促销；商品赠送给顾客时，请清空订单。';
 
 /** Opens the dialog for the order as it is now, with the ways to pay that the shop takes now. */
 export async function openPaymentDialog(): Promise<void> {
@@ -26,6 +27,7 @@ export async function openPaymentDialog(): Promise<void> {
     setMessage(othersText, 'error');
     return;
   }
+  let news = followPrices();
   if (!hasAmountDue()) return;
   const task = {};
   checkout.paymentOpeningTask = task;
@@ -35,7 +37,9 @@ export async function openPaymentDialog(): Promise<void> {
     checkout.paymentOpeningTask === task && isTillOpen() && identity === scopeIdentityKey();
   try {
     await despiteRenewal(() => refreshPaymentPolicy(isCurrent), isCurrent);
-    if (isCurrent() && !checkout.deletionBusy && hasAmountDue()) show();
+    if (!isCurrent() || checkout.deletionBusy) return;
+    news = followPrices() || news;
+    if (hasAmountDue()) show(news);
   } catch (error) {
     if (isAbortError(error) || !isCurrent()) return;
     setMessage(error instanceof Error && error.message ? error.message : '结账没有打开，请重试。', 'error');
@@ -60,7 +64,7 @@ function hasAmountDue(): boolean {
   return false;
 }
 
-function show(): void {
+function show(news: string): void {
   const dialog = paymentDialog();
   if (!dialog) return;
   const number = currentReceiptNumber();
@@ -69,6 +73,7 @@ function show(): void {
   if (line) line.textContent = number;
   renderPaymentMethods();
   updatePaymentDifference();
+  if (news) setPaymentMessage(news);
   void speakCheckoutTotal(cartTotal());
   dialog.showModal();
   watchPaymentViewport();

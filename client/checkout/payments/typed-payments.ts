@@ -1,6 +1,5 @@
 import type { PaymentPolicy } from '../../../contract/checkout';
 import type { Cents } from '../../../contract/values';
-import { cartTotals } from '../../core/cart-prices/cart';
 import { $ } from '../../core/dom';
 import { plainDecimal } from '../../ui/numbers/argentine-numbers';
 import { enabledMethods } from '../payment-methods/order';
@@ -11,7 +10,8 @@ import { methodPaymentAmounts, type PaymentInput } from './amounts';
 
 /** What the cashier has typed into the payment dialog. */
 
-export const cartTotal = (): Cents => cartTotals([...checkout.cart.values()]).total;
+/** What the customer was told. */
+export const cartTotal = (): Cents => checkout.shownTotals.total;
 
 export const paymentGrid = (): HTMLElement | null => $('#outagePaymentMethods');
 

@@ -1,15 +1,19 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { checkoutPaths } from '../../../contract/checkout';
+import type { PromotionRule } from '../../../contract/promotions';
+import type { Cents } from '../../../contract/values';
 import { provide } from '../../core/services';
 import { renderCart } from '../cart/drawing';
 import { restoreCart } from '../cart/kept-order';
 import { openSellingTill, refusal, type SalesServer } from '../ledger/server-under-test';
 import { refreshPaymentPolicy } from '../payment-methods/policy';
 import { renderPaymentMethods } from '../payments/method-rows';
+import { updatePaymentDifference } from '../payments/sums';
 import type { CheckoutReceipt, OfflineCashiers } from '../services';
 import { readAllFromStore } from '../session/device-database';
 import { currentReceiptNumber } from '../session/receipt-number';
 import { cartStorageKey } from '../session/scope';
+import { formatMoney } from '../session/shown';
 import { checkout } from '../state';
 import { openShift, scopeNow, signedIn } from '../till-under-test';
 import { commitOutagePayment } from './commit';
@@ -26,6 +30,8 @@ beforeEach(async () => {
   await refreshPaymentPolicy();
   renderPaymentMethods();
 });
+
+afterEach(() => void vi.useRealTimers());
 
 const pay = (): Promise<void> => commitOutagePayment(new Event('submit'));
 const sold = (): Promise<CheckoutReceipt[]> => readAllFromStore('receipts');
@@ -53,8 +59,40 @@ test('the order is sold and over before anything is sent', async () => {
     },
   ]);
   expect(says('#outageCheckoutMessage')).toBe(
-    '已收款 $ 3.000,00，其中赊账 $ 0,00，找零 $ 531,00。记录已保存在本机，恢复连接后会自动上传并尝试入账。',
+    '已收款 $ 3.000,00，找零 $ 531,00。记录已保存在本机，恢复连接后会自动上传并尝试入账。',
   );
+});
+
+const half = {
+  ...{ id: 'half', type: 'quantity_discount', name: '半价', revision: 1, editable: true, weekdays: [] },
+  ...{ starts_on: null, ends_on: null, tiers: [{ quantity: 1, discount_percent: 50 }] },
+} satisfies PromotionRule;
+const evening = { weekday: 4, starts_at: '18:00:00', ends_at: '19:59:59' };
+
+test.each<[string, Partial<PromotionRule>, string, Cents, Cents]>([
+  ['ends at midnight', { ends_on: '2026-05-07' }, '2026-05-08T00:00', 123_450, 246_900],
+  ['begins at midnight', { starts_on: '2026-05-08' }, '2026-05-08T00:00', 246_900, 123_450],
+  ['ends at eight', { schedule: [evening] }, '2026-05-07T20:00', 123_450, 246_900],
+  ['begins at six', { schedule: [evening] }, '2026-05-07T18:00', 246_900, 123_450],
+])('an offer that %s while the customer pays is told before anything is sold', async (_, when, change, told, due) => {
+  const line = checkout.cart.get('a');
+  if (line) checkout.cart.set('a', { ...line, promotion_rules: [{ ...half, ...when }] });
+  const moment = new Date(change).getTime();
+  vi.useFakeTimers({ toFake: ['Date'], now: moment - 120_000 });
+  renderCart();
+  renderPaymentMethods();
+  updatePaymentDifference();
+  const amounts = (): string[] => ['#outageTotalAmount', '#outagePaymentTotal', '#outagePaymentSum'].map(says);
+  const money = (cents: Cents): string => formatMoney(cents).replace('\u00a0', ' ');
+  expect(amounts()).toEqual(Array(3).fill(money(told)));
+
+  vi.setSystemTime(moment + 120_000);
+  await pay();
+  expect(await sold()).toEqual([]);
+  expect(says('#outagePaymentMessage')).toContain(`应收从 ${money(told)} 变为 ${money(due)}`);
+  expect(amounts()).toEqual(Array(3).fill(money(due)));
+  await pay();
+  expect(await sold()).toMatchObject([{ total_cents: due, cash_paid_cents: due, change_cents: 0 }]);
 });
 
 test.each<[string, () => void, string]>([

@@ -1,6 +1,6 @@
 import { scalePosting } from '../../../contract/checkout';
 import type { Cents } from '../../../contract/values';
-import { type CartTotals, cartTotals } from '../../core/cart-prices/cart';
+import type { CartTotals } from '../../core/cart-prices/cart';
 import { isAbortError } from '../../core/connection-errors';
 import { $ } from '../../core/dom';
 import { errorMessage } from '../../core/requests/error';
@@ -12,9 +12,12 @@ import { isPosted } from '../ledger/receipt-rules';
 import { isAcceptedByHost, saveLocalTransaction } from '../ledger/sale';
 import { isFinalRefusal, uploadReceipt } from '../ledger/sending';
 import { refreshPaymentPolicy, validPaymentPolicy } from '../payment-methods/policy';
+import { followRest } from '../payments/cash-rest';
+import { nothingDueText } from '../payments/dialog';
 import { renderPaymentMethods } from '../payments/method-rows';
 import { setPaymentMessage, updatePaymentDifference } from '../payments/sums';
-import { amountFields, collectPayments } from '../payments/typed-payments';
+import { followPrices } from '../payments/told-prices';
+import { amountFields, cartTotal, collectPayments } from '../payments/typed-payments';
 import type { CheckoutReceipt, PaymentValidation, ValidPayments } from '../services';
 import { regainAuthorization } from '../session/lost-authorization';
 import { setMessage } from '../session/message';
@@ -31,6 +34,7 @@ import {
 import { formatMoney } from '../session/shown';
 import { loadShiftContext } from '../shifts/shift-context';
 import { checkout } from '../state';
+import { speakCheckoutTotal } from '../voice/speaking';
 import { playPaymentSuccessTone, prepareScanSuccessTone } from '../voice/tones';
 import { showChangeDue } from './change-due';
 import { aloneWithOrder, endOrder, noteSale, soldBeforeText, takeOutSoldOrder } from './order';
@@ -52,7 +56,6 @@ class Refusal extends Error {}
 class OrderGone extends Error {}
 
 const dialogElement = (): HTMLDialogElement | null => $<HTMLDialogElement>('#outagePaymentDialog');
-const totalsNow = (moment = new Date()): CartTotals => cartTotals([...checkout.cart.values()], moment);
 
 export async function commitOutagePayment(event: Event): Promise<void> {
   event.preventDefault();
@@ -60,12 +63,13 @@ export async function commitOutagePayment(event: Event): Promise<void> {
   const key = $<HTMLButtonElement>('#confirmOutagePayment');
   const isBusy = checkout.deletionBusy || checkout.paymentCommitting;
   if (!key || key.disabled || isBusy || checkout.cart.size === 0) return;
-  const shown = totalsNow();
   const identity = scopeIdentityKey();
   let sold: CheckoutReceipt | null = null;
   checkout.paymentCommitting = true;
   setWorking(key, true);
   try {
+    holdToToldPrices();
+    const shown = checkout.shownTotals;
     await regainAuthorization();
     // Under a renewed authorization the ways to pay have to be read first.
     const isUnread = hasAuthorizedDatabaseScope() && !validPaymentPolicy(checkout.paymentPolicy);
@@ -79,6 +83,17 @@ export async function commitOutagePayment(event: Event): Promise<void> {
     setWorking(key, false);
   }
   if (sold) await finish(sold);
+}
+
+/** What is booked is what the customer was told. */
+function holdToToldPrices(moment = new Date()): void {
+  const news = followPrices(moment);
+  if (!news) return;
+  if (cartTotal() === 0) throw new OrderGone(nothingDueText);
+  followRest(null);
+  updatePaymentDifference();
+  void speakCheckoutTotal(cartTotal());
+  throw new Refusal(news);
 }
 
 /** Why the customer can't pay like this; empty when he can. */
@@ -126,7 +141,8 @@ async function knowShift(): Promise<void> {
 async function sellOnce(shown: CartTotals, cartKey: string, token: string): Promise<CheckoutReceipt> {
   // One moment for all prices: else an offer that ends now would leave lines that don't add up.
   const moment = new Date();
-  const totals = totalsNow(moment);
+  holdToToldPrices(moment);
+  const totals = checkout.shownTotals;
   if (totals.total !== shown.total || totals.quantity !== shown.quantity) throw new Error(texts.changed);
   const payments = collectPayments(totals.total);
   const problem = problemWith(payments, totals.total);
@@ -184,7 +200,7 @@ function tellFailure(error: unknown, identity: string): void {
   } else if (error instanceof Refusal) setPaymentMessage(error.message);
   else {
     if (!validPaymentPolicy(checkout.paymentPolicy)) {
-      renderPaymentMethods(totalsNow().total);
+      renderPaymentMethods();
       updatePaymentDifference();
     }
     setPaymentMessage(`保存失败：${reasonOf(error)}`);
@@ -222,8 +238,10 @@ async function finish(receipt: CheckoutReceipt): Promise<void> {
   await Promise.allSettled([renderShiftReceipts(), loadShiftContext()]);
 }
 
-const sumsOf = ({ cash_paid_cents, transfer_paid_cents, fiado_cents, change_cents }: CheckoutReceipt): string =>
-  `已收款 ${formatMoney(cash_paid_cents + transfer_paid_cents)}，其中赊账 ${formatMoney(fiado_cents)}，找零 ${formatMoney(change_cents)}。`;
+function sumsOf({ cash_paid_cents, transfer_paid_cents, fiado_cents, change_cents }: CheckoutReceipt): string {
+  const credit = fiado_cents ? `，其中赊账 ${formatMoney(fiado_cents)}` : '';
+  return `已收款 ${formatMoney(cash_paid_cents + transfer_paid_cents)}${credit}，找零 ${formatMoney(change_cents)}。`;
+}
 
 async function outcomeOf(receipt: CheckoutReceipt): Promise<{ text: string; kind: 'success' | 'error' | 'info' }> {
   try {

@@ -10,6 +10,7 @@ import { setWorking } from '../../ui/working-button';
 import { reconnectDatabase } from '../checks/reload';
 import { leaveDatabase } from './leave-database';
 import { changeAccess } from './request';
+import { openDatabasePage } from './setup-guide';
 
 /** Binds the computer that keeps a shop's database to the account that manages it. */
 
@@ -87,7 +88,7 @@ async function claimPosNodePairingCode(value: unknown, { automatic = false } = {
 /** True when the page was opened for the database page or for the binding of a computer. */
 export async function openComputerBindingFromClient(): Promise<boolean> {
   if (location.hash === databasePage) {
-    await services.openManagement('system');
+    await openDatabasePage();
     dropFragment();
     return true;
   }

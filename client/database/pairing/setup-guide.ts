@@ -17,18 +17,19 @@ export function setupPageAddress(hostname: string, platform: string | undefined,
 const presentAddress = (): string | null =>
   setupPageAddress(location.hostname, window.LumatraPlatform?.clientIdentity().platform, navigator.userAgent);
 
-/** A new owner sets his shop up. On any other device, and for who has a database to look after, the settings tell more. */
-async function openWayToDatabase(): Promise<void> {
-  const address = hasNoDatabaseYet() && !isAndroidInquiryClient() && presentAddress();
-  if (address) {
-    location.assign(address);
-    return;
-  }
+/** With the card open that takes an owner's code: on the phone it is closed, and whoever is led here looks for it. */
+export async function openDatabasePage(): Promise<void> {
   await services.openManagement('system').catch(() => {
     // The page that opened says itself what it lacks.
   });
-  // On the phone the card is closed, and whoever is led here looks for what is in it.
   $('[aria-controls="databaseAccessBody"][aria-expanded="false"]')?.click();
+}
+
+/** A new owner sets his shop up. On any other device, and for who has a database to look after, the settings tell more. */
+async function openWayToDatabase(): Promise<void> {
+  const address = hasNoDatabaseYet() && !isAndroidInquiryClient() && presentAddress();
+  if (address) location.assign(address);
+  else await openDatabasePage();
 }
 
 export const provideWayToDatabase = (): void => provide({ openWayToDatabase });

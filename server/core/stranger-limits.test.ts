@@ -1,17 +1,20 @@
 import { expect, test } from 'vitest';
 import { StrangerLimits } from './stranger-limits';
 
-/** How many accounts one can try a password with before he is stopped. */
-function tries(limits: StrangerLimits, addressOf: (attempt: number) => string): number {
+function timesUntilRefused(tryOnce: (attempt: number) => void): number {
   for (let attempt = 0; attempt < 1000; attempt += 1) {
     try {
-      limits.password(addressOf(attempt), `account-${attempt}`);
+      tryOnce(attempt);
     } catch {
       return attempt;
     }
   }
   return Number.POSITIVE_INFINITY;
 }
+
+/** How many accounts one can try a password with before he is stopped. */
+const tries = (limits: StrangerLimits, addressOf: (attempt: number) => string): number =>
+  timesUntilRefused((attempt) => limits.password(addressOf(attempt), `account-${attempt}`));
 
 test.each<[string, (attempt: number) => string]>([
   ['one address', () => '203.0.113.9'],
@@ -30,4 +33,15 @@ test('right passwords leave everybody as many attempts as before', () => {
   const limits = new StrangerLimits(() => 0);
   for (let signIn = 0; signIn < 100; signIn += 1) limits.password('203.0.113.9', 'demo')();
   expect(tries(limits, () => '203.0.113.9')).toBe(40);
+});
+
+test('a shop registers all its people in a day, and nobody hundreds of accounts', () => {
+  let now = 0;
+  const limits = new StrangerLimits(() => now);
+  const registered = () => timesUntilRefused(() => limits.registration('203.0.113.9')());
+  expect(registered()).toBe(20);
+  now += 12 * 3_600_000;
+  expect([registered(), tries(limits, () => '203.0.113.9')]).toEqual([0, 39]);
+  now += 12 * 3_600_000;
+  expect(registered()).toBe(20);
 });

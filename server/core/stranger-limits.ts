@@ -4,6 +4,7 @@ import { tooOften } from '../requests/errors';
 import { Attempts } from './attempts';
 
 const minute = 60_000;
+const day = 24 * 60 * minute;
 
 /** Called when the attempt turns out right. */
 type Right = () => void;
@@ -15,6 +16,8 @@ type Right = () => void;
 export class StrangerLimits {
   /** Over all names: nobody tries one password with a thousand of them, or fills the queue that others wait in. */
   private readonly networks = new Attempts({ allowed: 40, withinMs: 10 * minute });
+  /** Whoever needs more accounts than a shop has people wants what each account may do, many times over. */
+  private readonly registrations = new Attempts({ allowed: 20, withinMs: day });
   private readonly passwords = new Attempts({ allowed: 12, withinMs: 10 * minute });
   private readonly recoveryCodes = new Attempts({ allowed: 8, withinMs: 60 * minute });
   private readonly staffCodes = new Attempts({ allowed: 8, withinMs: 60 * minute });
@@ -43,6 +46,8 @@ export class StrangerLimits {
   registration(address: string): Right {
     const network = networkOf(address);
     if (!this.networks.begin(network, this.now())) throw tooOften('操作过于频繁，请十分钟后再试。');
+    if (!this.registrations.begin(network, this.now()))
+      throw tooOften('今天从这个网络注册的账号太多了。请明天再试，或换一个网络，例如用手机流量。');
     return () => this.networks.takeBackOne(network);
   }
 

@@ -7,11 +7,16 @@ import type {
 } from './checkout';
 import type { Cents, Decimal, Hash, Id, Instant, Percent } from './values';
 
+/** Tills that work without a network know enough to check guesses, and four digits are soon guessed. */
+export const shortestCashierPassword = 6;
+
 export interface CashierRecord extends CashierIdentity {
   note: string;
   disabled: boolean;
   /** Without one nobody can sign in under this name. */
   has_password: boolean;
+  /** It is from before they had to have `shortestCashierPassword` characters, and still works. */
+  has_short_password: boolean;
   /** Where this cashier has a shift that isn't closed; owner and managers may close it (`checkoutPaths.shifts`). */
   at_work: { shift_id: Id; device_name: string; register_code: string; opened_at: Instant } | null;
 }

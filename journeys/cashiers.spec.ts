@@ -13,10 +13,10 @@ test('a new cashier works at one till, until the owner has counted the drawer th
   await page.getByRole('button', { name: '添加收银员' }).click();
   const form = page.getByRole('dialog', { name: '添加收银员' });
   await form.getByRole('textbox', { name: '姓名' }).fill('王芳');
-  await form.getByRole('textbox', { name: /^密码/ }).fill('4321');
+  await form.getByRole('textbox', { name: /^密码/ }).fill('432165');
   await form.getByRole('button', { name: '保存' }).click();
   await expect(page.locator('.cashier-cards')).toContainText('王芳');
-  await enterTill(page, '王芳', '4321');
+  await enterTill(page, '王芳', '432165');
   await till(page).getByRole('textbox', { name: '扫描或输入商品条码/名称' }).fill('500');
   await till(page).getByRole('button', { name: '无条码商品' }).click();
   await page.keyboard.press('F2');
@@ -47,6 +47,6 @@ test('a new cashier works at one till, until the owner has counted the drawer th
   await expect(card.locator('summary')).toContainText('多了 $ 150,50');
   await card.locator('summary').click();
   await expect(card).toContainText('Caja 1，98 号台，1 笔');
-  await enterTill(other, '王芳', '4321');
+  await enterTill(other, '王芳', '432165');
   await other.context().close();
 });

@@ -80,7 +80,7 @@ export async function prepareDemoShop(shop: Shop, password: string): Promise<voi
   const store = shop.stores.of(demoResource);
   addDemoLabels(store, shop.now());
   store
-    .prepare('UPDATE cashiers SET password_hash = ?, offline_verifier = ? WHERE id <= ?')
+    .prepare('UPDATE cashiers SET password_hash = ?, offline_verifier = ?, has_short_password = 0 WHERE id <= ?')
     .run(password_hash, await newVerifier(password), demoCashiers.length);
 }
 

@@ -16,12 +16,14 @@ export interface CashierRow extends CashierIdentity {
   disabled: 0 | 1;
   password_hash: string | null;
   offline_verifier: string | null;
+  has_short_password: 0 | 1;
 }
 
 export const allCashiers = (db: Database): CashierRow[] =>
   db
     .prepare<[], CashierRow>(
-      'SELECT id, number, name, note, disabled, password_hash, offline_verifier FROM cashiers ORDER BY id',
+      `SELECT id, number, name, note, disabled, password_hash, offline_verifier, has_short_password
+       FROM cashiers ORDER BY id`,
     )
     .all();
 
@@ -75,6 +77,7 @@ export function cashierList({ db, resourceId }: Till): CashierList {
       return {
         ...recordOf(cashier),
         has_password: cashier.password_hash !== null,
+        has_short_password: cashier.has_short_password === 1,
         at_work: shift
           ? {
               shift_id: shift.id,
@@ -136,7 +139,9 @@ export function changeCashier(till: Till, id: number, fields: Fields, password: 
     .run({ ...content, id });
   if (password) {
     till.db
-      .prepare('UPDATE cashiers SET password_hash = @hash, offline_verifier = @verifier WHERE id = @id')
+      .prepare(
+        'UPDATE cashiers SET password_hash = @hash, offline_verifier = @verifier, has_short_password = 0 WHERE id = @id',
+      )
       .run({ ...password, id });
   }
 }

@@ -3,7 +3,9 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type CashierList, type CashierSales, cashierPaths, type ShiftRecords } from '../../contract/cashier';
 import { checkoutPaths } from '../../contract/checkout';
 import { receiptOf, sealed, soldLine, TestTill } from '../checkout/till-under-test';
+import { hashPassword } from '../core/passwords';
 import { demoResource } from '../demo';
+import { changeStore } from '../label-print/printing-under-test';
 import { startTestShop, type TestShop, type Visitor } from '../test-shop';
 
 let shop: TestShop;
@@ -29,11 +31,11 @@ async function newCashier(extra: object = {}): Promise<{ id: number; number: str
     number,
     name: `CAJERA ${number}`,
     note: '',
-    password_envelope: sealed({ password: '4711' }, password_key, [demoResource, operation_id]),
+    password_envelope: sealed({ password: '471108' }, password_key, [demoResource, operation_id]),
     ...extra,
   });
   expect(status).toBe(200);
-  return { id: body.items.at(-1)?.id ?? 0, number, password: '4711' };
+  return { id: body.items.at(-1)?.id ?? 0, number, password: '471108' };
 }
 
 test('a cashier opens a shift, goes on with it after a reload, and hands it over', async () => {
@@ -76,7 +78,7 @@ test('owner and manager see later what was counted, and who hasn’t counted yet
   const till = await TestTill.open(shop, 'CARLOS');
   const [first, second] = [await newCashier(), await newCashier()];
   const enter = async ({ id }: { id: number }) =>
-    (await till.enter({ cashier: { cashier_id: id }, password: '4711', openingCash: 100_000 })).body;
+    (await till.enter({ cashier: { cashier_id: id }, password: '471108', openingCash: 100_000 })).body;
   const entry = await enter(first);
   await till.upload(receiptOf([soldLine('', 50_000)], undefined, entry));
   const late = receiptOf([soldLine('', 70_000)], undefined, entry);
@@ -102,7 +104,7 @@ test('a cashier at work is refused at a second till, and says where', async () =
   const cashier = { cashier_id: (await newCashier()).id };
   const tills = await Promise.all([TestTill.open(shop, 'LINMEI'), TestTill.open(shop, 'LINMEI')]);
   // At the same moment, as far as a network allows.
-  const answers = await Promise.all(tills.map((till) => till.enter({ cashier, password: '4711' })));
+  const answers = await Promise.all(tills.map((till) => till.enter({ cashier, password: '471108' })));
   expect(answers.map(({ status }) => status).sort()).toEqual([200, 409]);
   expect(answers.find(({ status }) => status === 409)?.body.detail).toMatch(
     /^这位收银员已在另一台设备开班（Equipo de LINMEI）/,
@@ -113,8 +115,8 @@ test('the drawer of a till has one shift, whoever signs in', async () => {
   const [first, second] = [await newCashier(), await newCashier()];
   const device = `shared-${randomUUID()}`;
   const till = await TestTill.open(shop, 'CARLOS', device);
-  const { body: entry } = await till.enter({ cashier: { cashier_id: first.id }, password: '4711' });
-  expect((await till.enter({ cashier: { cashier_id: second.id }, password: '4711' })).body.detail).toBe(
+  const { body: entry } = await till.enter({ cashier: { cashier_id: first.id }, password: '471108' });
+  expect((await till.enter({ cashier: { cashier_id: second.id }, password: '471108' })).body.detail).toBe(
     '换人前，请先结束这台设备的当前班次。',
   );
 
@@ -125,13 +127,13 @@ test('the drawer of a till has one shift, whoever signs in', async () => {
     resume_id: null,
     blocked_reason: expect.stringContaining('还没有交班'),
   });
-  expect((await colleague.enter({ cashier: { cashier_id: second.id }, password: '4711' })).status).toBe(409);
+  expect((await colleague.enter({ cashier: { cashier_id: second.id }, password: '471108' })).status).toBe(409);
 
   // Yesterday's cashier has gone home: the owner sees where, and closes it for her.
   const atWork = (await listCashiers()).items.find(({ id }) => id === first.id)?.at_work;
   expect(atWork).toMatchObject({ shift_id: entry.shift.id, device_name: 'Equipo de CARLOS' });
   expect((await new TestTill(owner).close(entry.shift.id, 0)).status).toBe(200);
-  expect((await colleague.enter({ cashier: { cashier_id: second.id }, password: '4711' })).status).toBe(200);
+  expect((await colleague.enter({ cashier: { cashier_id: second.id }, password: '471108' })).status).toBe(200);
 });
 
 test('nobody signs in with a wrong password, a changed request or a stopped name', async () => {
@@ -139,12 +141,12 @@ test('nobody signs in with a wrong password, a changed request or a stopped name
   const stopped = await newCashier({ disabled: true });
   const till = await TestTill.open(shop);
   const cashier = { cashier_id: id };
-  const sealed = await till.sealedEntry({ cashier, password: '4711' });
+  const sealed = await till.sealedEntry({ cashier, password: '471108' });
   const refused = (body: object) => till.visitor.post(checkoutPaths.entry, body);
 
-  expect((await till.enter({ cashier, password: '4712' })).body).toMatchObject({ field: 'password' });
-  expect((await till.enter({ cashier: { cashier_id: stopped.id }, password: '4711' })).status).toBe(400);
-  expect((await till.enter({ cashier: { cashier_number: '987654' }, password: '4711' })).status).toBe(400);
+  expect((await till.enter({ cashier, password: '471208' })).body).toMatchObject({ field: 'password' });
+  expect((await till.enter({ cashier: { cashier_id: stopped.id }, password: '471108' })).status).toBe(400);
+  expect((await till.enter({ cashier: { cashier_number: '987654' }, password: '471108' })).status).toBe(400);
   // Whoever has caught the envelope can't use it for another cashier, amount or device.
   expect((await refused({ ...sealed, opening_cash_cents: 1 })).status).toBe(409);
   expect((await refused({ ...sealed, cashier_id: undefined, cashier_number: number })).status).toBe(409);
@@ -162,8 +164,30 @@ test('a password is guessed a few times, from however many devices, and its owne
     ),
   );
   expect(guesses.filter(({ status }) => status === 429).length).toBeGreaterThan(0);
-  expect((await (await TestTill.open(shop, 'CARLOS')).enter({ cashier, password: '4711' })).status).toBe(429);
-  expect((await (await TestTill.open(shop, 'LINMEI')).enter({ cashier, password: '4711' })).status).toBe(200);
+  expect((await (await TestTill.open(shop, 'CARLOS')).enter({ cashier, password: '471108' })).status).toBe(429);
+  expect((await (await TestTill.open(shop, 'LINMEI')).enter({ cashier, password: '471108' })).status).toBe(200);
+});
+
+test('a short password of earlier days still opens the till, and its owner reads that it should be renewed', async () => {
+  const { id, number } = await newCashier();
+  changeStore(
+    shop,
+    `UPDATE cashiers SET offline_verifier = NULL, password_hash = '${await hashPassword('4711')}' WHERE id = ${id}`,
+  );
+  const { version } = await listCashiers();
+  const isShort = async () => (await listCashiers()).items.find((cashier) => cashier.id === id)?.has_short_password;
+  expect(await isShort()).toBe(false);
+  expect((await (await TestTill.open(shop)).enter({ cashier: { cashier_id: id }, password: '4711' })).status).toBe(200);
+  expect(await isShort()).toBe(true);
+
+  const renew = (password: string) =>
+    owner.send('PUT', `${cashierPaths.cashiers}/${id}`, {
+      ...{ resource_id: demoResource, expected_version: version, operation_id: randomUUID(), number, name: 'ANA' },
+      ...{ note: '', disabled: false, password },
+    });
+  expect((await renew('47110')).body).toMatchObject({ field: 'password' });
+  expect((await renew('471108')).status).toBe(200);
+  expect(await isShort()).toBe(false);
 });
 
 test('owner and manager look after the cashiers; a new password holds at once', async () => {
@@ -177,7 +201,7 @@ test('owner and manager look after the cashiers; a new password holds at once', 
     name: 'NUEVA CAJERA',
     note: '',
     disabled: false,
-    password: '8520',
+    password: '852041',
   };
   const path = `${cashierPaths.cashiers}/${id}`;
   const employee = await shop.signedIn('CARLOS');
@@ -186,12 +210,14 @@ test('owner and manager look after the cashiers; a new password holds at once', 
   expect((await owner.send('PUT', path, { ...change, number: '001' })).body).toMatchObject({ field: 'number' });
   const reply = await owner.send('PUT', path, change);
   expect(reply.status).toBe(200);
-  expect(JSON.stringify(reply.body)).not.toMatch(/scrypt|8520/);
+  expect(JSON.stringify(reply.body)).not.toMatch(/scrypt|852041/);
   expect((await owner.send('PUT', path, { ...change, operation_id: randomUUID() })).status).toBe(409);
 
   const till = await TestTill.open(shop);
-  expect((await till.enter({ cashier: { cashier_id: id }, password: '4711' })).status).toBe(400);
-  expect((await till.enter({ cashier: { cashier_id: id }, password: '8520' })).body.cashier.name).toBe('NUEVA CAJERA');
+  expect((await till.enter({ cashier: { cashier_id: id }, password: '471108' })).status).toBe(400);
+  expect((await till.enter({ cashier: { cashier_id: id }, password: '852041' })).body.cashier.name).toBe(
+    'NUEVA CAJERA',
+  );
   const { version: later } = await listCashiers();
   const stop = { ...change, expected_version: later, operation_id: randomUUID(), disabled: true, password: '' };
   expect((await owner.send('PUT', path, stop)).body).toMatchObject({ code: 'CASHIER_AT_WORK' });
@@ -206,7 +232,7 @@ test('owner and manager look after the cashiers; a new password holds at once', 
 test('what was taken out of an order is kept once, for owner and manager to see', async () => {
   const till = await TestTill.open(shop, 'CARLOS');
   const { id } = await newCashier();
-  const { body: entry } = await till.enter({ cashier: { cashier_id: id }, password: '4711' });
+  const { body: entry } = await till.enter({ cashier: { cashier_id: id }, password: '471108' });
   const event = {
     operation_id: randomUUID(),
     entry_id: entry.entry_id,

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { Database } from 'better-sqlite3';
+import { shortestCashierPassword } from '../../contract/cashier';
 import {
   type CashierAvailability,
   type CashierEntryContext,
@@ -103,9 +104,16 @@ export async function enterTill(
   if (!(await isPassword(password, cashier.password_hash))) throw invalidInput('密码不正确，请重新输入。', 'password');
   isRight();
   if (cashier.disabled) throw invalidInput('这位收银员已停用，请联系店主。', 'cashier_id');
+  noteLength(till.db, cashier, password);
   if (!cashier.offline_verifier) await keepVerifier(till.db, cashier, password);
 
   return till.db.transaction(() => enter(till, { operationId, cashier, openingCents }, now)).immediate();
+}
+
+/** Her owner is asked to renew a short one. */
+function noteLength(db: Database, { id, password_hash, has_short_password }: CashierRow, password: string): void {
+  if (has_short_password || password.length >= shortestCashierPassword) return;
+  db.prepare('UPDATE cashiers SET has_short_password = 1 WHERE id = ? AND password_hash = ?').run(id, password_hash);
 }
 
 /** The password may have been set before tills could work without a network, or changed this very moment. */

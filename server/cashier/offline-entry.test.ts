@@ -159,10 +159,10 @@ test('who has left or has a new password is in no new grant; what was opened bef
     const request = { resource_id: demoResource, expected_version: version, operation_id: randomUUID(), number, name };
     return owner.send('PUT', `${cashierPaths.cashiers}/${id}`, { ...request, note: '', disabled: false, ...changes });
   };
-  expect((await change({ password: '9753' })).status).toBe(200);
+  expect((await change({ password: '975318' })).status).toBe(200);
   const renewed = await grantOf(till);
   await expect(openingOf(renewed, { cashier_id: 4 })).rejects.toThrow();
-  await openingOf(renewed, { cashier_id: 4, password: '9753' });
+  await openingOf(renewed, { cashier_id: 4, password: '975318' });
   // No till could take it offline, where it couldn't be typed either.
   await change({ password: 'contraseña' });
   expect((await grantOf(till)).cashiers.map(({ id }) => id)).not.toContain(4);

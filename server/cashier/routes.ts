@@ -6,6 +6,7 @@ import {
   type CashierSales,
   cashierPaths,
   type ShiftRecords,
+  shortestCashierPassword,
   type WorkSessionReply,
 } from '../../contract/cashier';
 import {
@@ -38,7 +39,6 @@ import { openEnvelope, passwordKey } from './password-key';
 import { salesOfDay, shiftsOfDay } from './shift-records';
 import { endWorkSession, workSessionState } from './work-sessions';
 
-const shortestPassword = 4;
 /** It comes back with every opening, and names all cashiers. */
 const largestGrant = 4 * 1024 * 1024;
 
@@ -147,7 +147,8 @@ async function newPassword(fields: Fields, now: number): Promise<KeptPassword> {
   const isSealed = fields.has('password_envelope');
   const secrets = isSealed ? await openEnvelope(fields.record('password_envelope'), sealedFor(), now) : fields;
   const password = secrets.secret('password', '请输入收银员密码。');
-  if (password.length < shortestPassword) throw invalidInput(`密码至少${shortestPassword}位。`, 'password');
+  if (password.length < shortestCashierPassword)
+    throw invalidInput(`密码至少${shortestCashierPassword}位。`, 'password');
   return keepPassword(password);
 }
 

@@ -94,6 +94,10 @@ const migrations = [
   paymentTables,
   scaleLabelTables,
   offersInFeed,
+  `
+  -- Set when somebody signs in with one: nothing else tells how long a password is.
+  ALTER TABLE cashiers ADD COLUMN has_short_password INTEGER NOT NULL DEFAULT 0;
+  `,
 ];
 
 export const prepareStoreTables = (db: Database): void => migrate(db, migrations);

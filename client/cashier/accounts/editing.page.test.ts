@@ -9,7 +9,16 @@ import { bindCashierForm, openCashierForm } from './editing';
 import { findCashier, loadList } from './list';
 import markup from './panel.html?raw';
 
-const ana = { id: 1, number: '1', name: 'Ana', note: '', disabled: false, has_password: true, at_work: null };
+const ana = {
+  id: 1,
+  number: '1',
+  name: 'Ana',
+  note: '',
+  disabled: false,
+  has_password: true,
+  has_short_password: false,
+  at_work: null,
+};
 const luis = { ...ana, id: 2, number: '2', name: 'Luis' };
 
 /** As the shop keeps them, and counts their changes. */
@@ -59,13 +68,13 @@ beforeEach(async () => {
 
 test('a list that another device has changed is read again, and what was typed needn’t be', async () => {
   openCashierForm(null);
-  [field('name').value, field('password').value] = ['王芳', '4321'];
+  [field('name').value, field('password').value] = ['王芳', '432165'];
   changeElsewhere([ana, luis]);
   save();
   await vi.waitFor(() => expect(told()).toContain('已经重新读取'));
   save();
   await isSaved();
-  expect(written.mock.lastCall?.[0]).toMatchObject({ number: '3', name: '王芳', password: '4321' });
+  expect(written.mock.lastCall?.[0]).toMatchObject({ number: '3', name: '王芳', password: '432165' });
 
   // Whoever was dismissed meanwhile isn't taken back by a corrected name.
   openCashierForm(findCashier('2') ?? null);

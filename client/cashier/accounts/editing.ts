@@ -1,4 +1,4 @@
-import { type CashierList, type CashierRecord, cashierPaths } from '../../../contract/cashier';
+import { type CashierList, type CashierRecord, cashierPaths, shortestCashierPassword } from '../../../contract/cashier';
 import { offlineVerifier } from '../../../contract/offline-cashiers';
 import type { Id } from '../../../contract/values';
 import { $ } from '../../core/dom';
@@ -16,7 +16,9 @@ let dialog: FormDialog | null = null;
 /** Without a cashier it asks for a new one. */
 export function openCashierForm(cashier: CashierRecord | null): void {
   edited = cashier;
-  const texts = cashier ? [`修改 ${cashier.name}`, '新密码（不改就留空）'] : ['添加收银员', '密码，至少4位'];
+  const texts = cashier
+    ? [`修改 ${cashier.name}`, `新密码，至少${shortestCashierPassword}位（不改就留空）`]
+    : ['添加收银员', `密码，至少${shortestCashierPassword}位`];
   $('#cashierFormTitle')?.replaceChildren(texts[0] ?? '');
   $('#cashierPasswordCaption')?.replaceChildren(texts[1] ?? '');
   const disabled = $('#cashierDisabled');
@@ -56,7 +58,7 @@ async function save({ form, value }: FormDialog): Promise<string> {
   if (!list) throw new Error('账号或门店刚刚变化，请关闭后重新打开。');
   // As it was typed: a password may begin with a space.
   const password = form.querySelector<HTMLInputElement>('[name="password"]')?.value ?? '';
-  if (!cashier && !password) throw new Error('请给收银员设一个密码，至少4位。');
+  if (!cashier && !password) throw new Error(`请给收银员设一个密码，至少${shortestCashierPassword}位。`);
   const content = {
     resource_id: list.resource_id,
     expected_version: list.version,

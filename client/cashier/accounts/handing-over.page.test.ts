@@ -7,7 +7,7 @@ import { bindHandOver, openHandOver } from './handing-over';
 import markup from './panel.html?raw';
 
 const atWork = (id: number, name: string): CashierRecord => ({
-  ...{ id, name, number: String(id), note: '', disabled: false, has_password: true },
+  ...{ id, name, number: String(id), note: '', disabled: false, has_password: true, has_short_password: false },
   at_work: { shift_id: `shift-${id}`, device_name: 'Caja', register_code: '01', opened_at: '2026-03-02T12:00:00Z' },
 });
 

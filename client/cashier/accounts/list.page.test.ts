@@ -7,7 +7,16 @@ import markup from './panel.html?raw';
 
 vi.mock('../../core/later-areas', () => ({ areaReady: async () => {} }));
 
-const ana = { id: 1, number: '1', name: 'Ana', note: '', disabled: false, has_password: true, at_work: null };
+const ana = {
+  id: 1,
+  number: '1',
+  name: 'Ana',
+  note: '',
+  disabled: false,
+  has_password: true,
+  has_short_password: false,
+  at_work: null,
+};
 const listOf = (name: string) => ({ resource_id: 'shop-1', version: '1', items: [{ ...ana, name }] });
 const list = (): string => element('#cashierList').textContent ?? '';
 
@@ -105,4 +114,12 @@ test('the kind of till that is chosen while its ways to pay are read stays, what
   answers[1]?.(policy);
   await vi.waitFor(() => expect(element('#paymentChoice').textContent).toBe('android'));
   delete window.VarnoPaymentOrder;
+});
+
+test('whose password is short is named, until somebody renews it', async () => {
+  readList.mockResolvedValueOnce({ ...listOf('Ana'), items: [{ ...ana, has_short_password: true }] });
+  await loadCashiers();
+  expect(list()).toMatch(/换一个至少6位的.*Ana.*密码太短/s);
+  await loadCashiers();
+  expect(list()).not.toContain('密码');
 });

@@ -1,4 +1,4 @@
-import { type CashierList, type CashierRecord, cashierPaths } from '../../../contract/cashier';
+import { type CashierList, type CashierRecord, cashierPaths, shortestCashierPassword } from '../../../contract/cashier';
 import { holdCurrent, readFor } from '../../core/current';
 import { $, html, type Markup, rawHtml, setHtml, setOptionalTextContent } from '../../core/dom';
 import { errorMessage, errorStatus } from '../../core/requests/error';
@@ -109,7 +109,7 @@ export function showList(list: CashierList): void {
   reading += 1;
   shown = { list, shop: shownShop() };
   showParts('all');
-  const cards = html`<ul class="cashier-cards">${list.items.map(card)}</ul>`;
+  const cards = html`${list.items.some(needsLongerPassword) && renewal}<ul class="cashier-cards">${list.items.map(card)}</ul>`;
   const none = blank('blank', '还没有收银员', '添加第一位，就可以开始收银。');
   setHtml($('#cashierList'), list.items.length ? cards : none);
   showDayRecords();
@@ -119,8 +119,18 @@ function card(cashier: CashierRecord): Markup {
   const { id, name, at_work } = cashier;
   const keys = html`${at_work && html`<button class="key" type="button" data-hand-over="${id}">代为交班</button>`}
       <button class="key" type="button" data-edit-cashier="${id}" aria-label="修改 ${name}">${rawHtml(icon('pen', 'small'))}修改</button>`;
-  return cardOf(cashier, at_work && placeOf(at_work), html`${stateOf(cashier)}${keys}`);
+  return cardOf(
+    cashier,
+    at_work && placeOf(at_work),
+    html`${stateOf(cashier)}${needsLongerPassword(cashier) && shortMark}${keys}`,
+  );
 }
+
+const needsLongerPassword = ({ disabled, has_short_password }: CashierRecord): boolean =>
+  has_short_password && !disabled;
+
+const shortMark = html`<span class="state wait">${rawHtml(icon('warn', 'small'))}密码太短</span>`;
+const renewal = html`<p class="note cashier-renewal">不到${shortestCashierPassword}位的密码容易被同事试出来。请点“修改”，换一个至少${shortestCashierPassword}位的；换之前，原来的还能用。</p>`;
 
 const savedCard = (cashier: SavedCashier): Markup => cardOf(cashier, null, cashier.disabled && disabledMark);
 

@@ -12,7 +12,18 @@ const cashiers: CashierList = {
   supported: true,
   version: '3',
   total: 1,
-  items: [{ id: 1, number: '1', name: 'Ana', note: '', disabled: false, has_password: true, at_work: null }],
+  items: [
+    {
+      id: 1,
+      number: '1',
+      name: 'Ana',
+      note: '',
+      disabled: false,
+      has_password: true,
+      has_short_password: false,
+      at_work: null,
+    },
+  ],
   capabilities: { create: true, edit: true, payment_policy: true, opening_cash: true },
 };
 const shortcuts = {

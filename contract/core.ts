@@ -94,6 +94,9 @@ export interface AuthStatus {
   georef_url: string;
 }
 
+/** The pages' own protection lets its script run where a captcha is asked for. */
+export const captchaProvider = 'https://challenges.cloudflare.com';
+
 export interface SignInRequest extends LoginDeviceIdentity {
   username: string;
   password: string;

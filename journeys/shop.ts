@@ -34,6 +34,15 @@ const shared = (host?: 'android' | 'windows') =>
   ] as const;
 
 export const test = base.extend<OwnShop, Shops>({
+  /** What the pages' protection keeps from them is missing there, whatever the journey looks at. */
+  context: async ({ context }, use) => {
+    const refused: string[] = [];
+    context.on('console', (message) => {
+      if (message.text().includes('Content Security Policy')) refused.push(message.text());
+    });
+    await use(context);
+    expect(refused).toEqual([]);
+  },
   host: [undefined, { option: true }],
   ownShop: async ({ host }, use) => {
     const shop = await launchShop({ host, env: { TEST_CONTROLS: '1', HOST_PORT: String(await freePort()) } });

@@ -1,10 +1,11 @@
 import { createHash } from 'node:crypto';
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { Server } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { brotliCompressSync } from 'node:zlib';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { pages } from './pages';
 import { startTestShop, type TestShop } from './test-shop';
 
 const clientDir = mkdtempSync(join(tmpdir(), 'client-'));
@@ -98,3 +99,21 @@ test('the pages of the store computer are found there, and know the way back to 
   const page = await shop.stranger().at(shop.hostUrl).get('/device-setup');
   expect(page.body).toContain(`value="${shop.url}"`);
 });
+
+test.each([...Object.keys(pages), '/app.html', '/app.js'])(
+  '%s keeps foreign frames and scripts out',
+  async (address) => {
+    for (const name of Object.values(pages)) {
+      const path = join(clientDir, `${name}.html`);
+      if (!existsSync(path)) writeFileSync(path, '<!doctype html><html><head><title>柏砚</title>');
+    }
+    const { status, headers } = await shop.stranger().at(shop.hostUrl).get(address);
+    expect(status).toBe(200);
+    const rules = headers.get('content-security-policy')?.split('; ') ?? [];
+    expect(rules).toEqual(expect.arrayContaining(["frame-ancestors 'self'", "object-src 'none'", "base-uri 'self'"]));
+    expect(rules.find((rule) => rule.startsWith('script-src'))).toMatch(
+      /^script-src 'self' 'wasm-unsafe-eval'( 'sha256-[\w+/]{43}=')?$/,
+    );
+    expect([headers.get('x-content-type-options'), headers.has('referrer-policy')]).toEqual(['nosniff', true]);
+  },
+);

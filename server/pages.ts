@@ -5,9 +5,10 @@ import { brotliCompress, constants } from 'node:zlib';
 import fastifyStatic from '@fastify/static';
 import type { FastifyInstance } from 'fastify';
 import type { ServerOptions } from './options';
+import { protectionOf } from './page-protection';
 
 /** Address of each page and the file that holds it; two addresses of one page are never a redirection. */
-const pages: Record<string, string> = {
+export const pages: Readonly<Record<string, string>> = {
   '/': 'app',
   '/app': 'app',
   '/login': 'login',
@@ -40,7 +41,8 @@ export function servePages(app: FastifyInstance, { clientDir, shownAs }: ServerO
     // The build has compressed each file once and for all, and put the result beside it.
     preCompressed: true,
   });
-  const compressed = new CompressedPages();
+  const { settings } = app.shop;
+  const finished = new FinishedPages((markup) => protectionOf(markup, settings));
 
   for (const [address, name] of Object.entries(pages)) {
     app.get(address, async (request, reply) => {
@@ -52,17 +54,19 @@ export function servePages(app: FastifyInstance, { clientDir, shownAs }: ServerO
       if (page === undefined) return reply.callNotFound();
       const markup = page.replaceAll('{central_url}', app.shop.url);
       const shown = shownAs ? withHost(markup, shownAs, clientDir, app.shop.host.url) : markup;
-      reply.type('text/html; charset=utf-8').header('vary', 'accept-encoding');
+      const { protection, compressed } = finished.of(name, shown);
+      reply.type('text/html; charset=utf-8').header('vary', 'accept-encoding').headers(protection);
       if (!/\bbr\b/.test(request.headers['accept-encoding'] ?? '')) return reply.send(shown);
-      return reply.header('content-encoding', 'br').send(await compressed.of(name, shown));
+      return reply.header('content-encoding', 'br').send(await compressed());
     });
   }
 
   const digests = new ProgramDigests(join(clientDir, 'release-integrity.json'));
+  const ofFiles = protectionOf('', settings);
   app.get<{ Params: { '*': string }; Querystring: { v?: unknown } }>('/*', (request, reply) => {
     const name = request.params['*'];
     if (name.startsWith('api/')) return reply.callNotFound();
-    reply.header('cache-control', asked).header('vary', 'accept-encoding');
+    reply.header('cache-control', asked).header('vary', 'accept-encoding').headers(ofFiles);
     // Only a file that is really sent gets the mark to be kept.
     return reply.sendFile(name, digests.mayBeKept(name, request.query.v) ? kept : {});
   });
@@ -96,16 +100,29 @@ class ProgramDigests {
   }
 }
 
-/** Each page is compressed once for its present markup. */
-class CompressedPages {
-  private readonly known = new Map<string, { markup: string; bytes: Promise<Buffer> }>();
+interface FinishedPage {
+  markup: string;
+  protection: Record<string, string>;
+  compressed(): Promise<Buffer>;
+}
 
-  of(name: string, markup: string): Promise<Buffer> {
+/** What a page is sent with is made once for its present markup. */
+class FinishedPages {
+  private readonly known = new Map<string, FinishedPage>();
+
+  constructor(private readonly protect: (markup: string) => Record<string, string>) {}
+
+  of(name: string, markup: string): FinishedPage {
     const known = this.known.get(name);
-    if (known?.markup === markup) return known.bytes;
-    const bytes = compress(markup, { params: { [constants.BROTLI_PARAM_QUALITY]: 9 } });
-    this.known.set(name, { markup, bytes });
-    return bytes;
+    if (known?.markup === markup) return known;
+    let bytes: Promise<Buffer> | undefined;
+    const compressed = () => {
+      bytes ??= compress(markup, { params: { [constants.BROTLI_PARAM_QUALITY]: 9 } });
+      return bytes;
+    };
+    const page = { markup, protection: this.protect(markup), compressed };
+    this.known.set(name, page);
+    return page;
   }
 }
 

@@ -1,4 +1,4 @@
-import type { AuthStatus } from '../../../contract/core';
+import { type AuthStatus, captchaProvider } from '../../../contract/core';
 import { showNotice } from './notice';
 import { isStaffSituation, page } from './page';
 
@@ -15,7 +15,7 @@ declare global {
   }
 }
 
-const providerScript = 'https://challenges.cloudflare.com/turnstile/v0/api.js';
+const providerScript = `${captchaProvider}/turnstile/v0/api.js`;
 const firstCaptcha = {
   turnstileRequired: false,
   turnstileSiteKey: '',

@@ -1,0 +1,19 @@
+import type { Page } from '@playwright/test';
+import { pages } from '../server/pages';
+import { signIn, test } from './shop';
+import type { ShopProcess } from './shop-process';
+
+/** Every journey fails when a page reports something that its protection kept from it. */
+async function visitAll(page: Page, shop: ShopProcess): Promise<void> {
+  const visit = async () => {
+    for (const address of Object.keys(pages)) await page.goto(shop.url + address);
+  };
+  await visit();
+  await signIn(page, shop);
+  await visit();
+}
+
+test('every page runs under its protection in a browser', ({ page, shop }) => visitAll(page, shop));
+test('every page runs under its protection in the phone app', ({ page, phoneShop }) => visitAll(page, phoneShop));
+test('every page runs under its protection in the desktop shell', ({ page, desktopShop }) =>
+  visitAll(page, desktopShop));

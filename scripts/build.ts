@@ -1,4 +1,5 @@
-import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { randomUUID } from 'node:crypto';
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, dirname, join, relative, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { type BuildOptions, build as bundle, type Plugin } from 'esbuild';
@@ -80,21 +81,34 @@ export async function buildClient({
   );
   const program: ProgramFiles = new Map([[barcodeEngine.name, engine], ...onDemand, ...programs, ...programAssets]);
 
-  rmSync(outDir, { recursive: true, force: true });
-  mkdirSync(outDir, { recursive: true });
-  if (existsSync(join(client, 'assets'))) cpSync(join(client, 'assets'), outDir, { recursive: true });
-  for (const [name, bytes] of program) write(outDir, name, bytes);
-  const markup = new Map(
-    frames.map(([name, frame]) => {
-      const text = finishedMarkup(frame, program);
-      return [`${name}.html`, Buffer.from(reloading ? text.replace('<head>', `<head>${reloadScript}`) : text)];
-    }),
-  );
-  for (const [name, bytes] of markup) write(outDir, name, bytes);
-  for (const [name, path] of printFonts) write(outDir, `print-fonts/${name}`, readFileSync(path));
-  const offlinePages = [...markup].filter(([name]) => name === 'app.html' || name === 'login.html');
-  await writeRelease(outDir, version, new Map([...program, ...offlinePages]), shared);
-  await buildHosts(outDir, shared);
+  const folder = `${outDir}.new-${randomUUID()}`;
+  try {
+    mkdirSync(folder, { recursive: true });
+    if (existsSync(join(client, 'assets'))) cpSync(join(client, 'assets'), folder, { recursive: true });
+    for (const [name, bytes] of program) write(folder, name, bytes);
+    const markup = new Map(
+      frames.map(([name, frame]) => {
+        const text = finishedMarkup(frame, program);
+        return [`${name}.html`, Buffer.from(reloading ? text.replace('<head>', `<head>${reloadScript}`) : text)];
+      }),
+    );
+    for (const [name, bytes] of markup) write(folder, name, bytes);
+    for (const [name, path] of printFonts) write(folder, `print-fonts/${name}`, readFileSync(path));
+    const offlinePages = [...markup].filter(([name]) => name === 'app.html' || name === 'login.html');
+    await writeRelease(folder, version, new Map([...program, ...offlinePages]), shared);
+    await buildHosts(folder, shared);
+    putInPlace(folder, outDir);
+  } finally {
+    rmSync(folder, { recursive: true, force: true });
+  }
+}
+
+/** A shop that shows these pages has them all at any moment. */
+function putInPlace(folder: string, outDir: string): void {
+  const former = `${folder}-former`;
+  if (existsSync(outDir)) renameSync(outDir, former);
+  renameSync(folder, outDir);
+  rmSync(former, { recursive: true, force: true });
 }
 
 /** The server tells a developer's open pages of each new build. It stands before what a page forbids its scripts. */

@@ -6,6 +6,7 @@ import { CannotStart } from '../server/options.ts';
 import { startServer } from '../server/start.ts';
 import { buildClient } from './build.ts';
 import { compressProgram } from './compress.ts';
+import { folderOfThisStart } from './own-folder.ts';
 
 const root = dirname(dirname(fileURLToPath(import.meta.url)));
 const { values } = parseArgs({
@@ -18,7 +19,7 @@ if (shownAs && shownAs !== 'android' && shownAs !== 'windows') {
 }
 
 // Tests hand over a client that they have built once.
-const clientDir = resolve(values.client ?? join(root, 'dist'));
+const clientDir = values.client ? resolve(values.client) : folderOfThisStart(join(root, 'dist'));
 const build = () => buildClient({ outDir: clientDir, reloading: values.watch, minify: !values.watch });
 const isNewlyBuilt = !values.client || !existsSync(clientDir);
 if (isNewlyBuilt) await build();

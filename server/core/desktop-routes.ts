@@ -4,14 +4,26 @@ import { invalidInput } from '../requests/errors';
 import { fieldsOf } from '../requests/input';
 import type { Shop } from '../shop';
 import { findAccount } from './accounts';
-import type { NextPage } from './desktop-sign-in';
+import { lastsMs, type NextPage, nextPages } from './desktop-sign-in';
+import { newToken } from './passwords';
 import { beginSignIn, signInOf } from './sign-ins';
+
+const browserCookie = 'tarvel_desktop_browser';
 
 /** The store's computer has no accounts of its own: people sign in at the product's server and come back. */
 export function desktopRoutes(app: FastifyInstance, shop: Shop): void {
-  app.get<{ Querystring: { hardware_notice?: string } }>(corePaths.desktopStart, (request, reply) => {
-    const { state, challenge } = shop.desktop.begin(nextPage(request));
-    const query = new URLSearchParams({ state, challenge, port: new URL(shop.host.url).port });
+  app.get<{ Querystring: { hardware_notice?: string; next?: string } }>(corePaths.desktopStart, (request, reply) => {
+    const next = nextPage(request);
+    const { port } = new URL(shop.host.url);
+    // There the answer arrives, and a browser gives each name its own cookies.
+    if (request.hostname === 'localhost') {
+      const query = new URLSearchParams({ ...request.query, next });
+      return reply.redirect(`http://127.0.0.1:${port}${corePaths.desktopStart}?${query}`);
+    }
+    const browser = request.cookies[browserCookie] || newToken();
+    reply.setCookie(browserCookie, browser, { path: '/', sameSite: 'lax', httpOnly: true, maxAge: lastsMs / 1000 });
+    const { state, challenge } = shop.desktop.begin(next, browser);
+    const query = new URLSearchParams({ state, challenge, port });
     if (request.query.hardware_notice === '1') query.set('hardware_notice', '1');
     return reply.redirect(`${shop.url}/login?${query}`);
   });
@@ -28,7 +40,8 @@ export function desktopRoutes(app: FastifyInstance, shop: Shop): void {
 
   if (app.servedBy === 'host') {
     app.get<{ Querystring: { state?: string; code?: string } }>(desktopCallbackPath, (request, reply) => {
-      const finished = shop.desktop.finish(request.query.state ?? '', request.query.code ?? '');
+      const { state = '', code = '' } = request.query;
+      const finished = shop.desktop.finish(state, code, request.cookies[browserCookie] ?? '');
       const account = finished && findAccount(shop.db, finished.accountId);
       if (!account) throw invalidInput('登录请求已失效，请回到柏砚重新登录。');
       beginSignIn(reply, account, {
@@ -45,7 +58,13 @@ export function desktopRoutes(app: FastifyInstance, shop: Shop): void {
 }
 
 /** The login page that sends the browser here knows where the person came from; its address has it. */
-function nextPage({ headers: { referer }, server: { shop } }: FastifyRequest): NextPage {
+function nextPage({
+  query,
+  headers: { referer },
+  server: { shop },
+}: FastifyRequest<{ Querystring: { next?: string } }>): NextPage {
+  const known = nextPages.find((page) => page === query.next);
+  if (known) return known;
   const from = referer && URL.canParse(referer) ? new URL(referer).searchParams.get('next') : null;
   return from === 'database-setup' || shop.host.resourceId === null ? '/database-setup' : '/app';
 }

@@ -110,28 +110,28 @@ test('a recovery code sets a new password once and ends every open session', asy
 });
 
 test("the store's computer signs a person in through the product's login page", async () => {
-  const start = await shop.stranger().at(shop.hostUrl).get(corePaths.desktopStart);
+  const computer = shop.stranger().at(shop.hostUrl.replace('localhost', '127.0.0.1'));
+  const start = await computer.get(corePaths.desktopStart);
   const login = new URL(start.headers.get('location') ?? '');
   expect(login.origin + login.pathname).toBe(`${shop.url}/login`);
   const { state, challenge, port } = Object.fromEntries(login.searchParams);
 
   const owner = await shop.signedIn();
   const request = { state, challenge, port: Number(port) };
-  const { body } = await owner.post<{ redirect_url: string }>(corePaths.desktopAuthorize, request);
-  const back = new URL(body.redirect_url);
-  expect(back.hostname).toBe('127.0.0.1');
+  const answer = async (): Promise<string> => {
+    const { body } = await owner.post<{ redirect_url: string }>(corePaths.desktopAuthorize, request);
+    const back = new URL(body.redirect_url);
+    expect(back.hostname).toBe('127.0.0.1');
+    return back.pathname + back.search;
+  };
 
-  const computer = shop.stranger().at(shop.hostUrl);
-  expect((await computer.get(back.pathname + back.search)).headers.get('location')).toBe('/app');
+  const another = shop.stranger().at(computer.url);
+  await another.get(corePaths.desktopStart);
+  expect((await another.get(await answer())).status).toBe(400);
+  const path = await answer();
+  expect((await computer.get(path)).headers.get('location')).toBe('/app');
   expect((await computer.get<User>(corePaths.me)).body).toMatchObject({ username: 'demo', is_store_computer: true });
-  expect(
-    (
-      await shop
-        .stranger()
-        .at(shop.hostUrl)
-        .get(back.pathname + back.search)
-    ).status,
-  ).toBe(400);
+  expect((await computer.get(path)).status).toBe(400);
   expect((await owner.post(corePaths.desktopAuthorize, { ...request, port: 8080 })).status).toBe(400);
 });
 

@@ -43,6 +43,9 @@ test('the public address leads to the server alone, and no other does', async ()
   expect(await status(shop.url, 'www.pos.example.com')).toBe(421);
   expect(await status(shop.hostUrl, 'pos.example.com')).toBe(421);
   expect((await signIn({ origin: 'https://evil.example' })).status).toBe(403);
-  const start = await sendRaw(shop.hostUrl, corePaths.desktopStart);
-  expect(start.headers.location).toContain(`${address}/login?`);
+  const startAt = async (host: string) =>
+    (await sendRaw(shop.hostUrl, corePaths.desktopStart, { headers: { host } })).headers.location;
+  expect(await startAt('127.0.0.1')).toContain(`${address}/login?`);
+  // The answer arrives there, and needs the cookie of the start.
+  expect(await startAt('localhost')).toMatch(/^http:\/\/127\.0\.0\.1:\d+\/api\/auth\/desktop\/start\?next=/);
 });

@@ -10,7 +10,8 @@ export interface Amount {
 
 type RowNumbers = Partial<Record<'units' | 'price' | 'original', number>>;
 
-const numbersOnly = /^(?:(?:AR)?\$?\s*\d[\d.,]*\s*)+$/;
+/** Something stands between any two numbers: could digits be parted in many ways, thirty of them would take a minute. */
+const numbersOnly = /^(?:AR)?\$?\s*\d[\d.,]*(?:(?:\s*(?:AR\$?|\$)\s*|\s+)\d[\d.,]*)*\s*$/;
 
 /** The numbers of a text that holds nothing else; narrow columns run together into one. */
 export function amountsIn(text: PageText): Amount[] {

@@ -35,9 +35,10 @@ export function readWorkbook(file: Buffer | string, sheet: number, { rows, colum
   const name = book.SheetNames[sheet];
   if (name === undefined) throw invalidInput('文件里没有这张工作表，请重新选择。', 'sheet');
   const content = book.Sheets[name];
-  const cells: (CellObject | undefined)[][] = content?.['!data'] ?? [];
-  // One more than allowed, so that it is seen.
-  const table = Array.from(cells, (row) => Array.from(row?.slice(0, columns + 1) ?? [], cellOf));
+  const data: (CellObject | undefined)[][] = content?.['!data'] ?? [];
+  // One more than allowed, so that it is seen. A cell at the far right brings thousands of empty ones with it.
+  const cells = Array.from(data, (row) => row?.slice(0, columns + 1) ?? []);
+  const table = cells.map((row) => Array.from(row, cellOf));
   fillMergedRows(table, content?.['!merges'] ?? []);
   const isUnreckoned = (cell?: CellObject): boolean => cell?.f !== undefined && cell.v === undefined;
   return { sheets: book.SheetNames, rows: table, unreckoned: cells.flat().filter(isUnreckoned).length };
@@ -55,8 +56,11 @@ function openWorkbook(file: Buffer | string, sheets: number, mostRows: number): 
   }
 }
 
+/** One for all: a wide table has millions. */
+const empty: Cell = { text: '' };
+
 function cellOf(cell?: CellObject): Cell {
-  if (cell?.v === undefined) return { text: '' };
+  if (cell?.v === undefined) return empty;
   if (typeof cell.v === 'number' && cell.t === 'n') return numberCell(cell.v, String(cell.z ?? ''));
   return { text: cell.t === 's' ? String(cell.v) : (cell.w ?? String(cell.v)) };
 }
@@ -75,7 +79,7 @@ function fillMergedRows(rows: Cell[][], merges: readonly Range[]): void {
     const cell = rows[first.r]?.[first.c];
     if (!cell?.text) continue;
     for (const row of rows.slice(first.r + 1, last.r + 1)) {
-      while (row.length <= first.c) row.push({ text: '' });
+      while (row.length <= first.c) row.push(empty);
       row[first.c] = cell;
     }
   }

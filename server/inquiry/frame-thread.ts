@@ -1,14 +1,8 @@
 import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
-import { type MessagePort, parentPort } from 'node:worker_threads';
+import { parentPort } from 'node:worker_threads';
 import { prepareZXingModule, type ReadInputBarcodeFormat, readBarcodes } from 'zxing-wasm/reader';
 import type { FrameDecodeReply } from '../../contract/inquiry';
-
-export interface FrameQuestion {
-  jpeg: Uint8Array;
-  /** Takes the answer. */
-  port: MessagePort;
-}
 
 const engine = createRequire(import.meta.url).resolve('zxing-wasm/reader/zxing_reader.wasm');
 prepareZXingModule({ overrides: { wasmBinary: new Uint8Array(readFileSync(engine)).buffer } });
@@ -26,4 +20,4 @@ async function codesIn(jpeg: Uint8Array): Promise<FrameDecodeReply['detections']
   }));
 }
 
-parentPort?.on('message', async ({ jpeg, port }: FrameQuestion) => port.postMessage(await codesIn(jpeg)));
+parentPort?.on('message', async (jpeg: Uint8Array) => parentPort?.postMessage(await codesIn(jpeg)));

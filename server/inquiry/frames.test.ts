@@ -11,11 +11,11 @@ beforeAll(async () => {
 });
 afterAll(() => shop.close());
 
-async function decode(image: Buffer) {
+async function decode(image: Buffer, username = 'demo') {
   const body = new FormData();
   body.set('image', new Blob([new Uint8Array(image)], { type: 'image/jpeg' }), 'frame.jpg');
-  const owner = await shop.signedIn();
-  return owner.post<FrameDecodeReply>(inquiryPaths.decodeFrame, body);
+  const person = await shop.signedIn(username);
+  return person.post<FrameDecodeReply>(inquiryPaths.decodeFrame, body);
 }
 
 test('the server reads the codes in a device’s picture, also those of twelve digits', async () => {
@@ -36,6 +36,7 @@ function claiming(height: number, width: number): Buffer {
 test.each([
   ['is none', Buffer.from('no picture')],
   ['would fill the memory', claiming(65_000, 65_000)],
+  ['is drawn in endless steps', Buffer.concat([shelf.subarray(0, -2), Buffer.alloc(800, 'ffda0002', 'hex')])],
 ])('a picture that %s is refused', async (_, image) => {
   expect(await decode(image)).toMatchObject({ status: 400, body: { field: 'image' } });
 });
@@ -43,4 +44,8 @@ test.each([
 test('a picture that breaks off has no codes, and the next one is read', async () => {
   expect((await decode(shelf.subarray(0, 700))).body).toEqual({ found: false, detections: [] });
   expect((await decode(shelf)).body.found).toBe(true);
+});
+
+test('whoever has no products to look up has no codes read', async () => {
+  expect((await decode(shelf, 'NUEVA')).status).toBe(404);
 });

@@ -22,21 +22,19 @@ import { invalidInput, notAllowed } from '../requests/errors';
 import { type Fields, fieldsOf } from '../requests/input';
 import { sendJson, sendLists } from '../requests/json-reply';
 import { type ProductWrite, productWrite, saveOnce } from '../rights/product-writes';
-import { requireStoreAccess, type StoreAccess } from '../rights/store-access';
+import { requireStoreAccess, rightsOfRequest, type StoreAccess } from '../rights/store-access';
 import type { CatalogueSearch, Page } from '../store/catalogue';
 import type { ChosenCategories } from '../store/named-categories';
 import { readDetailedProducts, readProducts, requireProduct } from '../store/product-records';
 import { changeProduct, requireSeenVersion } from '../store/save-product';
 import { storeDay } from '../store/store-time';
 import { resolveBarcode } from './barcode-resolution';
-import { FrameReader } from './frames';
+import { codesIn } from './frames';
 import { SearchSnapshots } from './search-snapshots';
 
 export function inquiryRoutes(app: FastifyInstance): void {
   const { shop } = app;
   const snapshots = new SearchSnapshots();
-  const frames = new FrameReader();
-  app.addHook('onClose', () => frames.close());
 
   app.get(
     `${inquiryPaths.barcodeResolution}:code`,
@@ -123,9 +121,12 @@ export function inquiryRoutes(app: FastifyInstance): void {
   });
 
   app.post(inquiryPaths.decodeFrame, async (request): Promise<FrameDecodeReply> => {
+    // Phones go on scanning while the store's computer is away: they have a copy of its products.
+    const { rights, accountId } = rightsOfRequest(request);
+    if (!rights.permissions.includes('view_products')) throw notAllowed();
     const image = await request.file();
     if (!image) throw invalidInput('请提交一张图片。', 'image');
-    const detections = await frames.codesIn(await image.toBuffer());
+    const detections = await codesIn(accountId, await image.toBuffer());
     return { found: detections.length > 0, detections };
   });
 }

@@ -2,10 +2,13 @@ import { once } from 'node:events';
 import type { Worker } from 'node:worker_threads';
 import type { Id } from '../../contract/values';
 import { notReady, Refusal } from '../requests/errors';
+import { FairTurns } from './fair-turns';
 import { startThread } from './start-thread';
 
 const longestMs = 20_000;
 const memory = { maxOldGenerationSizeMb: 700 };
+/** Files of all kinds: each may take as much memory as it is allowed. */
+const turns = new FairTurns({ all: 2, ofOne: 1 });
 /** Those that wait lie in memory. */
 const mostAtOnce = 16;
 /** Nobody takes all places for himself, not even by sending a letter a minute. */
@@ -16,8 +19,7 @@ export type FileMessage = { answer: Uint8Array } | { refusal: Pick<Refusal, 'sta
 
 /** Reads people's files, each in a thread that ends with it: one that takes all memory or all day harms nobody. */
 export class SentFileReader<File> {
-  private thread: Worker | undefined;
-  private last: Promise<unknown> = Promise.resolve();
+  private readonly threads = new Set<Worker>();
   private readonly senders: Id[] = [];
 
   constructor(
@@ -25,7 +27,7 @@ export class SentFileReader<File> {
     private readonly unreadable: () => Refusal,
   ) {}
 
-  /** One after the other. A file is received only once there is room for it. */
+  /** For each person one after the other. A file is received only once there is room for it. */
   async read(sender: Id, receive: () => Promise<File>): Promise<Uint8Array> {
     const own = this.senders.filter((other) => other === sender);
     if (this.senders.length >= mostAtOnce || own.length >= mostOfOne)
@@ -33,21 +35,19 @@ export class SentFileReader<File> {
     this.senders.push(sender);
     try {
       const file = await receive();
-      const answer = this.last.then(() => this.readInThread(file));
-      this.last = answer.catch(() => undefined);
-      return await answer;
+      return await turns.take(sender, () => this.readInThread(file));
     } finally {
       this.senders.splice(this.senders.indexOf(sender), 1);
     }
   }
 
   async close(): Promise<void> {
-    await this.thread?.terminate();
+    await Promise.all([...this.threads].map((thread) => thread.terminate()));
   }
 
   private async readInThread(file: File): Promise<Uint8Array> {
     const thread = startThread(this.module, file, memory);
-    this.thread = thread;
+    this.threads.add(thread);
     try {
       const [message]: FileMessage[] = await once(thread, 'message', { signal: AbortSignal.timeout(longestMs) });
       if (message && typeof message === 'object' && 'answer' in message) return message.answer;
@@ -57,6 +57,7 @@ export class SentFileReader<File> {
       throw error instanceof Refusal ? error : this.unreadable();
     } finally {
       await thread.terminate();
+      this.threads.delete(thread);
     }
   }
 }

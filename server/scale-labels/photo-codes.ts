@@ -2,7 +2,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify';
 import type { ScalePhotoCode } from '../../contract/scale-labels';
 import type { Id } from '../../contract/values';
 import type { SentPicture } from '../account/pictures/picture-thread';
-import { FrameReader } from '../inquiry/frames';
+import { codesIn } from '../inquiry/frames';
 import { SentFileReader } from '../reading/sent-files';
 import { invalidInput, Refusal } from '../requests/errors';
 
@@ -15,10 +15,9 @@ export class PhotoCodes {
     new URL('../account/pictures/picture-thread.ts', import.meta.url),
     () => invalidInput('读不了这张照片，请重新拍一张，或直接输入标签下方的条码。', 'file'),
   );
-  private readonly frames = new FrameReader(longestSide * longestSide);
 
   constructor(app: FastifyInstance) {
-    app.addHook('onClose', () => Promise.all([this.pictures.close(), this.frames.close()]));
+    app.addHook('onClose', () => this.pictures.close());
   }
 
   async read(request: FastifyRequest, accountId: Id): Promise<ScalePhotoCode> {
@@ -27,7 +26,7 @@ export class PhotoCodes {
       content: await sentPhoto(request),
       use: 'cropping',
     }));
-    const detections = await this.frames.codesIn(Buffer.from(picture));
+    const detections = await codesIn(accountId, Buffer.from(picture), longestSide * longestSide);
     const codes = [...new Set(detections.map(({ barcode }) => barcode))].filter((code) => /^\d+$/.test(code));
     // The packing may show the code of its maker too. Those of scales begin with 2.
     const labels = codes.filter((code) => code.startsWith('2'));

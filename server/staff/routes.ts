@@ -3,11 +3,11 @@ import { isLabelOperation, labelRequest } from '../../client/label-print/workben
 import { profileActions } from '../../contract/people';
 import { modulePaths, noModuleAccess, staffModules, staffPaths } from '../../contract/staff-page';
 import { SigningKey } from '../database/signing-key';
-import { FrameReader } from '../inquiry/frames';
+import { codesIn } from '../inquiry/frames';
 import { invalidInput, notAllowed } from '../requests/errors';
 import { askOwnRoute, passOn, type StaffCaller } from '../requests/inner-request';
 import { fieldsOf } from '../requests/input';
-import { requireStoreAccess } from '../rights/store-access';
+import { requireStoreAccess, rightsOfRequest } from '../rights/store-access';
 import { storeDay } from '../store/store-time';
 import { enterByCode, enterByPassword } from './entry';
 import { endSession, logIn, loginContext, resume } from './login';
@@ -36,13 +36,11 @@ export function staffRoutes(app: FastifyInstance): void {
 
   app.post(staffPaths.lookup, within('products', findProduct));
   app.post(staffPaths.search, within('products', searchProducts));
-  const frames = new FrameReader();
-  app.addHook('onClose', () => frames.close());
   app.post(
     staffPaths.decodeFrame,
     within('products', async (request) => {
       const image = fieldsOf(request.body).text('image', { max: Number.POSITIVE_INFINITY });
-      const [first] = await frames.codesIn(Buffer.from(image, 'base64'));
+      const [first] = await codesIn(rightsOfRequest(request).accountId, Buffer.from(image, 'base64'));
       return { found: first !== undefined, barcode: first?.barcode ?? '' };
     }),
   );

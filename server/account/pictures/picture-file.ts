@@ -53,16 +53,3 @@ function boxesOf(file: Buffer, name: string): Buffer[] {
   }
   return found;
 }
-
-/** In how many steps a JPEG is drawn. Phones may put a film behind its end, which doesn't count. */
-export function jpegSteps(file: Buffer): number {
-  let steps = 0;
-  for (let at = file.indexOf(0xff, 2); at >= 0 && at + 4 <= file.length; at = file.indexOf(0xff, at)) {
-    const mark = file.readUInt8(at + 1);
-    if (mark === 0xd9) break;
-    if (mark === 0xda) steps += 1;
-    // Within the drawing itself, 0xff stands before 0 or a mark without a length.
-    at += mark === 0 || mark === 0xff || (mark >= 0xd0 && mark <= 0xd7) ? 1 : 2 + file.readUInt16BE(at + 2);
-  }
-  return steps;
-}

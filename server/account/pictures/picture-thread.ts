@@ -3,7 +3,8 @@ import { createCanvas, type Image, loadImage } from '@napi-rs/canvas';
 import convertHeic from 'heic-convert';
 import { fileMessage } from '../../reading/sent-files';
 import { invalidInput } from '../../requests/errors';
-import { jpegSteps, type PictureFile, pictureFile } from './picture-file';
+import { hasFewSteps } from '../../requests/jpeg-pixels';
+import { type PictureFile, pictureFile } from './picture-file';
 
 export interface SentPicture {
   content: Uint8Array;
@@ -13,8 +14,6 @@ export interface SentPicture {
 
 /** What phones take at their finest. Open, each pixel takes four bytes. */
 const mostPixels = 51_000_000;
-/** Photos that are loaded step by step have about ten steps. Each costs as much as the whole, however short it is. */
-const mostSteps = 100;
 const longestSide = 2048;
 const avatarSide = 512;
 
@@ -41,7 +40,7 @@ async function redraw({ content, use }: SentPicture): Promise<Uint8Array> {
 function requirePicture(file: Buffer): PictureFile {
   const picture = pictureFile(file);
   if (!picture) throw invalidInput('这个文件不是图片。请选择 JPG、PNG、WebP 或 HEIC 图片。', 'file');
-  if (picture.pixels > mostPixels || (picture.kind === 'jpeg' && jpegSteps(file) > mostSteps))
+  if (picture.pixels > mostPixels || (picture.kind === 'jpeg' && !hasFewSteps(file)))
     throw invalidInput('这张图片的尺寸太大，打不开。请换一张小一些的，或先截图再选择。', 'file');
   return picture;
 }

@@ -9,8 +9,24 @@ import { furtherFonts } from './rare-characters';
 // Draws letters as a browser on the same system does, dot by dot.
 setTextRenderer('system');
 
+/**
+ * How often a label may measure a text. That takes seconds, and memory until it is drawn; twenty long names that shrink from the
+ * largest size to a small box need half of it.
+ */
+const mostMeasured = 400_000;
+
 export const serverTools: DrawingTools = {
-  newPen: (width, height): Pen => createCanvas(width, height).getContext('2d'),
+  newPen(width, height): Pen {
+    const pen = createCanvas(width, height).getContext('2d');
+    const measure = pen.measureText.bind(pen);
+    let left = mostMeasured;
+    pen.measureText = (text) => {
+      left -= 1;
+      if (left < 0) throw new Error('价签上的文字太多，画不完。请减少文字，或关闭“放不下时缩小”');
+      return measure(text);
+    };
+    return pen;
+  },
   encodeBars,
   furtherFonts,
 };

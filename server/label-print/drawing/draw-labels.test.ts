@@ -36,7 +36,7 @@ test.each([
   paperOf(35, 58, { orientation: 'landscape' }),
 ])('a shop without templates gets labels whose barcodes can all be read: $width_mm × $height_mm mm', async (paper) => {
   const carton = { ...products[0], barcode: '17790070418135' } as DetailedProduct;
-  const { labels } = await drawLabels(orderOf(paper, [...products, carton]));
+  const { labels } = await drawLabels('lin', orderOf(paper, [...products, carton]));
   expect(labels.filter(({ error }) => error)).toEqual([]);
   const read = await Promise.all(labels.map(({ png }) => textsOn(png)));
   expect(read).toEqual([...products, carton].map(({ barcode }) => [barcode]));
@@ -57,7 +57,7 @@ const a4 = paperOf(210, 297, { margin_mm: 0, dpi: 300 });
 
 test('a sheet has its labels where they are to the tenth of a millimetre', async () => {
   const order = orderOf(a4, products.slice(0, 9), sheet);
-  const { sheets = [] } = await drawLabels({
+  const { sheets = [] } = await drawLabels('lin', {
     ...order,
     labels: order.labels.map((label, index) => ({ ...label, copies: index === 0 ? 18 : 1 })),
   });
@@ -80,7 +80,7 @@ test('a preview and its job are the same dots, and another price or number of co
   const order = orderOf(paperOf(58, 35), products.slice(0, 3));
   const [first, ...others] = order.labels as [DrawingOrder['labels'][0], ...DrawingOrder['labels']];
   const digestOf = async (labels: DrawingOrder['labels']): Promise<string> =>
-    (await drawLabels({ ...order, labels })).sha256;
+    (await drawLabels('lin', { ...order, labels })).sha256;
   const digest = await digestOf([first, ...others]);
   const dearer = { ...first, product: { ...first.product, retail_price: first.product.retail_price + 10 } };
   const changes = await Promise.all([[dearer, ...others], [{ ...first, copies: 2 }, ...others], others].map(digestOf));
@@ -91,36 +91,43 @@ test('a preview and its job are the same dots, and another price or number of co
 test('a label that can’t be made says why and keeps the others from nothing but a common sheet', async () => {
   const [good, other] = products as [DetailedProduct, DetailedProduct];
   const wrong = { ...other, barcode: '7793017017546' };
-  const labels = await drawLabels(orderOf(paperOf(58, 35), [good, wrong]));
+  const labels = await drawLabels('lin', orderOf(paperOf(58, 35), [good, wrong]));
   expect(labels.labels).toMatchObject([{ error: '' }, { png: null, error: '条码格式或校验位无效' }]);
-  expect((await drawLabels(orderOf(a4, [good, wrong], sheet))).sheets).toEqual([]);
+  expect((await drawLabels('lin', orderOf(a4, [good, wrong], sheet))).sheets).toEqual([]);
 });
 
 test('posters for all offers of a week don’t fill the memory of the shop’s computer', async () => {
   const gigabytes = (): number => process.resourceUsage().maxRSS / 1e6;
   const before = gigabytes();
-  await drawLabels(orderOf(a4, products.slice(0, 30)));
+  await drawLabels('lin', orderOf(a4, products.slice(0, 30)));
   expect(gigabytes() - before).toBeLessThan(1);
 });
 
-test('labels that would be drawn for hours hold up the others for two minutes only', async () => {
+const tooMuchText: LabelObject = {
+  ...{ type: 'text', id: 'a', x_mm: 0, y_mm: 0, width_mm: 70, height_mm: 37, text: 'oferta de la semana '.repeat(100) },
+  ...{ font_size_pt: 1000, auto_fit: true, word_wrap: true },
+};
+
+test('labels that would be drawn for hours hold up whoever wants them, and for two minutes only', async () => {
   const threads = new DrawingThreads();
   const one = orderOf(paperOf(58, 35), products.slice(0, 1));
   // Two threads have begun, so that they really draw when their time is over.
-  await Promise.all([threads.draw(one), threads.draw(one)]);
-  const box = { id: 'a', x_mm: 0, y_mm: 0, width_mm: 70, height_mm: 37 };
-  const endless: LabelObject = {
-    ...{ type: 'text', ...box, text: 'oferta de la semana '.repeat(100) },
-    ...{ font_size_pt: 1000, auto_fit: true, word_wrap: true },
-  };
-  const endlessOrder = orderOf(a4, products, { ...sheet, objects: [endless] });
+  await Promise.all(['lin', 'carlos'].map((asker) => threads.draw(asker, one, 'print')));
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   onTestFinished(() => void vi.useRealTimers());
-  const refused = [1, 2].map(() => expect(threads.draw(endlessOrder)).rejects.toMatchObject({ status: 400 }));
-  const drawn = threads.draw(one);
+  const endless = orderOf(a4, products, { ...sheet, objects: [tooMuchText] });
+  const refused = expect(threads.draw('lin', endless, 'print')).rejects.toMatchObject({ status: 400 });
+  const next = threads.draw('lin', one, 'print');
+  expect((await threads.draw('carlos', one, 'print')).labels[0]?.error).toBe('');
   vi.advanceTimersByTime(2 * 60_000);
-  await Promise.all(refused);
-  expect((await drawn).labels[0]?.error).toBe('');
+  await refused;
+  expect((await next).labels[0]?.error).toBe('');
+});
+
+test('a text that would be set for a minute says so', async () => {
+  const layout = { ...sheet, grid: { rows: 1, columns: 1 }, objects: [tooMuchText] };
+  const { labels } = await drawLabels('lin', orderOf(a4, products.slice(0, 1), layout));
+  expect(labels[0]?.error).toContain('文字太多');
 });
 
 test('who looks at a label reads what doesn’t fit by its name', async () => {
@@ -134,19 +141,19 @@ test('who looks at a label reads what doesn’t fit by its name', async () => {
     height_mm: 5,
   };
   const layout = { ...sheet, grid: { rows: 1, columns: 1 }, objects: [price] };
-  const { labels } = await drawLabels(orderOf(a4, products.slice(0, 1), layout));
+  const { labels } = await drawLabels('lin', orderOf(a4, products.slice(0, 1), layout));
   expect(labels[0]?.error).toBe('文字放不下：售价');
 });
 
 test('what can’t be printed at all is refused', async () => {
   const refused = expect.objectContaining({ status: 400 });
   const font = { ...sheet.objects[0], type: 'text', text: 'a', font_family: 'nowhere' } as LabelLayout['objects'][0];
-  await expect(drawLabels(orderOf(a4, products, { ...sheet, objects: [font] }))).rejects.toEqual(refused);
-  await expect(drawLabels(orderOf(paperOf(100, 100), products, sheet))).rejects.toEqual(refused);
+  await expect(drawLabels('lin', orderOf(a4, products, { ...sheet, objects: [font] }))).rejects.toEqual(refused);
+  await expect(drawLabels('lin', orderOf(paperOf(100, 100), products, sheet))).rejects.toEqual(refused);
   const order = orderOf(a4, products, sheet);
   const tooMany = { ...order, labels: order.labels.map((label) => ({ ...label, copies: 100 })) };
-  expect(() => drawLabels(tooMany)).toThrow('一次最多打印 100 张纸');
+  expect(() => drawLabels('lin', tooMany)).toThrow('一次最多打印 100 张纸');
   const { profile, labels } = orderOf(paperOf(210, 210, { dpi: 600 }));
   const forPhone = { profile: { ...profile, target_kind: 'ANDROID_BLUETOOTH' as const }, labels };
-  expect(() => drawLabels(forPhone)).toThrow('一次最多打印 20 件商品');
+  expect(() => drawLabels('lin', forPhone)).toThrow('一次最多打印 20 件商品');
 });

@@ -3,7 +3,7 @@ import type { LabelRegion, PrinterProfile } from '../../../contract/label-print'
 import type { Hash, Id } from '../../../contract/values';
 import { invalidInput } from '../../requests/errors';
 import type { DotPicture } from './dot-picture';
-import { DrawingThreads } from './drawing-threads';
+import { DrawingThreads, type DrawingUse } from './drawing-threads';
 
 export interface DrawingOrder {
   profile: Pick<PrinterProfile, 'paper' | 'fonts' | 'design_layout'> & Partial<Pick<PrinterProfile, 'target_kind'>>;
@@ -46,13 +46,13 @@ const threads = new DrawingThreads();
 const kept = new Map<string, Promise<DrawnLabels>>();
 
 /**
- * Draws in a thread of its own. The same order gives the same dots, at once when it was drawn a moment ago. Refuses what
- * can't be drawn at all, such as a label that is larger than its paper.
+ * Draws in a thread of its own, for each person one order after the other. The same order gives the same dots, at once when it
+ * was drawn a moment ago. Refuses what can't be drawn at all, such as a label that is larger than its paper.
  */
-export function drawLabels(order: DrawingOrder): Promise<DrawnLabels> {
+export function drawLabels(asker: Id, order: DrawingOrder, use: DrawingUse = 'preview'): Promise<DrawnLabels> {
   refuseTooMuchPaper(order);
   const key = JSON.stringify(order);
-  const drawing = kept.get(key) ?? threads.draw(order);
+  const drawing = kept.get(key) ?? threads.draw(asker, order, use);
   kept.delete(key);
   kept.set(key, drawing);
   for (const oldest of [...kept.keys()].slice(0, -mostKept)) kept.delete(oldest);
@@ -61,7 +61,7 @@ export function drawLabels(order: DrawingOrder): Promise<DrawnLabels> {
 }
 
 /** For a label that is soon wanted at once: it would else wait half a second for a thread and its fonts. */
-export const prepareDrawing = (order: DrawingOrder): void => threads.keepReady(order);
+export const prepareDrawing = (asker: Id, order: DrawingOrder): void => threads.keepReady(asker, order);
 
 function refuseTooMuchPaper({ profile, labels }: DrawingOrder): void {
   const { design_layout: layout, paper, target_kind = 'WINDOWS_QUEUE' } = profile;

@@ -2,7 +2,7 @@ import { createCanvas, type Image, loadImage } from '@napi-rs/canvas';
 import BetterSqlite3, { type Database } from 'better-sqlite3';
 import type { Dots } from '../../../client/label-print/drawing/dots';
 import type { Room } from '../../../client/label-print/drawing/text-block';
-import { jpegPixels } from '../../requests/jpeg-pixels';
+import { hasFewSteps, jpegPixels } from '../../requests/jpeg-pixels';
 import { ditheredDots } from './dithering';
 import type { DrawingOrder } from './draw-labels';
 
@@ -10,7 +10,10 @@ export type OpenPhoto = Image;
 
 /** Pages save much smaller ones. Open, each pixel takes four bytes. */
 const mostPixels = 40_000_000;
-const mayBeOpened = (pixels: number): boolean => pixels > 0 && pixels <= mostPixels;
+const mayBeOpened = (photo: Buffer): boolean => {
+  const pixels = jpegPixels(photo);
+  return pixels > 0 && pixels <= mostPixels && hasFewSteps(photo);
+};
 
 /** Read where they are drawn: those of five hundred products are too much to hand from thread to thread. */
 export class ProductPhotos {
@@ -28,7 +31,7 @@ export class ProductPhotos {
       .pluck()
       .get(gid, photo);
     // A file that can't be read is no photo, and the price counts more.
-    return image && mayBeOpened(jpegPixels(image)) ? loadImage(image).catch(() => null) : null;
+    return image && mayBeOpened(image) ? loadImage(image).catch(() => null) : null;
   }
 
   close(): void {

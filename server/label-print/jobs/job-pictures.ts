@@ -1,20 +1,19 @@
-import type { Database } from 'better-sqlite3';
 import type { LabelPrintJob } from '../../../contract/label-print';
 import { conflict, refusalFor } from '../../requests/errors';
 import type { PrintedPicture } from '../printing/paper-pdf';
-import { readPaper } from './job-records';
+import { type JobPlace, readPaper } from './job-records';
 import { drawOrder } from './orders';
 
 /** In the order in which they come out: sheets once each, labels as often as was ordered. Never other ones than were previewed. */
 export async function jobPictures(
-  db: Database,
+  place: JobPlace,
   { id, profile }: Pick<LabelPrintJob, 'id' | 'profile'>,
 ): Promise<PrintedPicture[]> {
-  const { sha256, labels } = readPaper(db, id);
-  const { drawn } = await drawOrder(db, profile, labels);
+  const { sha256, labels } = readPaper(place.db, id);
+  const { drawn } = await drawOrder(place, profile, labels, 'print');
   if (drawn.sha256 !== sha256) throw conflict('程序更新后价签样子有变化，没有打印。请补打并核对预览。');
   if (drawn.sheets) return drawn.sheets.map(({ png }) => ({ png, copies: 1 }));
-  return drawn.labels.flatMap(({ png }, place) => (png ? [{ png, copies: labels[place]?.copies ?? 1 }] : []));
+  return drawn.labels.flatMap(({ png }, index) => (png ? [{ png, copies: labels[index]?.copies ?? 1 }] : []));
 }
 
 /** For the user, when they couldn't be made or sent. */

@@ -11,6 +11,7 @@ import { conflict, invalidInput } from '../../requests/errors';
 import type { Fields } from '../../requests/input';
 import type { StoreAccess } from '../../rights/store-access';
 import { type DrawingOrder, type DrawnLabels, drawLabels } from '../drawing/draw-labels';
+import type { DrawingUse } from '../drawing/drawing-threads';
 import { newId } from '../ids';
 import { type LabelledProduct, refuseChanged } from '../products/labelled-products';
 
@@ -51,7 +52,7 @@ export const copiesOf = (item: Fields): number =>
 export async function orderItems(access: StoreAccess, look: Look, items: readonly PrintItem[]): Promise<Order> {
   const present = await access.ask('productsOnLabels', barcodesOf(items));
   refuseChanged(items, present);
-  return drawOrder(access.db, look, withCopies(present, items));
+  return drawOrder(access, look, withCopies(present, items));
 }
 
 /** Of the products as they are now. */
@@ -63,12 +64,17 @@ export async function orderPresent(
   const present = await access.ask('productsOnLabels', barcodesOf(wanted));
   if (present.length < wanted.length)
     throw conflict('有商品已经删除，这批价签不能再打印。请放弃本次打印，再重新选择商品。', 'PRODUCT_GONE');
-  return drawOrder(access.db, look, withCopies(present, wanted));
+  return drawOrder(access, look, withCopies(present, wanted));
 }
 
-export const drawOrder = async (store: Database, look: Look, labels: OrderedLabel[]): Promise<Order> => ({
+export const drawOrder = async (
+  { db, accountId }: Pick<StoreAccess, 'db' | 'accountId'>,
+  look: Look,
+  labels: OrderedLabel[],
+  use?: DrawingUse,
+): Promise<Order> => ({
   labels,
-  drawn: await drawLabels(drawingOf(store, look, labels)),
+  drawn: await drawLabels(accountId, drawingOf(db, look, labels), use),
 });
 
 export function drawingOf(

@@ -1,4 +1,3 @@
-import type { Database } from 'better-sqlite3';
 import type { LabelPrintJob } from '../../../contract/label-print';
 import type { Id } from '../../../contract/values';
 import { untilStored } from '../../database/files/disk';
@@ -35,17 +34,17 @@ export async function printJob(shop: Shop, resourceId: Id, place: JobPlace, id: 
   if (stored.job.status !== 'DISPATCH_REQUESTED') return;
   const job = withStatus(stored.job, 'SUBMITTING');
   writeJob(db, { ...stored, job });
-  const { status, message, systemJob = '' } = await paperOut(shop, db, job);
+  const { status, message, systemJob = '' } = await paperOut(shop, place, job);
   // A server that has ended meanwhile says at its next start that nobody knows. If it took very long, somebody may have looked.
   if (db.open && findJob(place, id).askedAt !== null)
     writeJob(db, { ...stored, job: withStatus(job, status, message), askedAt: null, systemJob });
 }
 
-async function paperOut(shop: Shop, db: Database, { id, profile, products }: LabelPrintJob): Promise<PrintOutcome> {
+async function paperOut(shop: Shop, place: JobPlace, { id, profile, products }: LabelPrintJob): Promise<PrintOutcome> {
   try {
-    const pictures = await jobPictures(db, { id, profile });
+    const pictures = await jobPictures(place, { id, profile });
     // Else a power cut might have it printed again.
-    await untilStored(db);
+    await untilStored(place.db);
     return await printOnPaper(shop, {
       queue: profile.queue_name,
       title: products.length === 1 ? `价签 ${products[0]?.name}` : `价签 ${products.length} 件`,

@@ -118,7 +118,7 @@ interface Counted {
 export async function previewJob(access: StoreAccess, place: JobPlace, id: Id): Promise<LabelPreview> {
   const { profile, status } = findJob(place, id).job;
   const paper = readPaper(place.db, id);
-  if (status !== 'RENDERED') return previewOf(await drawOrder(place.db, profile, paper.labels));
+  if (status !== 'RENDERED') return previewOf(await drawOrder(place, profile, paper.labels));
   const wanted = paper.labels.map(({ product: { barcode }, copies }) => ({ barcode, copies }));
   const order = await orderPresent(access, profile, wanted);
   place.db

@@ -20,7 +20,7 @@ export async function immediateContext(
   const profiles = printerProfiles(place).filter(({ target_device_id }) => target_device_id === place.deviceId);
   // What a phone can't draw is drawn here, a moment from now.
   const [profile] = profiles;
-  if (profile) prepareDrawing(drawingOf(place.db, profile, [{ ...labelled, copies: 1 }]));
+  if (profile) prepareDrawing(place.accountId, drawingOf(place.db, profile, [{ ...labelled, copies: 1 }]));
   return {
     scope,
     server_now: new Date(place.now).toISOString(),

@@ -26,15 +26,15 @@ export async function takeToPhone(place: JobPlace, id: Id, fields: Fields): Prom
   }
 }
 
-async function labelsOf({ db }: JobPlace, job: LabelPrintJob): Promise<PhonePaper['labels']> {
+async function labelsOf(place: JobPlace, job: LabelPrintJob): Promise<PhonePaper['labels']> {
   const lines = job.pages?.map(({ page_id }) => page_id) ?? job.items.map(({ item_id }) => item_id);
-  const pictures = await jobPictures(db, job);
+  const pictures = await jobPictures(place, job);
   const labels = await Promise.all(
-    pictures.map(async ({ png, copies }, place) => ({
+    pictures.map(async ({ png, copies }, index) => ({
       ...(await labelDots(png, job.profile.paper)),
-      item_id: lines[place] ?? '',
+      item_id: lines[index] ?? '',
       // After a failure somebody may have had a few of them printed by themselves.
-      copies: copies - (job.pages ? 0 : (job.items[place]?.confirmed_copies ?? 0)),
+      copies: copies - (job.pages ? 0 : (job.items[index]?.confirmed_copies ?? 0)),
     })),
   );
   return labels.filter(({ copies }) => copies > 0);

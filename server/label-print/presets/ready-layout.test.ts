@@ -40,7 +40,7 @@ afterAll(() => {
 });
 
 async function labelsOf(kind: TemplateKind, width_mm: number, height_mm: number, photo: string | null = null) {
-  const { labels } = await drawLabels({
+  const { labels } = await drawLabels('lin', {
     profile: {
       paper: { width_mm, height_mm, margin_mm: 0, dpi: 203, orientation: 'portrait', detection: 'continuous' },
       fonts: { name: 9, price: 20, specification: 7 },
@@ -81,7 +81,7 @@ test.each([
 test('a code too long for its bars is written out', async () => {
   const [usual] = products;
   const codes = ['7793017017545', 'INTERNO-4711-ROJO'];
-  const { labels } = await drawLabels({
+  const { labels } = await drawLabels('lin', {
     profile: {
       paper: { width_mm: 40, height_mm: 30, margin_mm: 0, dpi: 203, orientation: 'portrait', detection: 'continuous' },
       fonts: { name: 9, price: 20, specification: 7 },

@@ -26,7 +26,7 @@ beforeAll(async () => {
   const [first] = readDetailedProducts(store, store.prepare<[], string>('SELECT barcode FROM products').pluck().all());
   if (!first) throw new Error('The shop is empty.');
   product = first;
-  const { labels } = await drawLabels({ profile: { paper, fonts }, labels: [{ product, copies: 1 }] });
+  const { labels } = await drawLabels('lin', { profile: { paper, fonts }, labels: [{ product, copies: 1 }] });
   png = labels[0]?.png ?? new Uint8Array();
 });
 
@@ -105,7 +105,7 @@ describe.skipIf(!hasPrintSystem)('with a print system', () => {
   test('a sheet of 24 labels comes out of an office printer true to the millimetre', async () => {
     const a4: LabelPaper = { ...paper, width_mm: 210, height_mm: 297, margin_mm: 0, dpi: 300 };
     const code: LabelObject = { type: 'barcode', id: 'code', x_mm: 10, y_mm: 10, width_mm: 50, height_mm: 15 };
-    const { sheets = [] } = await drawLabels({
+    const { sheets = [] } = await drawLabels('lin', {
       profile: { paper: a4, fonts, design_layout: sheetOf(3, 8, code) },
       labels: [{ product, copies: 24 }],
     });

@@ -1,6 +1,7 @@
 import { on } from 'node:events';
 import { setImmediate as letOthers } from 'node:timers/promises';
 import type { Database } from 'better-sqlite3';
+import { FairTurns } from '../../reading/fair-turns';
 import { startThread } from '../../reading/start-thread';
 import type { ServerSettings } from '../../settings';
 import type { PriceSource } from '../runs/crawls';
@@ -10,6 +11,8 @@ import { findAddedPage } from './records';
 /** Longer than one page may take. What a site sends, or a rule asks for, can keep a thread busy for ever. */
 const longestSilenceMs = 60_000;
 const mostMemoryMb = 400;
+/** A shop may have thirty pages, and want them all at six in the morning. */
+const turns = new FairTurns({ all: 3, ofOne: 2 });
 
 /** How the prices of a page that the shop has added are read; nothing for other keys. */
 export function addedPageSource(
@@ -21,7 +24,17 @@ export function addedPageSource(
   if (!page) return undefined;
   const { name, url, rule } = page;
   const order: PageOrder = { url, rule, localOrigin: localPagesOrigin };
-  return { supplier, branch: null, name, read: (signal) => readInThread(order, signal) };
+  return { supplier, branch: null, name, read: (signal) => readInTurn(db.name, order, signal) };
+}
+
+async function* readInTurn(shop: string, order: PageOrder, signal: AbortSignal): ReturnType<PriceSource['read']> {
+  const leave = await turns.enter(shop);
+  try {
+    signal.throwIfAborted();
+    return yield* readInThread(order, signal);
+  } finally {
+    leave();
+  }
 }
 
 async function* readInThread(order: PageOrder, signal: AbortSignal): ReturnType<PriceSource['read']> {

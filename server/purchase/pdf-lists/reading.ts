@@ -1,5 +1,7 @@
 import { on } from 'node:events';
 import type { Database } from 'better-sqlite3';
+import type { Id } from '../../../contract/values';
+import { FairTurns } from '../../reading/fair-turns';
 import { startThread } from '../../reading/start-thread';
 import type { PdfMessage } from './pdf-thread';
 import { fileOf, keepContent, keepFailure, keepProgress } from './records';
@@ -13,21 +15,24 @@ const lookEveryMs = 100;
 /** Reads price lists in the background, each in a thread that ends with it: one that takes all memory or all day harms nobody. */
 export class ListReading {
   private readonly closing = new AbortController();
-  private last: Promise<void> = Promise.resolve();
+  /** One at a time: nobody could tell whose memory is whose. */
+  private readonly turns = new FairTurns({ all: 1, ofOne: 1 });
+  private begun: Promise<void> = Promise.resolve();
 
   constructor(private readonly most = mostBytes) {}
 
-  /** One after the other. Those that wait do so in the database: any number of them would fill the memory. */
-  begin(db: Database, id: number): void {
-    this.last = this.last
-      .then(() => this.read(db, id))
+  /** Those that wait do so in the database: any number of them would fill the memory. */
+  begin(sender: Id, db: Database, id: number): void {
+    const reading = this.turns
+      .take(sender, () => this.read(db, id))
       .catch((error: unknown) => console.error(`Price list ${id}:`, error));
+    this.begun = this.begun.then(() => reading);
   }
 
   /** What is being read ends here, and says so at the next start. */
   async close(): Promise<void> {
     this.closing.abort();
-    await this.last;
+    await this.begun;
   }
 
   private async read(db: Database, id: number): Promise<void> {

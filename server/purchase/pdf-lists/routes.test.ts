@@ -135,7 +135,7 @@ test('a small file that unpacks to more than the computer has is given up', asyn
   };
   const { id } = addList(db, { ...sent, sha256: '', content: pdfOf(blanks) });
   const reading = new ListReading(150_000_000);
-  reading.begin(db, id);
+  reading.begin('lin', db, id);
   await vi.waitFor(async () => expect((await list(String(id))).error).toContain('太大'));
   await reading.close();
   db.close();

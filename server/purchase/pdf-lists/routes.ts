@@ -26,10 +26,10 @@ export function pdfListRoutes(app: FastifyInstance, shop: Shop): void {
   app.get(path, (request): Promise<PdfCatalog[]> => storeWithLists(request).ask('pdfLists', shop.now()));
 
   app.post(path, async (request): Promise<PdfUploaded> => {
-    const { db } = storeWithLists(request);
+    const { db, accountId } = storeWithLists(request);
     const list = await sentList(request);
     const { id, isNew } = addList(db, list);
-    if (isNew) reading.begin(db, id);
+    if (isNew) reading.begin(accountId, db, id);
     return { id: String(id), already_imported: !isNew };
   });
 

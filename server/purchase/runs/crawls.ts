@@ -81,12 +81,17 @@ export class Crawls {
   }
 
   private async store(db: Database, id: Id, portions: ReturnType<PriceSource['read']>): Promise<RunOutcome> {
-    for (;;) {
-      const next = await portions.next();
-      if (next.done) return next.value;
-      if (this.closing.signal.aborted) return { status: 'failed' };
-      storeOffers(db, id, next.value.offers);
-      storeCombos(db, id, next.value.combos ?? []);
+    try {
+      for (;;) {
+        const next = await portions.next();
+        if (next.done) return next.value;
+        if (this.closing.signal.aborted) return { status: 'failed' };
+        storeOffers(db, id, next.value.offers);
+        storeCombos(db, id, next.value.combos ?? []);
+      }
+    } finally {
+      // Whoever is stopped in the middle gives back what he holds.
+      await portions.return({ status: 'failed' });
     }
   }
 }

@@ -9,12 +9,19 @@ let site: Site;
 let shop: TestShop;
 let owner: Visitor;
 
+/** Pages that the site hasn't answered yet. */
+const open: (() => void)[] = [];
+
 beforeAll(async () => {
-  site = await openSite((_request, reply) => {
-    reply.setHeader('content-type', 'text/html; charset=utf-8');
-    reply.end(
-      '<div class="producto"><b class="producto-nombre">Yerba</b><i class="producto-precio">$ 1.234,50</i></div>',
-    );
+  site = await openSite(({ url }, reply) => {
+    const answer = () => {
+      reply.setHeader('content-type', 'text/html; charset=utf-8');
+      reply.end(
+        '<div class="producto"><b class="producto-nombre">Yerba</b><i class="producto-precio">$ 1.234,50</i></div>',
+      );
+    };
+    if (url?.startsWith('/lenta')) open.push(answer);
+    else answer();
   });
   vi.stubEnv('LOCAL_PAGES_URL', site.origin);
   shop = await startTestShop();
@@ -68,6 +75,25 @@ test('an added page is read by its rule, and its prices stand in the analysis', 
   const query = 'include_store_metrics=false&store_metric_fields=&limit=10&offset=0';
   const rows = await owner.get<PurchaseResultRow[]>(`${purchasePaths.results}?${query}&run_id=${body.run_id}`);
   expect(rows.body).toMatchObject([{ supplier_name: 'Yerba', unit_price: 1234.5, result_status: '未匹配' }]);
+});
+
+test('a shop has its pages read two at a time, however many it wants', async () => {
+  const before = (await added()).length;
+  for (const name of ['a', 'b', 'c', 'd', 'e']) await add({ name, url: `${site.origin}/lenta/${name}` });
+  const pages = (await added()).slice(before);
+  const runs = pages.map(({ supplier }) => owner.post<{ run_id: string }>(purchasePaths.crawlerRuns, { supplier }));
+  const ids = (await Promise.all(runs)).map(({ body }) => body.run_id);
+  let most = 0;
+  for (const left of [5, 4, 3, 2, 1]) {
+    await vi.waitFor(() => expect(open.length).toBeGreaterThanOrEqual(Math.min(2, left)));
+    most = Math.max(most, open.length);
+    open.shift()?.();
+  }
+  expect(most).toBe(2);
+  await vi.waitFor(async () => {
+    const read = ids.map((id) => owner.get<ResultRun>(`${purchasePaths.crawlerRuns}/${id}`));
+    expect((await Promise.all(read)).every(({ body }) => body.status === 'completed')).toBe(true);
+  });
 });
 
 test('a page that was removed is gone, with its picture and its schedules', async () => {

@@ -41,9 +41,12 @@ export class ListReading {
     if (!file) return;
     const thread = startThread(new URL('./pdf-thread.ts', import.meta.url), new Uint8Array(file.content), memory);
     const excess = new AbortController();
-    const before = process.memoryUsage.rss();
+    let least = process.memoryUsage.rss();
     const watch = setInterval(() => {
-      if (process.memoryUsage.rss() - before > this.most) excess.abort();
+      const present = process.memoryUsage.rss();
+      // What others give back meanwhile would hide what this one takes.
+      least = Math.min(least, present);
+      if (present - least > this.most) excess.abort();
     }, lookEveryMs);
     const signal = AbortSignal.any([this.closing.signal, excess.signal, AbortSignal.timeout(longestMs)]);
     try {

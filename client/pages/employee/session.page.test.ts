@@ -60,7 +60,7 @@ test('only what is true is open', async () => {
   await openStaffPage(sessionOf({ module_visibility }));
   expect(texts('#staffModules .tab')).toEqual(['商品信息', '收银功能']);
   element('[data-staff-module="cashier"]').click();
-  expect(texts('#staffMessage')[0]).toContain('输入收银密码');
+  expect(texts('#staffMessage')[0]).toContain('登录柏砚，再打开“收银”');
 });
 
 test('without the right to see products there is no way to ask for one', async () => {

@@ -32,6 +32,24 @@ test('a write without the readable token is refused, and a signed-out browser st
   expect((await former.get(corePaths.me)).status).toBe(401);
 });
 
+test('whoever works with his sign-in is never thrown out: once a day its end moves, and both cookies with it', async () => {
+  const till = await shop.signedIn('demo', 'old-till');
+  const db = openAccountDatabase(`${shop.dataDir}/accounts.db`);
+  const dayMs = 86_400_000;
+  db.prepare("UPDATE sign_ins SET expires_at = ?, last_used_at = 0 WHERE device_key = 'old-till'").run(
+    Date.now() + dayMs,
+  );
+  const { headers } = await till.get(corePaths.me, { referer: 'https://pos.example.com/app' });
+  const ends = db.prepare("SELECT expires_at FROM sign_ins WHERE device_key = 'old-till'").pluck().get();
+  expect(Number(ends)).toBeGreaterThan(Date.now() + 179 * dayMs);
+  const cookies = headers.getSetCookie();
+  expect(cookies).toHaveLength(2);
+  for (const cookie of cookies) expect(cookie).toMatch(/Max-Age=15552000;.*Secure/);
+  db.prepare("UPDATE sign_ins SET last_used_at = 0 WHERE device_key = 'old-till'").run();
+  db.close();
+  expect((await till.get(corePaths.me)).headers.getSetCookie()).toEqual([]);
+});
+
 test('guessing a password is stopped without locking other people out', async () => {
   const number = (await (await shop.signedIn('CARLOS')).get<User>(corePaths.me)).body.user_number;
   const stranger = shop.stranger();

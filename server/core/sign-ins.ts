@@ -6,6 +6,7 @@ import { csrfCookie, type LoginDeviceIdentity } from '../../contract/core';
 import type { Id } from '../../contract/values';
 import { endUnusedDevices, refuseDisabledDevice, rememberSignIn } from '../account/known-devices';
 import { notAllowed, notSignedIn, type Refusal } from '../requests/errors';
+import { dayMs } from '../store/store-time';
 import type { Account } from './accounts';
 import { fingerprint, newToken } from './passwords';
 
@@ -42,7 +43,8 @@ declare module 'fastify' {
 }
 
 const sessionCookie = 'lumatra_session';
-const keptMs = 180 * 86_400_000;
+/** Without use. */
+const keptMs = 180 * dayMs;
 /** The time of use is for people to read: once a minute is enough. */
 const noteUseEveryMs = 60_000;
 
@@ -92,17 +94,22 @@ export function beginSignIn(reply: FastifyReply, account: Account, device: SignI
     .run({ ...signIn, token_hash: fingerprint(token) });
   rememberSignIn(shop.db, account.id, device, now);
   endUnusedDevices(shop.db, account, device.device_key);
+  setCookies(reply, token, signIn);
+  return signIn;
+}
+
+function setCookies(reply: FastifyReply, token: string, { csrf_token }: SignIn): void {
   const { protocol, headers } = reply.request;
+  const page = headers.origin ?? headers.referer;
   const cookie = {
     path: '/',
     sameSite: 'lax',
     // A proxy may forget to say that it speaks TLS; the browser names its page all the same.
-    secure: protocol === 'https' || headers.origin?.startsWith('https:') === true,
+    secure: protocol === 'https' || page?.startsWith('https:') === true,
     maxAge: keptMs / 1000,
   } as const;
   reply.setCookie(sessionCookie, token, { ...cookie, httpOnly: true });
-  reply.setCookie(csrfCookie, signIn.csrf_token, cookie);
-  return signIn;
+  reply.setCookie(csrfCookie, csrf_token, cookie);
 }
 
 export function endSignIn(reply: FastifyReply, signIn: SignIn): void {
@@ -117,7 +124,7 @@ export function endSignIns(db: Database, ids: readonly Id[]): void {
 }
 
 /** Who the request's cookie stands for. */
-export function recogniseSignIn(request: FastifyRequest): void {
+export function recogniseSignIn(request: FastifyRequest, reply: FastifyReply): void {
   const token = request.cookies[sessionCookie];
   if (!token) return;
   const { shop } = request.server;
@@ -130,13 +137,19 @@ export function recogniseSignIn(request: FastifyRequest): void {
   if (!account) return;
   request.signIn = signIn;
   request.account = account;
-  if (now - signIn.last_used_at > noteUseEveryMs) noteUse(shop.db, signIn.id, now);
+  if (now - signIn.last_used_at > noteUseEveryMs) noteUse(reply, token, signIn);
 }
 
-function noteUse(db: Database, id: Id, now: number): void {
+/** Whoever works with it every day is never asked to sign in again; once a day his browser hears of the new end. */
+function noteUse(reply: FastifyReply, token: string, signIn: SignIn): void {
+  const { db, now } = reply.server.shop;
+  const isRenewed = signIn.expires_at < now() + keptMs - dayMs;
+  const expires_at = isRenewed ? now() + keptMs : signIn.expires_at;
   try {
-    db.prepare('UPDATE sign_ins SET last_used_at = ? WHERE id = ?').run(now, id);
+    db.prepare('UPDATE sign_ins SET last_used_at = ?, expires_at = ? WHERE id = ?').run(now(), expires_at, signIn.id);
   } catch {
     // On a full disk people can still look up their prices.
+    return;
   }
+  if (isRenewed) setCookies(reply, token, signIn);
 }

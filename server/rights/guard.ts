@@ -23,12 +23,12 @@ export function guardRequests(app: FastifyInstance): void {
   app.decorateRequest('account', null);
   app.decorateRequest('signIn', null);
   app.decorateRequest('staff', null);
-  app.addHook('onRequest', async (request) => {
+  app.addHook('onRequest', async (request, reply) => {
     const route = routeOf(request);
     if (!route.startsWith('/api/')) return;
     request.staff = staffOfTicket(request);
     if (request.staff || staffRoutes.test(route)) return;
-    recogniseSignIn(request);
+    recogniseSignIn(request, reply);
     if (request.signIn && !writesUnseen(request, request.signIn.csrf_token)) return;
     if (request.signIn && !entrances.test(route)) throw notAllowed('页面已过期，请刷新后重试。', 'CSRF_REQUIRED');
     request.signIn = null;

@@ -34,7 +34,8 @@ function isBaseFailed(error: unknown): boolean {
 export function prepareCombinedSave(changes: ProductChanges): PreparedEditorSave | null {
   const isCurrent = holdProduct();
   const { detail, baseOnly, unverifiedDisplay: unverified } = shown;
-  if (!isCurrent() || shown.busy) throw new Error('正在处理商品操作，请稍后重试');
+  if (!isCurrent()) throw new Error('这件商品的资料已经过时，请重新打开商品再修改');
+  if (shown.busy) throw new Error('正在处理商品操作，请稍后重试');
   const typed = typedDetails();
   const ownsName = productOwnsChineseName();
   if (!ownsName && (!detail || baseOnly || detail.inventory_only)) {

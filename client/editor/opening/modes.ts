@@ -4,6 +4,7 @@ import { editorDialog, editorField, editorForm } from '../../core/navigation/pro
 import { provide, services } from '../../core/services';
 import { state } from '../../core/state';
 import { forgetCategoryBinding } from '../choices/category-binding';
+import { rememberProductShop } from '../product-shop';
 import type { EditorMode } from '../services';
 import { cancelPriceFocusAfterScan } from './after-scan';
 
@@ -96,6 +97,7 @@ export function setPosEditorMode(mode: EditorMode, barcode: string): void {
   const tick = labelTick();
   if (tick) tick.checked = wantsLabels;
   form.dataset.mode = mode;
+  rememberProductShop(form);
   const scanned = state.hardwareScannedBarcode;
   if (mode === 'edit' && scanned && withoutLeadingZeros(scanned) === withoutLeadingZeros(barcode)) {
     form.dataset.hardwareScan = 'true';

@@ -83,7 +83,8 @@ function beginOpening(
   const wantsDollarsFirst = window.VarnoUsdPurchase?.wantsDirectEditor() ?? false;
   endEditorWork();
   const isShown = holdShownProduct(form, barcode);
-  const isCurrent = (): boolean => isShown() && isWanted();
+  // Whoever asked for it may go on to something else: once the product is shown, it no longer depends on him.
+  const isCurrent = (): boolean => isShown() && (dialog.open || isWanted());
   const resourceId = resourceOf(services.posProductMetadataCacheKey());
   return { barcode, dialog, form, resourceId, accountId: accountId(), isCurrent, wantsDollarsFirst };
 }

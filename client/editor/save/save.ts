@@ -2,6 +2,7 @@ import { editingKeyOf, editorForm, setEditorStatus } from '../../core/navigation
 import { nextTurn } from '../../core/next-turn';
 import { provide, services } from '../../core/services';
 import { state } from '../../core/state';
+import { otherShopProblem } from '../product-shop';
 import { afterFailure, afterSuccess, type ClosedEditor, scanNext, showSavedProduct } from './after';
 import { asStored } from './as-stored';
 import { mayBeSaved } from './checks';
@@ -41,6 +42,11 @@ async function performSavePosProduct(form: HTMLFormElement, button: Element | nu
     return;
   }
   if (window.VarnoProductBackgroundSave?.canSave() === false) return;
+  const problem = otherShopProblem(form);
+  if (problem) {
+    refuseSave(problem);
+    return;
+  }
   const saving = beginSaving(form, button);
   if (form.dataset.createdBarcode) {
     await completeCreatedProduct(saving, form.dataset.createdBarcode);

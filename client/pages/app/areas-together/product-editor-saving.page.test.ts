@@ -109,6 +109,28 @@ test('a save goes on when another way to the same database is found under its qu
   expect(keys).toEqual([page.scope]);
 });
 
+test('a product stays with its shop: while another window has chosen another one it waits, and is saved afterwards', async () => {
+  const page = openEditorPage();
+  failWrites(page);
+  const shops = [
+    { id: '7', shop_name: 'Don Pepe' },
+    { id: '8', shop_name: 'La Nueva' },
+  ];
+  state.databaseAccess = { resources: shops } as typeof state.databaseAccess;
+  let isSearched = true;
+  await services.openPosProductEditor(barcode, { isCurrent: () => isSearched });
+  type('retail_price', '4150');
+  const own = page.scope;
+  page.scope = own.replace('7', '8');
+  // The list behind the editor is that of the other shop now.
+  isSearched = false;
+  await save();
+  expect([page.writes, status()]).toEqual([[], expect.stringMatching(/属于“Don Pepe”.*“La Nueva”/)]);
+  page.scope = own;
+  await save();
+  expect(page.writes.map(({ body }) => body.product)).toEqual([expect.objectContaining({ retail_price: 4150 })]);
+});
+
 test('a refused save may be corrected and is another save then', async () => {
   const page = openEditorPage();
   await openAndSave(page, refusedAsOld());

@@ -367,7 +367,7 @@ declare global {
     currentScopedIdentity?: Services['currentScopedIdentity'];
     /** Under which account and database the checkout and the labels keep their data on this device. */
     lumatraOutageAccountContext?: () => { account_key: string; resource_id: string };
-    labelAccountContext?: () => { account_key: string; resource_id: string };
+    labelAccountContext?: () => { account_key: string; resource_id: string; former_resource_id?: string };
     /** The lease that offline work may rely on right now. */
     lumatraOfflineAuthorizationLease?: OfflineAuthorizationLease | null;
     /** The device clock counts only when it is past this moment, in milliseconds. */

@@ -2,7 +2,12 @@ import { captureProductDraftContext, catalogBackupContext, restoreProductDraftCo
 import { api } from './requests/api';
 import { recordCatalogReadFailure } from './requests/catalog-read-failure';
 import { isOwnProductMutation } from './requests/own-product-mutations';
-import { currentScopedIdentity, lumatraOutageAccountContext, teamPanelScope } from './rights/scoped-identity';
+import {
+  currentScopedIdentity,
+  labelAccountContext,
+  lumatraOutageAccountContext,
+  teamPanelScope,
+} from './rights/scoped-identity';
 import { provide } from './services';
 import { bindDatabaseAccessRevocationListener, clearResourceScopedAccessState } from './sessions/access-revocation';
 import { mobilePostingAuthorization, mobilePostingAuthorizationContext } from './sessions/access-session';
@@ -37,6 +42,6 @@ export function startApi(): void {
   window.lumatraApi = api;
   window.currentScopedIdentity = currentScopedIdentity;
   window.lumatraOutageAccountContext = lumatraOutageAccountContext;
-  window.labelAccountContext = lumatraOutageAccountContext;
+  window.labelAccountContext = labelAccountContext;
   bindDatabaseAccessRevocationListener();
 }

@@ -77,8 +77,8 @@ export const printerProfile = (changes: Partial<PrinterProfile> = {}): PrinterPr
 const nothingFilledIn = { ...upperRooms };
 
 /** Signs in to a database; nothing is loaded yet, and nothing is kept from the test before. */
-export function signInToLabels(database = '7'): void {
-  vi.stubGlobal('labelAccountContext', () => ({ account_key: 'demo', resource_id: database }));
+export function signInToLabels(database = '7', former: { former_resource_id?: string } = {}): void {
+  vi.stubGlobal('labelAccountContext', () => ({ account_key: 'demo', resource_id: database, ...former }));
 }
 
 export function beginLabels(database = '7'): void {

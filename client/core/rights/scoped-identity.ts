@@ -87,3 +87,13 @@ export function lumatraOutageAccountContext(): { account_key: string; resource_i
   const { account_key, resource_id } = currentScopedIdentity();
   return { account_key, resource_id };
 }
+
+/**
+ * The labels' requests go out under the page's session. Right after another window has chosen another shop, that is still
+ * the session of `former_resource_id`.
+ */
+export function labelAccountContext(): ReturnType<NonNullable<Window['labelAccountContext']>> {
+  const context = lumatraOutageAccountContext();
+  const connected = String(state.databaseAccessSession?.resource_id ?? '');
+  return connected && connected !== context.resource_id ? { ...context, former_resource_id: connected } : context;
+}

@@ -52,6 +52,17 @@ test('another database chosen meanwhile is loaded in its place', async () => {
   expect([page.scope?.resource_id, page.initialised, page.statusText]).toEqual(['8', true, '']);
 });
 
+test('a shop that another window has chosen is loaded once the page is connected to it', async () => {
+  await initialise();
+  signInToLabels('8', { former_resource_id: '7' });
+  await syncLabelPageContext();
+  expect([page.scope, page.initialised]).toEqual([null, false]);
+  signInToLabels('8');
+  answers.set('scope', scopeOf('8'));
+  await syncLabelPageContext();
+  expect([page.scope?.resource_id, page.initialised]).toEqual(['8', true]);
+});
+
 test('what could not be read is said once and read again', async () => {
   answers.set('targets', new Error('网络中断'));
   answers.set('profiles', new Error('网络中断'));

@@ -17,9 +17,10 @@ import { selectOnlyPrinter } from './template-library';
 
 const toTryAgain = '；也可以点击“重新加载”再试。';
 
+/** Not yet where the page is still on its way from one shop to another: it would be answered for the former. */
 export function belongsToSomebody(): boolean {
-  const { resource_id: database, logged_in: staffSignedIn } = accountContext();
-  return Boolean(database) || staffSignedIn === true;
+  const { resource_id: database, former_resource_id: former, logged_in: staffSignedIn } = accountContext();
+  return (Boolean(database) && !former) || staffSignedIn === true;
 }
 
 const failureOf = (read: PromiseSettledResult<unknown>): string =>

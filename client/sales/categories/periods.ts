@@ -1,5 +1,5 @@
 import type { CategoryPeriod } from '../services';
-import { salesIsoDate } from '../session/dates';
+import { salesIsoDate, salesToday } from '../session/dates';
 
 export type PeriodUnit = 'day' | 'week' | 'month' | 'year';
 
@@ -30,7 +30,7 @@ const dayBefore = (date: Date): Date => new Date(date.getFullYear(), date.getMon
 export function salesCategoryComparisonRanges(
   wantedCount = 2,
   unit: PeriodUnit = 'day',
-  today = new Date(),
+  today = salesToday(),
 ): Omit<CategoryPeriod, 'data'>[] {
   const count = counts.includes(wantedCount) ? wantedCount : 2;
   const [now, before, unitName] = names[unit];

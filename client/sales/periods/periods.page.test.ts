@@ -54,11 +54,18 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('the receipts begin with the shop’s day, also where the next one has come', () => {
+test('“today” is the shop’s, also on a device where the next day has come', () => {
   vi.setSystemTime(new Date('2026-03-13T01:00:00Z'));
-  field('salesDocumentsStart').value = field('salesDocumentsEnd').value = '';
-  initializeSalesDates();
-  expect(asked('salesDocuments')).toMatchObject({ start_date: '2026-03-12', end_date: '2026-03-12' });
+  const days = { start_date: '2026-03-12', end_date: '2026-03-12' };
+  for (const prefix of ['salesDocuments', 'salesCategories'] as const) {
+    field(`${prefix}Start`).value = field(`${prefix}End`).value = '';
+    initializeSalesDates();
+    expect(asked(prefix)).toMatchObject(days);
+    expect(preset('today', prefix).ariaPressed).toBe('true');
+    preset('yesterday', prefix).click();
+    preset('today', prefix).click();
+    expect([asked(prefix), preset('today', prefix).ariaPressed]).toEqual([expect.objectContaining(days), 'true']);
+  }
 });
 
 describe('the presets', () => {

@@ -1,4 +1,4 @@
-import { salesIsoDate } from '../session/dates';
+import { salesIsoDate, salesToday } from '../session/dates';
 
 export const salesRangeNames = {
   today: '今天',
@@ -17,7 +17,7 @@ interface SalesDates {
 }
 
 /** The days of a preset; a week begins on Monday. Any other key is today. */
-export function salesPresetDates(key: string, today = new Date()): SalesDates {
+export function salesPresetDates(key: string, today = salesToday()): SalesDates {
   const day = (offset: number): Date => new Date(today.getFullYear(), today.getMonth(), today.getDate() + offset, 12);
   const range = (start: Date, end: Date): SalesDates => ({ start: salesIsoDate(start), end: salesIsoDate(end) });
   const sinceMonday = (today.getDay() + 6) % 7;
@@ -41,7 +41,7 @@ export function salesPresetDates(key: string, today = new Date()): SalesDates {
 }
 
 /** "本周", else "2026-03-01 至 2026-03-04". */
-export function salesRangeLabel(start: string, end: string, today = new Date()): string {
+export function salesRangeLabel(start: string, end: string, today = salesToday()): string {
   for (const [key, name] of labelOrder) {
     const dates = salesPresetDates(key, today);
     if (dates.start === start && dates.end === end) return name;

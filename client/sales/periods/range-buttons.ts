@@ -1,7 +1,6 @@
 import { $ } from '../../core/dom';
 import { isAndroidInquiryClient } from '../../core/host/mode';
 import { state } from '../../core/state';
-import { shopToday } from '../../ui/dates/buenos-aires-time';
 import { showRange } from './minute-range';
 import { isCustomRangeOpen, type SalesPrefix, salesField, salesPrefixes, salesValue, writeSalesDates } from './panels';
 import { isSalesRangeKey, salesPresetDates } from './presets';
@@ -70,18 +69,11 @@ export function renewSalesDetailsDates(): void {
   if (!state.selectedSalesDocument && isSalesRangeKey(range)) writeSalesDates('salesDetails', salesPresetDates(range));
 }
 
-/** The list of receipts begins with the shop's own day: where its owner travels, the next one may have come already. */
-function firstDates(prefix: SalesPrefix): { start: string; end: string } {
-  const shopDay = shopToday();
-  if (prefix === 'salesDocuments') return { start: shopDay, end: shopDay };
-  return salesPresetDates(prefix === 'salesDetails' ? '7' : 'today');
-}
-
 /** Whatever the user has chosen stays. */
 export function initializeSalesDates(): void {
   renewSalesDetailsDates();
   for (const prefix of salesPrefixes) {
-    const first = firstDates(prefix);
+    const first = salesPresetDates(prefix === 'salesDetails' ? '7' : 'today');
     writeSalesDates(prefix, {
       start: salesValue(prefix, 'Start') || first.start,
       end: salesValue(prefix, 'End') || first.end,

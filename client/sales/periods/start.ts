@@ -1,6 +1,6 @@
 import { $ } from '../../core/dom';
 import { state } from '../../core/state';
-import { everyMidnight } from '../../ui/dates/midnight';
+import { everyMidnight, shopCalendar } from '../../ui/dates/midnight';
 import { applySalesDetailsRange } from './details-range';
 import { minutePrefixes, salesMinuteRange } from './minute-range';
 import { isSalesPrefix, salesField, salesPrefixes, writeSalesDates } from './panels';
@@ -80,5 +80,5 @@ export function startPeriods(): void {
   everyMidnight(() => {
     // The receipts of "today" are yesterday's then.
     for (const prefix of salesPrefixes) updateSalesRangeButtons(prefix);
-  });
+  }, shopCalendar);
 }

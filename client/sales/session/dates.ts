@@ -1,6 +1,10 @@
+import { shopToday } from '../../ui/dates/buenos-aires-time';
 import { twoDigits } from '../../ui/dates/values';
 
-/** The reports' days are those of the device's own calendar. */
+/** The reports' days are the shop's, also on a device that keeps another country's time. */
+
+/** At noon, so that no change of the clocks makes another day of it. */
+export const salesToday = (): Date => new Date(`${shopToday()}T12:00:00`);
 
 /** "2026-03-09" */
 export function salesIsoDate(date: Date): string {
@@ -8,11 +12,11 @@ export function salesIsoDate(date: Date): string {
 }
 
 export function salesLocalDate(): string {
-  return salesIsoDate(new Date());
+  return shopToday();
 }
 
 /** This month or one so many months away, "2026-03". */
-export function localMonthKey(offset = 0, today = new Date()): string {
+export function localMonthKey(offset = 0, today = salesToday()): string {
   return salesIsoDate(new Date(today.getFullYear(), today.getMonth() + offset, 1)).slice(0, 7);
 }
 

@@ -4,12 +4,15 @@ import { $, html, setHtml } from '../../core/dom';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { blank } from '../../ui/look/blank';
+import { localMonthKey } from '../session/dates';
 import { salesScope } from '../session/scope';
 import { isOnLan, taxDatabaseHeaders, withFreshAuthorization } from '../tax/requests';
 import { taxTrendPicture } from './picture';
 
-/** Whose taxes are known, or on their way. */
+/** Whose taxes are known, or on their way, and since which month. */
 let scope = '';
+
+const presentScope = (): string => `${localMonthKey()}|${salesScope()}`;
 
 const chart = (): HTMLElement | null => $('#taxInvoiceTrendChart');
 
@@ -26,9 +29,9 @@ function renderTaxInvoiceTrend(trend: TaxTrend): void {
   setHtml(chart(), picture);
 }
 
-/** Reads the year once for each shop; anew, when the page has come to another one meanwhile. */
+/** Reads the year once for each shop and month; anew, when the page has come to another one meanwhile. */
 export async function loadTaxInvoiceTrend(): Promise<void> {
-  const asked = salesScope();
+  const asked = presentScope();
   const isKnown = scope === asked;
   if (isKnown && state.taxInvoiceTrendData) return renderTaxInvoiceTrend(state.taxInvoiceTrendData);
   if (isKnown && state.taxInvoiceTrendLoading) return;
@@ -40,7 +43,7 @@ export async function loadTaxInvoiceTrend(): Promise<void> {
   // A read for another shop has taken this one's place.
   if (scope !== asked) return;
   state.taxInvoiceTrendLoading = false;
-  if (salesScope() !== asked) return loadTaxInvoiceTrend();
+  if (presentScope() !== asked) return loadTaxInvoiceTrend();
   if (reply.status === 'fulfilled') renderTaxInvoiceTrend(reply.value);
   else setHtml(chart(), blank('failed', '没能读取一年内的缴税金额', connectionErrorText(reply.reason)));
 }

@@ -1,11 +1,13 @@
 import { $ } from '../../core/dom';
 import { provide, services } from '../../core/services';
+import { state } from '../../core/state';
+import { everyMidnight, shopCalendar } from '../../ui/dates/midnight';
 import { onClick, onSubmit } from '../controls/pressing';
 import { localMonthKey } from '../session/dates';
 import { prepareTaxAmountInput } from './amount-inputs';
 import { dropLegacyBankTotal, renderTaxBankTotal, taxBankFields } from './bank-deposits';
 import { loadTaxInvoices } from './loading';
-import { setTaxInvoiceMonth } from './month';
+import { setTaxInvoiceMonth, taxMonthRange } from './month';
 import { saveTaxInvoiceInbound } from './saving';
 import { startTyping } from './typing';
 
@@ -21,6 +23,11 @@ export function startTax(): void {
   }
   const month = $<HTMLInputElement>('#taxInvoiceMonth');
   month?.addEventListener('change', () => setTaxInvoiceMonth(month.value));
+  everyMidnight(() => {
+    // Once the month is over, its figures are no longer those of "this month".
+    const { taxInvoiceMonth: shown } = state;
+    if (shown) setTaxInvoiceMonth(shown, taxMonthRange(shown));
+  }, shopCalendar);
   onClick('#queryTaxInvoices', () => void services.loadTaxInvoices());
   onSubmit('#arcaInboundForm', () => void saveTaxInvoiceInbound());
   startTyping();

@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { headers } from '../../../../contract/core';
 import type { DatabaseAccessSession } from '../../../../contract/database';
 import { salesPaths, type TaxInbound, type TaxInvoiceMonth } from '../../../../contract/sales';
@@ -87,6 +87,16 @@ describe('a month', () => {
     expect(asked()).toEqual([thisMonth, lastMonth].map((month) => salesPaths.taxMonths + month));
     element('#queryTaxInvoices').click();
     await vi.waitFor(() => expect(text('#taxInvoiceRangeLabel')).toBe('2025-03-01 至 2025-03-28'));
+  });
+
+  test('that has ended while the page stood open is last month, and what is typed is still saved as its', async () => {
+    const pressed = (): string => text('[data-tax-month-range][aria-pressed="true"]');
+    expect(pressed()).toBe('本月');
+    vi.useFakeTimers({ now: new Date(`${localMonthKey(1)}-01T12:00:00Z`), toFake: ['Date'] });
+    onTestFinished(() => void vi.useRealTimers());
+    document.dispatchEvent(new Event('visibilitychange'));
+    expect(pressed()).toBe('上月');
+    expect(await save()).toEqual([expect.objectContaining({ month: thisMonth })]);
   });
 
   test('comes in the shop from its own computer, and what was entered from the server', async () => {

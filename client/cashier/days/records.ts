@@ -5,6 +5,7 @@ import { $, html, type Markup, rawHtml, setHtml } from '../../core/dom';
 import { errorMessage } from '../../core/requests/error';
 import { services } from '../../core/services';
 import { buenosAiresTime, shopToday, shortDayAndTime } from '../../ui/dates/buenos-aires-time';
+import { everyMidnight, shopCalendar } from '../../ui/dates/midnight';
 import { icon } from '../../ui/look/icons';
 import { money } from '../../ui/numbers/amounts';
 import { shownShop } from '../requests';
@@ -17,11 +18,19 @@ let read: { day: Day; shop: string } | null = null;
 let reading = 0;
 const dayField = (): HTMLInputElement | null => $<HTMLInputElement>('#cashierRecordDay');
 
-/** Today, until another is chosen. */
+/** What stands in the field because nobody has chosen a day. */
+let proposed = '';
+
+/** Today, until another is chosen: also when the page has stood open since yesterday. */
 function chosenDay(): string {
   const field = dayField();
-  if (field && !field.value) field.value = shopToday();
-  return field?.value ?? shopToday();
+  const today = shopToday();
+  if (!field) return today;
+  if (!field.value || (field.value === proposed && proposed !== today)) {
+    proposed = today;
+    field.value = today;
+  }
+  return field.value;
 }
 
 /** The cards stand already; each gets its own part. */
@@ -110,6 +119,9 @@ function deletionRow({ kind, occurred_at, device_name, items, total_cents }: Day
 
 export function bindDayRecords(readAgain: () => void): void {
   dayField()?.addEventListener('change', readAgain);
+  everyMidnight(() => {
+    if ($('#cashierList')?.checkVisibility()) readAgain();
+  }, shopCalendar);
   $('#cashierList')?.addEventListener('click', ({ target }) => {
     if (target instanceof Element && target.closest('[data-read-records]')) readAgain();
   });

@@ -1,5 +1,6 @@
 import type { Month } from '../../../contract/values';
 import { $, setOptionalTextContent } from '../../core/dom';
+import { state } from '../../core/state';
 import { addMonths, deviceTime } from '../../ui/dates/values';
 import { salaryMoney } from '../salary-schemes/words';
 import { payrollNumber } from '../settlement/numbers';
@@ -34,9 +35,12 @@ export function salaryConditions(): { previousSalary: number; month: Month; pres
   return { previousSalary, month, presentismoPercent };
 }
 
+let proposedMonth: Month = '';
+
 /** The last adjustment was a month ago, the next one is for this month, until a saved one says otherwise. */
 export function initializeSalaryMonthControls(now = new Date()): void {
   const month = salaryMonthValue(now);
+  proposedMonth = month;
   for (const [id, value] of [
     ['salaryStartMonth', addMonths(month, -1)],
     ['salaryEndMonth', month],
@@ -47,6 +51,14 @@ export function initializeSalaryMonthControls(now = new Date()): void {
     input.max = `${now.getFullYear() + 1}-01`;
     input.value = value;
   }
+}
+
+/** The page has stood open since last month. What was chosen or reckoned stays. */
+export function followSalaryMonth(): void {
+  if (state.salaryResults || effectiveMonth() !== proposedMonth) return;
+  initializeSalaryMonthControls();
+  const start = $<HTMLInputElement>('#salaryStartMonth');
+  if (start && state.salaryPreviousRecord) start.value = state.salaryPreviousRecord.effective_month;
 }
 
 /** Needs no official figures. */

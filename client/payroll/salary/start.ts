@@ -1,8 +1,9 @@
 import { $ } from '../../core/dom';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
+import { everyMidnight } from '../../ui/dates/midnight';
 import { bringOutcomeIntoView, calculateSalary, recalculateSalary } from './calculating';
-import { initializeSalaryMonthControls, renderSalaryPresentismoPreview } from './form';
+import { followSalaryMonth, initializeSalaryMonthControls, renderSalaryPresentismoPreview } from './form';
 import { bindSalaryHelp } from './help';
 import { bindSalarySchemeChange } from './scheme-change';
 import { renderSelectedSalaryResult } from './selected';
@@ -53,6 +54,7 @@ export function startSalaryCalculator(): void {
   bindSalarySchemeChange(calculateSalary);
   bindSalaryHelp();
   initializeSalaryMonthControls();
+  everyMidnight(followSalaryMonth);
   renderSalaryPresentismoPreview();
   renderSalarySchemeSelection();
 }

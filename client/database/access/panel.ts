@@ -61,10 +61,15 @@ function guardCheckout(resources: readonly DatabaseResource[]): void {
   }
 }
 
+/** Where the owner has turned to another shop since, perhaps in another window, he means the people of that one. */
+let workedWith = '';
+
 function chooseAuthorizationResource(form: HTMLFormElement | null, offered: readonly { id: Id }[]): string {
   const ids = offered.map(({ id }) => String(id));
-  const remembered = form?.dataset.authorizationResource ?? '';
-  return [remembered, savedResourceId()].find((id) => ids.includes(id)) ?? ids[0] ?? '';
+  const present = savedResourceId();
+  const remembered = present === workedWith ? (form?.dataset.authorizationResource ?? '') : '';
+  workedWith = present;
+  return [remembered, present].find((id) => ids.includes(id)) ?? ids[0] ?? '';
 }
 
 /** Answers the database on which the owner lets others work now. */

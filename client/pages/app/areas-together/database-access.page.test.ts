@@ -88,6 +88,21 @@ describe('the cards of the owner', () => {
     expect([...document.querySelectorAll('[data-device-grant-edit]')]).toHaveLength(1);
   });
 
+  test('are those of the shop that another window has chosen', () => {
+    const authorization_resources = ['7', '9'].map((id) => ({ id, name: id }));
+    const grants = [grantRecord(), grantRecord({ id: 'g4', user_id: '4', resource_id: '9' })];
+    const page = new AccessPage(ownerAccess({ grants, authorization_resources }));
+    const shownIds = (): unknown[] =>
+      [...document.querySelectorAll<HTMLElement>('[data-device-grant-edit]')].map(
+        ({ dataset }) => dataset.deviceGrantEdit,
+      );
+    localStorage.setItem('lumatraSelectedDatabaseResource', '7');
+    page.draw();
+    localStorage.setItem('lumatraSelectedDatabaseResource', '9');
+    page.draw();
+    expect([shownIds(), element<HTMLSelectElement>('#databaseAuthorizationResource').value]).toEqual([['g4'], '9']);
+  });
+
   test('are not for members of the staff', () => {
     new AccessPage(ownerAccess({ authorization_available: false, authorization_resources: [] }));
     applyCapabilityVisibility({ role: 'owner' });

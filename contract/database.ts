@@ -261,8 +261,10 @@ export interface SummaryPart {
   last_sync_at: Instant | null;
 }
 
-/** The accounts at wholesalers are those of its owner's first shop, and for him only. */
+/** Purchases, and the accounts at wholesalers, are told to the shop's owner only. */
 export interface Dashboard extends Partial<ShopAccounts> {
+  /** The shop that it tells of: the one that the request names, else the account's own. */
+  resource_id: Id | null;
   current_user: User;
   stores: InquiryStore[];
   fallback_stores: InquiryStore[];

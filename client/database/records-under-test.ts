@@ -110,6 +110,7 @@ export function databaseHost(changes: Partial<DatabaseHost> = {}): DatabaseHost 
 export function overview(changes: Partial<Dashboard> = {}): Dashboard {
   const part = { name: '', product_count: 0, last_sync_at: null };
   return {
+    resource_id: null,
     current_user: storeOwner,
     stores: [],
     fallback_stores: [],

@@ -1,4 +1,5 @@
 import type { FastifyInstance } from 'fastify';
+import { headers } from '../../contract/core';
 import {
   type Dashboard,
   type DatabaseHost,
@@ -11,6 +12,7 @@ import { userOf } from '../core/users';
 import { WholesalerAccounts } from '../purchase/crawler/accounts';
 import { Opportunities } from '../purchase/runs/opportunities';
 import { latestRun } from '../purchase/runs/run-records';
+import { header } from '../rights/store-access';
 import type { Shop } from '../shop';
 import { hostStatus, legacyConnection, ownHostStatus, storeIdOf, syncStatus } from './host-status';
 import { ownResource, resourcesOf } from './resources';
@@ -20,44 +22,49 @@ export function dashboardRoutes(app: FastifyInstance, shop: Shop): void {
 
   app.get(databasePaths.dashboard, async (request): Promise<Dashboard> => {
     const resources = resourcesOf(shop, callerOf(request));
-    const own = ownResource(shop, resources);
+    const named = header(request, headers.databaseResource);
+    const own = ownResource(shop, resources, named);
+    const chosen = resources.find(({ id }) => id === named) ?? own;
+    // What a shop pays, and could pay elsewhere, is its owner's business.
+    const owned = chosen?.is_owner ? chosen : undefined;
     const stores = resources
       .filter(({ is_owner, access_status, effective_access_scopes: scopes }) =>
         is_owner ? true : access_status === 'active' && (scopes.lan_read || scopes.remote_read),
       )
       .map((resource) => inquiryStore(shop, resource));
     const host = own ? hostStatus(shop, own) : null;
-    const storeId = own ? storeIdOf(shop, own) : null;
-    const wholesalers = own && new WholesalerAccounts(shop, own.id);
+    const wholesalers = owned && new WholesalerAccounts(shop, owned.id);
+    // Devices keep data under it: it stays, whichever shop is chosen.
+    const first = ownResource(shop, resources);
     return {
+      resource_id: chosen?.id ?? null,
       current_user: userOf(request),
       stores,
       fallback_stores: stores,
-      pos_sync: host && storeId ? syncStatus(host, storeId) : null,
+      pos_sync: host && own ? syncStatus(host, storeIdOf(shop, own)) : null,
       local_legacy_connection: legacyConnection(request),
       own_database_host: host,
-      own_pos_store_id: storeId,
+      own_pos_store_id: first ? storeIdOf(shop, first) : null,
       remote_connected: host?.connection_online ?? false,
       features: {
         price_search: true,
-        // What the shop pays, and could pay elsewhere, is its owner's business.
         purchase_analysis: own !== undefined,
         purchase_management: own !== undefined,
         supplier_management: own !== undefined,
         tax_invoice_query: true,
       },
       summary: {
-        product_count: own?.product_count ?? 0,
+        product_count: owned?.product_count ?? 0,
         database: {
-          name: own?.name ?? '',
-          product_count: own?.product_count ?? 0,
+          name: owned?.name ?? '',
+          product_count: owned?.product_count ?? 0,
           last_sync_at: host?.completed_at ?? null,
         },
         legacy_database: { name: '', product_count: 0, last_sync_at: null },
       },
-      categories: own ? shop.stores.summary(own.id).categories : [],
-      counts: own ? { opportunities: await opportunities.of(own.id, callerOf(request).accountId) } : {},
-      latest_run: (own && latestRun(shop.stores.of(own.id), shop.now())) ?? null,
+      categories: owned ? shop.stores.summary(owned.id).categories : [],
+      counts: owned ? { opportunities: await opportunities.of(owned.id, callerOf(request).accountId) } : {},
+      latest_run: (owned && latestRun(shop.stores.of(owned.id), shop.now())) ?? null,
       ...wholesalers?.all(),
     };
   });

@@ -1,8 +1,10 @@
 import type { FastifyRequest } from 'fastify';
+import { headers } from '../../contract/core';
 import type { DatabaseHost, DatabaseResource, PosSyncStatus } from '../../contract/database';
 import type { Id } from '../../contract/values';
 import { callerOf } from '../core/sign-ins';
 import { hostedResource } from '../host/binding';
+import { header } from '../rights/store-access';
 import type { Shop } from '../shop';
 import { findResource } from './grants';
 import { instant, ownResource, resourceRecord, resourcesOf } from './resources';
@@ -10,7 +12,7 @@ import { instant, ownResource, resourceRecord, resourcesOf } from './resources';
 /** How the computer with the account's own database is doing. */
 export function ownHostStatus(request: FastifyRequest): DatabaseHost | null {
   const { shop } = request.server;
-  const own = ownResource(shop, resourcesOf(shop, callerOf(request)));
+  const own = ownResource(shop, resourcesOf(shop, callerOf(request)), header(request, headers.databaseResource));
   return own ? hostStatus(shop, own) : null;
 }
 

@@ -21,10 +21,14 @@ export function resourcesOf(shop: Shop, caller: Caller): DatabaseResource[] {
     .sort((a, b) => Number(b.is_owner) - Number(a.is_owner) || a.name.localeCompare(b.name));
 }
 
-/** The account's own database; of several the one on this computer. */
-export function ownResource(shop: Shop, resources: readonly DatabaseResource[]): DatabaseResource | undefined {
+/** The account's own database; of several the chosen one, else the one on this computer. */
+export function ownResource(
+  shop: Shop,
+  resources: readonly DatabaseResource[],
+  chosen?: Id,
+): DatabaseResource | undefined {
   const own = resources.filter((resource) => resource.is_owner);
-  return own.find(({ id }) => id === shop.host.resourceId) ?? own[0];
+  return own.find(({ id }) => id === chosen) ?? own.find(({ id }) => id === shop.host.resourceId) ?? own[0];
 }
 
 export function resourceRecord(shop: Shop, id: Id, caller: Caller): DatabaseResource | undefined {

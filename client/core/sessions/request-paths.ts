@@ -23,6 +23,8 @@ const databaseBranches = [
   '/api/price-tables',
 ];
 const storeResourceBranches = [
+  databasePaths.dashboard,
+  databasePaths.ownHost,
   '/api/scale-labels',
   '/api/compatible-backup',
   '/api/outage-checkout',

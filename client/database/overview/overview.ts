@@ -1,5 +1,7 @@
 import { type Dashboard, databasePaths } from '../../../contract/database';
+import type { Id } from '../../../contract/values';
 import { holdCurrent } from '../../core/current';
+import { databaseChangeEvent } from '../../core/host/change-stream';
 import { withMarkup } from '../../core/later-markup';
 import { hasDeveloperAccess } from '../../core/rights/capabilities';
 import { applyCapabilityVisibility } from '../../core/rights/capability-visibility';
@@ -14,6 +16,25 @@ import type { LoadDashboardOptions } from '../services';
 import { assertCanonicalIdentity } from './canonical-identity';
 import { renderDesktopOverview, showOverviewFailure } from './page';
 
+const chosenShop = (): Id => services.currentScopedIdentity().resource_id;
+
+/** For the shop that is chosen by the time of the answer. */
+async function readDashboard(): Promise<Dashboard> {
+  for (;;) {
+    const asked = chosenShop();
+    const dashboard = await services.api<Dashboard>(databasePaths.dashboard);
+    if ([asked, String(dashboard.resource_id)].includes(chosenShop())) return dashboard;
+  }
+}
+
+/** Somebody has chosen another shop, perhaps in another window: what stands there is the former one's. */
+function followChosenShop(): void {
+  if (!state.dashboard || String(state.dashboard.resource_id) === chosenShop()) return;
+  services.loadDashboard().catch(() => {
+    // The page says above everything else that the server can't be reached.
+  });
+}
+
 /** Reads who is signed in and how the shop stands; the first time it also opens the start tab. */
 async function loadDashboard({
   deferInitialInquiry = false,
@@ -21,7 +42,7 @@ async function loadDashboard({
   // Taken before the question: somebody else may sign in beside this page while it waits.
   isSameSignIn = holdCurrent(accountScope),
 }: LoadDashboardOptions = {}): Promise<void> {
-  const dashboard = prefetchedData ?? (await services.api<Dashboard>(databasePaths.dashboard));
+  const dashboard = prefetchedData ?? (await readDashboard());
   await assertCanonicalIdentity(dashboard.current_user);
   state.dashboard = dashboard;
   holdSignIn(isSameSignIn);
@@ -78,6 +99,7 @@ async function openStartTab({ features }: Dashboard, load: boolean): Promise<voi
 
 export function startOverview(): void {
   provide({ assertCanonicalIdentity, loadDashboard, renderDesktopOverview, showOverviewFailure });
+  document.addEventListener(databaseChangeEvent, followChosenShop);
   // The settings name the account too, and come later.
   withMarkup('settings', () => state.dashboard && showSignedInUser(state.dashboard.current_user));
 }

@@ -82,7 +82,9 @@ export function renderDesktopOverview(dashboard: OverviewData): void {
   setOptionalTextContent('overviewStoreName', storeName(data, database) || text.name);
   setOptionalTextContent('overviewProductCount', count(productCount(data, database)));
   setOptionalTextContent('overviewCategoryCount', count(database?.category_count ?? data.categories?.length ?? 0));
-  setOptionalTextContent('overviewOpportunityCount', count(opportunityCount(data)));
+  // Until the answer for a shop that was just chosen is there, the former one's are at hand.
+  const isOfShop = !database || !data.resource_id || data.resource_id === String(database.id);
+  setOptionalTextContent('overviewOpportunityCount', isOfShop ? count(opportunityCount(data)) : '—');
   setOptionalTextContent('overviewDatabaseState', text.state);
   $('#overviewDatabaseState')?.setAttribute('title', text.state);
   setOptionalTextContent('overviewLastSync', lastUpdate(data, status));

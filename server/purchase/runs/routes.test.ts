@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { read as readWorkbook, utils } from '@e965/xlsx';
 import BetterSqlite3 from 'better-sqlite3';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { headers } from '../../../contract/core';
 import { type Dashboard, databasePaths } from '../../../contract/database';
 import {
   type CrawlStarted,
@@ -54,6 +55,22 @@ test('a crawl is followed to its end and says that its prices are a demonstratio
   // The overview names as many as the analysis shows when it's opened.
   const shown = await rows(`run_id=${id}&cost_change_limit=15`);
   expect([shown.length > 0, counts]).toEqual([true, { opportunities: shown.length }]);
+});
+
+test('of two shops the overview tells of the one that is named, under an account that stays the same', async () => {
+  const db = new BetterSqlite3(join(shop.dataDir, 'accounts.db'));
+  const own = db.prepare('UPDATE resources SET owner_id = (SELECT id FROM accounts WHERE username = ?) WHERE id <> ?');
+  const second = db.prepare('SELECT id FROM resources WHERE id <> ?').pluck().get(demoResource);
+  own.run('demo', demoResource);
+  const overviewOf = async (resource: unknown) =>
+    (await owner.get<Dashboard>(databasePaths.dashboard, { [headers.databaseResource]: String(resource) })).body;
+  const [first, other] = [await overviewOf(demoResource), await overviewOf(second)];
+  own.run('HONGYUN', demoResource);
+  db.close();
+  expect(first).toMatchObject({ resource_id: demoResource, counts: { opportunities: expect.any(Number) } });
+  expect(first.counts.opportunities).toBeGreaterThan(0);
+  expect(other).toMatchObject({ resource_id: second, counts: { opportunities: 0 }, latest_run: null });
+  expect(other.own_pos_store_id).toBe(first.own_pos_store_id);
 });
 
 test('some rows are asked for by their ids, as they are now', async () => {

@@ -1,5 +1,6 @@
 import { startBindings } from './bindings/start';
 import { startCatalogues } from './catalogues/start';
+import { followChosenShop } from './chosen-shop';
 import { startCrawler } from './crawler/start';
 import { startPurchaseClicks } from './page-clicks';
 import { startResults } from './results/start';
@@ -17,4 +18,5 @@ export function start(): void {
   startCatalogues();
   startPriceSharing();
   startPurchaseClicks();
+  followChosenShop();
 }

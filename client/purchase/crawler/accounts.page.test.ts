@@ -19,6 +19,7 @@ import { keepShopAccounts } from './shop-accounts';
 const notice = vi.fn();
 const sent: (readonly [path: string, body: unknown])[] = [];
 let login: LoginTest;
+let shop: string;
 
 async function api(path: string, { method, body }: ApiOptions = {}): Promise<unknown> {
   if (method) sent.push([path, body && JSON.parse(String(body))]);
@@ -55,9 +56,10 @@ beforeEach(() => {
   element('#settingsForm').addEventListener('input', rememberTyping);
   provide({ api: api as never, notice, supplierLabel: (key) => supplierNames[key] ?? key });
   provide({ renderOwnDatabaseStatus: () => {}, loadDashboard: async () => {} });
-  provide({ currentScopedIdentity: () => ({ resource_id: '7' }) as ScopedIdentity });
+  provide({ currentScopedIdentity: () => ({ resource_id: shop }) as ScopedIdentity });
   notice.mockClear();
   sent.length = 0;
+  shop = '7';
   login = { message: '登录成功', success: true, needs_attention: false };
   show(nothing);
 });
@@ -97,10 +99,15 @@ test('the contact needs all four once', async () => {
   expect(document.activeElement).toBe(field('email'));
 });
 
-test('of two shops the chosen one’s accounts stay, though the dashboard knows those of the first', async () => {
-  state.dashboard = accounts(stored) as Dashboard;
-  fillSettings(state.dashboard);
-  expect([field('vital_email').value, element('#vitalStatus').textContent]).toEqual(['', 'Vital 凭据尚未配置']);
+test('another shop’s accounts are never shown, not even while the chosen one’s can’t be read', async () => {
+  show(stored);
+  shop = '8';
+  provide({ api: () => Promise.reject(new Error('网络中断')) });
+  await loadSavedSupplierIdentities();
+  const dashboard = accounts(stored) as Dashboard;
+  state.dashboard = dashboard;
+  fillSettings(dashboard);
+  expect([field('vital_email').value, element('#vitalStatus').textContent]).toEqual(['', '']);
 });
 
 test('what the user is typing outlives the dashboard, and not the next opening of the page', async () => {

@@ -51,20 +51,20 @@ function fillAccount(supplier: AccountSupplier, identifier: string | undefined):
   fill(password, '');
 }
 
+const contactStatus = ({ configured }: CrawlerContact): string =>
+  configured ? 'Carrefour 联系资料已保存' : '尚未保存 Carrefour 联系资料';
+const credentialStatus = ({ configured }: CrawlerCredential): string => (configured ? '凭据已保存' : '凭据尚未配置');
+
 export function showAccounts(): void {
   const { crawler_contact: contact, crawler_credentials: credentials } = shopAccounts();
   clearSupplierRevealedPassword();
-  setOptionalTextContent(
-    'profileStatus',
-    contact?.configured ? 'Carrefour 联系资料已保存' : '尚未保存 Carrefour 联系资料',
-  );
+  setOptionalTextContent('profileStatus', contact ? contactStatus(contact) : '');
   for (const name of contactFields) fill(name, contact?.[name] ?? '');
   tellWhetherStored(contact?.configured, ...contactFields);
   for (const supplier of accountSuppliers) {
     const credential = credentials?.[supplier];
     const { id = '' } = wholesalerCards.find(({ key }) => key === supplier)?.status ?? {};
-    const known = credential?.configured ? '凭据已保存' : '凭据尚未配置';
-    setOptionalTextContent(id, `${services.supplierLabel(supplier)} ${known}`);
+    setOptionalTextContent(id, credential ? `${services.supplierLabel(supplier)} ${credentialStatus(credential)}` : '');
     fillAccount(supplier, credential?.identifier ?? '');
     tellWhetherStored(credential?.has_password, supplierCredentialFields[supplier].password);
   }
@@ -79,10 +79,10 @@ export function fillSettings(dashboard: Dashboard): void {
 const pathOf = (supplier: string, part: string): string =>
   `${crawlerPaths.crawlers}/${encodeURIComponent(supplier)}${part}`;
 
-/** Whoever opens the page finds what is stored, not what somebody has left half typed. */
+/** Whoever opens the page finds what is stored, not what somebody has left half typed, perhaps for another shop. */
 export async function loadSavedSupplierIdentities(): Promise<void> {
-  clearSupplierRevealedPassword();
   typed = new WeakSet();
+  showAccounts();
   const isSameShop = holdCurrent(presentShop);
   await Promise.all(
     accountSuppliers.map(async (supplier) => {
@@ -90,7 +90,7 @@ export async function loadSavedSupplierIdentities(): Promise<void> {
         const { identifier } = await services.api<CrawlerCredential>(pathOf(supplier, crawlerParts.credentials));
         if (isSameShop()) fillAccount(supplier, identifier || undefined);
       } catch {
-        // The card keeps what the dashboard said; saving tells what is wrong.
+        // The card keeps what is known of it; saving tells what is wrong.
       }
     }),
   );

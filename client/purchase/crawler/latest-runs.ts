@@ -42,7 +42,8 @@ function gist(supplier: string, isReadable: boolean): Markup {
     return html`${stateTag(run.status)} ${run.total_count > 0 && `${count(run.processed_count)}/${count(run.total_count)}`}`;
   }
   if (lacksAccount(supplier)) return supplier === 'carrefour' ? html`先填写联系资料` : html`先填写登录账号`;
-  if (!run) return html`还没有采集过`;
+  // Before anything was read, that isn't known either.
+  if (!run) return shopAccounts().crawler_credentials ? html`还没有采集过` : html``;
   return html`${stateTag(run.status)} ${displayInquiryUpdateDate(run.finished_at || run.started_at).slice(5)}`;
 }
 

@@ -20,6 +20,8 @@ import { keepShopAccounts } from './shop-accounts';
 /** The page with all wholesalers, their schedules and what was read last. */
 
 let loads = 0;
+/** Whose wholesalers stand there; empty before any were read. */
+let shownShop = '';
 let pages: readonly CustomCrawler[] = [];
 
 export const supplierLabel = (key: string): string =>
@@ -38,6 +40,7 @@ export function drawCards(): void {
 
 export async function loadSchedules(): Promise<void> {
   const load = ++loads;
+  if (shownShop && shownShop !== presentShop()) showNothing();
   const ask = () =>
     Promise.all([
       services.api<CrawlerSchedule[]>(purchasePaths.crawlerSchedules),
@@ -48,6 +51,7 @@ export async function loadSchedules(): Promise<void> {
     if (!answer) return;
     const [schedules, overview] = answer;
     show(schedules, overview);
+    shownShop = presentShop();
     setProblem('');
     followWhatRuns(overview);
   } catch (error) {

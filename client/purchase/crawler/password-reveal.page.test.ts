@@ -2,7 +2,7 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { RevealedPassword } from '../../../contract/crawlers';
 import type { Dashboard } from '../../../contract/database';
 import { supplierNames } from '../../../contract/purchase';
-import { provide } from '../../core/services';
+import { provide, type ScopedIdentity } from '../../core/services';
 import { element } from '../../ui/page-under-test';
 import { startPasswordVisibility } from '../../ui/text-fields/password-visibility';
 import { fillSettings } from './accounts';
@@ -38,7 +38,7 @@ beforeAll(() => {
       <input id="supplierRevealAccountPassword" type="password" required>
       <button type="button" id="cancelSupplierPassword"></button><button id="confirmSupplierPassword"></button></form></dialog>`;
   provide({ api: api as never, notice, supplierLabel: (key) => supplierNames[key] ?? key });
-  provide({ renderOwnDatabaseStatus: () => {} });
+  provide({ renderOwnDatabaseStatus: () => {}, currentScopedIdentity: () => ({ resource_id: '7' }) as ScopedIdentity });
   startPasswordVisibility();
   startPasswordReveal();
   guardPassword(field('vital'));

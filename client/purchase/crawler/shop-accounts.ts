@@ -1,11 +1,11 @@
 import type { ShopAccounts } from '../../../contract/crawlers';
-import { state } from '../../core/state';
+import { presentShop } from '../present-shop';
 
-let read: Partial<ShopAccounts> | undefined;
+let read = { shop: '', accounts: {} as Partial<ShopAccounts> };
 
-/** What is known of the chosen shop's accounts. The dashboard tells those of the owner's first shop: it helps until the panel has read its own. */
-export const shopAccounts = (): Partial<ShopAccounts> => read ?? state.dashboard ?? {};
+/** What is known of the chosen shop's accounts: nothing until they have been read. Another shop's are not to be shown. */
+export const shopAccounts = (): Partial<ShopAccounts> => (read.shop === presentShop() ? read.accounts : {});
 
 export function keepShopAccounts(accounts: Partial<ShopAccounts>): void {
-  read = accounts;
+  read = { shop: presentShop(), accounts };
 }

@@ -1,4 +1,5 @@
 import { purchasePaths, type ResultRun } from '../../../contract/purchase';
+import type { Id } from '../../../contract/values';
 import { readFor } from '../../core/current';
 import { $, html, type Markup, setHtml } from '../../core/dom';
 import { services } from '../../core/services';
@@ -23,23 +24,25 @@ function entry(run: ResultRun): Markup {
 }
 
 let loads = 0;
-let isRead = false;
+/** Whose runs are listed; null before any were read. */
+let listed: Id | null = null;
 
 const instead = (text: Markup): Markup => html`<li class="pa-history-none">${text}</li>`;
 
 export async function loadRuns(): Promise<void> {
   const load = ++loads;
   const list = $('#runList');
-  if (!isRead) setHtml(list, instead(html`正在读取…`));
+  const isKnown = (): boolean => listed === presentShop();
+  if (!isKnown()) setHtml(list, instead(html`正在读取…`));
   const ask = () => services.api<ResultRun[]>(purchasePaths.crawlerRuns);
   try {
     const runs = await readFor(presentShop, ask, () => load === loads);
     if (!runs) return;
-    isRead = true;
+    listed = presentShop();
     const nothing = blank('blank', '还没有采集过价格', '在“采集”里选一个供应商，开始第一次采集。');
     setHtml(list, runs.length > 0 ? html`${runs.map(entry)}` : instead(nothing));
   } catch (error) {
-    if (!isRead) setHtml(list, instead(blank('failed', '没有读到运行记录', '请检查网络，再点“刷新记录”。')));
+    if (!isKnown()) setHtml(list, instead(blank('failed', '没有读到运行记录', '请检查网络，再点“刷新记录”。')));
     throw error;
   }
 }

@@ -1,5 +1,6 @@
 import { databaseChangeEvent } from '../../core/host/change-stream';
 import { provide, services } from '../../core/services';
+import { everyMidnight, shopCalendar } from '../../ui/dates/midnight';
 import { consolePanel, isConsoleVisible } from '../console-state/place';
 import { mpConsole } from '../console-state/state';
 import { interruptChangeFeed, mayListen, scheduleChangeFeed } from '../feed/change-feed';
@@ -41,6 +42,8 @@ function followWindow(): void {
   };
   document.addEventListener('visibilitychange', () => (document.hidden ? closeConsole() : resume()));
   window.addEventListener('pagehide', closeConsole);
+  // Until the first payment of the day, yesterday's would stand there as today's.
+  everyMidnight(resume, shopCalendar);
   // The line is back: whoever waits at the till needn't wait for the next attempt.
   window.addEventListener('online', resume);
   window.addEventListener('offline', () => mpConsole.snapshot && interruptChangeFeed());

@@ -58,7 +58,7 @@ export function dashboardRoutes(app: FastifyInstance, shop: Shop): void {
         database: {
           name: owned?.name ?? '',
           product_count: owned?.product_count ?? 0,
-          last_sync_at: host?.completed_at ?? null,
+          last_sync_at: (owned && host?.completed_at) ?? null,
         },
         legacy_database: { name: '', product_count: 0, last_sync_at: null },
       },

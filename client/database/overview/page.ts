@@ -74,7 +74,8 @@ function overviewDatabaseHealth(data: OverviewData, database: DatabaseResource |
 export function renderDesktopOverview(dashboard: OverviewData): void {
   const data = { ...dashboard, pos_sync: services.localLegacyConnection() ?? dashboard.pos_sync };
   const database = presentDatabase(data);
-  const status = data.pos_sync ?? data.own_database_host;
+  // The account's own computer has nothing to do with a shop that belongs to somebody else.
+  const status = database?.is_owner === false ? null : (data.pos_sync ?? data.own_database_host);
   const exists = Boolean(data.pos_sync?.configured || data.own_database_host || database);
   const standing = standingOf(data, exists, overviewDatabaseHealth(data, database));
   const text = standing === 'none' ? textWithoutDatabase() : texts[standing];

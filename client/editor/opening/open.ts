@@ -82,9 +82,7 @@ function beginOpening(
 ): Opening {
   const wantsDollarsFirst = window.VarnoUsdPurchase?.wantsDirectEditor() ?? false;
   endEditorWork();
-  const isShown = holdShownProduct(form, barcode);
-  // Whoever asked for it may go on to something else: once the product is shown, it no longer depends on him.
-  const isCurrent = (): boolean => isShown() && (dialog.open || isWanted());
+  const isCurrent = holdShownProduct(form, barcode, isWanted);
   const resourceId = resourceOf(services.posProductMetadataCacheKey());
   return { barcode, dialog, form, resourceId, accountId: accountId(), isCurrent, wantsDollarsFirst };
 }

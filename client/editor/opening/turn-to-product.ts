@@ -1,7 +1,7 @@
 import { holdCurrent } from '../../core/current';
 import { isAndroidFullCatalogMode } from '../../core/host/mode';
 import { areaReady } from '../../core/later-areas';
-import { setEditorStatus } from '../../core/navigation/product-editor';
+import { isEditorOpen, setEditorStatus } from '../../core/navigation/product-editor';
 import { type CurrencyTest, services } from '../../core/services';
 import { presentPlace } from '../../core/sessions/product-place';
 import { state } from '../../core/state';
@@ -13,14 +13,15 @@ import { clearProductMarks, restoreSaveKeys, setPosEditorDataReady, setPosEditor
 
 const nothingToChoose = { categories: [], subcategories: [], units: [] };
 
-/** Answers whether the editor still shows this product, and nobody has closed or opened one since. */
-export function holdShownProduct(form: HTMLFormElement, barcode: string): CurrencyTest {
-  const isSame = holdCurrent(
-    () => state.posProductLoadToken,
-    () => state.posEditorOpenGeneration,
-    presentPlace,
-  );
-  return () => isSame() && form.dataset.mode === 'edit' && form.dataset.barcode === barcode;
+/**
+ * Answers whether the editor still shows this product, and nobody has closed or opened one since. What ends its opening,
+ * as another shop does, leaves it alone once it is shown: the user may have typed, and come back to its shop.
+ */
+export function holdShownProduct(form: HTMLFormElement, barcode: string, isWanted = (): boolean => true): CurrencyTest {
+  const isSame = holdCurrent(() => state.posProductLoadToken, presentPlace);
+  const isSameOpening = holdCurrent(() => state.posEditorOpenGeneration);
+  const isOfForm = (): boolean => form.dataset.mode === 'edit' && form.dataset.barcode === barcode;
+  return () => isSame() && isOfForm() && (isEditorOpen() || (isSameOpening() && isWanted()));
 }
 
 /** Nothing of the last product stays. */

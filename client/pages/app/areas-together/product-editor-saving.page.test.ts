@@ -122,8 +122,9 @@ test('a product stays with its shop: while another window has chosen another one
   type('retail_price', '4150');
   const own = page.scope;
   page.scope = own.replace('7', '8');
-  // The list behind the editor is that of the other shop now.
+  // The list behind the editor is that of the other shop now, and so is the copy of its products.
   isSearched = false;
+  state.posEditorOpenGeneration = (state.posEditorOpenGeneration ?? 0) + 1;
   await save();
   expect([page.writes, status()]).toEqual([[], expect.stringMatching(/属于“Don Pepe”.*“La Nueva”/)]);
   page.scope = own;

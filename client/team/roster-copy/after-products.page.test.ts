@@ -24,7 +24,7 @@ test.each<[how: string, roster: TeamBackup['backup'] | null, settings: MappedSet
       '商品已备份。尚未更新：门店权限、付款方式、付款附加费。',
     ],
     ['the copies failed', fails, fails, '商品已备份。尚未更新：设备与人员资料、顾客资料和付款附加费。'],
-    ['nobody can copy them', null, null, '商品已备份。尚未更新：设备与人员资料、顾客资料和付款附加费。'],
+    ['nobody can copy them', null, null, '商品已备份。尚未更新：设备与人员资料。'],
   ],
 )('after the products the phone says what else it has: %s', async (_how, backup, refresh, text) => {
   document.body.innerHTML = '<section id="androidProductBackupCard"><p id="teamRosterBackupStatus">old</p></section>';

@@ -10,14 +10,17 @@ export async function refreshAndroidCashierBackups(
   products: ProductBackupResult,
   requireCurrent: () => void,
 ): Promise<void> {
+  const mappedSettings = window.VarnoMappedSettingsBackup;
   const [roster, settings] = await Promise.all([
     copied(async () => window.VarnoTeamBackup?.backup()),
-    copied(async () => window.VarnoMappedSettingsBackup?.refresh()),
+    copied(async () => mappedSettings?.refresh()),
   ]);
   requireCurrent();
   if (roster) products.team_backup = roster;
   if (settings) products.cashier_settings_backup = settings;
-  showPending([...(roster ? (roster.pending ?? []) : ['设备与人员资料']), ...missingSettings(settings)]);
+  // A shop whose program keeps no such settings misses none.
+  const missing = mappedSettings ? missingSettings(settings) : [];
+  showPending([...(roster ? (roster.pending ?? []) : ['设备与人员资料']), ...missing]);
 }
 
 /** Nothing where it failed or nobody copies it: its label says that the phone lacks it. */

@@ -7,13 +7,11 @@ import packageRecord from '../package.json' with { type: 'json' };
 import { answerWhenStored } from './database/files/disk';
 import { invalidInput, refusalFor } from './requests/errors';
 import { takeTurns } from './requests/turns';
-import { guardRequests, routeOf } from './rights/guard';
+import { guardRequests, largestBody, largestUnknownBody, routeOf } from './rights/guard';
 import { refuseOtherNames } from './rights/own-addresses';
 import { routes } from './routes';
 import type { ServedBy, Shop } from './shop';
 
-/** Anybody may send this much; a route for photos or backups says itself how much more it takes. */
-const largestBody = 1024 * 1024;
 /** No request of ours has half as many lists within lists; what works through them would run out of room. */
 const deepestList = 50;
 
@@ -23,7 +21,7 @@ const deepestList = 50;
  */
 export function createApp(shop: Shop, servedBy: ServedBy, opened: Promise<void>): FastifyInstance {
   const app = fastify({
-    bodyLimit: largestBody,
+    bodyLimit: largestUnknownBody,
     forceCloseConnections: true,
     // An old computer that has just been switched on starts slowly; its shop opens late rather than not at all.
     pluginTimeout: 120_000,
@@ -36,7 +34,7 @@ export function createApp(shop: Shop, servedBy: ServedBy, opened: Promise<void>)
   takeTurns(app);
   refuseOtherNames(app);
   app.register(cookie);
-  app.register(multipart);
+  app.register(multipart, { limits: { fileSize: largestBody, files: 1, fields: 10 } });
   readJson(app);
   answerErrors(app);
   return app;

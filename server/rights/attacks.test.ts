@@ -4,6 +4,7 @@ import { relative } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { corePaths, headers } from '../../contract/core';
 import { type DatabaseAccessSession, databasePaths } from '../../contract/database';
+import { staffPaths } from '../../contract/staff-page';
 import { storeHostPaths } from '../../contract/store-host';
 import { demoResource } from '../demo';
 import { type RawRequest, sendRaw } from '../request-under-test';
@@ -98,6 +99,21 @@ test.each<[string, () => Promise<string>, string]>([
     () => ask(shop.url, corePaths.login, { method: 'POST', body: { username: 'x'.repeat(2 ** 21) } }),
     '413',
   ],
+  [
+    'has an employee’s page read what he sends before it knows him',
+    () => ask(shop.url, staffPaths.teamList, { method: 'POST', body: '{' }),
+    '401',
+  ],
 ])('nobody %s', async (_title, attack, refusal) => {
   expect(await attack()).toMatch(new RegExp(`^${refusal}`));
 });
+
+test.each([corePaths.login, staffPaths.activate, staffPaths.login, '/payment-notices/a/b', '/api/nowhere', '/nowhere'])(
+  'a stranger sends no more than a name and a password to %s',
+  async (path) => {
+    const send = (bytes: number): Promise<string> =>
+      ask(shop.url, path, { method: 'POST', body: { a: 'x'.repeat(bytes) } });
+    expect(await send(17_000)).toMatch(/^413/);
+    expect(await send(15_000)).not.toMatch(/^413/);
+  },
+);

@@ -5,6 +5,8 @@ import { recogniseSignIn } from '../core/sign-ins';
 import { findAccessSession } from '../database/access-sessions';
 import { notAllowed, notSignedIn } from '../requests/errors';
 import { staffOfTicket } from '../requests/inner-request';
+import type { ServedBy } from '../shop';
+import { workerOf } from '../staff/sessions';
 import { isOwnPage } from './own-addresses';
 import { header } from './store-access';
 
@@ -12,14 +14,24 @@ import { header } from './store-access';
 const openRoutes = /^\/api\/(auth|platform|public|mobile-app)\/|^\/api\/client-releases$/;
 /** The staff's sessions go by a token that no browser sends by itself: whose cookies come along doesn't count. */
 const staffRoutes = /^\/api\/employee\//;
+/** Where they have no session yet: it begins with a code from the owner, a password or the token of their device. */
+const staffEntrances = /^\/api\/employee\/(device\/|login)/;
 /** Of the store's computer, whose page opens before anyone has signed in. */
 const openHostRoutes = /^\/api\/local-pos-node\/(probe|status|configure|pairing-code)$/;
 
 /** Begin a session of their own, so a browser that lost half of its cookies can still sign in. */
 const entrances = /^\/api\/auth\/(login|setup|register|recover-password)$/;
 
+/** Enough for a name and a password: what strangers send costs the thread on which the tills are answered. */
+export const largestUnknownBody = 16 * 1024;
+/** A route for photos or backups says itself how much more it takes. */
+export const largestBody = 1024 * 1024;
+
 /** Every request under `/api/` needs the sign-in, and every write the token that only the signed-in page can read. */
 export function guardRequests(app: FastifyInstance): void {
+  app.addHook('onRoute', (route) => {
+    if (isGuarded(route.url, app.servedBy)) route.bodyLimit ??= largestBody;
+  });
   app.decorateRequest('account', null);
   app.decorateRequest('signIn', null);
   app.decorateRequest('staff', null);
@@ -27,17 +39,26 @@ export function guardRequests(app: FastifyInstance): void {
     const route = routeOf(request);
     if (!route.startsWith('/api/')) return;
     request.staff = staffOfTicket(request);
-    if (request.staff || staffRoutes.test(route)) return;
+    if (request.staff) return;
+    if (staffRoutes.test(route)) {
+      if (!staffEntrances.test(route)) workerOf(request);
+      return;
+    }
     recogniseSignIn(request, reply);
     if (request.signIn && !writesUnseen(request, request.signIn.csrf_token)) return;
     if (request.signIn && !entrances.test(route)) throw notAllowed('页面已过期，请刷新后重试。', 'CSRF_REQUIRED');
     request.signIn = null;
     request.account = null;
-    if (!openRoutes.test(route) && !(request.server.servedBy === 'host' && openHostRoutes.test(route)))
-      admitFromStoreNetwork(request);
+    if (isGuarded(route, request.server.servedBy)) admitFromStoreNetwork(request);
     else if (isWrite(request.method) && !isOwnPage(request))
       throw notAllowed('请在柏砚的页面上进行此操作。', 'OTHER_SITE');
   });
+}
+
+/** Whether its body is read only once somebody is known. */
+function isGuarded(route: string, servedBy: ServedBy): boolean {
+  if (servedBy === 'host' && openHostRoutes.test(route)) return false;
+  return route.startsWith('/api/') && !openRoutes.test(route) && !staffEntrances.test(route);
 }
 
 /**

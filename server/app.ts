@@ -6,14 +6,14 @@ import type { ErrorReply } from '../contract/values';
 import packageRecord from '../package.json' with { type: 'json' };
 import { answerWhenStored } from './database/files/disk';
 import { invalidInput, refusalFor } from './requests/errors';
+import { readJson } from './requests/json-body';
+import { countAnswers } from './requests/shares';
 import { takeTurns } from './requests/turns';
 import { guardRequests, largestBody, largestUnknownBody, routeOf } from './rights/guard';
 import { refuseOtherNames } from './rights/own-addresses';
+import { senderOf } from './rights/senders';
 import { routes } from './routes';
 import type { ServedBy, Shop } from './shop';
-
-/** No request of ours has half as many lists within lists; what works through them would run out of room. */
-const deepestList = 50;
 
 /**
  * One listener: the product's server or the store's computer. Both answer the same requests in the same way, and none
@@ -31,9 +31,9 @@ export function createApp(shop: Shop, servedBy: ServedBy, opened: Promise<void>)
   app.decorate('shop', shop);
   app.decorate('servedBy', servedBy);
   app.addHook('onRequest', () => opened);
-  takeTurns(app);
-  refuseOtherNames(app);
   app.register(cookie);
+  takeTurns(app, senderOf);
+  refuseOtherNames(app);
   app.register(multipart, { limits: { fileSize: largestBody, files: 1, fields: 10 } });
   readJson(app);
   answerErrors(app);
@@ -42,6 +42,7 @@ export function createApp(shop: Shop, servedBy: ServedBy, opened: Promise<void>)
 
 /** Apart from `createApp`, so that a listener can first add what must see a request before the sign-in does. */
 export function addRoutes(app: FastifyInstance): void {
+  countAnswers(app);
   guardRequests(app);
   answerWhenStored(app);
   app.addHook('preValidation', async (request) => {
@@ -55,24 +56,6 @@ export function addRoutes(app: FastifyInstance): void {
     reply.header(headers.serverTiming, `total_ms=${reply.elapsedTime.toFixed(1)}`);
   });
   for (const addRoute of routes) addRoute(app, app.shop);
-}
-
-function readJson(app: FastifyInstance): void {
-  const parse = app.getDefaultJsonParser('error', 'error');
-  app.removeContentTypeParser('application/json');
-  app.addContentTypeParser('application/json', { parseAs: 'string' }, (request, text, done) => {
-    // Some writes have no body and yet name its type.
-    if (text === '') return done(null, undefined);
-    parse(request, String(text), (error, body) => {
-      if (error || !isDeeperThan(body, deepestList)) done(error, body);
-      else done(invalidInput('请求内容的格式不正确。'));
-    });
-  });
-}
-
-function isDeeperThan(value: unknown, depth: number): boolean {
-  if (typeof value !== 'object' || value === null) return false;
-  return depth === 0 || Object.values(value).some((member) => isDeeperThan(member, depth - 1));
 }
 
 function answerErrors(app: FastifyInstance): void {

@@ -123,25 +123,28 @@ export function endSignIns(db: Database, ids: readonly Id[]): void {
   for (const id of ids) remove.run(id);
 }
 
-/** Who the request's cookie stands for. */
-export function recogniseSignIn(request: FastifyRequest, reply: FastifyReply): void {
-  const token = request.cookies[sessionCookie];
-  if (!token) return;
-  const { shop } = request.server;
-  const now = shop.now();
-  const signIn = shop.db
+/** The one that the request's cookie stands for. */
+export function findSignIn({ cookies, server: { shop } }: FastifyRequest): SignIn | undefined {
+  const token = cookies[sessionCookie];
+  if (!token) return undefined;
+  return shop.db
     .prepare<[string, number], SignIn>('SELECT * FROM sign_ins WHERE token_hash = ? AND expires_at > ?')
-    .get(fingerprint(token), now);
+    .get(fingerprint(token), shop.now());
+}
+
+export function recogniseSignIn(request: FastifyRequest, reply: FastifyReply): void {
+  const { shop } = request.server;
+  const signIn = findSignIn(request);
   if (!signIn) return;
   const account = shop.db.prepare<[Id], Account>('SELECT * FROM accounts WHERE id = ?').get(signIn.account_id);
   if (!account) return;
   request.signIn = signIn;
   request.account = account;
-  if (now - signIn.last_used_at > noteUseEveryMs) noteUse(reply, token, signIn);
+  if (shop.now() - signIn.last_used_at > noteUseEveryMs) noteUse(reply, signIn);
 }
 
 /** Whoever works with it every day is never asked to sign in again; once a day his browser hears of the new end. */
-function noteUse(reply: FastifyReply, token: string, signIn: SignIn): void {
+function noteUse(reply: FastifyReply, signIn: SignIn): void {
   const { db, now } = reply.server.shop;
   const isRenewed = signIn.expires_at < now() + keptMs - dayMs;
   const expires_at = isRenewed ? now() + keptMs : signIn.expires_at;
@@ -151,5 +154,6 @@ function noteUse(reply: FastifyReply, token: string, signIn: SignIn): void {
     // On a full disk people can still look up their prices.
     return;
   }
-  if (isRenewed) setCookies(reply, token, signIn);
+  const token = reply.request.cookies[sessionCookie];
+  if (isRenewed && token) setCookies(reply, token, signIn);
 }

@@ -64,7 +64,7 @@ export class StrangerLimits {
 }
 
 /** With IPv6 each customer of a provider has more addresses than can be counted; their first half is his. */
-function networkOf(address: string): string {
+export function networkOf(address: string): string {
   const plain = address.replace(/^::ffff:(?=\d+\.)/i, '');
   if (!isIPv6(plain)) return plain;
   const [head = '', tail] = plain.split('::');

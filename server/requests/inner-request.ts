@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import { Socket } from 'node:net';
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import type { PermissionCode } from '../../contract/database';
 import type { StaffModule } from '../../contract/staff-page';
@@ -81,6 +82,9 @@ export async function askOwnRoute(request: FastifyRequest, inner: InnerRequest):
     if (ticket) tickets.delete(ticket);
   }
 }
+
+/** Came from ourselves, through no connection. */
+export const isInner = ({ raw }: FastifyRequest): boolean => !(raw.socket instanceof Socket);
 
 function headersOf({ headers }: FastifyRequest): Record<string, string> {
   const passed = Object.entries(headers).flatMap(([name, value]) =>

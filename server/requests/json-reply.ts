@@ -1,5 +1,5 @@
 import { pipeline, Readable, type Transform } from 'node:stream';
-import { constants, createBrotliCompress, createGzip } from 'node:zlib';
+import { brotliCompress, constants, createBrotliCompress, createGzip, gzip } from 'node:zlib';
 import type { FastifyReply } from 'fastify';
 
 /** Long answers are written as JSON in the thread that has them; here they only pass through. */
@@ -9,24 +9,30 @@ const json = 'application/json; charset=utf-8';
 
 /** Shorter answers take as long to compress as to send. */
 const leastCompressed = 10_000;
+/** About what of a list sent in pieces lies in memory at once. */
+const bytesOfPieces = 2 * 1024 * 1024;
 
 export function sendJson(reply: FastifyReply, { buffer, byteOffset, byteLength }: Uint8Array): FastifyReply {
   const text = Buffer.from(buffer, byteOffset, byteLength);
-  return byteLength < leastCompressed ? reply.type(json).send(text) : sendCompressed(reply, Readable.from([text]));
+  const compression = byteLength < leastCompressed ? undefined : compressionFor(reply);
+  reply.type(json);
+  if (!compression) return reply.send(text);
+  reply.header('content-encoding', compression.name);
+  // As a whole, however slowly it will be read: a tenth of it waits in memory then.
+  compression.compress(text, (error, compressed) => reply.send(error ?? compressed));
+  return reply;
 }
 
 /** Sends JSON lists as one, each as soon as it is there. */
-export const sendLists = (reply: FastifyReply, lists: AsyncIterable<Uint8Array>): FastifyReply =>
-  sendCompressed(reply, Readable.from(joined(lists), { objectMode: false }));
-
-/** A tenth of the bytes. Browsers take brotli only over TLS and from their own computer. */
-function sendCompressed(reply: FastifyReply, text: Readable): FastifyReply {
-  const compressor = compressorFor(reply.request.headers['accept-encoding']);
+export function sendLists(reply: FastifyReply, lists: AsyncIterable<Uint8Array>): FastifyReply {
+  reply.request.share.hold(bytesOfPieces, reply.raw);
+  const text = Readable.from(joined(lists), { objectMode: false });
+  const compression = compressionFor(reply);
   reply.type(json);
-  if (!compressor) return reply.send(text);
-  reply.header('content-encoding', compressor.name);
+  if (!compression) return reply.send(text);
+  reply.header('content-encoding', compression.name);
   // What breaks off here ends the reply too.
-  return reply.send(pipeline(text, compressor.stream, () => undefined));
+  return reply.send(pipeline(text, compression.stream(), () => undefined));
 }
 
 async function* joined(lists: AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Array | string> {
@@ -41,8 +47,28 @@ async function* joined(lists: AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Ar
   yield before === '[' ? '[]' : ']';
 }
 
-function compressorFor(accepted = ''): { name: string; stream: Transform } | undefined {
-  if (/\bbr\b/.test(accepted))
-    return { name: 'br', stream: createBrotliCompress({ params: { [constants.BROTLI_PARAM_QUALITY]: 1 } }) };
-  return /\bgzip\b/.test(accepted) ? { name: 'gzip', stream: createGzip({ level: 1 }) } : undefined;
+interface Compression {
+  name: string;
+  compress(text: Buffer, done: (error: Error | null, compressed: Buffer) => void): void;
+  stream(): Transform;
+}
+
+const quickBrotli = { params: { [constants.BROTLI_PARAM_QUALITY]: 1 } };
+const brotli: Compression = {
+  name: 'br',
+  compress: (text, done) => brotliCompress(text, quickBrotli, done),
+  stream: () => createBrotliCompress(quickBrotli),
+};
+const quickGzip = { level: 1 };
+const gzipped: Compression = {
+  name: 'gzip',
+  compress: (text, done) => gzip(text, quickGzip, done),
+  stream: () => createGzip(quickGzip),
+};
+
+/** A tenth of the bytes. Browsers take brotli only over TLS and from their own computer. */
+function compressionFor({ request }: FastifyReply): Compression | undefined {
+  const accepted = request.headers['accept-encoding'] ?? '';
+  if (/\bbr\b/.test(accepted)) return brotli;
+  return /\bgzip\b/.test(accepted) ? gzipped : undefined;
 }

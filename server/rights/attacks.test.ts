@@ -4,6 +4,7 @@ import { relative } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { corePaths, headers } from '../../contract/core';
 import { type DatabaseAccessSession, databasePaths } from '../../contract/database';
+import { inquiryPaths } from '../../contract/inquiry';
 import { staffPaths } from '../../contract/staff-page';
 import { storeHostPaths } from '../../contract/store-host';
 import { demoResource } from '../demo';
@@ -117,3 +118,10 @@ test.each([corePaths.login, staffPaths.activate, staffPaths.login, '/payment-not
     expect(await send(15_000)).not.toMatch(/^413/);
   },
 );
+
+test.each([
+  ['empty records', `{"barcodes":[${'{},'.repeat(60_000)}{}]}`, 400],
+  ['texts that look like them', JSON.stringify({ barcodes: ['{"[\\'.repeat(60_000)] }), 200],
+])('of somebody who is known, %s are answered %s', async (_title, body, status) => {
+  expect(await ask(shop.url, inquiryPaths.batchRead, { method: 'POST', body, as: owner })).toMatch(`${status}`);
+});

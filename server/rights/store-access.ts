@@ -48,6 +48,9 @@ export function requireStoreAccess(request: FastifyRequest, permission: Permissi
   return store;
 }
 
+/** Had they to wait for room, an answer that takes it up could never end. */
+const piecesOfAnswers: ReadonlySet<QuestionName> = new Set(['productRows']);
+
 /** For what any device may ask that is connected at all; `may` tells the rest. */
 export function storeOf(request: FastifyRequest): StoreAccess {
   const { rights, accountId, deviceName } = rightsOfRequest(request);
@@ -67,7 +70,11 @@ export function storeOf(request: FastifyRequest): StoreAccess {
     ask(question, ...input) {
       // A phone keeps a copy of the whole shop, and shows of it what its rights of the day permit.
       const asked = { path: db.name, withoutCosts: withoutCosts && question !== 'productFeed', asker: accountId };
-      return readers.ask(asked, question, ...input);
+      const answer = () => {
+        if (request.raw.socket.destroyed) throw notReady('连接已断开，查询没有进行。');
+        return readers.ask(asked, question, ...input);
+      };
+      return piecesOfAnswers.has(question) ? answer() : request.share.ask(answer);
     },
     publishChange(kind, barcode) {
       const request_id = (header(request, headers.requestId) ?? '').slice(0, longestRequestId);

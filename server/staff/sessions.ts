@@ -55,11 +55,27 @@ export function workerOf(request: FastifyRequest): Worker {
   return { person, device };
 }
 
-export function tokenOf({ headers: { authorization = '' } }: FastifyRequest): string {
-  const token = /^Bearer ([\w-]{20,100})$/.exec(authorization)?.[1];
+/** Whom the token of a session or a device stands for, whatever she may do now. */
+export function personOfToken(request: FastifyRequest): Id | undefined {
+  const token = sentToken(request);
+  if (!token) return undefined;
+  return request.server.shop.db
+    .prepare<{ hash: string }, Id>(
+      `SELECT person_id FROM staff_sessions WHERE token_hash = @hash
+       UNION ALL SELECT person_id FROM staff_devices WHERE token_hash = @hash`,
+    )
+    .pluck()
+    .get({ hash: fingerprint(token) });
+}
+
+export function tokenOf(request: FastifyRequest): string {
+  const token = sentToken(request);
   if (!token) throw notSignedIn();
   return token;
 }
+
+const sentToken = ({ headers: { authorization = '' } }: FastifyRequest): string | undefined =>
+  /^Bearer ([\w-]{20,100})$/.exec(authorization)?.[1];
 
 /** People whom the owner has dismissed, and tills outside their hours, are told so. */
 export function requireWelcome({ server: { servedBy, shop } }: FastifyRequest, person: Person): void {

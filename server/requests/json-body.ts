@@ -1,0 +1,52 @@
+import type { FastifyInstance } from 'fastify';
+import { invalidInput } from './errors';
+import { inTurn } from './turns';
+
+/** No request of ours has half as many lists within lists; what works through them would run out of room. */
+const deepestList = 50;
+/** The longest supplier's list has half as many rows. Empty ones take a hundred times as long to build as to send. */
+const mostRecords = 50_000;
+const mostFields = 500_000;
+/** Longer ones are built in their sender's turn: he may have sent ten, and all may be complete at once. */
+const longestAtOnce = 64 * 1024;
+
+export function readJson(app: FastifyInstance): void {
+  const parse = app.getDefaultJsonParser('error', 'error');
+  app.removeContentTypeParser('application/json');
+  app.addContentTypeParser<Buffer>('application/json', { parseAs: 'buffer' }, (request, bytes, done) => {
+    // Some writes have no body and yet name its type.
+    if (bytes.length === 0) return done(null, undefined);
+    const build = (): void => {
+      if (isOfUsualShape(bytes)) parse(request, bytes.toString(), done);
+      else done(invalidInput('请求内容的格式不正确。'));
+    };
+    if (bytes.length > longestAtOnce) inTurn(request.sender, build);
+    else build();
+  });
+}
+
+const quote = 0x22;
+const colon = 0x3a;
+const backslash = 0x5c;
+/** "[" and "{" are two letters before their ends. */
+const opensList = 0x5b;
+const opensRecord = 0x7b;
+
+/** Told from the letters of a JSON text alone, in a hundredth of the time that it would take to build what they say. */
+function isOfUsualShape(text: Uint8Array): boolean {
+  let depth = 0;
+  let records = 0;
+  let fields = 0;
+  for (let at = 0, isQuoted = false; at < text.length; at += 1) {
+    const letter = text[at];
+    if (letter === quote) isQuoted = !isQuoted;
+    else if (isQuoted) at += letter === backslash ? 1 : 0;
+    else if (letter === colon) fields += 1;
+    else if (letter === opensList || letter === opensRecord) {
+      depth += 1;
+      records += 1;
+      if (depth > deepestList || records > mostRecords) return false;
+    } else if (letter === opensList + 2 || letter === opensRecord + 2) depth -= 1;
+  }
+  return fields <= mostFields;
+}

@@ -8,12 +8,16 @@ import { answerWhenStored } from './database/files/disk';
 import { invalidInput, refusalFor } from './requests/errors';
 import { readJson } from './requests/json-body';
 import { countAnswers } from './requests/shares';
+import { giveUpSilence } from './requests/silence';
 import { takeTurns } from './requests/turns';
 import { guardRequests, largestBody, largestUnknownBody, routeOf } from './rights/guard';
 import { refuseOtherNames } from './rights/own-addresses';
 import { senderOf } from './rights/senders';
 import { routes } from './routes';
 import type { ServedBy, Shop } from './shop';
+
+/** The longest that a request takes to arrive whole: the photos and films of a report, on a shop's bad line. */
+const longestArrivalMs = 3_600_000;
 
 /**
  * One listener: the product's server or the store's computer. Both answer the same requests in the same way, and none
@@ -22,6 +26,7 @@ import type { ServedBy, Shop } from './shop';
 export function createApp(shop: Shop, servedBy: ServedBy, opened: Promise<void>): FastifyInstance {
   const app = fastify({
     bodyLimit: largestUnknownBody,
+    requestTimeout: longestArrivalMs,
     forceCloseConnections: true,
     // An old computer that has just been switched on starts slowly; its shop opens late rather than not at all.
     pluginTimeout: 120_000,
@@ -42,6 +47,7 @@ export function createApp(shop: Shop, servedBy: ServedBy, opened: Promise<void>)
 
 /** Apart from `createApp`, so that a listener can first add what must see a request before the sign-in does. */
 export function addRoutes(app: FastifyInstance): void {
+  giveUpSilence(app);
   countAnswers(app);
   guardRequests(app);
   answerWhenStored(app);

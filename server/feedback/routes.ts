@@ -8,8 +8,6 @@ type Asked = FastifyRequest<{ Params: { requestId: string } }>;
 
 /** Five photos and a film as Base64 text take 62. */
 const largestFeedback = 64 * 1024 * 1024;
-/** A phone that has lost its line would hold a place among those that send. */
-const longestSilenceMs = 60_000;
 
 export function feedbackRoutes(app: FastifyInstance, { feedback }: Shop): void {
   app.register(async (scope) => {
@@ -20,8 +18,6 @@ export function feedbackRoutes(app: FastifyInstance, { feedback }: Shop): void {
       const sender = accountOf(request);
       if (Number(request.headers['content-length'] ?? 0) > largestFeedback)
         throw new Refusal(413, { detail: '照片和视频加起来太大，请减少后再提交。' });
-      request.raw.setTimeout(longestSilenceMs);
-      request.raw.once('end', () => request.raw.setTimeout(0));
       return feedback.receive(sender, request.raw, largestFeedback);
     });
   });

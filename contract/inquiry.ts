@@ -52,6 +52,8 @@ export type CatalogSearchMode = (typeof catalogSearchModes)[number];
 
 /** The longest list that one read gives: more than any shop has, for the desktop holds its whole catalogue. */
 export const longestProductList = 100_000;
+/** Of a search, its matches and the newest changes; people read them page by page. */
+export const longestProductPage = 500;
 
 /** Query of the three catalogue reads. Categories are taken by name or by code. */
 export interface CatalogListQuery {

@@ -1,6 +1,7 @@
 import type { Database } from 'better-sqlite3';
 import type { InquiryRow, ProductCodeReply, SimilarProducts } from '../../contract/inquiry';
 import type { PurchaseResultRow } from '../../contract/purchase';
+import { jsonBytes } from '../requests/json-reply';
 import {
   type CatalogueSearch,
   everything,
@@ -38,11 +39,14 @@ export const inquiryQuestions = {
   productsListed: (db: Database, { categories, page }: { categories: ChosenCategories; page: Page }): number[] =>
     listedProducts(db, categories, page),
 
+  /** What `productsListed` or `productsFound` has found, a piece at a time. */
   productRows: (db: Database, gids: readonly number[]): Uint8Array => Buffer.from(rowsJson(db, gids)),
 
-  similarProducts(db: Database, code: string): SimilarProducts {
+  /** The JSON of `SimilarProducts`: a code may stand for any number of them. */
+  similarProducts(db: Database, code: string): Uint8Array {
     const rows = searchRows(db, { text: code, mode: 'similar' }, everything);
-    return { items: rows.map((row) => ({ ...row, id: String(row.gid) })), total: rows.length };
+    const items = rows.map((row) => ({ ...row, id: String(row.gid) }));
+    return jsonBytes({ items, total: rows.length } satisfies SimilarProducts);
   },
 
   productOfItemCode(db: Database, code: string): ProductCodeReply {

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { catalogPaths, type SimilarCodes } from '../../contract/catalog';
 import type { BarcodeResolution, InquiryRow, ProductMatches, SimilarProducts } from '../../contract/inquiry';
-import { inquiryPaths } from '../../contract/inquiry';
+import { inquiryPaths, longestProductPage } from '../../contract/inquiry';
 import { startTestShop, type TestShop, type Visitor } from '../test-shop';
 
 let shop: TestShop;
@@ -125,17 +125,19 @@ test.each([
   expect(new Set(rows.map(({ barcode }) => barcode)).size).toBe(all.length);
 });
 
+async function allInOrder(order: Record<string, string>): Promise<InquiryRow[]> {
+  const page = { ...order, limit: longestProductPage };
+  const first = await read<InquiryRow[]>(inquiryPaths.recent, page);
+  return [...first, ...(await read<InquiryRow[]>(inquiryPaths.recent, { ...page, offset: first.length }))];
+}
+
 test('names are in the order of their language, products without a value last', async () => {
-  const byName = async (language: string) =>
-    (await read<InquiryRow[]>(inquiryPaths.recent, { sort: 'name', direction: 'asc', language, limit: 700 })).map(
-      ({ name = '' }) => name,
-    );
   for (const language of ['es', 'zh']) {
-    const names = await byName(language);
+    const rows = await allInOrder({ sort: 'name', direction: 'asc', language });
+    const names = rows.map(({ name = '' }) => name);
     expect(names).toEqual(names.toSorted(new Intl.Collator(language, { numeric: true, sensitivity: 'base' }).compare));
   }
-  const query = { sort: 'similar_code', direction: 'desc', limit: 700 };
-  const codes = (await read<InquiryRow[]>(inquiryPaths.recent, query)).map(({ similar_code }) => similar_code);
+  const codes = (await allInOrder({ sort: 'similar_code', direction: 'desc' })).map(({ similar_code }) => similar_code);
   const filled = codes.filter(Boolean).length;
   expect(filled).toBeGreaterThan(0);
   expect(codes.findLastIndex(Boolean)).toBe(filled - 1);

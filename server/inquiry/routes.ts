@@ -11,10 +11,9 @@ import {
   type FrameDecodeReply,
   inquiryPaths,
   longestProductList,
+  longestProductPage,
   type ProductCodeReply,
-  type ProductMatches,
   type SalesSummaryBatch,
-  type SimilarProducts,
 } from '../../contract/inquiry';
 import type { PurchaseResultRow } from '../../contract/purchase';
 import { accountOf } from '../core/sign-ins';
@@ -56,7 +55,10 @@ export function inquiryRoutes(app: FastifyInstance): void {
   app.get(inquiryPaths.list, async (request, reply) => {
     const { ask } = requireStoreAccess(request, 'view_products');
     const query = fieldsOf(request.query);
-    const gids = await ask('productsListed', { categories: categoriesOf(query), page: pageOf(query) });
+    const gids = await ask('productsListed', {
+      categories: categoriesOf(query),
+      page: pageOf(query, longestProductList),
+    });
     return sendLists(reply, rowsInPieces(ask, gids));
   });
 
@@ -72,10 +74,11 @@ export function inquiryRoutes(app: FastifyInstance): void {
     return requireProduct(db, fieldsOf(request.query).text('barcode'));
   });
 
-  app.get(inquiryPaths.matches, (request): Promise<ProductMatches> => {
+  app.get(inquiryPaths.matches, async (request, reply) => {
     const access = requireStoreAccess(request, 'view_products');
     const query = fieldsOf(request.query);
-    return snapshots.page(access, query.optionalText('snapshot_id'), searchOf(query), pageOf(query));
+    const asked = { id: query.optionalText('snapshot_id'), search: searchOf(query), page: pageOf(query) };
+    return sendJson(reply, await snapshots.page(access, asked, shop.now()));
   });
 
   app.get(
@@ -84,11 +87,10 @@ export function inquiryRoutes(app: FastifyInstance): void {
       requireStoreAccess(request, 'view_products').ask('productOfItemCode', fieldsOf(request.query).text('code')),
   );
 
-  app.get(
-    inquiryPaths.similarProducts,
-    (request): Promise<SimilarProducts> =>
-      requireStoreAccess(request, 'view_products').ask('similarProducts', fieldsOf(request.query).text('code')),
-  );
+  app.get(inquiryPaths.similarProducts, async (request, reply) => {
+    const { ask } = requireStoreAccess(request, 'view_products');
+    return sendJson(reply, await ask('similarProducts', fieldsOf(request.query).text('code')));
+  });
 
   app.get(inquiryPaths.salesSummaryBatch, async (request): Promise<SalesSummaryBatch> => {
     const { ask } = requireStoreAccess(request, 'view_sales');
@@ -145,8 +147,8 @@ function changePrices(write: ProductWrite, change: Fields): PosProduct {
 
 const queryText = (query: Fields): string => query.text('q', { min: 0, max: 200 });
 
-const pageOf = (query: Fields): Page => ({
-  limit: query.optionalWhole('limit', { min: 1, max: longestProductList }) ?? 50,
+const pageOf = (query: Fields, longest = longestProductPage): Page => ({
+  limit: query.optionalWhole('limit', { min: 1, max: longest }) ?? 50,
   offset: query.optionalWhole('offset', { min: 0 }) ?? 0,
 });
 

@@ -1,38 +1,40 @@
 import { randomUUID } from 'node:crypto';
-import type { ProductMatches } from '../../contract/inquiry';
 import type { Id } from '../../contract/values';
 import { conflict } from '../requests/errors';
+import { type Asked, KeptResults } from '../requests/kept-results';
 import type { StoreAccess } from '../rights/store-access';
 import type { CatalogueSearch, Page } from '../store/catalogue';
 
-const kept = 200;
+interface AskedMatches {
+  /** Of the snapshot that earlier pages were cut from. */
+  id: Id | undefined;
+  search: CatalogueSearch;
+  page: Page;
+}
+
+interface Snapshot extends Asked {
+  found: readonly number[];
+}
 
 /** Remembers what a search found, so that its pages fit together although products are saved meanwhile. */
 export class SearchSnapshots {
-  private readonly snapshots = new Map<Id, number[]>();
+  /** A page reads them one right after the other; an account has ten devices. */
+  private readonly snapshots = new KeptResults<Snapshot>({ ms: 10 * 60_000, mostForAccount: 20 });
 
-  async page(
-    { ask }: StoreAccess,
-    id: Id | undefined,
-    search: CatalogueSearch,
-    { limit, offset }: Page,
-  ): Promise<ProductMatches> {
-    const snapshotId = id ?? this.keep(await ask('productsFound', search));
-    const found = this.snapshots.get(snapshotId);
+  /** The JSON of `ProductMatches`. */
+  async page(access: StoreAccess, { id, search, page }: AskedMatches, now: number): Promise<Uint8Array> {
+    const snapshotId = id ?? (await this.keepFound(access, search, now));
+    const found = this.snapshots.find(snapshotId, access, now)?.found;
     if (!found) throw conflict('查询结果已过期，请重新查询。', 'SNAPSHOT_EXPIRED');
-    const rows = await ask('productRows', found.slice(offset, offset + limit));
-    return {
-      items: JSON.parse(Buffer.from(rows).toString()),
-      snapshot_id: snapshotId,
-      has_more: offset + limit < found.length,
-    };
+    const end = page.offset + page.limit;
+    const rows = await access.ask('productRows', found.slice(page.offset, end));
+    const rest = `,"snapshot_id":${JSON.stringify(snapshotId)},"has_more":${end < found.length}}`;
+    return Buffer.concat([Buffer.from('{"items":'), rows, Buffer.from(rest)]);
   }
 
-  private keep(found: number[]): Id {
+  private async keepFound({ ask, accountId, resourceId }: StoreAccess, search: CatalogueSearch, now: number) {
     const id = randomUUID();
-    this.snapshots.set(id, found);
-    const [oldest] = this.snapshots.keys();
-    if (this.snapshots.size > kept && oldest) this.snapshots.delete(oldest);
+    this.snapshots.keep(id, { found: await ask('productsFound', search), accountId, resourceId }, now);
     return id;
   }
 }

@@ -1,4 +1,4 @@
-import type { InquiryRow } from '../../../contract/inquiry';
+import { type InquiryRow, longestProductPage } from '../../../contract/inquiry';
 import { connectionErrorText, isAbortError } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
 import { isAndroidOfflineProductLookup, isSunmiHandheldMode } from '../../core/host/mode';
@@ -121,11 +121,12 @@ export function leaveSunmiHandheldCopy(): void {
   else clearSunmiHandheldInquiry();
 }
 
-/** As far as it is on screen, so that the user keeps his place in it. */
+/** As far as it is on screen, so that the user keeps his place in it; after some hundreds its next page follows. */
 async function readListAnew(): Promise<void> {
   const words = state.marketSearchQuery.trim();
   const isCurrent = holdQuestion(words);
-  const size = Math.max(state.marketSearchRows.length, state.marketSearchPageSize);
+  const shown = Math.max(state.marketSearchRows.length, state.marketSearchPageSize);
+  const size = Math.min(shown, longestProductPage - 1);
   try {
     const rows = await readFromDatabase(words, 0, size + 1);
     if (!isCurrent()) return;

@@ -25,7 +25,7 @@ beforeAll(async () => {
     users[name] = body;
   }
   const barcodes = async (visitor: Visitor) => {
-    const { body } = await visitor.get<{ barcode: string }[]>('/api/catalog/products/recent?limit=1000&offset=0');
+    const { body } = await visitor.get<{ barcode: string }[]>('/api/catalog/products/list?limit=1000');
     return body.map((row) => row.barcode);
   };
   const others = new Set(await barcodes(hongyun));

@@ -13,6 +13,8 @@ export interface LoadOrder {
   url: string;
   password: string;
   clients: number;
+  /** An account has room for ten devices. */
+  devices: number;
   seconds: number;
 }
 
@@ -44,9 +46,9 @@ process.once('message', async (order: LoadOrder) => {
   process.send?.(answers, () => process.exit());
 });
 
-async function load({ url, password, clients, seconds }: LoadOrder): Promise<Answered[]> {
+async function load({ url, password, clients, devices: signIns, seconds }: LoadOrder): Promise<Answered[]> {
   const devices: Visitor[] = [];
-  for (let device = 0; device < clients; device += 1) {
+  for (let device = 0; device < signIns; device += 1) {
     const visitor = new Visitor(url);
     const { status } = await visitor.signIn('demo', `bench-${device}`, password);
     if (status !== 200) throw new Error(`Signing in answered ${status}.`);
@@ -59,7 +61,8 @@ async function load({ url, password, clients, seconds }: LoadOrder): Promise<Ans
   const { body: products } = await first.get<InquiryRow[]>(`${inquiryPaths.list}?limit=${clients}`);
   const answers: Promise<Answered>[] = [];
   await Promise.all(
-    devices.map(async (device, place) => {
+    Array.from({ length: clients }, async (_, place) => {
+      const device = devices[place % devices.length] ?? first;
       listen(device, `${corePaths.resources}${resource}/events?after=0&live=1`);
       const ask = questions(device, products, place);
       await wait(Math.random() * 1000);

@@ -1,18 +1,23 @@
-import { fork } from 'node:child_process';
+import { type ChildProcess, fork } from 'node:child_process';
 import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { NetworkInfo } from '../../contract/database.ts';
 import { databasePaths } from '../../contract/database.ts';
+import { type InquiryRow, inquiryPaths } from '../../contract/inquiry.ts';
 import { salesPaths } from '../../contract/sales.ts';
 import { type SetupJob, type SetupStatus, setupTokenHeader, storeHostPaths } from '../../contract/store-host.ts';
 import { launchShop, password } from '../../journeys/shop-process.ts';
+import { mostDevices } from '../../server/account/known-devices.ts';
 import { Visitor } from '../../server/test-shop.ts';
 import type { Figure } from './figures.ts';
 import type { Answered, LoadOrder } from './load-clients.ts';
+import type { SideOrder } from './load-sides.ts';
 
 const clients = 200;
 const seconds = 60;
+const tillSeconds = 20;
 
 /**
  * A large shop at its busiest: everybody asks for something every second, while the owner reads his reports without a pause
@@ -24,11 +29,12 @@ export async function measureLoad(): Promise<Figure[]> {
     env: { DEMO_PRODUCTS: '50000' },
   });
   try {
+    const till = await tillFigures(shop.url);
     const owner = new Visitor(shop.url);
     await owner.signIn('demo', 'bench-owner', password);
     let busy = true;
     const others = [repeat(() => busy, readReports(owner)), repeat(() => busy, await takeOverBackup(owner))];
-    const answers = await runClients({ url: shop.url, password, clients, seconds });
+    const answers = await runClients({ url: shop.url, password, clients, devices: mostDevices - 1, seconds });
     busy = false;
     const [reports, backups] = await Promise.all(others);
     return [
@@ -36,11 +42,59 @@ export async function measureLoad(): Promise<Figure[]> {
       { name: 'requests without an answer', value: answers.filter(({ ms }) => ms === null).length, unit: '', aim: '0' },
       { name: 'reports read meanwhile', value: reports ?? 0, unit: '' },
       { name: 'backups taken over meanwhile', value: backups ?? 0, unit: '' },
+      ...till,
     ];
   } finally {
     await shop.stop();
   }
 }
+
+/** What a till waits while nobody else asks, and while one user and a stranger are after the whole server. */
+async function tillFigures(url: string): Promise<Figure[]> {
+  const till = new Visitor(url);
+  await till.signIn('demo', 'bench-till', password);
+  const { body: products } = await till.get<InquiryRow[]>(`${inquiryPaths.recent}?limit=100`);
+  const alone = await askAtTill(till, products);
+  const sides = await Promise.all((['user', 'stranger'] as const).map((side) => beginSide({ side, url, password })));
+  const crowded = await askAtTill(till, products);
+  for (const side of sides) side.kill();
+  return ([50, 99] as const).flatMap((percent) => [
+    { name: `till, alone: ${percent} of 100 within`, value: within(alone, percent), unit: 'ms' },
+    {
+      name: `till, beside a greedy user and a stranger: ${percent} of 100 within`,
+      value: within(crowded, percent),
+      unit: 'ms',
+      aim: 'at most 100 more',
+    },
+  ]);
+}
+
+/** Milliseconds for each scanned code. */
+async function askAtTill(till: Visitor, products: readonly InquiryRow[]): Promise<number[]> {
+  const times: number[] = [];
+  for (const end = performance.now() + tillSeconds * 1000; performance.now() < end; ) {
+    const started = performance.now();
+    const { status } = await till.get(
+      inquiryPaths.barcodeResolution + products[times.length % products.length]?.barcode,
+    );
+    if (status !== 200) throw new Error(`A code at the till answered ${status}.`);
+    times.push(performance.now() - started);
+    await wait(20);
+  }
+  return times.sort((one, other) => one - other);
+}
+
+function beginSide(order: SideOrder): Promise<ChildProcess> {
+  return new Promise((resolve, reject) => {
+    const side = fork(new URL('./load-sides.ts', import.meta.url));
+    side.on('message', () => resolve(side));
+    side.on('exit', (code) => reject(new Error(`The ${order.side} ended with ${code}.`)));
+    side.send(order);
+  });
+}
+
+const within = (sorted: readonly number[], percent: number): number =>
+  sorted[Math.ceil((sorted.length * percent) / 100) - 1] ?? Number.NaN;
 
 /** In a process of their own, so that they don't measure themselves. */
 function runClients(order: LoadOrder): Promise<Answered[]> {
@@ -60,7 +114,7 @@ function figuresOf(kind: Answered['kind'], answers: readonly Answered[]): Figure
   const aims = kind === 'search' ? { 50: 'at most 200', 99: 'at most 1000' } : {};
   return ([50, 90, 99] as const).map((percent) => ({
     name: `${kind}: ${percent} of 100 within`,
-    value: times[Math.ceil((times.length * percent) / 100) - 1] ?? Number.NaN,
+    value: within(times, percent),
     unit: 'ms',
     aim: Reflect.get(aims, percent),
   }));

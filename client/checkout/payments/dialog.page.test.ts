@@ -173,7 +173,7 @@ test('a till whose authorization was lost gets another one, and the customer pay
   provide({
     mobilePostingAuthorization: ask.mockImplementation(async () => Object.assign(scopeNow, authorized)),
   });
-  Object.assign(scopeNow, { lease_valid: false, lease_id: '', device_id: '', permission_version: '', permissions: [] });
+  Object.assign(scopeNow, { lease_valid: false, lease_id: '', permissions: [] });
   await openPaymentDialog();
   expect(element('#outagePaymentMethods').textContent).toContain('收银授权已失效');
   element('#outagePaymentMethods button').click();

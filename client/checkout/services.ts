@@ -150,7 +150,7 @@ export interface CheckoutState {
   /** Whether the shop's database answers; null until it was asked. */
   liveAvailable: boolean | null;
   activated: boolean;
-  /** `scopeIdentityKey` of those whose order and products these are. */
+  /** `scopeIdentityKey` under which products and ways to pay were read; the order is that of its till. */
   activeScopeKey: string;
   /** Where their cart is kept on this device. */
   activeCartKey: string;

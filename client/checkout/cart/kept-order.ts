@@ -1,6 +1,8 @@
 import { isRecord } from '../../core/json-record';
-import { readText, removeStored, writeText } from '../../core/storage';
+import { readText, removeStored, storedKeys, writeText } from '../../core/storage';
 import type { CheckoutCartLine } from '../services';
+import { knownReceiptNumber, moveReceiptNumber } from '../session/receipt-number';
+import { formerCartKey } from '../session/scope';
 import { checkout } from '../state';
 
 /** The order is kept on this device after every change: it survives a reload, a closed till and an empty battery. */
@@ -16,12 +18,24 @@ export const isOrderKnown = (): boolean =>
 
 export function restoreCart(): void {
   Object.assign(known, { key: checkout.activeCartKey, text: readText(checkout.activeCartKey) });
-  const legacy = !known.text && checkout.legacyScopeAccepted ? readText(legacyKey) : '';
+  const earlier = known.text || !known.key ? '' : earlierKey();
   checkout.cart.clear();
-  for (const line of keptLines(legacy || known.text)) checkout.cart.set(line.id, line);
+  for (const line of keptLines(known.text || readText(earlier))) checkout.cart.set(line.id, line);
   if (!checkout.cart.has(checkout.selectedId)) checkout.selectedId = '';
-  // One account alone takes over what an older release kept for all.
-  if (legacy && saveCart()) removeStored(legacyKey);
+  if (!earlier || !saveCart()) return;
+  moveReceiptNumber(earlier, known.key);
+  removeStored(earlier);
+}
+
+/** Where an older release kept the order that was last on the screen; empty when there was none. */
+function earlierKey(): string {
+  const ofTheseRights = formerCartKey();
+  if (readText(ofTheseRights)) return ofTheseRights;
+  const orders = storedKeys(`${known.key}:`).filter((key) => keptLines(readText(key)).length > 0);
+  // Their numbers begin with the time.
+  const latest = orders.sort((a, b) => (knownReceiptNumber(a) < knownReceiptNumber(b) ? -1 : 1)).at(-1);
+  // One account alone takes over what was kept for all.
+  return latest ?? (checkout.legacyScopeAccepted && readText(legacyKey) ? legacyKey : '');
 }
 
 /** Answers whether it is kept. Without room on the device the order goes on in this window. */

@@ -7,7 +7,7 @@ import { element } from '../../ui/page-under-test';
 import { currentReceiptNumber } from '../session/receipt-number';
 import { cartStorageKey } from '../session/scope';
 import { checkout } from '../state';
-import { openTillPage, scopeNow, signedIn } from '../till-under-test';
+import { cashierScope, openTillPage, scopeNow, signedIn } from '../till-under-test';
 import { addCartLine } from './adding';
 import { changeSelectedQuantity, clearCart, deleteSelectedLine } from './changing';
 import { followOrder } from './present-order';
@@ -50,7 +50,7 @@ beforeEach(() => {
   localStorage.clear();
   vi.clearAllMocks();
   enqueue.mockResolvedValue('key');
-  Object.assign(scopeNow, { account_key: 'ana', lease_valid: true });
+  Object.assign(scopeNow, cashierScope);
   Object.assign(checkout, { activeScopeKey: '', cashierEntry: signedIn });
   followOrder();
 });
@@ -175,6 +175,33 @@ test('an order outlives a reload, another account’s order in between, and a se
   addCartLine(bread);
   expect([followOrder(), shownLines().length]).toEqual([false, 2]);
   full.mockRestore();
+});
+
+test('the order stays as it was rung up when the owner changes the cashier’s rights, also after a reload', () => {
+  addCartLine(yerba, 2);
+  const number = currentReceiptNumber();
+  scopeNow.permission_version = 'rights-2';
+  expect([followOrder(), addCartLine(yerba)?.quantity]).toEqual([false, 3]);
+  Object.assign(scopeNow, { permission_version: 'rights-3' });
+  Object.assign(checkout, { activeScopeKey: '', activeCartKey: '' });
+  checkout.cart.clear();
+  followOrder();
+  expect([shownLines(), currentReceiptNumber()]).toEqual([['Yerba | 3 × $ 2.500,50 | $ 7.501,50'], number]);
+});
+
+test.each<[string, Record<string, string[]>, string[]]>([
+  ['the latest order', { 'rights-0': ['Pan'], 'rights-1': ['Leche'] }, ['Leche']],
+  ['none when the last one was sold', { 'rights-0': ['Pan'], 'rights-2': [] }, []],
+])('an older release kept an order for each set of rights: the till takes over %s', (_, orders, taken) => {
+  Object.assign(scopeNow, { account_key: 'eva', permission_version: 'rights-2' });
+  for (const [rights, names] of Object.entries(orders)) {
+    const key = `varnoCheckoutCart:v1:eva:shop-1:device-1:${rights}`;
+    writeText(key, JSON.stringify(names.map((name) => ({ id: name, name, quantity: 1, unit_price_cents: 100 }))));
+    if (names.length > 0) writeText(`${key}:receipt-number`, `TD-2026-${rights}`);
+  }
+  followOrder();
+  expect(kept().map(({ name }) => name)).toEqual(taken);
+  if (taken.length > 0) expect(currentReceiptNumber()).toBe('TD-2026-rights-1');
 });
 
 test('the first account that may sell takes over what an older release kept for all', () => {

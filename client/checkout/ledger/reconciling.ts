@@ -4,15 +4,15 @@ import type { CheckoutReceipt } from '../services';
 import { checkoutStoreId, shiftMatchesScope } from '../session/belonging';
 import { readStoredRecord } from '../session/device-database';
 import { checkoutApi } from '../session/request';
-import { currentCheckoutScope, scopeIdentityKey } from '../session/scope';
+import { currentCheckoutScope, tillKey } from '../session/scope';
 import { checkout } from '../state';
 import { decimal, isPosted } from './receipt-rules';
 import { isOfThisTill, markReceiptSynced } from './sending';
 
 /** What the server knows of this till's open shift, also when this device has lost it. Never fails: it comes again. */
 export async function reconcileServerReceipts(isWanted: CurrencyTest = () => true): Promise<void> {
-  const identity = scopeIdentityKey();
-  const isCurrent = (): boolean => scopeIdentityKey() === identity && isWanted();
+  const identity = tillKey();
+  const isCurrent = (): boolean => tillKey() === identity && isWanted();
   try {
     const records = await checkoutApi<ServerReceipt[] | null>(checkoutPaths.receipts);
     for (const record of records ?? []) {

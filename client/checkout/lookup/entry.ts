@@ -5,7 +5,7 @@ import { openDialogs } from '../../ui/dialogs/open-dialogs';
 import { addCartLine } from '../cart/adding';
 import { selectNeighbour } from '../cart/drawing';
 import { setMessage } from '../session/message';
-import { scopeIdentityKey } from '../session/scope';
+import { tillKey } from '../session/scope';
 import { checkout } from '../state';
 import { lookupBarcode } from './barcode';
 import { isOutageBarcode } from './codes';
@@ -29,7 +29,7 @@ async function submitCheckoutEntry(text: string): Promise<void> {
 /** True for an entry that ends in a category's key, also when it couldn't be taken. */
 function takeCategoryKey(entry: string): boolean {
   try {
-    const item = window.VarnoCategoryShortcuts?.parseCheckout(entry, scopeIdentityKey());
+    const item = window.VarnoCategoryShortcuts?.parseCheckout(entry, tillKey());
     if (!item) return false;
     const { quantity, ...record } = item;
     const field = entryField();

@@ -5,7 +5,7 @@ import { refreshPaymentPolicy } from '../payment-methods/policy';
 import { setMessage } from '../session/message';
 import { currentReceiptNumber } from '../session/receipt-number';
 import { despiteRenewal } from '../session/request';
-import { checkoutScopeToken, scopeIdentityKey } from '../session/scope';
+import { checkoutScopeToken, holdTill } from '../session/scope';
 import { checkout } from '../state';
 import { speakCheckoutTotal } from '../voice/speaking';
 import { renderPaymentMethods } from './method-rows';
@@ -32,9 +32,8 @@ export async function openPaymentDialog(): Promise<void> {
   const task = {};
   checkout.paymentOpeningTask = task;
   markOpening(true);
-  const identity = scopeIdentityKey();
-  const isCurrent = (): boolean =>
-    checkout.paymentOpeningTask === task && isTillOpen() && identity === scopeIdentityKey();
+  const isSameTill = holdTill();
+  const isCurrent = (): boolean => checkout.paymentOpeningTask === task && isTillOpen() && isSameTill();
   try {
     await despiteRenewal(() => refreshPaymentPolicy(isCurrent), isCurrent);
     if (!isCurrent() || checkout.deletionBusy) return;

@@ -1,6 +1,5 @@
 import type { PaymentMethod } from '../../../contract/checkout';
 import { isAbortError } from '../../core/connection-errors';
-import { holdCurrent } from '../../core/current';
 import { $, html, setHtml } from '../../core/dom';
 import { maskAmount } from '../../ui/masked-input/masked-amount';
 import { setWorking } from '../../ui/working-button';
@@ -9,7 +8,7 @@ import { paymentIcon } from '../payment-methods/icons';
 import { enabledMethods, methodOrder } from '../payment-methods/order';
 import { noPolicyText, paymentPolicyErrorText, refreshPaymentPolicy } from '../payment-methods/policy';
 import { despiteRenewal } from '../session/request';
-import { scopeIdentityKey } from '../session/scope';
+import { holdTill } from '../session/scope';
 import { checkout } from '../state';
 import { suggestCash } from './cash-rest';
 import { updatePaymentDifference } from './sums';
@@ -60,7 +59,7 @@ function missingPolicyNotice(): HTMLElement {
 }
 
 async function readAgain(box: HTMLElement, key: HTMLButtonElement): Promise<void> {
-  const isSameTill = holdCurrent(() => scopeIdentityKey());
+  const isSameTill = holdTill();
   setWorking(key, true);
   key.textContent = '正在读取付款设置…';
   try {

@@ -10,7 +10,7 @@ import type { CheckoutApi } from '../services';
 import { flushPendingCashierRecords } from '../session/cashier-records';
 import { focusCheckoutEntry, restoreEntryKeyboard, suppressEntryKeyboard } from '../session/entry-field';
 import { checkoutApi, despiteRenewal } from '../session/request';
-import { currentCheckoutScope, hasAuthorizedDatabaseScope, scopeIdentityKey } from '../session/scope';
+import { currentCheckoutScope, hasAuthorizedDatabaseScope, tillKey } from '../session/scope';
 import { enterShift } from '../shifts/changing';
 import { checkout } from '../state';
 import { activate } from './activation';
@@ -57,7 +57,7 @@ const despiteNewAuthorization: CheckoutApi = (path, options) => despiteRenewal((
 /** The till sells without them too. */
 function readCategoryKeys(): void {
   const task = areaReady('till-keys')
-    .then(() => window.VarnoCategoryShortcuts?.refreshCheckout(despiteNewAuthorization, () => scopeIdentityKey()))
+    .then(() => window.VarnoCategoryShortcuts?.refreshCheckout(despiteNewAuthorization, () => tillKey()))
     .catch(() => {})
     .finally(() => {
       if (checkout.categoryKeysTask === task) checkout.categoryKeysTask = null;
@@ -71,14 +71,14 @@ async function signIn(dialog: HTMLDialogElement): Promise<'signed in' | 'open al
     refuse('收银员登录没有加载成功，请刷新页面后再打开收银。');
     return 'nobody';
   }
-  const before = scopeIdentityKey();
+  const before = tillKey();
   // Whoever types a password gives the products time to arrive.
   followOrder();
   void productsAtHand();
   // Perhaps nobody can sign in before an earlier shift is closed, and that needs its sales.
   syncLeftovers().catch(() => {});
   const entry = await cashiers.open({ api: checkoutApi, scope: currentCheckoutScope });
-  if (!entry || before !== scopeIdentityKey() || !hasAuthorizedDatabaseScope()) return 'nobody';
+  if (!entry || before !== tillKey() || !hasAuthorizedDatabaseScope()) return 'nobody';
   if (dialog.open) return 'open already';
   enterShift(entry);
   cashiers.paint(entry);

@@ -1,12 +1,11 @@
 import { isAbortError } from '../../core/connection-errors';
-import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
 import type { CurrencyTest } from '../../core/services';
 import { setWorking } from '../../ui/working-button';
 import { renderCatalogStatus } from '../catalogue/status';
 import { renderShiftReceipts } from '../ledger/receipt-list';
 import { reconcileServerReceipts } from '../ledger/reconciling';
-import { checkoutScopeToken, scopeIdentityKey } from '../session/scope';
+import { checkoutScopeToken, holdTill } from '../session/scope';
 import { loadMobileRegister, loadShiftContext } from '../shifts/shift-context';
 import { checkout } from '../state';
 
@@ -28,7 +27,7 @@ export function openOutageSettings(): Promise<void> | undefined {
   dialog.querySelector('.outage-settings-body')?.scrollTo({ top: 0, behavior: 'instant' });
   const task: NonNullable<typeof checkout.settingsRefreshTask> = {};
   checkout.settingsRefreshTask = task;
-  const isSameTill = holdCurrent(() => scopeIdentityKey());
+  const isSameTill = holdTill();
   const isWanted = (): boolean => checkout.settingsRefreshTask === task && dialog.open && isSameTill();
   task.promise = refreshDespiteRenewal(dialog, isWanted).finally(() => {
     if (checkout.settingsRefreshTask === task) checkout.settingsRefreshTask = null;

@@ -2,6 +2,7 @@ import { $ } from '../../core/dom';
 import { databaseChangeEvent } from '../../core/host/change-stream';
 import { services } from '../../core/services';
 import { openDialogs } from '../../ui/dialogs/open-dialogs';
+import { followOrder } from '../cart/present-order';
 import { makeUpForMissedCatalog, refreshCatalog } from '../catalogue/refresh';
 import { checkLiveDatabase, renderCatalogStatus } from '../catalogue/status';
 import { syncAfterOutage, syncLeftovers, syncPendingReceipts } from '../ledger/sync';
@@ -10,7 +11,7 @@ import { keepPaymentPolicy } from '../payment-methods/policy';
 import { isPaymentBusy } from '../session/busy';
 import { flushPendingCashierRecords } from '../session/cashier-records';
 import { bindEntryKeyboard, returnToEntry } from '../session/entry-field';
-import { currentCheckoutScope } from '../session/scope';
+import { currentCheckoutScope, isShownTill } from '../session/scope';
 import { loadShiftContext } from '../shifts/shift-context';
 import { checkout } from '../state';
 import { playScanSuccessTone, prepareScanSuccessTone } from '../voice/tones';
@@ -73,6 +74,13 @@ async function catchUp(): Promise<void> {
   if (checkout.shiftContext) await loadShiftContext();
 }
 
+/** Without the ways to pay kept under a new authorization the till can't take money offline. */
+async function goOnUnderNew(): Promise<void> {
+  // Other rights: what was read under the old ones is there again before the next code is scanned.
+  if (isShownTill() && !followOrder() && !checkout.catalog) await activate();
+  else await keepPaymentPolicy();
+}
+
 function followConnection(): void {
   window.setInterval(() => {
     if (document.visibilityState === 'hidden') return;
@@ -95,8 +103,7 @@ function followConnection(): void {
     const { lease_id } = currentCheckoutScope();
     if (!lease_id || lease_id === lease) return;
     lease = lease_id;
-    // Without the ways to pay kept under a new one the till can't take money offline.
-    if (checkout.activated) inBackground(keepPaymentPolicy());
+    if (checkout.activated) inBackground(goOnUnderNew());
     // What yesterday left unsent is in the books, and in its shift, before the owner counts a drawer that stayed open.
     else inBackground(syncLeftovers());
   }, renewalCheckMs);

@@ -155,3 +155,21 @@ test('news of an earlier sale never cover the change of the present one', async 
   await Promise.all([first, second]);
   expect(says('#outageCheckoutMessage')).toContain('找零 $ 2.531,00');
 });
+
+test.each([
+  ['other rights', ['checkout_sale', 'view_sales'], 1],
+  ['no right to sell any more', ['view_sales'], 0],
+])('a cashier who is given %s while the payment is being stored sells %s', async (_, permissions, sales) => {
+  const { api } = server;
+  let asked = 0;
+  provide({
+    api: (async (path: string, options: object) => {
+      const reply = await api(path, options);
+      asked += 1;
+      if (asked === 1) Object.assign(scopeNow, { permission_version: 'rights-2', lease_id: 'lease-2', permissions });
+      return reply;
+    }) as never,
+  });
+  await pay();
+  expect([(await sold()).length, checkout.cart.size]).toEqual([sales, 1 - sales]);
+});

@@ -4,7 +4,7 @@ import type { CartTotals } from '../../core/cart-prices/cart';
 import { isAbortError } from '../../core/connection-errors';
 import { $ } from '../../core/dom';
 import { errorMessage } from '../../core/requests/error';
-import { services } from '../../core/services';
+import { type CurrencyTest, services } from '../../core/services';
 import { setWorking } from '../../ui/working-button';
 import { followOrder } from '../cart/present-order';
 import { renderShiftReceipts } from '../ledger/receipt-list';
@@ -28,7 +28,8 @@ import {
   checkoutScopeToken,
   currentCheckoutScope,
   hasAuthorizedDatabaseScope,
-  scopeIdentityKey,
+  holdTill,
+  isShownTill,
   unauthorizedText,
 } from '../session/scope';
 import { formatMoney } from '../session/shown';
@@ -63,7 +64,7 @@ export async function commitOutagePayment(event: Event): Promise<void> {
   const key = $<HTMLButtonElement>('#confirmOutagePayment');
   const isBusy = checkout.deletionBusy || checkout.paymentCommitting;
   if (!key || key.disabled || isBusy || checkout.cart.size === 0) return;
-  const identity = scopeIdentityKey();
+  const isSameTill = holdTill();
   let sold: CheckoutReceipt | null = null;
   checkout.paymentCommitting = true;
   setWorking(key, true);
@@ -77,7 +78,7 @@ export async function commitOutagePayment(event: Event): Promise<void> {
     if (problem) throw new Refusal(problem);
     sold = await despiteRenewal(() => sell(shown));
   } catch (error) {
-    tellFailure(error, identity);
+    tellFailure(error, isSameTill);
   } finally {
     checkout.paymentCommitting = false;
     setWorking(key, false);
@@ -191,9 +192,9 @@ function receiptOf(totals: CartTotals, payments: ValidPayments, moment: Date): C
   };
 }
 
-function tellFailure(error: unknown, identity: string): void {
+function tellFailure(error: unknown, isSameTill: CurrencyTest): void {
   // Whoever is signed in now hasn't pressed anything.
-  if (identity !== scopeIdentityKey()) return;
+  if (!isSameTill()) return;
   if (error instanceof OrderGone) {
     dialogElement()?.close();
     setMessage(error.message, 'error');
@@ -221,18 +222,18 @@ let lastSold: CheckoutReceipt | null = null;
 /** The sale stands. The next customer's order may begin while it is printed and sent. */
 async function finish(receipt: CheckoutReceipt): Promise<void> {
   lastSold = receipt;
-  const identity = scopeIdentityKey();
+  const isSameTill = holdTill();
   dialogElement()?.close();
-  if (identity !== checkout.activeScopeKey) return;
+  if (!isShownTill()) return;
   playPaymentSuccessTone();
   setMessage(sumsOf(receipt), 'success');
   showChangeDue(receipt);
-  window.setTimeout(() => print(receipt, identity));
+  window.setTimeout(() => print(receipt, isSameTill));
   // On a slow line it is long on its way: whoever looks for it mustn't sell it again.
   renderShiftReceipts().catch(() => {});
 
   const outcome = await outcomeOf(receipt);
-  if (identity !== scopeIdentityKey()) return;
+  if (!isSameTill()) return;
   // Nobody may read the change of the customer before.
   if (checkout.cart.size === 0 && lastSold === receipt) setMessage(sumsOf(receipt) + outcome.text, outcome.kind);
   await Promise.allSettled([renderShiftReceipts(), loadShiftContext()]);
@@ -261,9 +262,9 @@ async function outcomeOf(receipt: CheckoutReceipt): Promise<{ text: string; kind
   }
 }
 
-function print(receipt: CheckoutReceipt, identity: string): void {
+function print(receipt: CheckoutReceipt, isSameTill: CurrencyTest): void {
   try {
-    if (identity !== scopeIdentityKey()) throw new Error('账号或商品数据库已切换');
+    if (!isSameTill()) throw new Error('账号或商品数据库已切换');
     window.VarnoCheckoutReceipt?.afterSaved(receipt);
   } catch (error) {
     services.notice(`收款已保存，小票没有打印：${errorMessage(error)}`, true);

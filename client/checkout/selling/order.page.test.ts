@@ -4,7 +4,9 @@ import { restoreCart } from '../cart/kept-order';
 import { saveLocalTransaction } from '../ledger/sale';
 import { openSellingTill, soldReceipt } from '../ledger/server-under-test';
 import type { CheckoutCartLine } from '../services';
+import { writeStoredRecord } from '../session/device-database';
 import { currentReceiptNumber } from '../session/receipt-number';
+import { formerCartKey } from '../session/scope';
 import { checkout } from '../state';
 import { aloneWithOrder, finishInterruptedSale, noteSale, takeOutSoldOrder } from './order';
 
@@ -38,6 +40,22 @@ test('an order whose sale was kept before the page closed leaves only what was a
   // The rest is another order, with a number of its own.
   await finishInterruptedSale();
   expect(order()).toHaveLength(2);
+});
+
+test('so does one that an older release was selling, which kept it under the rights too', async () => {
+  await saveLocalTransaction(soldReceipt(1));
+  const { activeCartKey: key } = checkout;
+  const former = formerCartKey();
+  await noteSale(former, currentReceiptNumber(), 'sale-1');
+  for (const part of ['', ':receipt-number']) {
+    localStorage.setItem(former + part, localStorage.getItem(key + part) ?? '');
+    localStorage.removeItem(key + part);
+  }
+  await writeStoredRecord('records', { key: `last-sale:${key}` });
+  restoreCart();
+  expect(order()).toHaveLength(2);
+  await finishInterruptedSale();
+  expect(order()).toEqual([]);
 });
 
 test('a payment that was asked for meanwhile closes with the sold order', async () => {

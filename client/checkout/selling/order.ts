@@ -1,10 +1,11 @@
 import type { Id } from '../../../contract/values';
+import { answerOf } from '../../core/database-request';
 import { $ } from '../../core/dom';
 import { writeText } from '../../core/storage';
 import { renderCart } from '../cart/drawing';
 import { followOrder } from '../cart/present-order';
 import { isInNativeLedger, nativePresent } from '../ledger/native-ledger';
-import { readStoredRecord, writeStoredRecord } from '../session/device-database';
+import { inOutageDatabase, readStoredRecord, writeStoredRecord } from '../session/device-database';
 import { clearMessage, setMessage } from '../session/message';
 import { giveUpReceiptNumber, knownReceiptNumber } from '../session/receipt-number';
 import { checkout } from '../state';
@@ -26,6 +27,13 @@ interface SaleNote {
 export const soldBeforeText = '这张订单刚才已经收款并保存，没有重复收款。';
 
 const noteKey = (cartKey: string): string => `last-sale:${cartKey}`;
+
+/** Also of what an older release was selling when the page closed: its keys begin like ours and name the rights as well. */
+const notesOf = (cartKey: string): Promise<SaleNote[]> =>
+  inOutageDatabase(['records'], 'readonly', (transaction) => {
+    const range = IDBKeyRange.bound(noteKey(cartKey), `${noteKey(cartKey)}:\uffff`);
+    return answerOf<SaleNote[]>(transaction.objectStore('records').getAll(range));
+  });
 
 export const noteSale = (cartKey: string, receipt_number: string, client_receipt_id: Id): Promise<unknown> =>
   writeStoredRecord('records', {
@@ -53,8 +61,8 @@ export async function takeOutSoldOrder(cartKey = checkout.activeCartKey): Promis
   // Taken before the first wait: another window's news come late, and by then the number may be the next order's.
   const number = knownReceiptNumber(cartKey);
   if (checkout.cart.size === 0 || !number) return false;
-  const note = await readStoredRecord<SaleNote>('records', noteKey(cartKey));
-  if (note?.receipt_number !== number || !(await isKept(note.client_receipt_id))) return false;
+  const note = (await notesOf(cartKey)).find(({ receipt_number }) => receipt_number === number);
+  if (!note || !(await isKept(note.client_receipt_id))) return false;
   if (cartKey !== checkout.activeCartKey) return false;
   followOrder();
   // The window that sold it has emptied it, too.

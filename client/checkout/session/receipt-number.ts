@@ -31,6 +31,14 @@ export function currentReceiptNumber(cartKey = checkout.activeCartKey): string {
   return number;
 }
 
+/** The order is kept under another key from now on. */
+export function moveReceiptNumber(from: string, to: string): void {
+  const number = knownReceiptNumber(from);
+  if (!number) return;
+  if (!writeText(numberKey(to), number)) unkept.set(to, number);
+  giveUpReceiptNumber(from);
+}
+
 /** The next order gets a new one. */
 export function giveUpReceiptNumber(cartKey = checkout.activeCartKey): void {
   removeStored(numberKey(cartKey));

@@ -1,10 +1,9 @@
 import { isAbortError } from '../../core/connection-errors';
-import { holdCurrent } from '../../core/current';
 import { withinAnswerLimit } from '../../core/requests/answer-limit';
 import { type CurrencyTest, services } from '../../core/services';
 import { withoutVendorNames } from '../../core/values/vendor-names';
 import type { CheckoutApi } from '../services';
-import { assertCheckoutScope, checkoutScopeToken, scopeIdentityKey } from './scope';
+import { assertCheckoutScope, checkoutScopeToken, holdTill } from './scope';
 
 /**
  * The till's only way to the server. A line that is dead without saying so mustn't hold up what comes after: whoever brings
@@ -36,10 +35,7 @@ const mostTries = 5;
  * A new authorization ends what the till has begun, sometimes more than once in a row. Whoever has asked is still the
  * same and needn't ask again: `step` is repeated, so it must do no harm when it was done already.
  */
-export async function despiteRenewal<T>(
-  step: () => Promise<T>,
-  isWanted: CurrencyTest = holdCurrent(() => scopeIdentityKey()),
-): Promise<T> {
+export async function despiteRenewal<T>(step: () => Promise<T>, isWanted: CurrencyTest = holdTill()): Promise<T> {
   for (let tries = 1; ; tries += 1) {
     try {
       return await step();

@@ -1,4 +1,4 @@
-import { type ScopedIdentity, services } from '../../core/services';
+import { type CurrencyTest, type ScopedIdentity, services } from '../../core/services';
 import { whyNoLease } from '../../core/sessions/lease-bookkeeping';
 import { whoseIs } from '../../core/sessions/whose';
 import { checkout } from '../state';
@@ -9,15 +9,28 @@ import { checkout } from '../state';
  */
 export const currentCheckoutScope = (): ScopedIdentity => services.currentScopedIdentity();
 
-const identityOf = ({ account_key, resource_id, device_id, permission_version }: ScopedIdentity): string[] => [
+const tillOf = ({ account_key, resource_id, device_id }: ScopedIdentity): string[] => [
   account_key,
   resource_id,
   device_id,
-  permission_version,
 ];
 
-/** A renewed authorization with the same rights leaves it as it is. */
+const identityOf = (scope: ScopedIdentity): string[] => [...tillOf(scope), scope.permission_version];
+
+/** For what was read under certain rights. A renewed authorization with the same ones leaves it as it is. */
 export const scopeIdentityKey = (scope = currentCheckoutScope()): string => identityOf(scope).join('|');
+
+/** For what the cashier does. Other rights make it no other till: only the one to sell decides whether she may go on. */
+export const tillKey = (scope = currentCheckoutScope()): string => tillOf(scope).join('|');
+
+/** Take it before the first wait. False once the till belongs to others; who isn't known at the moment is nobody else. */
+export function holdTill(): CurrencyTest {
+  const before = tillOf(currentCheckoutScope());
+  return () => whoseIs(before, tillOf(currentCheckoutScope())) !== 'another';
+}
+
+/** Whether the order on the screen is that of the present account, database and device. */
+export const isShownTill = (): boolean => checkout.activeScopeKey.split('|').slice(0, 3).join('|') === tillKey();
 
 export const hasAuthorizedDatabaseScope = (scope = currentCheckoutScope()): boolean =>
   scope.lease_valid &&
@@ -33,11 +46,15 @@ export function unauthorizedText({ account_key, resource_id } = currentCheckoutS
   return '收银授权已失效，没有收款。请重新连接门店数据库后再结账。';
 }
 
-/** Where the order of these is kept on this device; empty while it isn't known who they are. */
+/** Where the order of this till is kept on this device; empty while it isn't known whose it is. */
 export function cartStorageKey(scope = currentCheckoutScope()): string {
-  const identity = identityOf(scope);
-  return identity.every(Boolean) ? `varnoCheckoutCart:v1:${identity.map(encodeURIComponent).join(':')}` : '';
+  const till = tillOf(scope);
+  return till.every(Boolean) ? `varnoCheckoutCart:v1:${till.map(encodeURIComponent).join(':')}` : '';
 }
+
+/** Older releases kept an order for each set of rights. */
+export const formerCartKey = (scope = currentCheckoutScope()): string =>
+  `${cartStorageKey(scope)}:${encodeURIComponent(scope.permission_version)}`;
 
 /** Take it before the first wait. */
 export const checkoutScopeToken = (): string =>
@@ -55,25 +72,25 @@ export function assertCheckoutScope(token: string): void {
 
 export const abortedStep = (): Error => new DOMException('账号、商品数据库或设备已变化，这一步已停止', 'AbortError');
 
-/** True when the till now belongs to others. What they had in the cart is still kept for them. */
+/**
+ * True when the till now belongs to others. What they had in the cart is still kept for them. Under new rights the order
+ * stays, and what the shop has sent under the old ones goes; the ways to pay say themselves for which they are.
+ */
 export function resetStateForCurrentScope(): boolean {
   const scope = currentCheckoutScope();
   const key = scopeIdentityKey(scope);
   if (key === checkout.activeScopeKey) return false;
   if (whoseIs(checkout.activeScopeKey.split('|'), identityOf(scope)) === 'not known yet') return false;
+  const isSameTill = isShownTill();
+  checkout.activeScopeKey = key;
+  forgetAnswers();
+  if (isSameTill) return false;
   checkout.cart.clear();
-  checkout.products.clear();
   Object.assign(checkout, {
-    activeScopeKey: key,
     activeCartKey: cartStorageKey(scope),
     scopeGeneration: (checkout.scopeGeneration ?? 0) + 1,
     syncing: false,
     selectedId: '',
-    catalog: null,
-    liveAvailable: null,
-    searchResults: [],
-    codeResults: [],
-    receiptRows: [],
     shiftContext: null,
     paymentPolicy: null,
     paymentPolicyError: '',
@@ -81,4 +98,15 @@ export function resetStateForCurrentScope(): boolean {
     legacyScopeAccepted: false,
   } satisfies Partial<typeof checkout>);
   return true;
+}
+
+function forgetAnswers(): void {
+  checkout.products.clear();
+  Object.assign(checkout, {
+    catalog: null,
+    liveAvailable: null,
+    searchResults: [],
+    codeResults: [],
+    receiptRows: [],
+  } satisfies Partial<typeof checkout>);
 }

@@ -5,7 +5,6 @@ import {
   type ShiftOpening,
   type ShiftOpeningReply,
 } from '../../../contract/checkout';
-import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
 import { withinAnswerLimit } from '../../core/requests/answer-limit';
 import { errorMessage, errorStatus } from '../../core/requests/error';
@@ -18,7 +17,7 @@ import type { CashierEntry } from '../services';
 import { checkoutStoreId } from '../session/belonging';
 import { setMessage } from '../session/message';
 import { checkoutApi, despiteRenewal } from '../session/request';
-import { currentCheckoutScope, scopeIdentityKey } from '../session/scope';
+import { currentCheckoutScope, holdTill } from '../session/scope';
 import { formatMoney } from '../session/shown';
 import { parseMoney } from '../session/typed-money';
 import { checkout } from '../state';
@@ -65,7 +64,7 @@ const closingOfflineText = '没有网络，还不能交班。要换人，就在�
 
 /** Runs with the form's key held; a failure is told in the panel, unless the till belongs to others by now. */
 async function change(event: SubmitEvent, work: () => Promise<void>): Promise<void> {
-  const isSameTill = holdCurrent(() => scopeIdentityKey());
+  const isSameTill = holdTill();
   const key = event.currentTarget instanceof HTMLFormElement ? event.currentTarget.querySelector('button') : null;
   if (key?.disabled) return;
   raiseRevision();

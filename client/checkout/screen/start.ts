@@ -3,8 +3,10 @@ import { databaseChangeEvent } from '../../core/host/change-stream';
 import { services } from '../../core/services';
 import { openDialogs } from '../../ui/dialogs/open-dialogs';
 import { followOrder } from '../cart/present-order';
+import { productsAtHand } from '../catalogue/at-hand';
 import { makeUpForMissedCatalog, refreshCatalog } from '../catalogue/refresh';
 import { checkLiveDatabase, renderCatalogStatus } from '../catalogue/status';
+import { renderShiftReceipts } from '../ledger/receipt-list';
 import { syncAfterOutage, syncLeftovers, syncPendingReceipts } from '../ledger/sync';
 import { acceptBarcode } from '../lookup/barcode';
 import { keepPaymentPolicy } from '../payment-methods/policy';
@@ -74,11 +76,13 @@ async function catchUp(): Promise<void> {
   if (checkout.shiftContext) await loadShiftContext();
 }
 
-/** Without the ways to pay kept under a new authorization the till can't take money offline. */
+/**
+ * Without the ways to pay kept under a new authorization the till can't take money offline. Under other rights products and
+ * receipts are read anew, too, before the next code is scanned; what the customer was told stays on the screen.
+ */
 async function goOnUnderNew(): Promise<void> {
-  // Other rights: what was read under the old ones is there again before the next code is scanned.
-  if (isShownTill() && !followOrder() && !checkout.catalog) await activate();
-  else await keepPaymentPolicy();
+  if (isShownTill()) followOrder();
+  await Promise.all([keepPaymentPolicy(), productsAtHand(), renderShiftReceipts()]);
 }
 
 function followConnection(): void {

@@ -47,13 +47,13 @@ for (const host of [undefined, 'windows'] as const) {
       await press('收银');
       await press('添加收银员');
       await page.getByLabel('姓名').fill('Ana');
-      await page.getByLabel(/^密码/).filter({ visible: true }).fill('1234');
+      await page.getByLabel(/^密码/).filter({ visible: true }).fill('caja-1');
       await press('保存');
       await expect(page.locator('#cashierList')).toContainText('没有收款');
 
       await press('收银');
       await untilNamed(page.getByRole('dialog', { name: '收银员登录' }));
-      await page.keyboard.type('1234');
+      await page.keyboard.type('caja-1');
       await page.keyboard.press('Enter');
       await expect(till(page)).toBeVisible();
       await scan(page, barcode);

@@ -76,7 +76,9 @@ export function accessRoutes(app: FastifyInstance, shop: Shop): void {
     };
     const { token, expiresAt } = openAccessSession(shop, signInOf(request).id, session);
     noteUse(rights, request);
-    const offline_lease = issueLease(shop, caller, rights);
+    // A till asks through the server from within the shop, too, and mustn't lose there what only the shop's network gives.
+    const rightsHere = fields.flag('in_store') ? accountRights(shop.db, resourceId, caller, false) : undefined;
+    const offline_lease = issueLease(shop, caller, rightsHere ?? rights);
     return {
       access_token: token,
       resource_id: resourceId,

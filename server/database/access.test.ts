@@ -124,6 +124,22 @@ test('changed rights ask a connected device to fetch a new session', async () =>
   expect((await openSession(guest, true)).body.permissions).not.toContain('edit_product');
 });
 
+test('offline a device keeps what the owner gives it on the network where it is', async () => {
+  const guest = await shop.signedIn('NUEVA', 'phone of a clerk');
+  const grant = await pair(owner, guest, 'NUEVA', { ...readOnly, lan_write: true, staff_role: 'employee' });
+  const offline = async (asked: object) => {
+    const session = { resource_id: demoResource, remote: true, ...asked };
+    const { body } = await guest.post<DatabaseAccessSession>(databasePaths.sessions, session);
+    const held = body.offline_lease?.permissions ?? [];
+    return ['view_products', 'view_cost', 'edit_product', 'checkout_sale'].filter((right) => held.includes(right));
+  };
+  expect(await offline({})).toEqual(['view_products', 'checkout_sale']);
+  // A till sends its sales through the server from within the shop, too.
+  const inShop = ['view_products', 'view_cost', 'edit_product', 'checkout_sale'];
+  expect([await offline({ in_store: true }), await offline({ remote: false })]).toEqual([inShop, inShop]);
+  await owner.send('DELETE', `${databasePaths.grants}/${grant.id}`);
+});
+
 test('who may see the products of a shop may not yet see what is sold of them', async () => {
   const employee = await shop.signedIn('CARLOS');
   const product = { barcode: '7790001000015', name: 'YERBA', retail_price: 1, request_id: 'new-product' };

@@ -8,13 +8,12 @@ import { type AccountRights, accountRights, type Caller } from './grants';
 const lastsMs = 7 * 86_400_000;
 
 /**
- * What a device may go on doing without a connection; nothing for those who neither read products nor sell. A till asks
- * through the server from within the shop, too: there it mustn't lose what only the shop's network gives it.
+ * What a device may go on doing without a connection; nothing for those who neither read products nor sell. A phone keeps
+ * a copy of the whole shop and shows of it what this permits: the rights are those of the network where the device is.
  */
 export function issueLease(shop: Shop, caller: Caller, rights: AccountRights): OfflineAuthorizationLease | undefined {
-  const anywhere = [false, true].map((remote) => accountRights(shop.db, rights.resource.id, caller, remote));
-  const permissions = new Set(anywhere.flatMap((held) => held?.permissions ?? []));
-  if (!permissions.has('view_products') && !permissions.has('checkout_sale')) return undefined;
+  const { permissions } = rights;
+  if (!permissions.includes('view_products') && !permissions.includes('checkout_sale')) return undefined;
   const now = shop.now();
   return shop.leases.sign({
     lease_id: randomUUID(),

@@ -87,6 +87,14 @@ describe('the checkout', () => {
     expect(await tokens()).toBe('two');
   });
 
+  test('says that it is in the shop, where its device may do more', async () => {
+    server.answer(sessions, json(accessSession({ remote: true })), json(accessSession({ remote: true })));
+    await services.mobilePostingAuthorization(true);
+    state.databaseConnection = { mode: 'lan', resource_id: '7', base_url: 'http://192.168.1.20:3001' };
+    await services.mobilePostingAuthorization(true);
+    expect(server.to(sessions).map(({ body }) => JSON.parse(body ?? '').in_store)).toEqual([undefined, true]);
+  });
+
   test('needs a database and an account', () => {
     state.account = null;
     expect(() => services.mobilePostingAuthorizationContext()).toThrow('账号');

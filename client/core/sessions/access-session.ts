@@ -41,16 +41,21 @@ export function sessionServes(
   );
 }
 
+type SessionOptions = Pick<ApiOptions, 'signal' | 'preserveDatabaseSessionOnForbidden'> & {
+  /** The device is on the store's network: its offline authorization is to hold what the owner gives it there. */
+  inStore?: boolean;
+};
+
 export async function requestSession(
   resourceId: string,
   remote: boolean,
-  options: Pick<ApiOptions, 'signal' | 'preserveDatabaseSessionOnForbidden'> = {},
+  { inStore, ...options }: SessionOptions = {},
 ): Promise<DatabaseAccessSession> {
   try {
     return await services.api<DatabaseAccessSession>(databasePaths.sessions, {
       method: 'POST',
       headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify({ resource_id: resourceId, remote }),
+      body: JSON.stringify({ resource_id: resourceId, remote, in_store: inStore }),
       connectionDetection: true,
       signal: AbortSignal.timeout(sessionRequestLimitMs),
       ...options,
@@ -70,7 +75,8 @@ export async function requestSession(
  */
 function requestFurtherSession(resourceId: string, remote: boolean): Promise<DatabaseAccessSession> {
   const isOtherWay = remote && state.databaseConnection?.mode === 'lan';
-  return requestSession(resourceId, remote, { preserveDatabaseSessionOnForbidden: isOtherWay });
+  const inStore = isOtherWay || undefined;
+  return requestSession(resourceId, remote, { inStore, preserveDatabaseSessionOnForbidden: isOtherWay });
 }
 
 function refuseUnless(isCurrent: CurrencyTest): void {

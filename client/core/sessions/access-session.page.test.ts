@@ -89,9 +89,10 @@ describe('the checkout', () => {
 
   test('says that it is in the shop, where its device may do more', async () => {
     server.answer(sessions, json(accessSession({ remote: true })), json(accessSession({ remote: true })));
-    await services.mobilePostingAuthorization(true);
-    state.databaseConnection = { mode: 'lan', resource_id: '7', base_url: 'http://192.168.1.20:3001' };
-    await services.mobilePostingAuthorization(true);
+    for (const mode of ['remote', 'lan'] as const) {
+      state.databaseConnection = { mode, resource_id: '7', label: '', reason: '' };
+      await services.mobilePostingAuthorization(true);
+    }
     expect(server.to(sessions).map(({ body }) => JSON.parse(body ?? '').in_store)).toEqual([undefined, true]);
   });
 

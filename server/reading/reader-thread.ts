@@ -32,6 +32,14 @@ function answerTo({ name, input, ...asked }: AskedQuestion): ThreadMessage {
   }
 }
 
-const tell = (message: ThreadMessage): void => parentPort?.postMessage(message);
+const tell = (message: ThreadMessage): void => parentPort?.postMessage(message, handedOver(message));
+
+/** Long answers change hands as they are: the main thread would have to copy them. Short ones share their memory with others. */
+function handedOver(message: ThreadMessage): ArrayBuffer[] {
+  const answer = typeof message === 'object' && 'answer' in message ? message.answer : undefined;
+  const isAlone =
+    answer instanceof Uint8Array && answer.length > Buffer.poolSize && answer.length === answer.buffer.byteLength;
+  return isAlone && answer.buffer instanceof ArrayBuffer ? [answer.buffer] : [];
+}
 parentPort?.on('message', (asked: AskedQuestion) => tell(answerTo(asked)));
 tell('ready');

@@ -44,6 +44,8 @@ export class Readers {
   private readonly idle = new Set<Worker>();
   private readonly working = new Map<Worker, Question>();
   private starting: Worker | undefined;
+  /** Where somebody searched last. */
+  private searched: AskedStore | undefined;
 
   constructor() {
     this.addThread();
@@ -79,8 +81,19 @@ export class Readers {
       this.idle.delete(thread);
       this.working.set(thread, question);
       const { path, withoutCosts, name, input } = question;
+      if (name === 'productSearch') this.searched = { path, withoutCosts };
       thread.postMessage({ path, withoutCosts, name, input } satisfies AskedQuestion);
     }
+  }
+
+  /** A thread's first search reads all products, for seconds in a large shop: nobody at a till should be the one who waits. */
+  private prepare(thread: Worker): void {
+    if (!this.searched) return;
+    const search: Input<'productSearch'> = [{ search: { text: 'a' }, page: { limit: 1, offset: 0 } }];
+    const first = { ...this.searched, name: 'productSearch', input: search } satisfies AskedQuestion;
+    this.idle.delete(thread);
+    this.working.set(thread, { ...first, asker: '', resolve: () => {}, reject: () => {} });
+    thread.postMessage(first);
   }
 
   /** The oldest that may begin. Who asks a hundred at once waits for himself: whoever has none at work comes first. */
@@ -108,8 +121,10 @@ export class Readers {
       const question = this.working.get(thread);
       this.working.delete(thread);
       this.idle.add(thread);
-      if (message === 'ready') this.starting = undefined;
-      else if ('answer' in message) question?.resolve(message.answer);
+      if (message === 'ready') {
+        this.starting = undefined;
+        this.prepare(thread);
+      } else if ('answer' in message) question?.resolve(message.answer);
       else if ('refusal' in message) question?.reject(new Refusal(message.refusal.status, message.refusal.reply));
       else question?.reject(new Error(message.failure));
       this.handOut();

@@ -1,4 +1,5 @@
-import type { FastifyInstance } from 'fastify';
+import type { Readable } from 'node:stream';
+import { errorCodes, type FastifyInstance, type FastifyRequest } from 'fastify';
 import { invalidInput } from './errors';
 import { inTurn } from './turns';
 
@@ -13,16 +14,43 @@ const longestAtOnce = 64 * 1024;
 export function readJson(app: FastifyInstance): void {
   const parse = app.getDefaultJsonParser('error', 'error');
   app.removeContentTypeParser('application/json');
-  app.addContentTypeParser<Buffer>('application/json', { parseAs: 'buffer' }, (request, bytes, done) => {
-    // Some writes have no body and yet name its type.
-    if (bytes.length === 0) return done(null, undefined);
-    const build = (): void => {
+  app.addContentTypeParser('application/json', (request, payload, done) => {
+    const build = (bytes: Buffer): void => {
       if (isOfUsualShape(bytes)) parse(request, bytes.toString(), done);
       else done(invalidInput('请求内容的格式不正确。'));
     };
-    if (bytes.length > longestAtOnce) inTurn(request.sender, build);
-    else build();
+    readWhole(request, payload).then((bytes) => {
+      // Some writes have no body and yet name its type.
+      if (bytes.length === 0) done(null, undefined);
+      else if (bytes.length > longestAtOnce) inTurn(request.sender, () => build(bytes));
+      else build(bytes);
+    }, done);
   });
+}
+
+/** Each piece finds its place as it comes: to join megabytes at the end would keep the tills waiting for a tenth of a second. */
+async function readWhole({ headers, routeOptions }: FastifyRequest, payload: Readable): Promise<Buffer> {
+  const { bodyLimit } = routeOptions;
+  const declared = headers['content-length'] === undefined ? undefined : Number(headers['content-length']);
+  if (declared !== undefined && declared > bodyLimit) throw new errorCodes.FST_ERR_CTP_BODY_TOO_LARGE();
+  let whole = Buffer.allocUnsafe(declared ?? longestAtOnce);
+  let length = 0;
+  try {
+    // Whoever sends too much still hears so.
+    for await (const piece of payload.iterator({ destroyOnReturn: false }) as AsyncIterable<Buffer>) {
+      const end = length + piece.length;
+      if (end > bodyLimit) throw new errorCodes.FST_ERR_CTP_BODY_TOO_LARGE();
+      if (end > whole.length) whole = Buffer.concat([whole], Math.max(end, 2 * whole.length));
+      piece.copy(whole, length);
+      length = end;
+    }
+  } catch (error) {
+    throw error instanceof errorCodes.FST_ERR_CTP_BODY_TOO_LARGE
+      ? error
+      : new errorCodes.FST_ERR_CTP_INVALID_CONTENT_LENGTH();
+  }
+  if (declared !== undefined && length !== declared) throw new errorCodes.FST_ERR_CTP_INVALID_CONTENT_LENGTH();
+  return whole.subarray(0, length);
 }
 
 const quote = 0x22;

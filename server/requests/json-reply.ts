@@ -1,5 +1,6 @@
 import { pipeline, Readable, type Transform } from 'node:stream';
-import { brotliCompress, constants, createBrotliCompress, createGzip, gzip } from 'node:zlib';
+import { buffer as joinedBytes } from 'node:stream/consumers';
+import { constants, createBrotliCompress, createGzip } from 'node:zlib';
 import type { FastifyReply } from 'fastify';
 
 /** Long answers are written as JSON in the thread that has them; here they only pass through. */
@@ -9,6 +10,7 @@ const json = 'application/json; charset=utf-8';
 
 /** Shorter answers take as long to compress as to send. */
 const leastCompressed = 10_000;
+const longestPiece = 128 * 1024;
 /** About what of a list sent in pieces lies in memory at once. */
 const bytesOfPieces = 2 * 1024 * 1024;
 
@@ -18,9 +20,18 @@ export function sendJson(reply: FastifyReply, { buffer, byteOffset, byteLength }
   reply.type(json);
   if (!compression) return reply.send(text);
   reply.header('content-encoding', compression.name);
-  // As a whole, however slowly it will be read: a tenth of it waits in memory then.
-  compression.compress(text, (error, compressed) => reply.send(error ?? compressed));
+  // To its end, however slowly it will be read: a tenth of it waits in memory then.
+  const compressed = pipeline(Readable.from(piecesOf(text)), compression.stream(), () => undefined);
+  joinedBytes(compressed).then(
+    (bytes) => reply.send(bytes),
+    (error: unknown) => reply.send(error),
+  );
   return reply;
+}
+
+/** All answers are compressed by the same few threads: a short one waits for pieces of the long ones, not for their ends. */
+function* piecesOf(text: Buffer): Generator<Buffer> {
+  for (let start = 0; start < text.length; start += longestPiece) yield text.subarray(start, start + longestPiece);
 }
 
 /** Sends JSON lists as one, each as soon as it is there. */
@@ -49,22 +60,12 @@ async function* joined(lists: AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Ar
 
 interface Compression {
   name: string;
-  compress(text: Buffer, done: (error: Error | null, compressed: Buffer) => void): void;
   stream(): Transform;
 }
 
 const quickBrotli = { params: { [constants.BROTLI_PARAM_QUALITY]: 1 } };
-const brotli: Compression = {
-  name: 'br',
-  compress: (text, done) => brotliCompress(text, quickBrotli, done),
-  stream: () => createBrotliCompress(quickBrotli),
-};
-const quickGzip = { level: 1 };
-const gzipped: Compression = {
-  name: 'gzip',
-  compress: (text, done) => gzip(text, quickGzip, done),
-  stream: () => createGzip(quickGzip),
-};
+const brotli: Compression = { name: 'br', stream: () => createBrotliCompress(quickBrotli) };
+const gzipped: Compression = { name: 'gzip', stream: () => createGzip({ level: 1 }) };
 
 /** A tenth of the bytes. Browsers take brotli only over TLS and from their own computer. */
 function compressionFor({ request }: FastifyReply): Compression | undefined {

@@ -36,6 +36,9 @@ const quick: ReadonlySet<QuestionName> = new Set([
   'scaleLabelPage',
 ]);
 
+/** Asks the first search of a thread, which takes as long as a report. */
+const preparation = '';
+
 const mostThreads = Math.min(4, Math.max(2, availableParallelism() - 1));
 
 /** Threads that read the stores' databases, so that nobody waits for somebody else's question. */
@@ -92,14 +95,14 @@ export class Readers {
     const search: Input<'productSearch'> = [{ search: { text: 'a' }, page: { limit: 1, offset: 0 } }];
     const first = { ...this.searched, name: 'productSearch', input: search } satisfies AskedQuestion;
     this.idle.delete(thread);
-    this.working.set(thread, { ...first, asker: '', resolve: () => {}, reject: () => {} });
+    this.working.set(thread, { ...first, asker: preparation, resolve: () => {}, reject: () => {} });
     thread.postMessage(first);
   }
 
   /** The oldest that may begin. Who asks a hundred at once waits for himself: whoever has none at work comes first. */
   private next(): Question | undefined {
     const atWork = [...this.working.values()];
-    const slow = atWork.filter(({ name }) => !quick.has(name)).length;
+    const slow = atWork.filter(({ name, asker }) => !quick.has(name) || asker === preparation).length;
     const slowMayBegin = slow + 1 < this.idle.size + atWork.length;
     const ready = this.waiting.filter(({ name }) => slowMayBegin || quick.has(name));
     return ready.find(({ asker }) => atWork.every((question) => question.asker !== asker)) ?? ready[0];

@@ -14,6 +14,11 @@ interface ChangeRow {
   request_id: string;
 }
 
+/** Told when nobody knows what has changed. */
+export const everyKind: readonly DatabaseChange['kind'][] = [
+  ...(['categories', 'units', 'suppliers', 'product', 'promotions', 'sales'] as const),
+];
+
 const keptChanges = 20_000;
 const mostTold = 2000;
 const gatheredMs = 200;
@@ -26,7 +31,8 @@ export function prepareChanges(db: Database): void {
       barcode TEXT,
       request_id TEXT NOT NULL
     );
-    DELETE FROM database_changes WHERE id <= (SELECT max(id) FROM database_changes) - ${keptChanges};
+    DELETE FROM database_changes
+      WHERE id <= (SELECT id FROM database_changes ORDER BY id DESC LIMIT 1 OFFSET ${keptChanges});
   `);
 }
 

@@ -1,12 +1,13 @@
 import type { ServerResponse } from 'node:http';
 import type { FastifyInstance } from 'fastify';
-import { corePaths } from '../../contract/core';
+import { corePaths, type DatabaseChange } from '../../contract/core';
 import type { Id } from '../../contract/values';
 import { callerOf, signInOf } from '../core/sign-ins';
 import { hangUp } from '../host/store-network';
 import { notFound } from '../requests/errors';
 import type { Shop } from '../shop';
-import { changesAfter, newestChange, type StoredChange } from './changes';
+import { isOfThisStore } from '../store/chapters';
+import { changesAfter, everyKind, newestChange, type StoredChange } from './changes';
 import { accessVersion, findResource, hasAccess, permissionVersion } from './grants';
 
 /** Proxies close a connection on which nothing moves. */
@@ -44,11 +45,16 @@ export function eventRoutes(app: FastifyInstance, shop: Shop): void {
       const tell = (changes: readonly StoredChange[]): void => {
         for (const { id: eventId, change } of changes) {
           if (eventId <= last) continue;
-          stream.write(`id: ${eventId}\nevent: database-change\ndata: ${JSON.stringify(change)}\n\n`);
+          stream.write(`id: ${eventId}\n${changeEvent(change)}`);
           last = eventId;
         }
       };
-      tell(changesAfter(store, last));
+      if (last === 0 || isOfThisStore(store, 'change', last)) tell(changesAfter(store, last));
+      else {
+        // A copy was put back, and what the page has seen since is gone. Without a number of its own a change is always news.
+        for (const kind of everyKind) stream.write(changeEvent({ kind, mutation: { request_id: '' } }));
+        last = newestChange(store);
+      }
       // After the missed changes: the client takes older ones for known once it has heard the newest number.
       // Its id is where a browser that loses the connection goes on by itself, even if nothing changed until then.
       const newest = newestChange(store);
@@ -86,6 +92,8 @@ export function eventRoutes(app: FastifyInstance, shop: Shop): void {
     },
   );
 }
+
+const changeEvent = (change: DatabaseChange): string => `event: database-change\ndata: ${JSON.stringify(change)}\n\n`;
 
 /** What nobody reads piles up in memory: a stream that is still full at the next beat is given up. */
 function beatWhileRead(stream: ServerResponse): () => void {

@@ -5,7 +5,7 @@ import { corePaths } from '../../contract/core';
 import { type DatabaseAccessData, databasePaths } from '../../contract/database';
 import { demoResource } from '../demo';
 import { startTestShop, type TestShop, type Visitor } from '../test-shop';
-import { prepareChanges, writeChange } from './changes';
+import { newestChange, prepareChanges, writeChange } from './changes';
 import { openDatabase } from './files/schema';
 
 let shop: TestShop;
@@ -34,18 +34,21 @@ test('missed changes come before the newest number, and a new page begins with t
   await owner.get(databasePaths.dashboard);
   const db = openDatabase(`${shop.dataDir}/stores/${demoResource}.db`);
   prepareChanges(db);
-  for (const barcode of ['1', '2', '3']) writeChange(db, { kind: 'product', barcode, mutation: { request_id: 'r' } });
+  const [first = 0, second = 0, third = 0] = ['1', '2', '3'].map((barcode) => {
+    writeChange(db, { kind: 'product', barcode, mutation: { request_id: 'r' } });
+    return newestChange(db);
+  });
   db.close();
 
-  const missed = events(owner, 'after=1');
-  expect(await next(missed)).toMatch(/^id: 2\nevent: database-change\ndata: .*"barcode":"2"/);
-  expect(await next(missed)).toMatch(/^id: 3\n/);
-  expect(await next(missed)).toBe('id: 3\nevent: database-ready\ndata: {"event_id":3}');
+  const missed = events(owner, `after=${first}`);
+  expect(await next(missed)).toMatch(new RegExp(`^id: ${second}\nevent: database-change\ndata: .*"barcode":"2"`));
+  expect(await next(missed)).toMatch(new RegExp(`^id: ${third}\n`));
+  expect(await next(missed)).toBe(`id: ${third}\nevent: database-ready\ndata: {"event_id":${third}}`);
 
-  const resumed = events(owner, 'after=0&live=1', { 'last-event-id': '2' });
-  expect(await next(resumed)).toMatch(/^id: 3\n/);
+  const resumed = events(owner, 'after=0&live=1', { 'last-event-id': String(second) });
+  expect(await next(resumed)).toMatch(new RegExp(`^id: ${third}\n`));
   const fresh = events(owner, 'after=0&live=1');
-  expect(await next(fresh)).toMatch(/^id: 3\nevent: database-ready/);
+  expect(await next(fresh)).toMatch(new RegExp(`^id: ${third}\nevent: database-ready`));
   for (const stream of [missed, resumed, fresh]) void stream.return(undefined);
 });
 
@@ -59,12 +62,13 @@ test('who has missed very much hears what kinds of things have changed', async (
       writeChange(db, { kind: 'product', barcode: String(barcode), mutation: { request_id: 'r' } });
     writeChange(db, { kind: 'units', mutation: { request_id: 'r' } });
   })();
+  const newest = newestChange(db);
   db.close();
   const missed = events(owner, 'after=0');
   expect(await next(missed)).toBe(
-    'id: 2500\nevent: database-change\ndata: {"kind":"product","mutation":{"request_id":""}}',
+    `id: ${newest - 1}\nevent: database-change\ndata: {"kind":"product","mutation":{"request_id":""}}`,
   );
-  expect(await next(missed)).toMatch(/^id: 2501\n.*\n.*"units"/);
+  expect(await next(missed)).toMatch(new RegExp(`^id: ${newest}\n.*\n.*"units"`));
   expect(await next(missed)).toMatch(/event: database-ready/);
   void missed.return(undefined);
 });

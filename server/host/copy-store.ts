@@ -1,25 +1,17 @@
 import BetterSqlite3, { type Database } from 'better-sqlite3';
-import type { DatabaseChange } from '../../contract/core';
-import { writeChange } from '../database/changes';
+import { everyKind, writeChange } from '../database/changes';
 import { openDatabase } from '../database/files/schema';
+import { beginChapter } from '../store/chapters';
 import { countSalesAnew, salesSums } from '../store/sales/sums';
 
 /** What belongs to a database itself, or to the printers of its computer, and not to the shop in it. */
 const ownTables = new Set([
-  ...['first_replies', 'database_changes', 'product_feed', 'product_feed_birth'],
+  ...['first_replies', 'database_changes', 'product_feed', 'chapters'],
   ...['printer_profiles', 'label_jobs', 'label_batches'],
   // Counted anew from what was sold.
   ...salesSums,
 ]);
 const toldEvery = 5000;
-const everythingChanged: DatabaseChange['kind'][] = [
-  'categories',
-  'units',
-  'suppliers',
-  'product',
-  'promotions',
-  'sales',
-];
 
 export interface CopyOrder {
   /** The file of another shop's database, perhaps from outside. */
@@ -58,7 +50,8 @@ export function replaceStore({ source: path, target, present }: CopyOrder, tell:
         copyTables(source, store, tell);
         countSalesAnew(store);
         refuseMisfits(store);
-        for (const kind of everythingChanged) writeChange(store, { kind, mutation: { request_id: '' } });
+        beginChapter(store, { hasOtherSales: true });
+        for (const kind of everyKind) writeChange(store, { kind, mutation: { request_id: '' } });
       })
       .immediate();
     // Else whoever writes next would have to do it, and all others would wait.

@@ -16,8 +16,6 @@ export async function rebuildStore({ source, target }: CopyOrder, tell: (at: Cop
     const fresh = openDatabase(path);
     prepareChanges(fresh);
     prepareStore(fresh, 0, Date.now());
-    // Pages take a change for known whose number is below those that they have heard of.
-    fresh.exec(`INSERT INTO sqlite_sequence (name, seq) VALUES ('database_changes', unixepoch())`);
     fresh.close();
     replaceStore({ source, target: path }, tell);
     const whole = new BetterSqlite3(path);

@@ -1,4 +1,5 @@
-import type { Database } from 'better-sqlite3';
+import BetterSqlite3, { type Database } from 'better-sqlite3';
+import { beginChapter } from './chapters';
 import { fillNewStore } from './demo/fill';
 import { countFormerSales } from './sales/sums';
 import { prepareStoreTables } from './schema';
@@ -8,6 +9,20 @@ export function prepareStore(db: Database, demoProducts: number, now: number, de
   prepareStoreTables(db);
   if (!db.prepare('SELECT 1 FROM units').get()) fillNewStore(db, demoProducts, now, demoSales);
   countFormerSales(db);
+  beginChapterOnceWritable(db);
+}
+
+const betweenTriesMs = 60_000;
+
+/** Whose disk is full or damaged still looks up his prices, and nothing new is numbered there. */
+function beginChapterOnceWritable(db: Database): void {
+  if (!db.open) return;
+  try {
+    beginChapter(db);
+  } catch (error) {
+    if (!(error instanceof BetterSqlite3.SqliteError)) throw error;
+    setTimeout(() => beginChapterOnceWritable(db), betweenTriesMs).unref();
+  }
 }
 
 export interface StoreSummary {

@@ -1,5 +1,6 @@
 import type { Database } from 'better-sqlite3';
 import { migrate } from '../migrations';
+import { chapters } from './tables/chapters';
 import { crawlerTables } from './tables/crawlers';
 import { itemCodeTables } from './tables/item-codes';
 import { labelBatches, outdatedLabelsAndPrinters, phoneLabels, waitingLabels } from './tables/labels';
@@ -10,7 +11,7 @@ import { emptiable, followSupplierLinks, offersInFeed, productFeed } from './tab
 import { productTables } from './tables/products';
 import { salesByDayTables, salesTables } from './tables/sales';
 import { scaleLabelTables } from './tables/scale-labels';
-import { tillTables } from './tables/tills';
+import { lateSales, tillTables } from './tables/tills';
 
 /** Each entry brings a store's database one version further; entries are only ever added. */
 const migrations = [
@@ -98,6 +99,8 @@ const migrations = [
   -- Set when somebody signs in with one: nothing else tells how long a password is.
   ALTER TABLE cashiers ADD COLUMN has_short_password INTEGER NOT NULL DEFAULT 0;
   `,
+  chapters,
+  lateSales,
 ];
 
 export const prepareStoreTables = (db: Database): void => migrate(db, migrations);

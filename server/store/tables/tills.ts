@@ -77,3 +77,12 @@ export const tillTables = `
 
   CREATE TABLE till_settings (name TEXT PRIMARY KEY, value TEXT NOT NULL) WITHOUT ROWID;
 `;
+
+export const lateSales = `
+  -- Sales that a till still had to send when its shift was closed, a JSON list of their ids: their cash belongs to it,
+  -- whatever the till's clock says.
+  ALTER TABLE till_shifts ADD COLUMN unsent_receipts TEXT NOT NULL DEFAULT '[]';
+  -- Nobody here knows the shift in which it was made: the next one at the same till counts it.
+  ALTER TABLE till_receipts ADD COLUMN of_lost_shift INTEGER NOT NULL DEFAULT 0;
+  CREATE INDEX till_receipts_of_lost_shifts ON till_receipts (device_id, account_id) WHERE of_lost_shift;
+`;

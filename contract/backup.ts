@@ -1,4 +1,4 @@
-import type { DetailedProduct } from './editor';
+import type { ProductOfCopy } from './editor';
 import type { InquiryRow } from './inquiry';
 import type { PromotionRule } from './promotions';
 import type { Id, Instant, Percent } from './values';
@@ -12,7 +12,7 @@ export interface ProductFeedEvent {
   operation: 'upsert' | 'delete';
   barcode: string;
   /** Goes to the phone's store as it is. */
-  product?: DetailedProduct;
+  product?: ProductOfCopy;
   /** The product's own offers, as tills get them; absent where it has none. */
   promotion_rules?: PromotionRule[];
 }

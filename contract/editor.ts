@@ -68,12 +68,26 @@ export interface PosProduct {
   details_complete: boolean;
 }
 
+/** What the shop pays for a product, and what it adds: only for who may know the costs. */
+export const costFields = [
+  'cost_price',
+  'carton_price',
+  'total_fee_percent',
+  'after_tax_price',
+  'profit_percent',
+  'suggested_retail_price',
+] as const satisfies readonly (keyof PosProduct)[];
+type CostField = (typeof costFields)[number];
+
 /** A product with what else a device's copy keeps of it. */
 export interface DetailedProduct extends PosProduct {
   note: string;
   net_quantity: Decimal | null;
   net_unit: NetUnit | null;
 }
+
+/** As a device copies it: who may not know the costs gets none, not even empty ones. */
+export type ProductOfCopy = Omit<DetailedProduct, CostField> & Partial<Pick<DetailedProduct, CostField>>;
 
 export interface PosProductEditorDetails {
   gid: number;

@@ -1,5 +1,5 @@
 import type { ProductBackupStatus } from '../../client/core/host/bridges';
-import type { PosProduct } from '../../contract/editor';
+import type { ProductOfCopy } from '../../contract/editor';
 import { KeptProducts } from './kept';
 
 /** What the app answers about its copies of the databases' products. */
@@ -42,7 +42,7 @@ export class ProductCopies {
     return { item_count: status.item_count, complete_item_count: hasOffers ? status.item_count : 0 };
   }
 
-  product(resourceId: string, barcode: string): PosProduct | undefined {
+  product(resourceId: string, barcode: string): ProductOfCopy | undefined {
     return this.#copyOf(resourceId).products.get(barcode);
   }
 
@@ -56,7 +56,7 @@ export class ProductCopies {
     const words = plain(query).split(/\s+/).filter(Boolean);
     const copy = this.#copyOf(resourceId);
     const all = [...copy.products.values()];
-    const has = (product: PosProduct): boolean => words.every((word) => searchedText(product).includes(word));
+    const has = (product: ProductOfCopy): boolean => words.every((word) => searchedText(product).includes(word));
     const found = words.length > 0 ? all.filter(has) : all;
     const items = found.slice(offset, offset + limit).map((product) => ({
       ...product,
@@ -70,9 +70,9 @@ export class ProductCopies {
 
 const searchedFields = ['barcode', 'name', 'chinese_name', 'short_name', 'internal_code', 'similar_code'] as const;
 
-const searchedTexts = new WeakMap<PosProduct, string>();
+const searchedTexts = new WeakMap<ProductOfCopy, string>();
 
-function searchedText(product: PosProduct): string {
+function searchedText(product: ProductOfCopy): string {
   const text = searchedTexts.get(product) ?? plain(searchedFields.map((name) => product[name] ?? '').join(' '));
   searchedTexts.set(product, text);
   return text;

@@ -1,5 +1,5 @@
 import type { OfflineProductDraft } from '../../client/core/host/bridges';
-import type { PosProduct } from '../../contract/editor';
+import type { ProductOfCopy } from '../../contract/editor';
 import { readRecord, writeRecord } from '../records';
 
 /** Changes made while the store's database was out of reach: one draft for each product, user and device. */
@@ -17,7 +17,7 @@ function store(scope: Scope, draft: Omit<OfflineProductDraft, 'resource_id' | 'm
 
 /** `copied` is the product as the phone has it. */
 export function saveDraft(
-  copied: PosProduct | undefined,
+  copied: ProductOfCopy | undefined,
   ...[resource, user, device, barcode, changes]: [...Scope, string, string]
 ): object {
   const scope: Scope = [resource, user, device];

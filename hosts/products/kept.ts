@@ -1,6 +1,6 @@
 import type { ProductBackupStatus } from '../../client/core/host/bridges';
 import type { ProductFeedPage } from '../../contract/backup';
-import type { PosProduct } from '../../contract/editor';
+import type { ProductOfCopy } from '../../contract/editor';
 import type { PromotionRule } from '../../contract/promotions';
 import { readRecord, readText, removeRecord, writeRecord, writeText } from '../records';
 import { type ProductChanges, packProducts, unpackProducts } from './packed';
@@ -38,7 +38,7 @@ const mostLaterChanges = 1000;
 export class KeptProducts {
   readonly #name: string;
   #progress: CopyProgress;
-  #products: Map<string, PosProduct> | undefined;
+  #products: Map<string, ProductOfCopy> | undefined;
   /** Of the few products that have some. */
   readonly #offers = new Map<string, readonly PromotionRule[]>();
   #pages: ProductChanges[] | undefined;
@@ -53,7 +53,7 @@ export class KeptProducts {
     this.#progress = readRecord(this.#name, nothingCopied);
   }
 
-  get products(): Map<string, PosProduct> {
+  get products(): Map<string, ProductOfCopy> {
     if (this.#products) return this.#products;
     this.#products = new Map();
     this.#apply(this.#read('whole'));
@@ -68,7 +68,7 @@ export class KeptProducts {
   }
 
   /** For one of its products. */
-  offersOf({ barcode }: PosProduct): readonly PromotionRule[] {
+  offersOf({ barcode }: ProductOfCopy): readonly PromotionRule[] {
     return this.#offers.get(barcode) ?? [];
   }
 
@@ -146,7 +146,7 @@ export class KeptProducts {
     for (const { barcode, rules } of offers) this.#offers.set(barcode, rules);
   }
 
-  #keepProducts(products: ReadonlyMap<string, PosProduct>): void {
+  #keepProducts(products: ReadonlyMap<string, ProductOfCopy>): void {
     const barcodes = [...this.#changed];
     const offers = [...this.#offers].map(([barcode, rules]) => ({ barcode, rules }));
     const later = {

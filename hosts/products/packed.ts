@@ -1,9 +1,9 @@
-import type { PosProduct } from '../../contract/editor';
+import type { ProductOfCopy } from '../../contract/editor';
 import type { PromotionRule } from '../../contract/promotions';
 
 /** What one page of a backup says, or many of them together. */
 export interface ProductChanges {
-  changed: readonly PosProduct[];
+  changed: readonly ProductOfCopy[];
   /** Barcodes of products that are gone. */
   deleted: readonly string[];
   /** Of the changed products that have some. */
@@ -27,7 +27,7 @@ export function unpackProducts(pack: string): ProductChanges {
   const texts = parts.flatMap((letters, place) => (place % 2 ? [] : [expand(letters, parts[place + 1] ?? '')]));
   const [head, ...columns] = texts.map((text) => JSON.parse(text));
   const { deleted, offers = [], fields, places }: PackHead = head;
-  const changed: PosProduct[] = (columns[0] ?? []).map((_: unknown, row: number) => {
+  const changed: ProductOfCopy[] = (columns[0] ?? []).map((_: unknown, row: number) => {
     const product: Record<string, unknown> = {};
     for (const [at, field] of fields.entries()) product[field] = columns[places[at] ?? 0][row];
     return product;

@@ -2,6 +2,8 @@ import { readdirSync } from 'node:fs';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { backupPaths, type CompatibleBackupStatus, type ProductFeedPage } from '../../contract/backup';
 import { headers } from '../../contract/core';
+import { type DatabaseAccessSession, databasePaths } from '../../contract/database';
+import { costFields } from '../../contract/editor';
 import {
   type SetupCandidate,
   type SetupFinish,
@@ -9,6 +11,8 @@ import {
   setupTokenHeader,
   storeHostPaths,
 } from '../../contract/store-host';
+import { pair, readOnly } from '../database/pairing-under-test';
+import { demoResource } from '../demo';
 import { startTestShop, type TestShop, type Visitor } from '../test-shop';
 
 let shop: TestShop;
@@ -65,6 +69,52 @@ test('a phone on the move pays for a tenth of what it copies', async () => {
 
 test.each([1, 10 ** 12])('a cursor of another database (%i) makes the phone begin again', async (cursor) => {
   expect(await feed(cursor)).toMatchObject({ status: 409, body: { detail: expect.stringContaining('游标已失效') } });
+});
+
+test('who may not know the costs copies the products without them, and begins anew once he may', async () => {
+  const employee = await shop.signedIn('CARLOS');
+  const read = (visitor: Visitor, cursor: number) =>
+    visitor.get<ProductFeedPage>(`${backupPaths.feed}?check=false&limit=500&cursor=${cursor}`);
+  const [withCosts, without] = [(await read(owner, 0)).body, (await read(employee, 0)).body];
+  const [costly, plain] = [withCosts, without].map(({ events }) => Object.keys(events[0]?.product ?? {}));
+  expect(costly?.filter((name) => !plain?.includes(name)).sort()).toEqual([...costFields].sort());
+
+  expect((await read(employee, without.next_cursor)).body.events).toEqual([]);
+  for (const [visitor, cursor] of [
+    [owner, without.next_cursor],
+    [employee, withCosts.next_cursor],
+  ] as const) {
+    expect(await read(visitor, cursor)).toMatchObject({ status: 409, body: { code: 'CURSOR_EXPIRED' } });
+    const probe = await visitor.get(`${backupPaths.feed}?check=true&limit=1&cursor=${cursor}`);
+    expect(probe.body).toEqual({ ready: true, changed: true });
+  }
+});
+
+test('a phone copies costs only for whom the owner shows them, and all anew when he begins or ends it', async () => {
+  const guest = await shop.signedIn('NUEVA', 'phone');
+  const copied = async (cursor: number) => {
+    const { body: session } = await guest.post<DatabaseAccessSession>(databasePaths.sessions, {
+      resource_id: demoResource,
+      remote: true,
+    });
+    const access = { [headers.databaseAccess]: session.access_token };
+    const path = `${backupPaths.feed}?limit=500&cursor=${cursor}`;
+    const { status, body } = await guest.get<ProductFeedPage>(path, access);
+    const costs = body.events?.filter(({ product }) => product?.cost_price).length;
+    return { status, costs, cursor: body.next_cursor };
+  };
+  const grant = await pair(owner, guest, 'NUEVA', { ...readOnly, staff_role: 'employee' });
+  const plain = await copied(0);
+  expect([plain.costs, await copied(plain.cursor)]).toEqual([0, { ...plain, costs: 0 }]);
+
+  // At home she reads no costs, but takes along what she may see in the shop.
+  const rights = { ...readOnly, lan_write: true, approve: true, edit_permissions_only: true };
+  await owner.send('PUT', `${databasePaths.grants}/${grant.id}`, rights);
+  expect((await copied(plain.cursor)).status).toBe(409);
+  const whole = await copied(0);
+  expect(whole.costs).toBe(50);
+  await owner.send('PUT', `${databasePaths.grants}/${grant.id}`, { ...rights, lan_write: false });
+  expect((await copied(whole.cursor)).status).toBe(409);
 });
 
 test("a database that is shared with an older program is copied too, for that program doesn't", async () => {

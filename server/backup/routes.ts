@@ -12,12 +12,15 @@ import { probeFeed } from './product-feed';
 
 export function backupRoutes(app: FastifyInstance, shop: Shop): void {
   app.get(backupPaths.feed, async (request, reply) => {
-    const { ask, db } = requireStoreAccess(request, 'backup_products');
+    const { ask, db, mayAnywhere } = requireStoreAccess(request, 'backup_products');
     const query = fieldsOf(request.query);
-    const cursor = query.optionalWhole('cursor', { min: 0 }) ?? 0;
-    if (query.flag('check')) return probeFeed(db, cursor);
+    const place = {
+      cursor: query.optionalWhole('cursor', { min: 0, max: Number.MAX_SAFE_INTEGER }) ?? 0,
+      withCosts: mayAnywhere('view_cost'),
+    };
+    if (query.flag('check')) return probeFeed(db, place);
     const limit = query.optionalWhole('limit', { min: 1, max: 5000 }) ?? 500;
-    return sendJson(reply, await ask('productFeed', { cursor, limit, today: storeDay(shop.now()) }));
+    return sendJson(reply, await ask('productFeed', { ...place, limit, today: storeDay(shop.now()) }));
   });
 
   // Every page asks, whatever its user may do.

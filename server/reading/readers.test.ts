@@ -34,7 +34,7 @@ test('who searches needn’t wait for those who read a lot', async () => {
   await search();
   let read = 0;
   const feeds = Array.from({ length: 30 }, async () => {
-    await readers.ask(store, 'productFeed', { cursor: 0, limit: 400, today: '2026-05-07' });
+    await readers.ask(store, 'productFeed', { cursor: 0, withCosts: true, limit: 400, today: '2026-05-07' });
     read += 1;
   });
   await search();

@@ -13,6 +13,7 @@ import {
   findResource,
   findStore,
   firstResource,
+  hasPermission,
   type Resource,
 } from '../database/grants';
 import type { Answer, Input, QuestionName } from '../reading/questions';
@@ -32,6 +33,8 @@ export interface StoreAccess {
   readonly isOwner: boolean;
   readonly permissions: readonly PermissionCode[];
   may(permission: PermissionCode): boolean;
+  /** Here or on the other network: a device takes its copy of the shop along, and shows of it what is open where it is. */
+  mayAnywhere(permission: PermissionCode): boolean;
   /** For everything that may take longer: a reader thread answers, and the others needn't wait. */
   ask<Name extends QuestionName>(question: Name, ...input: Input<Name>): Promise<Answer<Name>>;
   /** Tells the store's other devices; within a transaction it counts only when that is kept. */
@@ -53,12 +56,15 @@ const piecesOfAnswers: ReadonlySet<QuestionName> = new Set(['productRows']);
 
 /** For what any device may ask that is connected at all; `may` tells the rest. */
 export function storeOf(request: FastifyRequest): StoreAccess {
-  const { rights, accountId, deviceName } = rightsOfRequest(request);
+  const { rights, accountId, deviceId, deviceName } = rightsOfRequest(request);
   requireHost(request, rights.resource);
-  const { stores, readers, changes } = request.server.shop;
+  const { db: accounts, stores, readers, changes } = request.server.shop;
   const resourceId = rights.resource.id;
   const db = stores.of(resourceId);
-  const withoutCosts = !rights.permissions.includes('view_cost');
+  const may = (code: PermissionCode): boolean => rights.permissions.includes(code);
+  const mayAnywhere = (code: PermissionCode): boolean =>
+    may(code) || hasPermission(accounts, resourceId, { accountId, deviceId }, code);
+  const withoutCosts = !may('view_cost');
   return {
     resourceId,
     db: withoutCosts ? stores.withoutCosts(resourceId) : db,
@@ -66,10 +72,11 @@ export function storeOf(request: FastifyRequest): StoreAccess {
     deviceName,
     isOwner: rights.isOwner,
     permissions: rights.permissions,
-    may: (code) => rights.permissions.includes(code),
+    may,
+    mayAnywhere,
     ask(question, ...input) {
-      // A phone keeps a copy of the whole shop, and shows of it what its rights of the day permit.
-      const asked = { path: db.name, withoutCosts: withoutCosts && question !== 'productFeed', asker: accountId };
+      const hidesCosts = question === 'productFeed' ? !mayAnywhere('view_cost') : withoutCosts;
+      const asked = { path: db.name, withoutCosts: hidesCosts, asker: accountId };
       const answer = () => {
         if (request.raw.socket.destroyed) throw notReady('连接已断开，查询没有进行。');
         return readers.ask(asked, question, ...input);

@@ -2,12 +2,20 @@ import BetterSqlite3, { type Database } from 'better-sqlite3';
 import { keepStatements } from '../database/files/kept-statements';
 import { shareSearchTexts } from './search/texts';
 
-/** Columns that tell what the shop pays for a product and what it adds. */
-const costs = {
-  products: ['cost_price', 'carton_price', 'total_fee_percent', 'profit_percent', 'purchase'],
+/** Columns that tell what the shop pays for a product and what it adds, and what stands in their place. */
+const costs: Readonly<Record<string, Readonly<Record<string, string>>>> = {
+  products: {
+    cost_price: 'NULL',
+    carton_price: 'NULL',
+    total_fee_percent: 'NULL',
+    profit_percent: 'NULL',
+    purchase: 'NULL',
+  },
+  // Under them anybody finds the price in the supplier's own list.
+  product_suppliers: { item_code: `''` },
   // Else what a sale earned would tell it.
-  sale_lines: ['cost_cents'],
-} as const;
+  sale_lines: { cost_cents: 'NULL' },
+};
 
 /**
  * The store as it is for those who may look at its products and not at what they cost: whatever this connection is asked,
@@ -15,9 +23,9 @@ const costs = {
  */
 export function openWithoutCosts(store: Database): Database {
   const db = keepStatements(new BetterSqlite3(store.name, { readonly: true, fileMustExist: true }));
-  for (const [table, hidden] of Object.entries<readonly string[]>(costs)) {
+  for (const [table, hidden] of Object.entries(costs)) {
     const columns = db.prepare<[string], string>('SELECT name FROM pragma_table_info(?)').pluck().all(table);
-    const shown = columns.map((name) => (hidden.includes(name) ? `NULL AS ${name}` : name));
+    const shown = columns.map((name) => (hidden[name] ? `${hidden[name]} AS ${name}` : name));
     // A temporary name comes before that of the table.
     db.exec(`CREATE TEMP VIEW ${table} AS SELECT ${shown.join(', ')} FROM main.${table}`);
   }

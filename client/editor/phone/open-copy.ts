@@ -1,7 +1,7 @@
 import type { OfflineProductDraft } from '../../core/host/bridges';
 import { isAndroidOfflineProductLookup } from '../../core/host/mode';
 import { editorDialog, editorForm, setEditorStatus } from '../../core/navigation/product-editor';
-import { withheldProductFields } from '../../core/rights/guarded-fields';
+import { fieldsWithheldIn, isWithoutCosts, withheldProductFields } from '../../core/rights/guarded-fields';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import type { OfflineProductDraftContext } from '../../saving/services';
@@ -48,6 +48,9 @@ export function openCopy(barcode: string, { preview = false }: CopyOptions = {})
   const context = isUsed ? services.offlineProductDraftContext({ preview }) : null;
   const product = context && readCopy(barcode, preview);
   if (!context || !product) return null;
+  // The database tells this user more than his copy, which he made when he mightn't know the costs.
+  if (preview && isWithoutCosts(product) && !withheldProductFields(context.lease.permissions).has('cost_price'))
+    return null;
   // Of a change that is on its way the database will tell by itself.
   const waiting = preview ? null : waitingEdit(barcode);
   const kept = keptDraft(context, barcode);
@@ -106,7 +109,7 @@ function fillEditor(
   showPosProductFacts(shown);
   fillCopiedDetails(form, shown, changes);
   if (shown.cost_price !== product.cost_price) services.updatePosCalculatedPrices();
-  lockWithheldFields(withheldProductFields(context.lease.permissions));
+  lockWithheldFields(fieldsWithheldIn(product, context.lease.permissions));
 }
 
 function statusOf(form: HTMLFormElement, isChanged: boolean): string {

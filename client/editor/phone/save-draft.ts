@@ -1,5 +1,5 @@
 import { editorForm, modeOf, setEditorStatus } from '../../core/navigation/product-editor';
-import { withheldProductFields } from '../../core/rights/guarded-fields';
+import { fieldsWithheldIn } from '../../core/rights/guarded-fields';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import type { OfflineProductDraftContext } from '../../saving/services';
@@ -34,7 +34,7 @@ function changesOf(form: HTMLFormElement, base: CopiedProduct, context: OfflineP
   if (!input) return {};
   requireKeepable(input, base);
   // Of what this device may not see it can't change anything either.
-  const withheld = withheldProductFields(context.lease.permissions);
+  const withheld = fieldsWithheldIn(base, context.lease.permissions);
   const values = Object.entries({ ...input.fields, ...input.details }).filter(([name]) => !withheld.has(name));
   return offlinePosProductDraftChanges(base, Object.fromEntries(values), form);
 }

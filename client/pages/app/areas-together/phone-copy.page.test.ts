@@ -163,6 +163,18 @@ test('what this device may not see shows a dash and never becomes a change', asy
   expect(field('cost_price').disabled).toBe(false);
 });
 
+test('costs that were no part of the copy stay as they are, now that this device may know them', async () => {
+  const { cost_price, carton_price, total_fee_percent, after_tax_price, profit_percent, ...withoutCosts } = copied;
+  phone.products.set(barcode, withoutCosts as never);
+  await open();
+  expect([field('cost_price').disabled, field('cost_price').placeholder]).toEqual([true, '—']);
+  type('retail_price', '3.290');
+  await services.saveOfflinePosProductDraft();
+  expect(keptChanges()).toEqual({ retail_price: 3290 });
+  const { shown } = await preview();
+  expect(shown).toBeNull();
+});
+
 test('a save whose outcome is unknown is kept under its own id until it has arrived', () => {
   const base = { resourceId: '7', accountId: '1', barcode, product: copied };
   const body = { request_id: 'single-1', name: 'YERBA MATE', cost_price: 10.13, retail_price: 3290 };

@@ -150,7 +150,7 @@ export interface ServerReceiptItem {
   source: string;
 }
 
-/** "posted" is final; a posting that failed may be asked for again. */
+/** "posted" is final as long as the shop has its books; a posting that failed may be asked for again. */
 export type PostingStatus = 'pending' | 'posted' | 'not_posted' | 'failed';
 
 export interface ServerReceipt {
@@ -177,6 +177,27 @@ export interface ServerReceipt {
   pos_receipt_number: string;
   posted_at: Instant | null;
   posting_error: string;
+  /** How far the shop's books had come with this answer: the chapter and a number in it, "17…-204". */
+  books_place: string;
+}
+
+/** Codes of refusals. Nobody has signed in at the till who could have made the sale. */
+export const cashierRequired = 'CASHIER_REQUIRED';
+/** A copy of the shop's data was put back since a till was told its place in the books. */
+export const booksRestored = 'BOOKS_RESTORED';
+
+/** A till's question after that: which of these sales are in the books still? At most `mostAskedSales`. */
+export interface KnownSalesQuestion {
+  client_receipt_ids: Id[];
+}
+export const mostAskedSales = 500;
+
+export interface KnownSales {
+  /** They have to be sent again. */
+  unknown: Id[];
+  /** They have only to be entered again. */
+  not_posted: Id[];
+  books_place: string;
 }
 
 export interface CashierIdentity {
@@ -246,6 +267,8 @@ export interface ShiftClosing {
   /** Pesos. */
   counted_cash: number;
   notes: string;
+  /** Sales of this shift that the till still has to send. */
+  unsent_receipts?: Id[];
 }
 
 export interface ShiftClosingReply {
@@ -348,14 +371,20 @@ export const scalePosting = { header: 'X-Lumatra-Scale-Posting', contract: 'unit
 
 /** The till's time as it sends a sale: its clock may be wrong, and has dated the sale. */
 export const saleClock = 'X-Lumatra-Sale-Clock';
+export const booksPlaces = 'books_places';
 
 export const checkoutPaths = {
   /** Followed by the lease's id. */
   paymentPolicy: '/api/outage-checkout/payment-policy/',
   catalog: '/api/outage-checkout/catalog',
   liveStatus: editorPaths.status,
-  /** GET: the newest 200 of the open shift. A posting: followed by "/", the `client_receipt_id` and "/post". */
+  /**
+   * GET: the newest 200 of the open shift; refused as `booksRestored` unless the books still have all places named in
+   * `booksPlaces`, joined by ",". A posting: followed by "/", the `client_receipt_id` and "/post".
+   */
   receipts: '/api/outage-checkout/receipts',
+  /** POST: a `KnownSalesQuestion`. */
+  knownSales: '/api/outage-checkout/known-sales',
   entry: '/api/outage-checkout/entry',
   /** An `OfflineEntrySync`; answers as the entry does. */
   offlineEntry: '/api/outage-checkout/entry-offline-sync',

@@ -227,7 +227,12 @@ export type CheckoutApi = <Reply = unknown>(path: string, options?: ApiOptions) 
 /** Asks who stands at the till. */
 export interface CashierEntryDialog {
   /** Null when nobody signed in. Whoever calls while it is open gets the same answer. */
-  open(options: { api: CheckoutApi; scope: () => ScopedIdentity }): Promise<CashierEntry | null>;
+  open(options: {
+    api: CheckoutApi;
+    scope: () => ScopedIdentity;
+    /** With which the present cashier began, when the shop has lost his shift. */
+    formerCash?: Cents;
+  }): Promise<CashierEntry | null>;
   paint(entry: CashierEntry): void;
 }
 

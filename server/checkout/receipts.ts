@@ -1,13 +1,15 @@
 import { createHash } from 'node:crypto';
 import type { Database } from 'better-sqlite3';
-import { type PostingStatus, type ServerReceipt, scalePosting } from '../../contract/checkout';
+import { cashierRequired, type PostingStatus, type ServerReceipt, scalePosting } from '../../contract/checkout';
 import type { Cents, Id, Instant } from '../../contract/values';
 import { conflict, notFound, notReady } from '../requests/errors';
 import { canonicalJson } from '../requests/idempotency';
 import { type Fields, fieldsOf } from '../requests/input';
+import { placeInBooks } from '../store/chapters';
 import { type BookedPayment, bookSale } from '../store/sales/book';
 import { refuseIfSoldLater } from './ended-tills';
-import { readReceipt, type SentReceipt } from './receipt-input';
+import { shiftOfSale } from './late-sales';
+import { readReceipt } from './receipt-input';
 import { findShift, registerOfDevice } from './shifts';
 import type { Till } from './till';
 
@@ -32,10 +34,17 @@ interface ReceiptRow {
   pos_register: string;
   pos_receipt_number: string;
   posted_at: Instant | null;
+  of_lost_shift: 0 | 1;
 }
 
-function recordOf(row: ReceiptRow, storeId: Id): ServerReceipt {
-  const { request_hash: _hash, account_id: _account, cashier_entry_id: _entry, ...receipt } = row;
+function recordOf(row: ReceiptRow, storeId: Id, books_place: string): ServerReceipt {
+  const {
+    request_hash: _hash,
+    account_id: _account,
+    cashier_entry_id: _entry,
+    of_lost_shift: _isLate,
+    ...receipt
+  } = row;
   const paid = row.cash_paid_cents + row.transfer_paid_cents;
   return {
     ...receipt,
@@ -48,6 +57,7 @@ function recordOf(row: ReceiptRow, storeId: Id): ServerReceipt {
     items: JSON.parse(row.items),
     // The till that asked keeps why it was refused.
     posting_error: '',
+    books_place,
   };
 }
 
@@ -66,11 +76,13 @@ function requireReceipt(db: Database, clientReceiptId: Id): ReceiptRow {
 const mostOfShift = 200;
 
 /** The newest first. */
-export const receiptsOfShift = (db: Database, { id, storeId }: { id: Id; storeId: Id }): ServerReceipt[] =>
-  db
+export function receiptsOfShift(db: Database, { id, storeId }: { id: Id; storeId: Id }): ServerReceipt[] {
+  const place = placeInBooks(db);
+  return db
     .prepare<[Id, number], ReceiptRow>('SELECT * FROM till_receipts WHERE shift_id = ? ORDER BY id DESC LIMIT ?')
     .all(id, mostOfShift)
-    .map((row) => recordOf(row, storeId));
+    .map((row) => recordOf(row, storeId, place));
+}
 
 /**
  * Keeps a sale, once however often it is sent. Whether its shift is closed by now, or its cashier has gone, makes no
@@ -87,7 +99,7 @@ export function takeReceipt(till: Till, body: unknown, idempotencyKey: string | 
   const take = till.db.transaction((): ServerReceipt => {
     const known = findReceipt(till.db, id) ?? keep(till, fields, hash);
     if (known.request_hash !== hash) throw conflict('同一张收银单据的内容有变化，没有重复上传。', 'REQUEST_CHANGED');
-    return recordOf(known, till.storeId);
+    return recordOf(known, till.storeId, placeInBooks(till.db));
   });
   return take.immediate();
 }
@@ -103,14 +115,15 @@ function keep(till: Till, fields: Fields, hash: string): ReceiptRow {
   const { lastInsertRowid } = db
     .prepare(
       `INSERT INTO till_receipts (client_receipt_id, request_hash, account_id, device_id, shift_id, cashier_entry_id,
-         receipt_number, created_at, total_cents, cash_paid_cents, transfer_paid_cents, fiado_cents, item_count, payments, items)
+         receipt_number, created_at, total_cents, cash_paid_cents, transfer_paid_cents, fiado_cents, item_count, payments, items,
+         of_lost_shift)
        VALUES (@client_receipt_id, @request_hash, @account_id, @device_id, @shift_id, @cashier_entry_id,
          @receipt_number, @created_at, @total_cents, @cash_paid_cents, @transfer_paid_cents, @fiado_cents, @item_count,
-         @payments, @items)`,
+         @payments, @items, @of_lost_shift)`,
     )
     .run({
       ...receipt,
-      shift_id: shiftOf(till, sent),
+      ...shiftOfSale(till, sent),
       request_hash: hash,
       account_id: till.accountId,
       device_id: till.deviceId,
@@ -125,19 +138,6 @@ function keep(till: Till, fields: Fields, hash: string): ReceiptRow {
   return requireReceipt(db, receipt.client_receipt_id);
 }
 
-/** The shift in whose drawer the cash lay when it was counted. */
-function shiftOf({ db, accountId, deviceId }: Till, { shift_id, created_at }: SentReceipt): Id | null {
-  const shift = shift_id === null ? undefined : findShift(db, shift_id);
-  // One that isn't known here was opened offline.
-  if (!shift) return shift_id;
-  // Else anybody could change what a colleague must have in the drawer.
-  if (shift.account_id !== accountId || shift.device_id !== deviceId)
-    throw conflict('这张收银单据属于另一台收银台的班次，没有上传。', 'OTHER_SHIFT');
-  // Somebody else has closed it, and the till hadn't heard of that yet.
-  const isAfterCount = shift.closed_at !== null && Date.parse(created_at) > shift.closed_at;
-  return isAfterCount ? null : shift_id;
-}
-
 /**
  * Enters a sale into the shop's books, once. While the store's computer is away the wish is kept, and the till asks again.
  */
@@ -145,7 +145,7 @@ export function postReceipt(till: Till, clientReceiptId: Id, contract: string | 
   const { db, storeId } = till;
   const row = requireReceipt(db, clientReceiptId);
   if (row.account_id !== till.accountId && !till.isManager) throw noSuchReceipt();
-  const receipt = recordOf(row, storeId);
+  const receipt = recordOf(row, storeId, placeInBooks(db));
   if (receipt.posting_status === 'posted') return receipt;
   if (contract !== scalePosting.contract && receipt.items.some(({ scale_barcode }) => scale_barcode))
     throw conflict('旧秤签交易请在单据详情中确认后重试入账', 'SCALE_CONTRACT_REQUIRED');
@@ -180,7 +180,7 @@ export function postReceipt(till: Till, clientReceiptId: Id, contract: string | 
     ).run(register, number, new Date(now).toISOString(), row.id);
   });
   post.immediate();
-  return recordOf(requireReceipt(db, clientReceiptId), storeId);
+  return recordOf(requireReceipt(db, clientReceiptId), storeId, placeInBooks(db));
 }
 
 /** Who signed in for this sale; else whose shift it was; else who signed in last at this till. */
@@ -195,12 +195,12 @@ function sellerOf(db: Database, receipt: ReceiptRow): { register: string; cashie
     )
     .pluck()
     .get(receipt);
-  if (cashierId === undefined) throw conflict('这张单据没有收银员，请先登录收银员，再重试入账。', 'CASHIER_REQUIRED');
+  if (cashierId === undefined) throw conflict('这张单据没有收银员，请先登录收银员，再重试入账。', cashierRequired);
   const shift = receipt.shift_id === null ? undefined : findShift(db, receipt.shift_id);
   return {
     register: shift?.register_code ?? registerOfDevice(db, receipt.device_id),
     cashierId,
-    since: shift?.opened_at ?? 0,
+    since: receipt.of_lost_shift ? 0 : (shift?.opened_at ?? 0),
   };
 }
 

@@ -1,7 +1,9 @@
 import type { FastifyInstance } from 'fastify';
 import {
+  booksPlaces,
   type CashierShift,
   checkoutPaths,
+  type KnownSales,
   type MobileRegister,
   type PaymentPolicy,
   type ServerReceipt,
@@ -19,6 +21,7 @@ import { sendJson } from '../requests/json-reply';
 import { header, requireStoreAccess } from '../rights/store-access';
 import { storeDay } from '../store/store-time';
 import { tillOfSale } from './ended-tills';
+import { knownSales, requireSameBooks } from './known-sales';
 import { paymentPolicy } from './payment-policy';
 import { postReceipt, takeReceipt } from './receipts';
 import { closeShift, openNextShift, ownOpenShift, registerOfDevice, shiftContext } from './shifts';
@@ -59,11 +62,15 @@ export function checkoutRoutes(app: FastifyInstance): void {
 
   app.get(checkoutPaths.receipts, async (request, reply) => {
     const till = tillOf(request);
+    const query = fieldsOf(request.query);
+    if (query.has(booksPlaces)) requireSameBooks(till.db, query.text(booksPlaces, { min: 0, max: 2000 }));
     const shift = ownOpenShift(till);
     if (!shift) return [];
     const { ask } = requireStoreAccess(request, 'checkout_sale');
     return sendJson(reply, await ask('shiftReceipts', { id: shift.id, storeId: till.storeId }));
   });
+
+  app.post(checkoutPaths.knownSales, (request): KnownSales => knownSales(tillOf(request).db, fieldsOf(request.body)));
 
   app.get(checkoutPaths.register, (request): MobileRegister => {
     const till = tillOf(request);

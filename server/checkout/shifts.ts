@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { Database } from 'better-sqlite3';
 import {
   type CashierShift,
+  cashierRequired,
   entryRefusals,
   type PaymentMethod,
   type ShiftClosingReply,
@@ -24,6 +25,8 @@ export interface Shift {
   opened_at: number;
   closed_at: number | null;
   counted_cash_cents: Cents | null;
+  /** A JSON list of sales that the till still had to send when it was closed. */
+  unsent_receipts: string;
 }
 
 export const mostCash = 99_999_999_999_999;
@@ -92,11 +95,20 @@ export function openShift(
     opened_at: now,
     closed_at: null,
     counted_cash_cents: null,
+    unsent_receipts: '[]',
   };
   till.db
     .prepare(
       `INSERT INTO till_shifts (id, account_id, device_id, device_name, cashier_id, register_code, opening_cash_cents, opened_at)
        VALUES (@id, @account_id, @device_id, @device_name, @cashier_id, @register_code, @opening_cash_cents, @opened_at)`,
+    )
+    .run(shift);
+  // Their cash lies in this drawer.
+  till.db
+    .prepare(
+      `UPDATE till_receipts SET shift_id = @id
+       WHERE of_lost_shift AND device_id = @device_id AND account_id = @account_id
+         AND NOT EXISTS (SELECT 1 FROM till_shifts WHERE id = till_receipts.shift_id)`,
     )
     .run(shift);
   return shift;
@@ -116,7 +128,7 @@ export function openNextShift(till: Till, fields: Fields, now: number): CashierS
        WHERE e.device_id = ? AND e.account_id = ? ORDER BY e.started_at DESC LIMIT 1`,
     )
     .get(till.deviceId, till.accountId);
-  if (!last || last.disabled) throw conflict('请先登录收银员，再开始收银班次。', 'CASHIER_REQUIRED');
+  if (!last || last.disabled) throw conflict('请先登录收银员，再开始收银班次。', cashierRequired);
   const { cashierId } = last;
   const registerCode = fields.text('register_code', {
     max: 20,
@@ -188,13 +200,16 @@ export function closeShift(till: Till, id: Id, fields: Fields, now: number): Shi
   if (!shift || !(isOwn || till.isManager)) throw notFound('没有找到这个班次。');
   const counted = readPesos(fields, 'counted_cash');
   const notes = fields.optionalText('notes', { max: 500 }) ?? '';
+  const unsent = fields.has('unsent_receipts') ? fields.texts('unsent_receipts') : [];
   if (shift.closed_at !== null && shift.counted_cash_cents !== counted)
     throw conflict('本班已经交过班，不能再改实点现金。', 'SHIFT_CLOSED');
   if (shift.closed_at === null) {
     till.db.transaction(() => {
       till.db
-        .prepare('UPDATE till_shifts SET closed_at = ?, counted_cash_cents = ?, notes = ? WHERE id = ?')
-        .run(now, counted, notes, id);
+        .prepare(
+          'UPDATE till_shifts SET closed_at = ?, counted_cash_cents = ?, notes = ?, unsent_receipts = ? WHERE id = ?',
+        )
+        .run(now, counted, notes, JSON.stringify(unsent), id);
       till.db.prepare('UPDATE till_entries SET ended_at = ? WHERE shift_id = ? AND ended_at IS NULL').run(now, id);
     })();
   }

@@ -99,8 +99,12 @@ export class TestTill {
   post = (id: string, headers = {}): Promise<Answer<ServerReceipt & Refused>> =>
     this.visitor.post(`${checkoutPaths.receipts}/${id}/post`, undefined, headers);
 
-  close = (shiftId: string, counted_cash: number): Promise<Answer<{ shift: { difference_cents: number } } & Refused>> =>
-    this.visitor.post(`${checkoutPaths.shifts}/${shiftId}/close`, { counted_cash, notes: '' });
+  close = (
+    shiftId: string,
+    counted_cash: number,
+    unsent_receipts?: string[],
+  ): Promise<Answer<{ shift: { difference_cents: number } } & Refused>> =>
+    this.visitor.post(`${checkoutPaths.shifts}/${shiftId}/close`, { counted_cash, notes: '', unsent_receipts });
 }
 
 export const soldLine = (barcode: string, unitCents: number, quantity = 1, discount = 0): CheckoutReceiptLine => ({

@@ -6,6 +6,7 @@ import type { CashierEntry, CashierEntryDialog, CheckoutApi } from '../services'
 import { despiteRenewal } from '../session/request';
 import { draw, drawWith, leadToPassword } from './drawing';
 import { enter } from './entering';
+import { typedCash } from './entry-rules';
 import { keptRoster } from './kept-roster';
 import { chooseCashMode } from './opening-cash';
 import { fillChoice, mountPicker } from './picker';
@@ -50,7 +51,7 @@ const askingAgain =
     );
 
 function newSignIn(
-  { api, scope }: Options,
+  { api, scope, formerCash }: Options,
   fields: SignInFields,
   resolve: (entry: CashierEntry | null) => void,
 ): SignIn {
@@ -80,9 +81,10 @@ function newSignIn(
     hasNews: false,
     mode: 'list',
     cashMode: 'manual',
-    isCashModeChosen: false,
-    manualCash: '0',
+    isCashModeChosen: formerCash !== undefined,
+    manualCash: formerCash === undefined ? '0' : typedCash(formerCash),
     cashNote: '',
+    formerCash,
     message: { text: '', isError: false },
     waitingShift: '',
     retryTimer: undefined,

@@ -58,11 +58,12 @@ function drawCash(signIn: SignIn): void {
     button.disabled = locked !== null || (button.dataset.cashMode === 'preset' && preset === null);
   }
   const note = $('#cashierCashNote');
-  if (note) note.textContent = cashNote || noteOf(locked, preset);
+  if (note) note.textContent = cashNote || noteOf(signIn, locked, preset);
 }
 
-function noteOf(locked: number | null, preset: number | null): string {
+function noteOf({ formerCash, cashMode }: SignIn, locked: number | null, preset: number | null): string {
   if (locked !== null) return `沿用本班收银底金 ${shownCash(locked)}；交班前不能更改。`;
+  if (formerCash !== undefined && cashMode === 'manual') return '填开班时的底金，后来收的现金会自动算上。';
   return preset === null ? '钱箱里现在有多少现金，就填多少。' : `门店底金：${shownCash(preset)}`;
 }
 

@@ -54,6 +54,8 @@ export interface SignIn {
   isCashModeChosen: boolean;
   manualCash: string;
   cashNote: string;
+  /** What lay in the drawer when the shift began that the shop has lost. */
+  readonly formerCash: Cents | undefined;
   message: { text: string; isError: boolean };
 
   /** Why a shift that was opened here without a network keeps the till shut; empty when none does. */

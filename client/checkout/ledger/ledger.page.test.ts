@@ -1,13 +1,17 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { ServerReceipt } from '../../../contract/checkout';
-import { provide } from '../../core/services';
+import { cashierRequired, checkoutPaths, type ServerReceipt } from '../../../contract/checkout';
+import { type ApiOptions, provide } from '../../core/services';
 import { state } from '../../core/state';
+import { element } from '../../ui/page-under-test';
 import type { CheckoutReceipt } from '../services';
 import { readAllFromStore, readStoredRecord, writeStoredRecord } from '../session/device-database';
+import { onSignInNeeded } from '../session/new-sign-in';
 import { resetStateForCurrentScope } from '../session/scope';
 import { scopeNow } from '../till-under-test';
+import { findLostSales } from './lost-sales';
 import { confirmReceiptPosting, openReceiptDetail, settleByHand } from './receipt-detail';
 import { saveLocalTransaction } from './sale';
+import { uploadReceipt } from './sending';
 import { openSellingTill, refusal, type SalesServer, soldReceipt } from './server-under-test';
 import { syncAfterOutage, syncLeftovers, syncPendingReceipts } from './sync';
 
@@ -211,4 +215,55 @@ test('the server’s sales of this shift come back when the device has lost them
   await syncPendingReceipts();
   expect(await kept(5)).toMatchObject({ status: 'uploaded', auto_post: true, payload: { shift_id: 'shift-1' } });
   expect(await kept(6)).toBeUndefined();
+});
+
+test('what the shop lost with an old copy of its data is sent and entered once more, and nothing else is', async () => {
+  element<HTMLDialogElement>('#outageCheckoutDialog').showModal();
+  for (const number of [1, 2, 3]) await saveLocalTransaction(soldReceipt(number));
+  await saveLocalTransaction(soldReceipt(9, { resource_id: 'another-shop' }));
+  await syncPendingReceipts();
+  await syncPendingReceipts();
+  server.putBack('sale-2', 'sale-3');
+  server.sales.set('sale-1', 'not_posted');
+  server.asked.length = 0;
+  // Before the till hears of it, the next customer pays.
+  await saveLocalTransaction(soldReceipt(4));
+  server.fail = (request) => (request === 'send sale-3' ? new TypeError('Failed to fetch') : undefined);
+  await syncPendingReceipts();
+  expect(element('#outageCheckoutMessage').textContent).toBe('店里的数据恢复过，正在补传 3 笔收银');
+  expect(await kept(3)).toMatchObject({ status: 'pending' });
+  expect(await kept(3)).not.toHaveProperty('pos_receipt_number');
+  server.fail = () => undefined;
+  await syncAfterOutage();
+  expect(server.asked).toEqual([
+    ...['send sale-4', 'post sale-4', 'post sale-1', 'send sale-2', 'post sale-2', 'send sale-3'],
+    ...['send sale-3', 'post sale-3'],
+  ]);
+  await syncPendingReceipts();
+  expect(server.asked).toHaveLength(8);
+});
+
+test('the very first sale of a device, still on its way when the shop is asked, isn’t taken for lost', async () => {
+  await saveLocalTransaction(soldReceipt(1));
+  const sold = await kept(1);
+  if (!sold) throw new Error('Nothing was sold.');
+  const { api } = server;
+  const sendMeanwhile = async (path: string, options?: ApiOptions): Promise<unknown> => {
+    const reply = await api(path, options);
+    if (path === checkoutPaths.knownSales) await uploadReceipt(sold);
+    return reply;
+  };
+  provide({ api: sendMeanwhile as never });
+  expect(await findLostSales([])).toBe(0);
+  expect(await kept(1)).toMatchObject({ posting_status: 'posted' });
+});
+
+test('a sale without a cashier whom the shop knows asks for the sign-in', async () => {
+  const asked = vi.fn();
+  onSignInNeeded(asked);
+  await saveLocalTransaction(soldReceipt(1));
+  server.fail = (request) =>
+    request === 'post sale-1' ? Object.assign(refusal(409), { code: cashierRequired }) : undefined;
+  await syncPendingReceipts();
+  expect(asked).toHaveBeenCalledWith('needed');
 });

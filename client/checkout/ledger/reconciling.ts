@@ -1,4 +1,11 @@
-import { type CheckoutReceiptLine, checkoutPaths, type ServerReceipt } from '../../../contract/checkout';
+import {
+  booksPlaces,
+  booksRestored,
+  type CheckoutReceiptLine,
+  checkoutPaths,
+  type ServerReceipt,
+} from '../../../contract/checkout';
+import { errorCode } from '../../core/requests/error';
 import type { CurrencyTest } from '../../core/services';
 import type { CheckoutReceipt } from '../services';
 import { checkoutStoreId, shiftMatchesScope } from '../session/belonging';
@@ -8,20 +15,31 @@ import { currentCheckoutScope, tillKey } from '../session/scope';
 import { checkout } from '../state';
 import { decimal, isPosted } from './receipt-rules';
 import { isOfThisTill, markReceiptSynced } from './sending';
+import { settlePlaces, toldPlaces } from './told-places';
 
-/** What the server knows of this till's open shift, also when this device has lost it. Never fails: it comes again. */
-export async function reconcileServerReceipts(isWanted: CurrencyTest = () => true): Promise<void> {
+/**
+ * What the server knows of this till's open shift, also when this device has lost it. Never fails: it comes again. Where the
+ * server has lost sales that it had, these are the places in its books that this device was told and it doesn't know.
+ */
+export async function reconcileServerReceipts(isWanted: CurrencyTest = () => true): Promise<string[] | null> {
   const identity = tillKey();
+  const { resource_id } = currentCheckoutScope();
+  let told: string[] = [];
   const isCurrent = (): boolean => tillKey() === identity && isWanted();
   try {
-    const records = await checkoutApi<ServerReceipt[] | null>(checkoutPaths.receipts);
+    told = await toldPlaces(resource_id);
+    const path = `${checkoutPaths.receipts}?${booksPlaces}=${told.join()}`;
+    const records = await checkoutApi<ServerReceipt[] | null>(path);
+    await settlePlaces(resource_id, told);
     for (const record of records ?? []) {
-      if (!isCurrent()) return;
+      if (!isCurrent()) return null;
       if (isOfThisShift(record)) await takeOver(record);
     }
-  } catch {
-    // the next half minute asks again
+  } catch (error) {
+    // Of all else the next half minute asks again.
+    if (errorCode(error) === booksRestored && isCurrent()) return told;
   }
+  return null;
 }
 
 function isOfThisShift({ store_id, device_id, shift_id }: ServerReceipt): boolean {

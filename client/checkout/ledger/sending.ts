@@ -1,12 +1,19 @@
-import { checkoutPaths, type ServerReceipt, saleClock, scalePosting } from '../../../contract/checkout';
+import {
+  cashierRequired,
+  checkoutPaths,
+  type ServerReceipt,
+  saleClock,
+  scalePosting,
+} from '../../../contract/checkout';
 import { isAbortError } from '../../core/connection-errors';
 import { answerOf } from '../../core/database-request';
 import { withinAnswerLimit } from '../../core/requests/answer-limit';
-import { errorMessage, errorStatus } from '../../core/requests/error';
+import { errorCode, errorMessage, errorStatus } from '../../core/requests/error';
 import { withoutVendorNames } from '../../core/values/vendor-names';
 import type { CheckoutReceipt } from '../services';
 import { receiptMatchesScope } from '../session/belonging';
 import { inOutageDatabase } from '../session/device-database';
+import { tellSignInNeeded } from '../session/new-sign-in';
 import { checkoutApi } from '../session/request';
 import { assertCheckoutScope, checkoutScopeToken, currentCheckoutScope } from '../session/scope';
 import { isFromEndedRight } from './ended-right';
@@ -14,6 +21,7 @@ import { afterFailure, type OutboxRow, outboxId } from './journal';
 import { nativePresent, releaseFromHost } from './native-ledger';
 import { canAutoPostReceipt, isPosted, isPostingDue, withServerRecord } from './receipt-rules';
 import { changeReceipt } from './receipt-store';
+import { notePlace } from './told-places';
 
 /** The way of a sale to the server, and from there into the shop's books. Each step may be repeated without harm. */
 
@@ -105,6 +113,7 @@ export async function postReceipt(receipt: CheckoutReceipt): Promise<CheckoutRec
     return await markReceiptSynced(receipt, record);
   } catch (error) {
     if (!isAbortError(error)) await keepPostingFailure(receipt, error);
+    if (errorCode(error) === cashierRequired) tellSignInNeeded('needed');
     throw error;
   }
 }
@@ -130,6 +139,7 @@ export async function markReceiptSynced(
       assertCheckoutScope(token);
       const now = new Date().toISOString();
       await acknowledgeJournal(transaction, id, record, now);
+      if (isPosted(record) && record.books_place) await notePlace(transaction, kept.resource_id, record.books_place);
       const payments = window.VarnoCheckoutReceipt?.restorePayments(kept, record);
       return withServerRecord({ ...kept, ...payments }, record, now);
     },

@@ -1,4 +1,10 @@
-import { type CheckoutReceiptUpload, checkoutPaths, type PostingStatus } from '../../../contract/checkout';
+import {
+  booksPlaces,
+  booksRestored,
+  type CheckoutReceiptUpload,
+  checkoutPaths,
+  type PostingStatus,
+} from '../../../contract/checkout';
 import type { ApiOptions, ScopedIdentity } from '../../core/services';
 import { policyTaking } from '../payment-methods/policy-under-test';
 import type { CheckoutReceipt } from '../services';
@@ -70,8 +76,23 @@ export class SalesServer {
 
   constructor(readonly scope: () => ScopedIdentity = () => scopeNow) {}
 
+  /** With each copy that is put back. */
+  #chapter = 1;
+
+  /** A copy of its data from before these sales is put back. */
+  putBack(...lost: string[]): void {
+    for (const id of lost) this.sales.delete(id);
+    this.#chapter += 1;
+  }
+
   readonly api = async (path: string, { method = 'GET', body }: ApiOptions = {}): Promise<unknown> => {
     if (method === 'GET') return this.#read(path);
+    const books_place = `${this.#chapter}-${this.sales.size}`;
+    if (path === checkoutPaths.knownSales) {
+      const asked: string[] = JSON.parse(String(body)).client_receipt_ids;
+      const unknown = asked.filter((id) => !this.sales.has(id));
+      return { unknown, not_posted: asked.filter((id) => (this.sales.get(id) ?? 'posted') !== 'posted'), books_place };
+    }
     const posted = /receipts\/([^/]+)\/post$/.exec(path)?.[1];
     const id: string = posted ?? JSON.parse(String(body)).client_receipt_id;
     const request = `${posted ? 'post' : 'send'} ${id}`;
@@ -79,13 +100,22 @@ export class SalesServer {
     const failure = this.fail(request);
     if (failure) throw failure;
     this.sales.set(id, posted ? 'posted' : (this.sales.get(id) ?? 'not_posted'));
-    return { id: `server-${id}`, client_receipt_id: id, posting_status: this.sales.get(id), pos_register: '98' };
+    const posting_status = this.sales.get(id);
+    return { id: `server-${id}`, client_receipt_id: id, posting_status, pos_register: '98', books_place };
   };
 
   #read(path: string): unknown {
     if (path.startsWith(checkoutPaths.shiftStatus)) return this.shift;
-    if (!path.startsWith(checkoutPaths.paymentPolicy)) return path === checkoutPaths.receipts ? this.ofShift : null;
+    const { pathname, searchParams } = new URL(path, 'http://shop');
+    if (pathname === checkoutPaths.receipts) return this.#salesOfShift(searchParams.get(booksPlaces) ?? '');
+    if (!path.startsWith(checkoutPaths.paymentPolicy)) return null;
     const { account_key, resource_id, device_id, permission_version, lease_id } = this.scope();
     return { ...policyTaking(), scope: { account_key, resource_id, device_id, permission_version, lease_id } };
+  }
+
+  #salesOfShift(places: string): object[] {
+    const isKnown = places.split(',').every((place) => place.startsWith(`${this.#chapter}-`));
+    if (!isKnown) throw Object.assign(refusal(409), { code: booksRestored });
+    return this.ofShift;
   }
 }

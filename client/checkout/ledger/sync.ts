@@ -2,15 +2,24 @@ import { isAbortError } from '../../core/connection-errors';
 import { answerOf } from '../../core/database-request';
 import type { CheckoutReceipt } from '../services';
 import { inOutageDatabase, readStoredRecord } from '../session/device-database';
-import { assertCheckoutScope, checkoutScopeToken, hasAuthorizedDatabaseScope } from '../session/scope';
+import { tellTill } from '../session/message';
+import { tellSignInNeeded } from '../session/new-sign-in';
+import {
+  assertCheckoutScope,
+  checkoutScopeToken,
+  currentCheckoutScope,
+  hasAuthorizedDatabaseScope,
+} from '../session/scope';
 import { checkout } from '../state';
 import { isWaiting, type OutboxRow, outboxId } from './journal';
+import { findLostSales } from './lost-sales';
 import { callNativeLedger, nativePresent, releaseFromHost } from './native-ledger';
 import { renderShiftReceipts } from './receipt-list';
 import { isDone, isOpen, isPostingDue } from './receipt-rules';
 import { changeReceipt, openReceipts } from './receipt-store';
 import { reconcileServerReceipts } from './reconciling';
 import { isFinalRefusal, mayBeSent, uploadReceipt } from './sending';
+import { toldPlaces } from './told-places';
 
 /** Somebody asked during a run, whose first requests may have failed while the connection was still coming back. */
 let isAskedAgain = false;
@@ -44,8 +53,9 @@ async function sendPendingReceipts(): Promise<void> {
     assertCheckoutScope(token);
     await sendInTurn(due, token);
     if (!hasAuthorizedDatabaseScope()) return;
-    await reconcileServerReceipts();
+    const unknownPlaces = await reconcileServerReceipts();
     assertCheckoutScope(token);
+    if (unknownPlaces) await makeUpForLoss(unknownPlaces);
     await renderShiftReceipts();
   } catch (error) {
     if (!isAbortError(error)) throw error;
@@ -56,9 +66,32 @@ async function sendPendingReceipts(): Promise<void> {
   if (isAskedAgain) await syncPendingReceipts();
 }
 
+/** A copy of the shop's data was put back: what this device has sold since is sent once more. */
+async function makeUpForLoss(unknownPlaces: readonly string[]): Promise<void> {
+  try {
+    const found = await findLostSales(unknownPlaces);
+    // Of a device that was never told any nobody knew what it has.
+    if (unknownPlaces.length === 0) await reconcileServerReceipts();
+    if (found === 0) return;
+    isAskedAgain = true;
+    tellTill(`店里的数据恢复过，正在补传 ${found} 笔收银`);
+    tellSignInNeeded('perhaps');
+    await migrateReceiptsToNativeLedger();
+  } catch (error) {
+    // Whatever was found is sent, and the next half minute looks for the others.
+    if (isAbortError(error)) throw error;
+  }
+}
+
 /** Before anybody has signed in. A device that has nothing to send isn't always a till, and asks the server nothing. */
 export async function syncLeftovers(): Promise<void> {
   if ((await openReceipts()).some(mayBeSent)) await syncPendingReceipts();
+}
+
+/** Once it's connected, a device that has sold hears also whether the shop has lost something since. */
+export async function seeToEarlierSales(): Promise<void> {
+  const hasSold = hasAuthorizedDatabaseScope() && (await toldPlaces(currentCheckoutScope().resource_id)).length > 0;
+  await (hasSold ? syncPendingReceipts() : syncLeftovers());
 }
 
 async function sendInTurn(receipts: readonly CheckoutReceipt[], token: string): Promise<void> {

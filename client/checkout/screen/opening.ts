@@ -10,10 +10,10 @@ import type { CheckoutApi } from '../services';
 import { flushPendingCashierRecords } from '../session/cashier-records';
 import { focusCheckoutEntry, restoreEntryKeyboard, suppressEntryKeyboard } from '../session/entry-field';
 import { checkoutApi, despiteRenewal } from '../session/request';
-import { currentCheckoutScope, hasAuthorizedDatabaseScope, tillKey } from '../session/scope';
-import { enterShift } from '../shifts/changing';
+import { hasAuthorizedDatabaseScope, tillKey } from '../session/scope';
 import { checkout } from '../state';
 import { activate } from './activation';
+import { askForCashier, welcome } from './cashier';
 import { closeOutageSettings } from './settings';
 import { lockMobileCheckoutViewport, unlockMobileCheckoutViewport } from './viewport';
 
@@ -66,22 +66,19 @@ function readCategoryKeys(): void {
 }
 
 async function signIn(dialog: HTMLDialogElement): Promise<'signed in' | 'open already' | 'nobody'> {
-  const cashiers = window.VarnoCashierEntry;
-  if (!cashiers) {
+  if (!window.VarnoCashierEntry) {
     refuse('收银员登录没有加载成功，请刷新页面后再打开收银。');
     return 'nobody';
   }
-  const before = tillKey();
   // Whoever types a password gives the products time to arrive.
   followOrder();
   void productsAtHand();
   // Perhaps nobody can sign in before an earlier shift is closed, and that needs its sales.
   syncLeftovers().catch(() => {});
-  const entry = await cashiers.open({ api: checkoutApi, scope: currentCheckoutScope });
-  if (!entry || before !== tillKey() || !hasAuthorizedDatabaseScope()) return 'nobody';
+  const entry = await askForCashier();
+  if (!entry) return 'nobody';
   if (dialog.open) return 'open already';
-  enterShift(entry);
-  cashiers.paint(entry);
+  welcome(entry);
   return 'signed in';
 }
 

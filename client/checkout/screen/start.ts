@@ -7,7 +7,7 @@ import { productsAtHand } from '../catalogue/at-hand';
 import { makeUpForMissedCatalog, refreshCatalog } from '../catalogue/refresh';
 import { checkLiveDatabase, renderCatalogStatus } from '../catalogue/status';
 import { renderShiftReceipts } from '../ledger/receipt-list';
-import { syncAfterOutage, syncLeftovers, syncPendingReceipts } from '../ledger/sync';
+import { seeToEarlierSales, syncAfterOutage, syncLeftovers, syncPendingReceipts } from '../ledger/sync';
 import { acceptBarcode } from '../lookup/barcode';
 import { keepPaymentPolicy } from '../payment-methods/policy';
 import { isPaymentBusy } from '../session/busy';
@@ -18,6 +18,7 @@ import { loadShiftContext } from '../shifts/shift-context';
 import { checkout } from '../state';
 import { playScanSuccessTone, prepareScanSuccessTone } from '../voice/tones';
 import { activate } from './activation';
+import { bindNewSignIn } from './cashier';
 import { innerFunctions } from './inner-functions';
 import { bindClosing, close, open, suspendForProductLookup } from './opening';
 import { bindSettings } from './settings';
@@ -30,6 +31,7 @@ const renewalCheckMs = 2000;
 /** The screen around the order: its opening and closing, its settings, and what goes on in the background. */
 export function startScreen(): void {
   bindEntryKeyboard();
+  bindNewSignIn();
   bindClosing();
   bindSettings();
   bindSwipeBack();
@@ -71,9 +73,11 @@ const inBackground = (work: Promise<unknown>): void => void work.catch(() => {})
 
 /** The shift's sums are right again at once, and once more when all sales have arrived. */
 async function catchUp(): Promise<void> {
-  if (checkout.shiftContext) void loadShiftContext();
+  // Who has opened the panel without a line reads there that the shift is unknown.
+  const isRead = checkout.shiftContext !== null || $('#outageSettingsDialog[open]') !== null;
+  if (isRead) void loadShiftContext();
   await syncAfterOutage();
-  if (checkout.shiftContext) await loadShiftContext();
+  if (isRead) await loadShiftContext();
 }
 
 /**
@@ -109,7 +113,7 @@ function followConnection(): void {
     lease = lease_id;
     if (checkout.activated) inBackground(goOnUnderNew());
     // What yesterday left unsent is in the books, and in its shift, before the owner counts a drawer that stayed open.
-    else inBackground(syncLeftovers());
+    else inBackground(seeToEarlierSales());
   }, renewalCheckMs);
   window.addEventListener('offline', () => {
     checkout.liveAvailable = false;

@@ -138,7 +138,7 @@ test('news of an earlier sale never cover the change of the present one', async 
   const { api } = server;
   provide({
     api: (async (path: string, options: object) => {
-      if (path === checkoutPaths.receipts && server.asked.length === 0) await slow;
+      if (path.startsWith(checkoutPaths.receipts) && server.asked.length === 0) await slow;
       return api(path, options);
     }) as never,
   });

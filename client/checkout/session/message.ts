@@ -1,4 +1,5 @@
 import { $ } from '../../core/dom';
+import { services } from '../../core/services';
 import { checkout } from '../state';
 
 /** The till's one line for what happened. A new message takes the place of the last. */
@@ -29,6 +30,12 @@ export function setMessage(text: string, kind: MessageKind = 'info'): void {
   line.ariaHidden = 'false';
   line.role = known === 'error' ? 'alert' : 'status';
   checkout.messageTimer = window.setTimeout(clearMessage, shownMs[known]);
+}
+
+/** Also while the till is closed, when nobody sees its line. */
+export function tellTill(text: string): void {
+  if ($('#outageCheckoutDialog[open]')) setMessage(text);
+  else services.notice(text);
 }
 
 export function clearMessage(): void {

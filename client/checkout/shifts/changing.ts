@@ -1,13 +1,16 @@
 import {
   type CashierShift,
+  cashierRequired,
   checkoutPaths,
+  type ShiftClosing,
   type ShiftClosingReply,
   type ShiftOpening,
   type ShiftOpeningReply,
 } from '../../../contract/checkout';
+import type { Id } from '../../../contract/values';
 import { $ } from '../../core/dom';
 import { withinAnswerLimit } from '../../core/requests/answer-limit';
-import { errorMessage, errorStatus } from '../../core/requests/error';
+import { errorCode, errorMessage, errorStatus } from '../../core/requests/error';
 import { services } from '../../core/services';
 import { setWorking } from '../../ui/working-button';
 import { isWithoutNetwork } from '../cashiers/without-network';
@@ -16,6 +19,7 @@ import { renewGrant } from '../own-cashiers/renewal';
 import type { CashierEntry } from '../services';
 import { checkoutStoreId } from '../session/belonging';
 import { setMessage } from '../session/message';
+import { tellSignInNeeded } from '../session/new-sign-in';
 import { checkoutApi, despiteRenewal } from '../session/request';
 import { currentCheckoutScope, holdTill } from '../session/scope';
 import { formatMoney } from '../session/shown';
@@ -75,6 +79,7 @@ async function change(event: SubmitEvent, work: () => Promise<void>): Promise<vo
     if (!isSameTill()) return;
     raiseRevision();
     answer(errorMessage(error));
+    if (errorCode(error) === cashierRequired) tellSignInNeeded('pressed');
   } finally {
     setWorking(key, false);
   }
@@ -138,9 +143,12 @@ export async function submitShiftClose(event: SubmitEvent): Promise<void> {
   const notes = closingField('notes')?.value.trim() ?? '';
   await change(event, async () => {
     if (checkout.shiftContext?.local_offline) await handInShift();
-    if (!(await mayCloseNow(shift.id))) return;
+    const unsent = await unsentOnceTried(shift.id);
+    if (unsent.length > 0 && !(await mayCloseWithout(unsent))) return;
+    const closing: ShiftClosing = { counted_cash, notes };
+    if (unsent.length > 0) closing.unsent_receipts = unsent.slice(-mostNamed);
     const path = `${checkoutPaths.shifts}/${encodeURIComponent(shift.id)}/close`;
-    const reply = await post<ShiftClosingReply>(path, { counted_cash, notes });
+    const reply = await post<ShiftClosingReply>(path, closing);
     raiseRevision();
     checkout.shiftContext = { ...checkout.shiftContext, shift: null };
     const entry = checkout.cashierEntry;
@@ -168,12 +176,17 @@ const handInShift = (): Promise<unknown> =>
 
 const sendingLimitMs = 10_000;
 
-/** The cash of a sale that the shop doesn't know yet would be counted as too much. */
-async function mayCloseNow(shiftId: string): Promise<boolean> {
+/** The shop takes 5000, and by its own clock it knows where the older ones belong. */
+const mostNamed = 1000;
+
+async function unsentOnceTried(shiftId: Id): Promise<Id[]> {
   await withinAnswerLimit(() => syncPendingReceipts(), sendingLimitMs).catch(() => {});
-  const unsent = await unsentOfShift(shiftId);
-  if (!unsent.length) return true;
-  return services.showVarnoConfirm({
+  return (await unsentOfShift(shiftId)).map((sale) => sale.client_receipt_id);
+}
+
+/** Until they arrive their cash is counted as too much. */
+const mayCloseWithout = (unsent: readonly Id[]): Promise<boolean> =>
+  services.showVarnoConfirm({
     icon: '班',
     title: '还有单据没有上传',
     message: `本班还有 ${unsent.length} 笔单据没有传到店里。现在交班，这些单据的现金会算成多出来的差额。`,
@@ -181,4 +194,3 @@ async function mayCloseNow(shiftId: string): Promise<boolean> {
     cancelText: '先不交班',
     focusCancel: true,
   });
-}

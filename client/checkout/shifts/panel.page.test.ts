@@ -16,7 +16,7 @@ const noAnswer = new ApiError(500, { message: '没有连上' });
 /** Apart from the others: the till also sends its sales on the side, whenever it likes. */
 const receiptsReply = vi.fn<() => unknown>();
 const api = (async (path: string, options?: ApiOptions) =>
-  path === checkoutPaths.receipts
+  path.startsWith(checkoutPaths.receipts)
     ? receiptsReply()
     : reply(path, options?.body ? JSON.parse(String(options.body)) : undefined)) as Services['api'];
 const mayClose = vi.fn<() => Promise<boolean>>();

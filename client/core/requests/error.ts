@@ -53,6 +53,9 @@ export function errorStatus(error: unknown): number {
   return isRecord(error) && typeof error.status === 'number' ? error.status : 0;
 }
 
+/** What the server calls its refusal; empty for all other failures. */
+export const errorCode = (error: unknown): string => (isRecord(error) ? text(error.code) : '');
+
 /** Nothing came back, or only word from somewhere on the way: what was to be changed may be changed all the same. */
 export const isUnanswered = (error: unknown): boolean => errorStatus(error) === 0 || errorStatus(error) >= 500;
 

@@ -26,17 +26,18 @@ export class StoreComputer {
 
   constructor(readonly shop: ShopProcess) {}
 
-  /** Settles once it is on again. */
-  cutPower(): Promise<void> {
-    this.#restart ??= this.#startAnew().finally(() => {
+  /** Settles once it is on again. Who cuts it first may do something while it is off. */
+  cutPower(whileOff?: () => void): Promise<void> {
+    this.#restart ??= this.#startAnew(whileOff).finally(() => {
       this.#restart = null;
     });
     return this.#restart;
   }
 
-  async #startAnew(): Promise<void> {
+  async #startAnew(whileOff?: () => void): Promise<void> {
     this.cuts += 1;
     await this.shop.kill();
+    whileOff?.();
     await this.shop.startAgain();
   }
 

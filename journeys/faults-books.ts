@@ -9,6 +9,7 @@ interface StoredReceipt {
   total_cents: Cents;
   posting_status: string;
   pos_receipt_number: string;
+  /** In whose count its cash is. */
   shift_id: string | null;
   items: string;
 }
@@ -38,7 +39,12 @@ export class Books {
 
   faults(sales: readonly TillSale[]): string[] {
     return this.#read((db) => {
-      const receipts = db.prepare<[], StoredReceipt>('SELECT * FROM till_receipts').all();
+      const receipts = db
+        .prepare<[], StoredReceipt>(
+          `SELECT total_cents, posting_status, pos_receipt_number, items, s.id AS shift_id
+           FROM till_receipts r LEFT JOIN till_shifts s ON s.id = r.shift_id`,
+        )
+        .all();
       const booked = this.#booked(db);
       const numbers = new Set(booked.map(({ receipt_no }) => receipt_no));
       return [

@@ -5,6 +5,7 @@ import type { FaultName } from './faults';
 import { StoreComputer } from './faults-at-work';
 import { Books } from './faults-books';
 import { makeFaulty } from './faults-device';
+import { Nights } from './faults-restored';
 import { TillCashier, type TillSale } from './faults-till';
 import { desktop, phone, signIn } from './shop';
 import { clientDir, freePort, launchShop } from './shop-process';
@@ -18,11 +19,14 @@ export interface SalesOrder {
   /** At most four: each has a cashier of its own. */
   tills: readonly TillHost[];
   faults: readonly FaultName[];
+  /** Copies of the shop's data are put back meanwhile. */
+  hasNights?: boolean;
 }
 
 export interface SalesOutcome {
   sales: readonly TillSale[];
   powerCuts: number;
+  restored: number;
   /** Everything that must never happen. */
   wrong: string[];
 }
@@ -36,7 +40,8 @@ export async function sellUnderFaults(browser: Browser, order: SalesOrder): Prom
     const computer = new StoreComputer(shop);
     const books = new Books(shop.dataDir);
     const chance = new Chance(order.seed);
-    const shared = { computer, faults: order.faults, sales: [] as TillSale[], complaints: [] as string[] };
+    const { hasNights = false, faults } = order;
+    const shared = { computer, faults, hasNights, sales: [] as TillSale[], complaints: [] as string[] };
     const tills: TillCashier[] = [];
     for (const [place, host] of order.tills.entries()) {
       const device = await openDevice(browser, host);
@@ -54,17 +59,24 @@ export async function sellUnderFaults(browser: Browser, order: SalesOrder): Prom
     }
     const { sales, complaints } = shared;
     const goesOn = (): boolean => sales.length < order.sales && complaints.length === 0;
+    const nights = hasNights ? new Nights(computer, chance.branch()) : null;
     await Promise.all(
       tills.map(async (till) => {
         while (goesOn()) await till.work();
       }),
     );
+    await nights?.end();
     if (complaints.length === 0) {
       await arrived(books, sales, tills);
       await Promise.all(tills.map((till) => till.finish()));
     }
     // Whoever couldn't go on has left an order unpaid: then the books say nothing more.
-    return { sales, powerCuts: computer.cuts, wrong: complaints.length > 0 ? complaints : books.faults(sales) };
+    return {
+      sales,
+      powerCuts: computer.cuts,
+      restored: nights?.restored ?? 0,
+      wrong: complaints.length > 0 ? complaints : books.faults(sales),
+    };
   } finally {
     await shop.stop();
   }

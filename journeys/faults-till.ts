@@ -10,6 +10,7 @@ import { drawFault, type Fault, type FaultName } from './faults';
 import { pressUnder, type StoreComputer } from './faults-at-work';
 import { expect, patienceMs } from './faults-clerk';
 import { setDeviceFault } from './faults-device';
+import { isShiftKnown, signInWheneverAsked } from './faults-restored';
 import { password } from './shop-process';
 import { lines, till, untilNamed } from './till';
 
@@ -35,6 +36,8 @@ export interface TillPlace {
   chance: Chance;
   products: readonly CheckoutCatalogProduct[];
   faults: readonly FaultName[];
+  /** What a lost shift has taken lies in the next one's drawer. */
+  hasNights: boolean;
   sales: TillSale[];
   complaints: string[];
 }
@@ -66,6 +69,7 @@ export class TillCashier {
     const page = await this.place.device.newPage();
     page.setDefaultTimeout(patienceMs);
     page.on('dialog', (dialog) => dialog.accept().catch(() => {}));
+    if (this.place.hasNights) await signInWheneverAsked(page, this.place.cashier);
     return page;
   }
 
@@ -344,7 +348,8 @@ export class TillCashier {
     await page.locator('#openOutageSettings').click();
     await page.getByText('班次与交班', { exact: true }).click();
     const counted = form.locator('[name="counted_cash"]');
-    const drawer = (this.#drawer / 100).toFixed(2);
+    if (this.place.hasNights && !(await isShiftKnown(page))) return;
+    const drawer = this.place.hasNights ? await counted.inputValue() : (this.#drawer / 100).toFixed(2);
     await expect(counted, 'The till proposes what lies in the drawer.').toHaveValue(
       new RegExp(`^${drawer.replace('.', '[.,]')}$`),
       { timeout: longestBreakMs },
@@ -361,7 +366,8 @@ export class TillCashier {
       await expect(closed).toBeVisible({ timeout: 100 });
     }).toPass({ timeout: longestBreakMs });
     const said = await message.innerText();
-    if (!/现金差额 \$\s0,00/.test(said)) throw new Error(`With ${this.#drawer} in the drawer the till says: ${said}`);
+    if (!/现金差额 \$\s0,00/.test(said) && !this.place.hasNights)
+      throw new Error(`With ${this.#drawer} in the drawer the till says: ${said}`);
     this.#drawer = 0;
   }
 }

@@ -1,0 +1,66 @@
+import { cpSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from '@playwright/test';
+import { enterTill } from './cashier-sign-in';
+import { desktop, expect, openSignedIn, password, test } from './shop';
+import { lines, money, sales, till, untilNamed } from './till';
+
+test.use({ viewport: desktop });
+
+async function sell(page: Page, pesos: number): Promise<void> {
+  await till(page).locator('#outageBarcodeInput').fill(String(pesos));
+  await till(page).getByRole('button', { name: '无条码商品', exact: true }).click();
+  await expect(lines(page)).toHaveCount(1);
+  await page.keyboard.press('F2');
+  const payment = page.getByRole('dialog', { name: '确认结账' });
+  await expect(payment).toBeVisible();
+  await page.keyboard.press('Enter');
+  await expect(lines(page)).toHaveCount(0);
+}
+
+for (const host of [undefined, 'android'] as const) {
+  test.describe(host ? 'on the phone' : 'in a browser', () => {
+    test.use({ host });
+
+    test('a till gives back what the shop has lost with an old copy, and its cashier signs in anew', async ({
+      page,
+      ownShop,
+    }) => {
+      const copy = mkdtempSync(join(tmpdir(), 'copy-'));
+      await openSignedIn(page, ownShop);
+      await ownShop.kill();
+      cpSync(ownShop.dataDir, copy, { recursive: true });
+      await ownShop.startAgain();
+      await page.reload();
+      await enterTill(page, '陈美玲');
+      for (const pesos of [1000, 2000]) await sell(page, pesos);
+      await expect
+        .poll(async () => (await sales(page)).map((sale) => sale.posting_status))
+        .toEqual(['posted', 'posted']);
+
+      await ownShop.kill();
+      rmSync(ownShop.dataDir, { recursive: true });
+      cpSync(copy, ownShop.dataDir, { recursive: true });
+      await ownShop.startAgain();
+      await sell(page, 4000);
+      const signIn = page.getByRole('dialog', { name: '收银员登录' });
+      await expect(signIn).toBeVisible({ timeout: 60_000 });
+      await page.screenshot({ path: `/tmp/restored/sign-in-${host}.png` });
+      await untilNamed(signIn);
+      await signIn.getByLabel('密码', { exact: true }).fill(password);
+      await signIn.getByRole('button', { name: /^验证并/ }).click();
+      await expect(signIn).toBeHidden();
+      await page.screenshot({ path: `/tmp/restored/after-${host}.png` });
+      await expect
+        .poll(async () => (await sales(page)).map((sale) => `${sale.total_cents} ${sale.posting_status}`).sort(), {
+          timeout: 60_000,
+        })
+        .toEqual(['100000 posted', '200000 posted', '400000 posted']);
+      await page.locator('#openOutageSettings').click();
+      await page.getByText('班次与交班', { exact: true }).click();
+      await expect(page.locator('#outageShiftCashSales')).toHaveText(money(7000));
+      rmSync(copy, { recursive: true });
+    });
+  });
+}

@@ -46,12 +46,10 @@ for (const host of [undefined, 'android'] as const) {
       await sell(page, 4000);
       const signIn = page.getByRole('dialog', { name: '收银员登录' });
       await expect(signIn).toBeVisible({ timeout: 60_000 });
-      await page.screenshot({ path: `/tmp/restored/sign-in-${host}.png` });
       await untilNamed(signIn);
       await signIn.getByLabel('密码', { exact: true }).fill(password);
       await signIn.getByRole('button', { name: /^验证并/ }).click();
       await expect(signIn).toBeHidden();
-      await page.screenshot({ path: `/tmp/restored/after-${host}.png` });
       await expect
         .poll(async () => (await sales(page)).map((sale) => `${sale.total_cents} ${sale.posting_status}`).sort(), {
           timeout: 60_000,

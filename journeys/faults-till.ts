@@ -107,7 +107,10 @@ export class TillCashier {
     await this.#noteFailure(async () => {
       await this.#sell();
       if (!this.place.chance.happens(40)) return;
-      await this.#closeShift();
+      // While copies are put back the shop is closed half the time, and no shift can be counted.
+      await this.#closeShift().catch((error: unknown) => {
+        if (!this.place.hasNights) throw error;
+      });
       await this.#reopen();
     });
   }

@@ -7,6 +7,8 @@ import { inTurn } from './turns';
 const deepestList = 50;
 /** The longest supplier's list has half as many rows. Empty ones take a hundred times as long to build as to send. */
 const mostRecords = 50_000;
+/** What strangers may send is short, and has fewer still: all of theirs together would keep the memory's cleaner busy. */
+const bytesForRecord = 20;
 const mostFields = 500_000;
 /** Longer ones are built in their sender's turn: he may have sent ten, and all may be complete at once. */
 const longestAtOnce = 64 * 1024;
@@ -16,7 +18,8 @@ export function readJson(app: FastifyInstance): void {
   app.removeContentTypeParser('application/json');
   app.addContentTypeParser('application/json', (request, payload, done) => {
     const build = (bytes: Buffer): void => {
-      if (isOfUsualShape(bytes)) parse(request, bytes.toString(), done);
+      if (isOfUsualShape(bytes, request.routeOptions.bodyLimit / bytesForRecord))
+        parse(request, bytes.toString(), done);
       else done(invalidInput('请求内容的格式不正确。'));
     };
     readWhole(request, payload).then((bytes) => {
@@ -61,7 +64,8 @@ const opensList = 0x5b;
 const opensRecord = 0x7b;
 
 /** Told from the letters of a JSON text alone, in a hundredth of the time that it would take to build what they say. */
-function isOfUsualShape(text: Uint8Array): boolean {
+function isOfUsualShape(text: Uint8Array, mostForRoute: number): boolean {
+  const most = Math.min(mostRecords, mostForRoute);
   let depth = 0;
   let records = 0;
   let fields = 0;
@@ -73,7 +77,7 @@ function isOfUsualShape(text: Uint8Array): boolean {
     else if (letter === opensList || letter === opensRecord) {
       depth += 1;
       records += 1;
-      if (depth > deepestList || records > mostRecords) return false;
+      if (depth > deepestList || records > most) return false;
     } else if (letter === opensList + 2 || letter === opensRecord + 2) depth -= 1;
   }
   return fields <= mostFields;

@@ -83,16 +83,18 @@ function byHour(db: Database, periods: readonly Period[], now: number): SalesPoi
   const sold = periods.map(({ chosen }) => soldByHalfHour(db, chosen));
   const hours = openingHours(...sold);
   return periods.map(({ range }, index) =>
-    pointsOfDay(sold[index] ?? new Map(), { day: range.first, hours, step: 60, now }).map(withHolidays),
+    withHolidays(range, pointsOfDay(sold[index] ?? new Map(), { day: range.first, hours, step: 60, now })),
   );
 }
 
 const byDay = (db: Database, periods: readonly Period[], now: number): SalesPoint[][] =>
-  periods.map(({ range: { first, last }, chosen }) => {
+  periods.map(({ range, chosen }) => {
+    const { first, last } = range;
     const sold = soldByDate(db, chosen, 'day');
-    return Array.from({ length: daysFrom(first, last) + 1 }, (_, position) =>
-      withHolidays(pointOfDay(sold, addDays(first, position), position, now)),
+    const points = Array.from({ length: daysFrom(first, last) + 1 }, (_, position) =>
+      pointOfDay(sold, addDays(first, position), position, now),
     );
+    return withHolidays(range, points);
   });
 
 const byMonth = (db: Database, periods: readonly Period[], now: number): SalesPoint[][] =>
@@ -101,15 +103,15 @@ const byMonth = (db: Database, periods: readonly Period[], now: number): SalesPo
     return monthsBetween(first, last).map((month, position) => pointOfMonth(sold, month, position, now));
   });
 
-const withHolidays = (point: SalesPoint): SalesPoint => {
-  const { date = '' } = point;
-  return { ...point, holidays: holidaysWithin({ first: date, last: date }) };
-};
+function withHolidays(range: DayRange, points: readonly SalesPoint[]): SalesPoint[] {
+  const holidays = holidaysWithin(range);
+  return points.map((point) => ({ ...point, holidays: holidays.filter(({ date }) => date === point.date) }));
+}
 
 function holidaysWithin({ first, last }: DayRange): Holiday[] {
-  const years = new Set([first, last].map((day) => Number(day.slice(0, 4))));
-  return [...years]
-    .flatMap((year) => yearHolidays(year).items)
+  const [firstYear = 0, lastYear = 0] = [first, last].map((day) => Number(day.slice(0, 4)));
+  return Array.from({ length: lastYear - firstYear + 1 }, (_, years) => yearHolidays(firstYear + years).items)
+    .flat()
     .filter(({ date, is_national_holiday }) => is_national_holiday && date >= first && date <= last)
     .map(({ date, chinese_name }) => ({ date, name: chinese_name }));
 }

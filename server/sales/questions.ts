@@ -1,15 +1,8 @@
 import type { Database } from 'better-sqlite3';
-import type {
-  CategorySales,
-  PeriodComparison,
-  SalesDetails,
-  SalesDocuments,
-  SalesTrend,
-  TaxOutput,
-  TaxTrend,
-} from '../../contract/sales';
+import type { CategorySales, SalesTrend, TaxOutput, TaxTrend } from '../../contract/sales';
 import type { Day, Month } from '../../contract/values';
 import { fieldsOf } from '../requests/input';
+import { jsonBytes } from '../requests/json-reply';
 import { salesByCategory } from './categories';
 import { comparePeriods } from './comparison';
 import { salesDetails } from './details';
@@ -27,16 +20,17 @@ interface Asked {
 
 /** Answered in a reader thread. */
 export const salesQuestions = {
-  salesDocuments: (db: Database, { query, devices }: { query: unknown; devices: CheckoutDevice[] }): SalesDocuments =>
-    salesDocuments(db, fieldsOf(query), devices),
+  salesDocuments: (db: Database, { query, devices }: { query: unknown; devices: CheckoutDevice[] }): Uint8Array =>
+    jsonBytes(salesDocuments(db, fieldsOf(query), devices)),
 
-  salesDetails: (db: Database, query: unknown): SalesDetails => salesDetails(db, fieldsOf(query)),
+  salesDetails: (db: Database, query: unknown): Uint8Array => jsonBytes(salesDetails(db, fieldsOf(query))),
 
   salesByCategory: (db: Database, query: unknown): CategorySales => salesByCategory(db, fieldsOf(query)),
 
   salesTrend: (db: Database, { query, now }: Asked): SalesTrend => salesTrend(db, fieldsOf(query), now),
 
-  comparePeriods: (db: Database, { query, now }: Asked): PeriodComparison => comparePeriods(db, fieldsOf(query), now),
+  comparePeriods: (db: Database, { query, now }: Asked): Uint8Array =>
+    jsonBytes(comparePeriods(db, fieldsOf(query), now)),
 
   salesOfProducts: (db: Database, { barcodes, today }: { barcodes: readonly string[]; today: Day }) =>
     salesOfProducts(db, barcodes, today),

@@ -1,29 +1,23 @@
 import type { FastifyInstance } from 'fastify';
-import {
-  type CategorySales,
-  type PeriodComparison,
-  type SalesDetails,
-  type SalesDocuments,
-  type SalesTrend,
-  salesPaths,
-} from '../../contract/sales';
+import { type CategorySales, type SalesTrend, salesPaths } from '../../contract/sales';
+import { sendJson } from '../requests/json-reply';
 import { requireStoreAccess } from '../rights/store-access';
 import { checkoutDevices } from './people';
 
 export function salesRoutes(app: FastifyInstance): void {
   const { shop } = app;
 
-  app.get(salesPaths.documents, (request): Promise<SalesDocuments> => {
+  app.get(salesPaths.documents, async (request, reply) => {
     const { ask, resourceId } = requireStoreAccess(request, 'view_sales');
     const devices = checkoutDevices(shop.db, shop.stores.of(resourceId), resourceId);
-    return ask('salesDocuments', { query: request.query, devices });
+    return sendJson(reply, await ask('salesDocuments', { query: request.query, devices }));
   });
 
   for (const path of [salesPaths.details, salesPaths.receiptLines])
-    app.get(
-      path,
-      (request): Promise<SalesDetails> => requireStoreAccess(request, 'view_sales').ask('salesDetails', request.query),
-    );
+    app.get(path, async (request, reply) => {
+      const { ask } = requireStoreAccess(request, 'view_sales');
+      return sendJson(reply, await ask('salesDetails', request.query));
+    });
 
   app.get(
     salesPaths.categories,
@@ -37,9 +31,8 @@ export function salesRoutes(app: FastifyInstance): void {
       requireStoreAccess(request, 'view_sales').ask('salesTrend', { query: request.query, now: shop.now() }),
   );
 
-  app.get(
-    salesPaths.periodComparison,
-    (request): Promise<PeriodComparison> =>
-      requireStoreAccess(request, 'view_sales').ask('comparePeriods', { query: request.query, now: shop.now() }),
-  );
+  app.get(salesPaths.periodComparison, async (request, reply) => {
+    const { ask } = requireStoreAccess(request, 'view_sales');
+    return sendJson(reply, await ask('comparePeriods', { query: request.query, now: shop.now() }));
+  });
 }

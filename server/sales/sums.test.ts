@@ -276,6 +276,10 @@ test('periods are compared hour by hour, day by day and month by month, each bes
   ]);
   for (const { start_date, end_date, sale_amount } of [...days.periods, ...weeks.periods, ...years.periods])
     expect(sale_amount).toBe(salesDocuments(db, fieldsOf({ start_date, end_date }), []).summary.sale_amount);
+  const [threeYears] = compare({ start_date: '2023-03-12', end_date: today }).periods.slice(-1);
+  expect(threeYears?.holidays.map(({ date }) => date)).toEqual(
+    expect.arrayContaining(['2023-05-25', '2024-05-25', '2025-05-25', '2026-01-01']),
+  );
 });
 
 test('the hours of a day reach to where the last half hour ends', () => {

@@ -90,10 +90,11 @@ export function labelPrintRoutes(app: FastifyInstance): void {
     return { categories: may('print_labels') ? storeSummary(db).categories : [] };
   });
 
-  app.get(at(paths.products), async (request): Promise<LabelProductPage> => {
+  app.get(at(paths.products), async (request, reply) => {
     const access = storeOf(request);
-    if (!access.may('print_labels')) return { query_id: '', total: 0, items: [], next_cursor: null };
-    return productPage(access, fieldsOf(request.query), shop.now());
+    const nothing: LabelProductPage = { query_id: '', total: 0, items: [], next_cursor: null };
+    if (!access.may('print_labels')) return nothing;
+    return sendJson(reply, await productPage(access, fieldsOf(request.query), shop.now()));
   });
 
   app.post(at(paths.selection), async (request): Promise<{ items: LabelSelection[] }> => {

@@ -15,19 +15,19 @@ interface FoundProducts extends Asked {
 /** One for both listeners. Each search of an afternoon is one. */
 const queries = new KeptResults<FoundProducts>({ ms: 8 * 3_600_000, mostForAccount: 30 });
 
-/** Its pages fit together although products are saved meanwhile. */
-export async function productPage(access: StoreAccess, query: Fields, now: number): Promise<LabelProductPage> {
+/** A `LabelProductPage`. Its pages fit together although products are saved meanwhile. */
+export async function productPage(access: StoreAccess, query: Fields, now: number): Promise<Uint8Array> {
   const limit = query.optionalWhole('limit', { min: 1, max: 500 }) ?? 50;
   const [queryId, offset] = cursorOf(query) ?? [await newQuery(access, searchOf(query), now), 0];
   const { gids } = requireQuery(access, queryId, now);
   const rows = await access.ask('labelRows', gids.slice(offset, offset + limit));
   const end = offset + limit;
-  return {
+  const rest: Omit<LabelProductPage, 'items'> = {
     query_id: queryId,
     total: gids.length,
-    items: JSON.parse(Buffer.from(rows).toString()),
     next_cursor: end < gids.length ? `${queryId}.${end}` : null,
   };
+  return Buffer.concat([Buffer.from('{"items":'), rows, Buffer.from(`,${JSON.stringify(rest).slice(1)}`)]);
 }
 
 /** The versions are those of this moment: what is previewed next is what the shop sells by now. */

@@ -26,6 +26,15 @@ export async function makeCode(page: Page, account: string, role?: string): Prom
   return code ?? '';
 }
 
+/** Whoever has no database is led to where he gets one: on a computer to the set-up, which leads on to the owner's code. */
+export async function followToCode(page: Page): Promise<void> {
+  const field = page.getByLabel('8位数授权码');
+  const way = page.getByRole('link', { name: /填写授权码/ });
+  await expect(field.or(way)).toBeVisible();
+  if (await way.isVisible()) await way.click();
+  await expect(field).toBeVisible();
+}
+
 export async function enterCode(page: Page, code: string): Promise<void> {
   await openDatabases(page);
   // Folded for whoever has a database already, as soon as the page knows it.

@@ -2,7 +2,17 @@ import type { Browser, Page } from '@playwright/test';
 import { csrfCookie, headers } from '../contract/core';
 import { type DatabaseAccessData, databasePaths } from '../contract/database';
 import { type HostPairingReply, storeHostPaths } from '../contract/store-host';
-import { cardOf, confirm, enterCode, makeCode, openDatabases, openDevices, toast, wire } from './authorising';
+import {
+  cardOf,
+  confirm,
+  enterCode,
+  followToCode,
+  makeCode,
+  openDatabases,
+  openDevices,
+  toast,
+  wire,
+} from './authorising';
 import { test as base, desktop, expect, openNewestProduct, openSignedIn, phone, signIn } from './shop';
 
 interface Fixtures {
@@ -45,9 +55,8 @@ for (const host of [undefined, 'android', 'windows'] as const) {
       await openSignedIn(page, ownShop);
       const guest = await other('NUEVA');
       await expect(wire(guest)).toContainText('未连接');
-      // Whoever has no database is led to where he gets one.
       await wire(guest).click();
-      await expect(guest.getByLabel('8位数授权码')).toBeVisible();
+      await followToCode(guest);
       await enterCode(guest, await makeCode(page, 'NUEVA'));
       await expect(wire(guest)).toContainText('局域网已连接');
 

@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { followToCode } from './authorising';
 import { desktop, expect, openSignedIn, phone, test } from './shop';
 import type { ShopProcess } from './shop-process';
 
@@ -41,10 +42,7 @@ async function isLedToADatabase(page: Page): Promise<void> {
   for (const name of toChange) await expect(page.getByRole('checkbox', { name })).toBeHidden();
   await page.getByRole('button', { name: '建立或连接商品数据库' }).filter({ visible: true }).click();
   await expect(page.getByText('新建柏砚商品数据库')).toBeVisible();
-  // On a computer he is in the set-up, which leads on to the owner's code.
-  const way = page.getByRole('link', { name: /填写授权码/ });
-  if (await way.isVisible()) await way.click();
-  await expect(page.getByLabel('8位数授权码')).toBeVisible();
+  await followToCode(page);
 }
 
 const people: [who: string, user: string, finds: (page: Page) => Promise<void>][] = [

@@ -111,16 +111,18 @@ const tooMuchText: LabelObject = {
 test('labels that would be drawn for hours hold up whoever wants them, and for two minutes only', async () => {
   const threads = new DrawingThreads();
   const one = orderOf(paperOf(58, 35), products.slice(0, 1));
-  // Two threads have begun, so that they really draw when their time is over.
-  await Promise.all(['lin', 'carlos'].map((asker) => threads.draw(asker, one, 'print')));
+  // All threads have begun, so that they really draw when their time is over.
+  await Promise.all(['lin', 'ana', 'carlos'].map((asker) => threads.draw(asker, one, 'print')));
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   onTestFinished(() => void vi.useRealTimers());
   const endless = orderOf(a4, products, { ...sheet, objects: [tooMuchText] });
-  const refused = expect(threads.draw('lin', endless, 'print')).rejects.toMatchObject({ status: 400 });
+  const refused = ['lin', 'ana'].map((asker) =>
+    expect(threads.draw(asker, endless, 'print')).rejects.toMatchObject({ status: 400 }),
+  );
   const next = threads.draw('lin', one, 'print');
   expect((await threads.draw('carlos', one, 'print')).labels[0]?.error).toBe('');
   vi.advanceTimersByTime(2 * 60_000);
-  await refused;
+  await Promise.all(refused);
   expect((await next).labels[0]?.error).toBe('');
 });
 

@@ -4,8 +4,8 @@ import { invalidInput } from '../../requests/errors';
 import type { DrawingOrder, DrawnLabels } from './draw-labels';
 import type { DrawingAnswer } from './drawing-thread';
 
-/** Two, of which one person has one: nobody waits for somebody else's five hundred. */
-const limits = { threads: 2, ofOne: 1, memory: { maxOldGenerationSizeMb: 700 } };
+/** One person has one of them: even two with five hundred labels each leave one to whoever wants a single label. */
+const limits = { threads: 3, ofOne: 1, memory: { maxOldGenerationSizeMb: 700 } };
 /** What is printed has been previewed, mostly while the computer had less to do. */
 const longestMs = { preview: 60_000, print: 2 * 60_000 };
 export type DrawingUse = keyof typeof longestMs;

@@ -1,6 +1,5 @@
 import type { FastifyRequest } from 'fastify';
 import { saleClock } from '../../contract/checkout';
-import { headers } from '../../contract/core';
 import type { Id, Instant } from '../../contract/values';
 import { callerOf, signInOf } from '../core/sign-ins';
 import { findResource, hasPermission } from '../database/grants';
@@ -27,7 +26,7 @@ export function tillOfSale(request: FastifyRequest): Till {
 function endedTill(request: FastifyRequest): Till | undefined {
   if (!request.signIn) return undefined;
   const { db } = request.server.shop;
-  const resourceId = header(request, headers.databaseResource) ?? namedResource(request);
+  const resourceId = namedResource(request);
   const resource = resourceId === undefined ? undefined : findResource(db, resourceId);
   const caller = callerOf(request);
   // Who may sell again, and came with an authorization from before, is to fetch a new one.

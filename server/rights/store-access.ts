@@ -120,7 +120,7 @@ export function rightsOfRequest(request: FastifyRequest): CallerRights {
 /** What the person may do was read for this very request. */
 function rightsOfStaff(request: FastifyRequest, staff: StaffCaller): CallerRights {
   const { personId, resourceId, deviceId, deviceName, permissions } = staff;
-  const named = header(request, headers.databaseResource) ?? namedResource(request) ?? resourceId;
+  const named = namedResource(request) ?? resourceId;
   const resource = findResource(request.server.shop.db, resourceId);
   if (!resource || named !== resourceId) throw notAllowed('您只能使用本店的商品数据库。');
   const rights = { resource, isOwner: false, permissions, permissionVersion: '' };
@@ -132,7 +132,7 @@ function rightsOfSession(request: FastifyRequest, token: string): CallerRights {
   const rejected = servedBy === 'host' ? 'LAN_SESSION_REJECTED' : 'GRANT_STALE';
   const session = findAccessSession(shop, token);
   if (!session) throw notAllowed('商品数据库的授权已过期，请重新连接。', rejected);
-  const named = header(request, headers.databaseResource) ?? namedResource(request);
+  const named = namedResource(request);
   if (named !== undefined && named !== session.resource_id) throw notAllowed('当前授权不属于所选的商品数据库。');
   // The store's network carries no sign-in; there the token alone speaks for the account.
   if (request.account && request.account.id !== session.account_id) throw notAllowed('当前授权不属于这个账号。');
@@ -148,16 +148,20 @@ function rightsOfSession(request: FastifyRequest, token: string): CallerRights {
 
 function rightsOfAccount(request: FastifyRequest, caller: Caller): CallerRights {
   const { shop, servedBy } = request.server;
-  const resourceId =
-    header(request, headers.databaseResource) ?? namedResource(request) ?? firstResource(shop.db, caller);
+  const resourceId = namedResource(request) ?? firstResource(shop.db, caller);
   if (!resourceId) throw notFound('当前账号还没有可用的商品数据库。');
   const rights = accountRights(shop.db, resourceId, caller, servedBy === 'server');
   if (!rights) throw notAllowed('请先获得店主授权。');
   return { rights, ...caller, deviceName: signInOf(request).device_name };
 }
 
-/** A store named in the address or the body: `resource_id`, or `store_id` with the store's id or "database:" and this one. */
+/**
+ * The store that a request names in its header; else in the address or the body: `resource_id`, or `store_id` with the store's
+ * id or "database:" and this one.
+ */
 export function namedResource(request: FastifyRequest): Id | undefined {
+  const chosen = header(request, headers.databaseResource);
+  if (chosen) return chosen;
   const found = [request.params, request.query, request.body].flatMap((source) => {
     if (typeof source !== 'object' || source === null) return [];
     const { resource_id, store_id } = source as { resource_id?: unknown; store_id?: unknown };

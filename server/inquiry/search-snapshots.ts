@@ -1,6 +1,8 @@
 import { randomUUID } from 'node:crypto';
+import type { ProductMatches } from '../../contract/inquiry';
 import type { Id } from '../../contract/values';
 import { conflict } from '../requests/errors';
+import { jsonOfPage } from '../requests/json-reply';
 import { type Asked, KeptResults } from '../requests/kept-results';
 import type { StoreAccess } from '../rights/store-access';
 import type { CatalogueSearch, Page } from '../store/catalogue';
@@ -28,8 +30,8 @@ export class SearchSnapshots {
     if (!found) throw conflict('查询结果已过期，请重新查询。', 'SNAPSHOT_EXPIRED');
     const end = page.offset + page.limit;
     const rows = await access.ask('productRows', found.slice(page.offset, end));
-    const rest = `,"snapshot_id":${JSON.stringify(snapshotId)},"has_more":${end < found.length}}`;
-    return Buffer.concat([Buffer.from('{"items":'), rows, Buffer.from(rest)]);
+    const rest: Omit<ProductMatches, 'items'> = { snapshot_id: snapshotId, has_more: end < found.length };
+    return jsonOfPage(rows, rest);
   }
 
   private async keepFound({ ask, accountId, resourceId }: StoreAccess, search: CatalogueSearch, now: number) {

@@ -6,6 +6,10 @@ import type { FastifyReply } from 'fastify';
 /** Long answers are written as JSON in the thread that has them; here they only pass through. */
 export const jsonBytes = (value: unknown): Uint8Array => Buffer.from(JSON.stringify(value));
 
+/** Of a page of a list, whose `items` are JSON already. */
+export const jsonOfPage = (items: Uint8Array, rest: object): Uint8Array =>
+  Buffer.concat([Buffer.from('{"items":'), items, Buffer.from(`,${JSON.stringify(rest).slice(1)}`)]);
+
 const json = 'application/json; charset=utf-8';
 
 /** Shorter answers take as long to compress as to send. */

@@ -3,6 +3,7 @@ import type { LabelProductPage, LabelSelection } from '../../../contract/label-p
 import type { Id } from '../../../contract/values';
 import { conflict, invalidInput } from '../../requests/errors';
 import type { Fields } from '../../requests/input';
+import { jsonOfPage } from '../../requests/json-reply';
 import { type Asked, KeptResults } from '../../requests/kept-results';
 import type { StoreAccess } from '../../rights/store-access';
 import { newId } from '../ids';
@@ -27,7 +28,7 @@ export async function productPage(access: StoreAccess, query: Fields, now: numbe
     total: gids.length,
     next_cursor: end < gids.length ? `${queryId}.${end}` : null,
   };
-  return Buffer.concat([Buffer.from('{"items":'), rows, Buffer.from(`,${JSON.stringify(rest).slice(1)}`)]);
+  return jsonOfPage(rows, rest);
 }
 
 /** The versions are those of this moment: what is previewed next is what the shop sells by now. */

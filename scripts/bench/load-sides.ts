@@ -6,6 +6,7 @@ import { type InquiryRow, inquiryPaths, longestProductList, longestProductPage }
 import { salesPaths } from '../../contract/sales.ts';
 import { staffPaths } from '../../contract/staff-page.ts';
 import { sendRaw } from '../../server/request-under-test.ts';
+import { addDays, storeDay } from '../../server/store/store-time.ts';
 import { Visitor } from '../../server/test-shop.ts';
 
 /** A process that is after the whole server for itself, until it is ended; started by `load.ts`. */
@@ -40,7 +41,8 @@ const sides = {
     await user.signIn('LINMEI', 'bench-greedy', password);
     const { body: products } = await user.get<InquiryRow[]>(`${inquiryPaths.recent}?limit=50`);
     const barcodes = products.map(({ barcode }) => barcode);
-    const year = `start_date=${day(365)}&end_date=${day(0)}&page_size=500`;
+    const today = storeDay(Date.now());
+    const year = `start_date=${addDays(today, -365)}&end_date=${today}&page_size=500`;
     const inOrder = 'sort=name&direction=asc&language=es';
     const reads = [
       `${inquiryPaths.list}?limit=${longestProductList}`,
@@ -66,5 +68,3 @@ const sides = {
     return paths.flatMap((path) => bodies.map((body) => () => sendRaw(url, path, { method: 'POST', body })));
   },
 };
-
-const day = (daysAgo: number): string => new Date(Date.now() - daysAgo * 86_400_000).toISOString().slice(0, 10);

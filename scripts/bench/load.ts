@@ -10,6 +10,7 @@ import { salesPaths } from '../../contract/sales.ts';
 import { type SetupJob, type SetupStatus, setupTokenHeader, storeHostPaths } from '../../contract/store-host.ts';
 import { launchShop, password } from '../../journeys/shop-process.ts';
 import { mostDevices } from '../../server/account/known-devices.ts';
+import { addDays, storeDay } from '../../server/store/store-time.ts';
 import { Visitor } from '../../server/test-shop.ts';
 import type { Figure } from './figures.ts';
 import type { Answered, LoadOrder } from './load-clients.ts';
@@ -127,8 +128,8 @@ async function repeat(goesOn: () => boolean, work: () => Promise<void>): Promise
 }
 
 function readReports(owner: Visitor): () => Promise<void> {
-  const day = (daysAgo: number): string => new Date(Date.now() - daysAgo * 86_400_000).toISOString().slice(0, 10);
-  const range = `start_date=${day(365)}&end_date=${day(0)}`;
+  const today = storeDay(Date.now());
+  const range = `start_date=${addDays(today, -365)}&end_date=${today}`;
   const reports = [
     `${salesPaths.documents}?${range}`,
     `${salesPaths.details}?${range}&product_name=de`,

@@ -9,8 +9,8 @@ import { type Fields, fieldsOf } from '../requests/input';
  * requests are kept and shown in more places than those of the sign-in page. The key never leaves the memory, and nothing
  * that was sealed yesterday can be opened tomorrow.
  */
-interface Key extends CashierPasswordKey {
-  privateKey: KeyObject;
+interface Key extends Omit<CashierPasswordKey, 'spki'> {
+  pair: Promise<{ spki: string; privateKey: KeyObject }>;
 }
 
 const lastsSeconds = 24 * 3600;
@@ -18,24 +18,22 @@ const lastsSeconds = 24 * 3600;
 const reserveSeconds = 8 * 3600;
 const makeKeys = promisify(generateKeyPair);
 
-let keys: Promise<Key>[] = [];
+let keys: Key[] = [];
 
 export async function passwordKey(now: number): Promise<CashierPasswordKey> {
   const seconds = Math.floor(now / 1000);
   const newest = keys.at(-1);
-  const isFresh = newest && (await newest).expires_at - reserveSeconds > seconds;
-  // Several may ask when a new one is due: the third would push out what the first was given.
-  const present = keys.at(-1);
-  const key = present && (isFresh || present !== newest) ? present : makeKey(seconds);
-  if (key !== present) keys = [...keys.slice(-1), key];
-  const { key_id, spki, expires_at } = await key;
-  return { key_id, spki, expires_at };
+  const isFresh = newest && newest.expires_at - reserveSeconds > seconds;
+  const key = isFresh ? newest : { key_id: randomUUID(), expires_at: seconds + lastsSeconds, pair: makePair() };
+  // At once, so that all who ask meanwhile get the same.
+  if (key !== newest) keys = [...keys.slice(-1), key];
+  const { key_id, expires_at, pair } = key;
+  return { key_id, spki: (await pair).spki, expires_at };
 }
 
-async function makeKey(seconds: number): Promise<Key> {
+async function makePair(): Key['pair'] {
   const { publicKey, privateKey } = await makeKeys('rsa', { modulusLength: 2048 });
-  const spki = publicKey.export({ format: 'der', type: 'spki' }).toString('base64');
-  return { key_id: randomUUID(), spki, expires_at: seconds + lastsSeconds, privateKey };
+  return { spki: publicKey.export({ format: 'der', type: 'spki' }).toString('base64'), privateKey };
 }
 
 /** What the envelope was sealed for: taken out of one request, it opens in no other. */
@@ -43,13 +41,14 @@ type SealedFor = readonly (string | number)[];
 
 export async function openEnvelope(envelope: Fields, sealedFor: SealedFor, now: number): Promise<Fields> {
   const keyId = envelope.text('key_id', { max: 100 });
-  const key = (await Promise.all(keys)).find(({ key_id }) => key_id === keyId);
+  const key = keys.find(({ key_id }) => key_id === keyId);
   if (!key || key.expires_at * 1000 <= now)
     throw conflict(`${entryRefusals.keyExpired}，请重新读取后再试。`, 'PASSWORD_KEY_EXPIRED');
+  const { privateKey } = await key.pair;
   try {
     const bytes = (name: string): Buffer => Buffer.from(envelope.text(name, { max: 4000 }), 'base64');
     const padding = { padding: constants.RSA_PKCS1_OAEP_PADDING, oaepHash: 'sha256' };
-    const secret = privateDecrypt({ key: key.privateKey, ...padding }, bytes('wrapped_key'));
+    const secret = privateDecrypt({ key: privateKey, ...padding }, bytes('wrapped_key'));
     const sealed = bytes('ciphertext');
     const cipher = createDecipheriv('aes-256-gcm', secret, bytes('nonce'), { authTagLength: tagLength });
     cipher.setAAD(Buffer.from(JSON.stringify([...sealedFor, keyId])));

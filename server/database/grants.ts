@@ -119,17 +119,17 @@ export function accountRights(
 export const hasAccess = (db: Database, resourceId: Id, caller: Caller): boolean =>
   permissionVersion(db, resourceId, caller) !== undefined;
 
-/** The same on each network; nothing for those without access. */
-export function permissionVersion(db: Database, resourceId: Id, caller: Caller): string | undefined {
-  const rights = accountRights(db, resourceId, caller, false) ?? accountRights(db, resourceId, caller, true);
-  return rights?.permissionVersion;
-}
-
 /** The same for one right. */
 export function hasPermission(db: Database, resourceId: Id, caller: Caller, permission: PermissionCode): boolean {
   return [false, true].some((remote) =>
     accountRights(db, resourceId, caller, remote)?.permissions.includes(permission),
   );
+}
+
+/** The same on each network; nothing for those without access. */
+export function permissionVersion(db: Database, resourceId: Id, caller: Caller): string | undefined {
+  const rights = accountRights(db, resourceId, caller, false) ?? accountRights(db, resourceId, caller, true);
+  return rights?.permissionVersion;
 }
 
 /** Changes with the rights of this device and, for the owner, with those of every other. */

@@ -140,6 +140,9 @@ test('a supplier’s code leads to his product as the delivery note writes it', 
   expect(await find(6, '-')).toEqual([]);
   const query = `${inquiryPaths.productCodes}?code=ab0042`;
   expect((await owner.get<ProductCodeReply>(query)).body.item?.barcode).toBe(padded);
+  // Whoever unpacks a delivery reads the code on its note, and isn't told those of other products.
+  const found = (await (await shop.signedIn('CARLOS')).get<ProductCodeReply>(query)).body.item;
+  expect(found).toMatchObject({ barcode: padded, supplier_item_code: '' });
 });
 
 test('a code that is filled in beside the product’s saves reaches the phones, which keep its time', async () => {

@@ -9,11 +9,14 @@ import type { Fields } from '../../requests/input';
 const written = (code: string): string =>
   `ltrim(replace(replace(replace(replace(upper(${code}), ' ', ''), '-', ''), '.', ''), '/', ''), '0')`;
 
-/** The gids of the products that one supplier, or any, sells under this code. Written just so, it counts before all others. */
+/**
+ * The gids of the products that one supplier, or any, sells under this code. Written just so, it counts before all others. Who
+ * may not read the codes finds by them too: `main` has them, whatever a connection shows in the table's place.
+ */
 export function productsOfItemCode(db: Database, code: string, supplierId?: number): number[] {
   const links = db
     .prepare<unknown[], { gid: number; item_code: string }>(
-      `SELECT gid, item_code FROM product_suppliers
+      `SELECT gid, item_code FROM main.product_suppliers
        WHERE item_code <> '' AND ${written('item_code')} = ${written('?')} ${supplierId === undefined ? '' : 'AND supplier_id = ?'}
        ORDER BY gid`,
     )

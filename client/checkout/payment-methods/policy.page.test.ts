@@ -80,6 +80,17 @@ test('without a network the till is paid as the shop said last; a refusal takes 
   }
 });
 
+test('a till that was opened in a narrow window takes money without a network in a wide one', async () => {
+  const { classList } = document.documentElement;
+  classList.add('android-native-shell');
+  api.mockResolvedValueOnce(policyTaking([], { platform_enabled: { android: ['qr'], windows: ['coupon'] } }));
+  await refreshPaymentPolicy();
+  classList.remove('android-native-shell');
+  api.mockRejectedValueOnce(new TypeError('Failed to fetch'));
+  const policy = await refreshPaymentPolicy();
+  expect(policy && enabledMethods(policy)).toEqual(['coupon']);
+});
+
 test('a queue doesn’t wait for a shop that gives no answer', async () => {
   api.mockResolvedValueOnce(policyTaking(['qr']));
   await refreshPaymentPolicy();

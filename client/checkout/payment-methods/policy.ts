@@ -100,13 +100,17 @@ export function paymentPolicyErrorText(error: unknown): string {
   return text ? `付款设置没有读到：${text}` : noPolicyText;
 }
 
-/** Other rights or another platform never see it. */
-const copyKey = (scope: ScopedIdentity): string => `payment-policy:${scopeIdentityKey(scope)}:${thisPlatform()}`;
+/** Other rights never see it. It serves both platforms: a browser's width decides which of them it is. */
+const copyKey = (scope: ScopedIdentity): string => `payment-policy:${scopeIdentityKey(scope)}`;
+
+const readCopy = (key: string): Promise<{ policy: PaymentPolicy } | undefined> => readStoredRecord('records', key);
 
 /** An authorization that was renewed for the same rights leaves the shop's choice as it was. */
 async function keptPolicy(scope: ScopedIdentity): Promise<PaymentPolicy | null> {
   try {
-    const kept = await readStoredRecord<{ policy: PaymentPolicy }>('records', copyKey(scope));
+    const key = copyKey(scope);
+    // Older releases kept one for each platform.
+    const kept = (await readCopy(key)) ?? (await readCopy(`${key}:${thisPlatform()}`));
     const policy = kept && { ...kept.policy, scope: { ...kept.policy.scope, lease_id: scope.lease_id } };
     return validPaymentPolicy(policy, scope) ? policy : null;
   } catch {

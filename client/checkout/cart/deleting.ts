@@ -6,7 +6,7 @@ import { isPaymentBusy } from '../session/busy';
 import { flushPendingCashierRecords } from '../session/cashier-records';
 import { setMessage } from '../session/message';
 import { currentReceiptNumber, giveUpReceiptNumber, newOutageId } from '../session/receipt-number';
-import { currentCheckoutScope, hasAuthorizedDatabaseScope, tillKey } from '../session/scope';
+import { currentCheckoutScope, hasAuthorizedDatabaseScope, holdTill } from '../session/scope';
 import { checkout } from '../state';
 import { playDeleteItemTone } from '../voice/tones';
 import { renderCart } from './drawing';
@@ -49,9 +49,9 @@ async function recordAndRemove(
   if (!queue || !hasAuthorizedDatabaseScope(scope) || !entry?.entry_id || !shiftMatchesScope(entry.shift, scope)) {
     throw new Error(signInText);
   }
-  const identity = tillKey(scope);
+  const isSameTill = holdTill();
   const key = await queue.enqueue(scope, deletionEvent(kind, lines, entry.entry_id));
-  if (tillKey() !== identity || checkout.cashierEntry?.entry_id !== entry.entry_id) {
+  if (!isSameTill() || checkout.cashierEntry?.entry_id !== entry.entry_id) {
     await queue.discard(key);
     return false;
   }

@@ -4,6 +4,7 @@ import { services } from '../../core/services';
 import { keepPaymentPolicy } from '../payment-methods/policy';
 import type { CashierEntry, CashierEntryDialog, CheckoutApi } from '../services';
 import { despiteRenewal } from '../session/request';
+import { holdTill } from '../session/scope';
 import { draw, drawWith, leadToPassword } from './drawing';
 import { enter } from './entering';
 import { typedCash } from './entry-rules';
@@ -60,6 +61,7 @@ function newSignIn(
     api: askingAgain(api, () => signIn.isOpen && isForSameTill(signIn)),
     scope,
     expected,
+    isSameTill: holdTill(scope),
     operationId: `entry-${randomHex()}`,
     fields,
     finish: (entry) => {

@@ -8,10 +8,8 @@ import { rosterOf } from './entry-rules';
 
 const longestMs = 7 * 24 * 3600 * 1000;
 
-export const rosterKey = ({ account_key, resource_id, device_id }: ScopedIdentity): string =>
-  JSON.stringify([account_key, resource_id, device_id]);
-
-const storedAt = (scope: ScopedIdentity): string => `varnoCashierRoster:v1:${rosterKey(scope)}`;
+const storedAt = ({ account_key, resource_id, device_id }: ScopedIdentity): string =>
+  `varnoCashierRoster:v1:${JSON.stringify([account_key, resource_id, device_id])}`;
 
 export function keptRoster(scope: ScopedIdentity): CashierIdentity[] {
   const kept = readJson(storedAt(scope));

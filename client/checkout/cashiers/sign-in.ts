@@ -1,9 +1,9 @@
 import type { CashierEntryContext, CashierIdentity } from '../../../contract/checkout';
 import type { Cents } from '../../../contract/values';
-import type { ScopedIdentity } from '../../core/services';
+import type { CurrencyTest, ScopedIdentity } from '../../core/services';
 import type { CashierEntry, CheckoutApi } from '../services';
+import { isSellingWithdrawn } from '../session/scope';
 import { isCash } from './entry-rules';
-import { rosterKey } from './kept-roster';
 
 /** What the dialog works from: the server's answer, or what this device kept of an earlier one. */
 export type EntryContext = Partial<CashierEntryContext> & {
@@ -26,6 +26,7 @@ export interface SignIn {
   readonly scope: () => ScopedIdentity;
   /** Whose till it was when the dialog opened. */
   readonly expected: ScopedIdentity;
+  readonly isSameTill: CurrencyTest;
   /** The same with every attempt: a shift whose answer was lost isn't opened twice. */
   readonly operationId: string;
   readonly fields: SignInFields;
@@ -63,14 +64,7 @@ export interface SignIn {
   retryTimer: number | undefined;
 }
 
-export function isForSameTill({ expected, scope }: SignIn): boolean {
-  const now = scope();
-  // While the authorization is renewed there is none for a moment; what is asked meanwhile decides.
-  const isRenewing = !now.lease_id && now.account_key === expected.account_key;
-  if (isRenewing && now.resource_id === expected.resource_id) return true;
-  if (rosterKey(now) !== rosterKey(expected)) return false;
-  return !expected.lease_valid || (now.lease_valid && now.permissions.includes('checkout_sale'));
-}
+export const isForSameTill = ({ isSameTill, scope }: SignIn): boolean => isSameTill() && !isSellingWithdrawn(scope());
 
 /** The cashier whose shift on this device goes on. */
 export const resumedId = ({ context }: SignIn): number | null => context?.cashier_availability?.resume_id ?? null;

@@ -11,7 +11,7 @@ import type { CheckoutReceipt } from '../services';
 import { checkoutStoreId, shiftMatchesScope } from '../session/belonging';
 import { readStoredRecord } from '../session/device-database';
 import { checkoutApi } from '../session/request';
-import { currentCheckoutScope, tillKey } from '../session/scope';
+import { currentCheckoutScope, holdTill } from '../session/scope';
 import { checkout } from '../state';
 import { decimal, isPosted } from './receipt-rules';
 import { isOfThisTill, markReceiptSynced } from './sending';
@@ -22,10 +22,10 @@ import { settlePlaces, toldPlaces } from './told-places';
  * server has lost sales that it had, these are the places in its books that this device was told and it doesn't know.
  */
 export async function reconcileServerReceipts(isWanted: CurrencyTest = () => true): Promise<string[] | null> {
-  const identity = tillKey();
+  const isSameTill = holdTill();
   const { resource_id } = currentCheckoutScope();
   let told: string[] = [];
-  const isCurrent = (): boolean => tillKey() === identity && isWanted();
+  const isCurrent = (): boolean => isSameTill() && isWanted();
   try {
     told = await toldPlaces(resource_id);
     const path = `${checkoutPaths.receipts}?${booksPlaces}=${told.join()}`;

@@ -7,7 +7,7 @@ import { isPaymentBusy } from '../session/busy';
 import { returnToEntry } from '../session/entry-field';
 import { onSignInNeeded, type SignInNeed } from '../session/new-sign-in';
 import { checkoutApi } from '../session/request';
-import { currentCheckoutScope, hasAuthorizedDatabaseScope, tillKey } from '../session/scope';
+import { currentCheckoutScope, hasAuthorizedDatabaseScope, holdTill } from '../session/scope';
 import { enterShift } from '../shifts/changing';
 import { loadShiftContext } from '../shifts/shift-context';
 import { checkout } from '../state';
@@ -16,9 +16,9 @@ import { checkout } from '../state';
 
 /** Null as well when the till belongs to others by then. */
 export async function askForCashier(former: { formerCash?: Cents } = {}): Promise<CashierEntry | null> {
-  const before = tillKey();
+  const isSameTill = holdTill();
   const entry = await window.VarnoCashierEntry?.open({ api: checkoutApi, scope: currentCheckoutScope, ...former });
-  return entry && before === tillKey() && hasAuthorizedDatabaseScope() ? entry : null;
+  return entry && isSameTill() && hasAuthorizedDatabaseScope() ? entry : null;
 }
 
 export function welcome(entry: CashierEntry): void {

@@ -1,15 +1,12 @@
 import { services } from '../../core/services';
 import { openDialogs } from '../../ui/dialogs/open-dialogs';
+import { isSellingWithdrawn } from '../session/scope';
 
 const tills = ['outageCheckoutDialog', 'cashierEntryDialog'];
 
-/**
- * Closes the till of an account that the owner no longer lets sell, whatever the cashier is doing. Only an authorization
- * that says so counts: while there is none, nobody knows.
- */
+/** Closes the till of an account that the owner no longer lets sell, whatever the cashier is doing. */
 export function closeWithdrawnTill(): void {
-  const { lease_valid, permissions } = services.currentScopedIdentity();
-  if (!lease_valid || permissions.includes('checkout_sale')) return;
+  if (!isSellingWithdrawn()) return;
   const open = openDialogs();
   if (!open.some(({ id }) => tills.includes(id))) return;
   // What lies over the till belongs to it: the customer isn't charged any more.

@@ -1,12 +1,12 @@
 import { checkoutApi } from './request';
-import { currentCheckoutScope, hasAuthorizedDatabaseScope, tillKey } from './scope';
+import { currentCheckoutScope, hasAuthorizedDatabaseScope, holdTill } from './scope';
 
 /** Sends what cashiers did without a network and what they deleted. It is tried again again and again: no failure counts. */
 export async function flushPendingCashierRecords(): Promise<void> {
   const scope = currentCheckoutScope();
   if (!hasAuthorizedDatabaseScope(scope)) return;
-  const key = tillKey(scope);
-  const isCurrent = (): boolean => tillKey() === key && hasAuthorizedDatabaseScope();
+  const isSameTill = holdTill();
+  const isCurrent = (): boolean => isSameTill() && hasAuthorizedDatabaseScope();
   try {
     if (!window.NativeIdentity) await window.VarnoCashierOffline?.syncPending(scope, checkoutApi);
     await window.VarnoCashierDeletions?.flush(scope, checkoutApi, isCurrent);

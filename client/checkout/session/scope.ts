@@ -24,9 +24,9 @@ export const scopeIdentityKey = (scope = currentCheckoutScope()): string => iden
 export const tillKey = (scope = currentCheckoutScope()): string => tillOf(scope).join('|');
 
 /** Take it before the first wait. False once the till belongs to others; who isn't known at the moment is nobody else. */
-export function holdTill(): CurrencyTest {
-  const before = tillOf(currentCheckoutScope());
-  return () => whoseIs(before, tillOf(currentCheckoutScope())) !== 'another';
+export function holdTill(scope = currentCheckoutScope): CurrencyTest {
+  const before = tillOf(scope());
+  return () => whoseIs(before, tillOf(scope())) !== 'another';
 }
 
 /** Whether the order on the screen is that of the present account, database and device. */
@@ -37,6 +37,10 @@ export const hasAuthorizedDatabaseScope = (scope = currentCheckoutScope()): bool
   identityOf(scope).every(Boolean) &&
   scope.lease_id !== '' &&
   scope.permissions.includes('checkout_sale');
+
+/** Only an authorization that says so counts: while there is none, nobody knows. */
+export const isSellingWithdrawn = ({ lease_valid, permissions } = currentCheckoutScope()): boolean =>
+  lease_valid && !permissions.includes('checkout_sale');
 
 /** Why nobody can be paid here, for a till that isn't authorized. */
 export function unauthorizedText({ account_key, resource_id } = currentCheckoutScope()): string {

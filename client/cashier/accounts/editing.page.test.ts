@@ -5,20 +5,11 @@ import { toBase64 } from '../../core/bytes';
 import { ApiError } from '../../core/requests/error';
 import { type ApiOptions, provide, type ScopedIdentity } from '../../core/services';
 import { element } from '../../ui/page-under-test';
+import { ana } from './cashier-under-test';
 import { bindCashierForm, openCashierForm } from './editing';
 import { findCashier, loadList } from './list';
 import markup from './panel.html?raw';
 
-const ana = {
-  id: 1,
-  number: '1',
-  name: 'Ana',
-  note: '',
-  disabled: false,
-  has_password: true,
-  has_short_password: false,
-  at_work: null,
-};
 const luis = { ...ana, id: 2, number: '2', name: 'Luis' };
 
 /** As the shop keeps them, and counts their changes. */

@@ -3,11 +3,15 @@ import type { CashierRecord } from '../../../contract/cashier';
 import type { ShiftClosingReply } from '../../../contract/checkout';
 import { type ApiOptions, provide } from '../../core/services';
 import { element } from '../../ui/page-under-test';
+import { ana } from './cashier-under-test';
 import { bindHandOver, openHandOver } from './handing-over';
 import markup from './panel.html?raw';
 
 const atWork = (id: number, name: string): CashierRecord => ({
-  ...{ id, name, number: String(id), note: '', disabled: false, has_password: true, has_short_password: false },
+  ...ana,
+  id,
+  name,
+  number: String(id),
   at_work: { shift_id: `shift-${id}`, device_name: 'Caja', register_code: '01', opened_at: '2026-03-02T12:00:00Z' },
 });
 

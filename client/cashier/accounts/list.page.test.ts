@@ -2,21 +2,12 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { cashierPaths } from '../../../contract/cashier';
 import { type ApiOptions, provide, type ScopedIdentity } from '../../core/services';
 import { element, nextFrame } from '../../ui/page-under-test';
+import { ana } from './cashier-under-test';
 import { bindCashierPage, loadCashiers } from './page';
 import markup from './panel.html?raw';
 
 vi.mock('../../core/later-areas', () => ({ areaReady: async () => {} }));
 
-const ana = {
-  id: 1,
-  number: '1',
-  name: 'Ana',
-  note: '',
-  disabled: false,
-  has_password: true,
-  has_short_password: false,
-  at_work: null,
-};
 const listOf = (name: string) => ({ resource_id: 'shop-1', version: '1', items: [{ ...ana, name }] });
 const list = (): string => element('#cashierList').textContent ?? '';
 

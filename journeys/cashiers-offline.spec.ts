@@ -2,17 +2,9 @@ import type { Locator, Page } from '@playwright/test';
 import { checkoutPaths } from '../contract/checkout';
 import { askForTill, chooseCashier, enterTill } from './cashier-sign-in';
 import { desktop, expect, openSignedIn, password, test } from './shop';
-import { lines, sales, till } from './till';
+import { sales, sell, till } from './till';
 
 test.use({ viewport: desktop, serviceWorkers: 'allow' });
-
-async function sell(page: Page, pesos: number): Promise<void> {
-  await till(page).getByRole('textbox', { name: '扫描或输入商品条码/名称' }).fill(String(pesos));
-  await till(page).getByRole('button', { name: '无条码商品' }).click();
-  await page.keyboard.press('F2');
-  await page.getByRole('dialog', { name: '确认结账' }).getByRole('button', { name: '确认收款' }).click();
-  await expect(lines(page)).toHaveCount(0);
-}
 
 /** What the till proposes to have counted is what should be in the drawer. */
 async function closeShift(page: Page): Promise<Locator> {

@@ -1,6 +1,6 @@
 import { askForTill, enterTill, openDevice } from './cashier-sign-in.ts';
 import { expect, test } from './shop.ts';
-import { sales, till } from './till.ts';
+import { sales, sell } from './till.ts';
 
 test('a new cashier works at one till, until the owner has counted the drawer that was left open', async ({
   page,
@@ -17,10 +17,7 @@ test('a new cashier works at one till, until the owner has counted the drawer th
   await form.getByRole('button', { name: '保存' }).click();
   await expect(page.locator('.cashier-cards')).toContainText('王芳');
   await enterTill(page, '王芳', '432165');
-  await till(page).getByRole('textbox', { name: '扫描或输入商品条码/名称' }).fill('500');
-  await till(page).getByRole('button', { name: '无条码商品' }).click();
-  await page.keyboard.press('F2');
-  await page.getByRole('dialog', { name: '确认结账' }).getByRole('button', { name: '确认收款' }).click();
+  await sell(page, 500);
   await expect.poll(async () => (await sales(page)).length).toBe(1);
 
   const other = await (await browser.newContext()).newPage();

@@ -1,9 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { type BrowserContext, expect, type Page } from '@playwright/test';
 import { Chance } from '../client/core/chance-under-test';
-import { askForTill } from './cashier-sign-in';
-import { password } from './shop-process';
-import { due, lines, money, till } from './till';
+import { due, money, openTill, pay, ringUp } from './till';
 
 /** A till that has started without a network, and whose line then comes and goes for as long as it likes. */
 
@@ -11,23 +9,7 @@ import { due, lines, money, till } from './till';
 export async function openWithoutLine(page: Page): Promise<void> {
   await page.context().setOffline(true);
   await page.reload();
-  await askForTill(page);
-  const signIn = page.getByRole('dialog', { name: '收银员登录' });
-  await expect(signIn.getByRole('button', { name: /^验证并/ })).toBeEnabled();
-  await signIn.getByLabel('密码', { exact: true }).fill(password);
-  await signIn.getByLabel('密码', { exact: true }).press('Enter');
-  await expect(till(page)).toBeVisible();
-}
-
-export async function ringUp(page: Page, pesos: number): Promise<void> {
-  await till(page).getByRole('textbox', { name: '扫描或输入商品条码/名称' }).fill(String(pesos));
-  await till(page).getByRole('button', { name: '无条码商品', exact: true }).click();
-}
-
-export async function pay(page: Page): Promise<void> {
-  await till(page).getByRole('button', { name: '结账' }).click();
-  await page.getByRole('dialog', { name: '确认结账' }).getByRole('button', { name: '确认收款' }).click();
-  await expect(lines(page)).toHaveCount(0);
+  await openTill(page);
 }
 
 /** Until the line has broken so often; answers what was paid, in order. Fails when an order changes or isn't paid. */

@@ -5,8 +5,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { expect, type Page } from '@playwright/test';
 import type { Chance } from '../client/core/chance-under-test';
 import type { StoreComputer } from './faults-at-work';
-import { password } from './shop-process';
-import { untilNamed } from './till';
+import { proveWho } from './till';
 
 /** Of the shop's data a copy is made now and then, and after a bad night the last one is put back while the tills go on. */
 export class Nights {
@@ -63,14 +62,7 @@ function replace(from: string, to: string): void {
 export async function signInWheneverAsked(page: Page, cashier: string): Promise<void> {
   const dialog = page.locator('body:has(#outageCheckoutDialog[open]) #cashierEntryDialog[open]');
   await page.addLocatorHandler(dialog, async () => {
-    await untilNamed(dialog);
-    const choice = dialog.locator('.cashier-picker-trigger');
-    if (!(await choice.innerText()).includes(cashier)) {
-      await choice.click();
-      await page.locator('.cashier-choice', { hasText: cashier }).click();
-    }
-    await dialog.getByLabel('密码', { exact: true }).fill(password);
-    await page.keyboard.press('Enter');
+    await proveWho(page, cashier);
     await dialog.waitFor({ state: 'hidden' });
   });
 }

@@ -11,8 +11,7 @@ import { pressUnder, type StoreComputer } from './faults-at-work';
 import { expect, patienceMs } from './faults-clerk';
 import { setDeviceFault } from './faults-device';
 import { isShiftKnown, signInWheneverAsked } from './faults-restored';
-import { password } from './shop-process';
-import { lines, till, untilNamed } from './till';
+import { lines, proveWho, till } from './till';
 
 /** One order, found again by the price of the article without a barcode that is in it and in no other. */
 export interface TillSale {
@@ -88,18 +87,9 @@ export class TillCashier {
   }
 
   async #signIn(page: Page): Promise<void> {
-    const { cashier } = this.place;
-    const entry = page.locator('#cashierEntryDialog');
     await page.locator('.tab[data-tab="outage"]').first().click();
-    await expect(entry.getByRole('button', { name: /^验证并/ })).toBeEnabled({ timeout: 30_000 });
-    await untilNamed(entry);
-    const choice = entry.locator('.cashier-picker-trigger');
-    if (!(await choice.innerText()).includes(cashier)) {
-      await choice.click();
-      await page.locator('.cashier-choice', { hasText: cashier }).click();
-    }
-    await entry.getByLabel('密码', { exact: true }).fill(password);
-    await page.keyboard.press('Enter');
+    await expect(page.getByRole('button', { name: /^验证并/ })).toBeEnabled({ timeout: 30_000 });
+    await proveWho(page, this.place.cashier);
     await expect(till(page)).toBeVisible();
   }
 

@@ -3,10 +3,10 @@ import { csrfCookie, headers } from '../contract/core';
 import { type DatabaseAccessData, databasePaths } from '../contract/database';
 import { enterTill } from './cashier-sign-in';
 import { seedOfRun } from './faults';
-import { hearOfIt, keptSales, openWithoutLine, pay, ringUp, sellOnBadLine, tryToPay } from './faults-line';
+import { hearOfIt, keptSales, openWithoutLine, sellOnBadLine, tryToPay } from './faults-line';
 import { desktop, expect, openSignedIn, signIn, test } from './shop';
 import type { ShopProcess } from './shop-process';
-import { sales } from './till';
+import { ringUp, sales, sell } from './till';
 
 test.use({ viewport: desktop, serviceWorkers: 'allow' });
 
@@ -57,8 +57,7 @@ for (const [event, happens] of [
   test(`nothing is sold at a till any more once ${event}`, async ({ page, browser, ownShop }) => {
     await openYesterday(page, ownShop, 'LINMEI');
     await openWithoutLine(page);
-    await ringUp(page, 1000);
-    await pay(page);
+    await sell(page, 1000);
     await ringUp(page, 2000);
     await happens(page, browser, ownShop);
     await hearOfIt(page);

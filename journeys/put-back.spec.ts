@@ -1,23 +1,11 @@
 import { cpSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import type { Page } from '@playwright/test';
 import { enterTill } from './cashier-sign-in';
-import { desktop, expect, openSignedIn, password, test } from './shop';
-import { lines, money, sales, till, untilNamed } from './till';
+import { desktop, expect, openSignedIn, test } from './shop';
+import { money, proveWho, sales, sell } from './till';
 
 test.use({ viewport: desktop });
-
-async function sell(page: Page, pesos: number): Promise<void> {
-  await till(page).locator('#outageBarcodeInput').fill(String(pesos));
-  await till(page).getByRole('button', { name: '无条码商品', exact: true }).click();
-  await expect(lines(page)).toHaveCount(1);
-  await page.keyboard.press('F2');
-  const payment = page.getByRole('dialog', { name: '确认结账' });
-  await expect(payment).toBeVisible();
-  await page.keyboard.press('Enter');
-  await expect(lines(page)).toHaveCount(0);
-}
 
 for (const host of [undefined, 'android'] as const) {
   test.describe(host ? 'on the phone' : 'in a browser', () => {
@@ -46,9 +34,7 @@ for (const host of [undefined, 'android'] as const) {
       await sell(page, 4000);
       const signIn = page.getByRole('dialog', { name: '收银员登录' });
       await expect(signIn).toBeVisible({ timeout: 60_000 });
-      await untilNamed(signIn);
-      await signIn.getByLabel('密码', { exact: true }).fill(password);
-      await signIn.getByRole('button', { name: /^验证并/ }).click();
+      await proveWho(page);
       await expect(signIn).toBeHidden();
       await expect
         .poll(async () => (await sales(page)).map((sale) => `${sale.total_cents} ${sale.posting_status}`).sort(), {

@@ -1,21 +1,12 @@
 import type { Page } from '@playwright/test';
 import type {} from '../hosts/scanner';
 import { expect, openSignedIn, test } from './shop';
-import { due, lines, money, openTill, plainProducts, till } from './till';
+import { due, lines, money, openTill, plainProducts, sell, till } from './till';
 
 test.use({ host: 'android', viewport: { width: 360, height: 640 } });
 
 const printed = (page: Page): Promise<string[]> =>
   page.evaluate(() => window.standIn?.printed.map(({ text }) => text) ?? []);
-
-async function sell(page: Page, price: string): Promise<void> {
-  await till(page).getByRole('textbox', { name: '扫描或输入商品条码/名称' }).fill(price);
-  await till(page).getByRole('button', { name: '无条码商品' }).click();
-  await expect(due(page)).toContainText(price);
-  await till(page).getByRole('button', { name: '结账' }).click();
-  await page.getByRole('dialog', { name: '确认结账' }).getByRole('button', { name: '确认收款' }).click();
-  await expect(lines(page)).toHaveCount(0);
-}
 
 test('a terminal prints each sale; what found no paper stands all the same, and prints from its detail', async ({
   page,
@@ -24,11 +15,11 @@ test('a terminal prints each sale; what found no paper stands all the same, and 
   await page.addInitScript(() => localStorage.setItem('stand-in:device', '"sunmi"'));
   await openSignedIn(page, ownShop);
   await openTill(page);
-  await sell(page, '150');
+  await sell(page, 150);
   await expect.poll(() => printed(page)).toEqual([expect.stringMatching(/TOTAL +\$ 150,00/)]);
 
   await page.evaluate(() => localStorage.setItem('stand-in:no-paper', 'true'));
-  await sell(page, '275');
+  await sell(page, 275);
   await expect(page.getByText('收款已保存，小票未确认：打印机缺纸').filter({ visible: true })).toBeVisible();
   await page.evaluate(() => localStorage.removeItem('stand-in:no-paper'));
   await page.locator('#openOutageSettings').click();

@@ -1,6 +1,7 @@
 import { expect, type Locator, type Page } from '@playwright/test';
 import type { CheckoutCatalog, ServerReceipt } from '../contract/checkout.ts';
 import { checkoutPaths } from '../contract/checkout.ts';
+import { chooseCashier } from './cashier-sign-in.ts';
 import { password, type ShopProcess } from './shop-process.ts';
 
 export const till = (page: Page): Locator => page.locator('#outageCheckoutDialog');
@@ -17,14 +18,37 @@ export async function untilNamed(signIn: Locator): Promise<void> {
   await expect(signIn.locator('#cashierEntryStatus')).not.toContainText('…');
 }
 
-/** Whoever the till proposes signs in. */
-export async function openTill(page: Page): Promise<void> {
-  await page.locator('.tab[data-tab="outage"]').click();
+/** Whoever the till proposes, or the one who is named. */
+export async function proveWho(page: Page, cashier = ''): Promise<void> {
   const signIn = page.getByRole('dialog', { name: '收银员登录' });
   await untilNamed(signIn);
+  const proposed = await signIn.locator('.cashier-picker-trigger').innerText();
+  if (!proposed.includes(cashier)) await chooseCashier(page, cashier);
   await signIn.getByLabel('密码', { exact: true }).fill(password);
   await signIn.getByRole('button', { name: /^验证并/ }).click();
+}
+
+export async function openTill(page: Page): Promise<void> {
+  await page.locator('.tab[data-tab="outage"]').click();
+  await proveWho(page);
   await expect(till(page)).toBeVisible();
+}
+
+/** An article without a barcode. */
+export async function ringUp(page: Page, pesos: number): Promise<void> {
+  await till(page).getByRole('textbox', { name: '扫描或输入商品条码/名称' }).fill(String(pesos));
+  await till(page).getByRole('button', { name: '无条码商品', exact: true }).click();
+}
+
+export async function pay(page: Page): Promise<void> {
+  await till(page).getByRole('button', { name: '结账' }).click();
+  await page.getByRole('dialog', { name: '确认结账' }).getByRole('button', { name: '确认收款' }).click();
+  await expect(lines(page)).toHaveCount(0);
+}
+
+export async function sell(page: Page, pesos: number): Promise<void> {
+  await ringUp(page, pesos);
+  await pay(page);
 }
 
 /** Cheap ones without an offer. */

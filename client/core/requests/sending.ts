@@ -6,6 +6,7 @@ import { isRecord } from '../json-record';
 import { type ApiOptions, services } from '../services';
 import { identityReply, isForegroundRead } from '../sessions/request-paths';
 import { type AuthorizedCall, goesToLanHost, recordCatalogRead } from './call';
+import { errorCode } from './error';
 import { lanRequestSettings } from './lan-request';
 import { findOtherWay } from './lost-host';
 import { fetchWithTransientRetry } from './transient-retry';
@@ -73,7 +74,7 @@ const isKnownHere = (call: AuthorizedCall): boolean =>
   call.method === 'GET' && identityReply(call.path) !== null && hasOfflineAnswer(call);
 
 function isReadQueueFull(error: unknown): boolean {
-  return isRecord(error) && error.code === 'ANDROID_READ_QUEUE_FULL';
+  return errorCode(error) === 'ANDROID_READ_QUEUE_FULL';
 }
 
 /**

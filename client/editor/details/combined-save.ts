@@ -1,6 +1,6 @@
 import { editorPaths, productParts } from '../../../contract/editor';
 import { type PosProductEditorSaveReply, savingCodes } from '../../../contract/saving';
-import { isRecord } from '../../core/json-record';
+import { errorCode } from '../../core/requests/error';
 import { services } from '../../core/services';
 import { isPresentPlace, keyOnPresentWay } from '../../core/sessions/product-place';
 import type { PreparedEditorSave, ProductChanges } from '../services';
@@ -27,7 +27,7 @@ export function combinedSavePath(barcode: string, { inventory_only }: ShownDetai
 }
 
 function isBaseFailed(error: unknown): boolean {
-  return isRecord(error) && error.code === savingCodes.baseFailed;
+  return errorCode(error) === savingCodes.baseFailed;
 }
 
 /** Null when only the product record is to be saved; throws with what the user must do first. */

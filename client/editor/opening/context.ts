@@ -1,8 +1,7 @@
 import { editorPaths, type PosProductEditorContext, productParts } from '../../../contract/editor';
 import { purchasePaths } from '../../../contract/purchase';
 import type { SupplierChoicesReply } from '../../../contract/suppliers';
-import { isRecord } from '../../core/json-record';
-import { errorStatus } from '../../core/requests/error';
+import { errorCode, errorStatus } from '../../core/requests/error';
 import type { Services } from '../../core/services';
 import type { ProductEditorContext } from '../inner-services';
 
@@ -37,7 +36,7 @@ class ContextError extends Error {
 const isDenied = (error: unknown): boolean => [401, 403].includes(errorStatus(error));
 
 function isUnsupported(error: unknown): boolean {
-  return [404, 426].includes(errorStatus(error)) && isRecord(error) && error.code === unsupported;
+  return [404, 426].includes(errorStatus(error)) && errorCode(error) === unsupported;
 }
 
 function belongsTo(reply: PosProductEditorContext, barcode: string, token: string, resourceId: string): boolean {

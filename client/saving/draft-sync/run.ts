@@ -5,7 +5,7 @@ import {
   savingCodes,
 } from '../../../contract/saving';
 import type { OfflineProductDraft } from '../../core/host/bridges';
-import { isRecord } from '../../core/json-record';
+import { errorCode, errorStatus } from '../../core/requests/error';
 import { services } from '../../core/services';
 import type { DetailsScope, DraftSyncHooks, DraftSyncResult } from '../drafts/services';
 import { syncOne } from '../drafts/sync-one';
@@ -40,7 +40,7 @@ async function saveUnderFreeId(
   try {
     return await send(body);
   } catch (error) {
-    const isUnwritten = isRecord(error) && error.status === 409 && error.code === savingCodes.baseFailed;
+    const isUnwritten = errorStatus(error) === 409 && errorCode(error) === savingCodes.baseFailed;
     if (!isUnwritten) throw error;
     return send({ ...body, request_id: `${body.request_id}-${Date.now()}` });
   }

@@ -3,6 +3,7 @@ import { type EditorDetailFields, type EditorDetailsRequest, savingCodes } from 
 import { connectionErrorText } from '../../core/connection-errors';
 import type { OfflineProductDraft } from '../../core/host/bridges';
 import { isRecord } from '../../core/json-record';
+import { errorCode, errorStatus } from '../../core/requests/error';
 import { type CategoryBinding, categoryBinding } from '../field-values';
 import { compareFields } from './comparing';
 import type {
@@ -38,7 +39,7 @@ export async function readEditorForSync<Details>(
   try {
     return { data: await read('full'), scope: 'full' };
   } catch (error) {
-    const isLimited = isRecord(error) && error.status === 409 && error.code === savingCodes.extrasUnavailable;
+    const isLimited = errorStatus(error) === 409 && errorCode(error) === savingCodes.extrasUnavailable;
     if (!isLimited) throw error;
     return { data: await read('inventory'), scope: 'inventory' };
   }

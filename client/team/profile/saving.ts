@@ -1,12 +1,12 @@
 import type { PersonProfileRecord, ProfileField } from '../../../contract/people';
 import { isRecord } from '../../core/json-record';
-import { errorMessage } from '../../core/requests/error';
+import { errorCode, errorMessage } from '../../core/requests/error';
 import type { IdentityForm } from './identity';
 import type { ProfilePanel } from './panel';
 import { isPermissionName, type PermissionsBlock } from './permissions';
 import { type ProfileInputs, profileSave, shownFields } from './save-rules';
 
-const isOutdated = (error: unknown): boolean => isRecord(error) && error.code === 'VERSION_CONFLICT';
+const isOutdated = (error: unknown): boolean => errorCode(error) === 'VERSION_CONFLICT';
 
 /** Saves what the fields say and, since it stands under the same key, which functions are ticked. */
 export async function saveProfile(

@@ -57,7 +57,7 @@ const despiteNewAuthorization: CheckoutApi = (path, options) => despiteRenewal((
 /** The till sells without them too. */
 function readCategoryKeys(): void {
   const task = areaReady('till-keys')
-    .then(() => window.VarnoCategoryShortcuts?.refreshCheckout(despiteNewAuthorization, () => tillKey()))
+    .then(() => window.VarnoCategoryShortcuts?.refreshCheckout(despiteNewAuthorization, tillKey))
     .catch(() => {})
     .finally(() => {
       if (checkout.categoryKeysTask === task) checkout.categoryKeysTask = null;

@@ -21,7 +21,7 @@ const identityOf = (scope: ScopedIdentity): string[] => [...tillOf(scope), scope
 export const scopeIdentityKey = (scope = currentCheckoutScope()): string => identityOf(scope).join('|');
 
 /** For what the cashier does. Other rights make it no other till: only the one to sell decides whether she may go on. */
-export const tillKey = (scope = currentCheckoutScope()): string => tillOf(scope).join('|');
+export const tillKey = (): string => tillOf(currentCheckoutScope()).join('|');
 
 /** Take it before the first wait. False once the till belongs to others; who isn't known at the moment is nobody else. */
 export function holdTill(scope = currentCheckoutScope): CurrencyTest {
@@ -57,8 +57,8 @@ export function cartStorageKey(scope = currentCheckoutScope()): string {
 }
 
 /** Older releases kept an order for each set of rights. */
-export const formerCartKey = (scope = currentCheckoutScope()): string =>
-  `${cartStorageKey(scope)}:${encodeURIComponent(scope.permission_version)}`;
+export const formerCartKey = (): string =>
+  `${cartStorageKey()}:${encodeURIComponent(currentCheckoutScope().permission_version)}`;
 
 /** Take it before the first wait. */
 export const checkoutScopeToken = (): string =>

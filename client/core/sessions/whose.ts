@@ -3,7 +3,7 @@
  * line comes and goes. There are three answers, and only one of them ends what was begun: while it isn't known, the last
  * known one holds.
  */
-export type Whose = 'known' | 'not known yet' | 'another';
+type Whose = 'known' | 'not known yet' | 'another';
 
 /** Both name the same things in the same order, such as an account and a database; each is empty until it is known. */
 export function whoseIs(before: readonly string[], present: readonly string[]): Whose {

@@ -1,5 +1,7 @@
 import { join } from 'node:path';
-import { deflateSync } from 'node:zlib';
+import { Readable } from 'node:stream';
+import { buffer } from 'node:stream/consumers';
+import { createDeflate } from 'node:zlib';
 import BetterSqlite3 from 'better-sqlite3';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { type CrawlerOverview, crawlerPaths } from '../../../contract/crawlers';
@@ -123,7 +125,9 @@ test('a file that can’t be read says why, and is read again when it is sent ag
 });
 
 test('a small file that unpacks to more than the computer has is given up', async () => {
-  const blanks = deflateSync(Buffer.alloc(300_000_000, ' '), { level: 1 });
+  // Packed bit by bit: what this process gave back meanwhile could hide what the reading takes.
+  const megabyte = Buffer.alloc(1_000_000, ' ');
+  const blanks = await buffer(Readable.from(Array(300).fill(megabyte)).pipe(createDeflate({ level: 1 })));
   const db = new BetterSqlite3(join(shop.dataDir, 'stores', `${demoResource}.db`));
   const sent = {
     supplier: 'luvik',

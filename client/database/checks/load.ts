@@ -1,13 +1,13 @@
-import { type Dashboard, type DatabaseAccessData, databasePaths } from '../../../contract/database';
+import { type DatabaseAccessData, databasePaths } from '../../../contract/database';
 import type { Id } from '../../../contract/values';
 import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
-import { chosenStoreId } from '../../core/navigation/chosen-store';
 import { isPanelShown } from '../../core/navigation/shown-area';
 import { type ApiOptions, services } from '../../core/services';
 import { accountScope } from '../../core/sessions/connection-scope';
 import { state } from '../../core/state';
 import { databaseConnectionReadyForReuse, saveResourceId, selectedDatabaseResource } from '../chosen/resource';
+import { showStores } from '../chosen/store-selector';
 import { decideConnection, syncSelectedDatabaseConnection } from '../connecting/decision';
 import {
   prepareDatabaseLanProbe,
@@ -116,13 +116,6 @@ function catchUp(): void {
 
 function followDatabaseChanges(access: DatabaseAccessData): void {
   window.LumatraPlatform?.connectDatabaseEvents(String(selectedDatabaseResource(access)?.id ?? ''));
-}
-
-/** The inquiry shows the store of the database in use. What it lists of another one must not stay: the prices differ. */
-function showStores({ stores }: Dashboard): void {
-  const before = chosenStoreId();
-  services.renderStoreCatalogs(stores);
-  if (before && chosenStoreId() !== before) $('#priceStoreSelect')?.dispatchEvent(new Event('change'));
 }
 
 /** Everything on the page that shows the databases follows the new data. */

@@ -1,5 +1,6 @@
-import type { InquiryStore } from '../../../contract/database';
+import type { Dashboard, InquiryStore } from '../../../contract/database';
 import { $, html, setHtml } from '../../core/dom';
+import { chosenStoreId } from '../../core/navigation/chosen-store';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { readText } from '../../core/storage';
@@ -52,6 +53,13 @@ export function renderStoreCatalogs(stores: InquiryStore[]): void {
     if (shown) selector.value = String(shown.id);
   }
   updatePriceStoreSourceNote();
+}
+
+/** The inquiry shows the store of the database in use. What it lists of another one must not stay: the prices differ. */
+export function showStores({ stores }: Dashboard): void {
+  const before = chosenStoreId();
+  services.renderStoreCatalogs(stores);
+  if (before && chosenStoreId() !== before) $('#priceStoreSelect')?.dispatchEvent(new Event('change'));
 }
 
 function legacyNote(isOnline: boolean | undefined): string {

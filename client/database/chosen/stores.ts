@@ -82,6 +82,18 @@ export function mergeAuthorizedInquiryStores(
   return merged;
 }
 
+/**
+ * A database that was just won stands in the list by itself until the server names its store. What was chosen, read and
+ * looked for by then belongs to the same shop: it keeps the id that the page has given it.
+ */
+export function withKnownIds(stores: InquiryStore[], known: readonly InquiryStore[] = []): InquiryStore[] {
+  const ids = new Set(known.map(({ id }) => String(id)));
+  return stores.map((store) => {
+    const id = databaseStorePrefix + store.database_resource_id;
+    return ids.has(id) ? { ...store, id } : store;
+  });
+}
+
 function withResource(store: InquiryStore): InquiryStore[] {
   const resource = inquiryResourceForStore(store);
   if (!resource || !mayBeRead(resource)) return [];

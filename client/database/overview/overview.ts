@@ -12,6 +12,8 @@ import { showSignedInUser } from '../../core/sign-in/shown-user';
 import { state } from '../../core/state';
 import { isPhoneLayout } from '../../ui/phone-layout';
 import { holdSignIn } from '../checks/page-renewal';
+import { showStores } from '../chosen/store-selector';
+import { withKnownIds } from '../chosen/stores';
 import type { LoadDashboardOptions } from '../services';
 import { assertCanonicalIdentity } from './canonical-identity';
 import { renderDesktopOverview, showOverviewFailure } from './page';
@@ -44,6 +46,7 @@ async function loadDashboard({
 }: LoadDashboardOptions = {}): Promise<void> {
   const dashboard = prefetchedData ?? (await readDashboard());
   await assertCanonicalIdentity(dashboard.current_user);
+  dashboard.stores = withKnownIds(dashboard.stores, state.dashboard?.stores);
   state.dashboard = dashboard;
   holdSignIn(isSameSignIn);
   services.synchronizeDatabaseBackupScope();
@@ -56,7 +59,7 @@ async function loadDashboard({
   services.renderDesktopOverview(dashboard);
   showSignedInUser(dashboard.current_user);
   showAllowedFeatures(dashboard);
-  services.renderStoreCatalogs(dashboard.stores);
+  showStores(dashboard);
   services.fillSettings(dashboard);
   followRunningCrawl(dashboard);
   await openStartTab(dashboard, !deferInitialInquiry);

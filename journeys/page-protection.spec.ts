@@ -6,7 +6,12 @@ import type { ShopProcess } from './shop-process';
 /** Every journey fails when a page reports something that its protection kept from it. */
 async function visitAll(page: Page, shop: ShopProcess): Promise<void> {
   const visit = async () => {
-    for (const address of Object.keys(pages)) await page.goto(shop.url + address);
+    for (const address of Object.keys(pages)) {
+      // A window of its own: one that leads to the login by itself would stop the next page from opening.
+      const visited = await page.context().newPage();
+      await visited.goto(shop.url + address);
+      await visited.close();
+    }
   };
   await visit();
   await signIn(page, shop);

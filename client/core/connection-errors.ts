@@ -22,10 +22,15 @@ export function isAbortError(error: unknown): boolean {
   return field(error, 'name') === 'AbortError';
 }
 
+/** Nothing was heard for so long that nobody waits any more. */
+export function isTimeOut(error: unknown): boolean {
+  return field(error, 'name') === 'TimeoutError';
+}
+
 /** What to tell the user, with the browser's own English network and time-out phrases in Chinese. */
 export function connectionErrorText(value: unknown): string {
   const text = messageOf(value);
-  if (field(value, 'name') === 'TimeoutError' || timedOut.test(text)) return timedOutText;
+  if (isTimeOut(value) || timedOut.test(text)) return timedOutText;
   return text.replace(networkFailed, networkFailedText);
 }
 

@@ -19,6 +19,8 @@ type Reply = Response | Error | ((request: SentRequest) => Response | Promise<Re
 export const json = (body: unknown, status = 200): Response => Response.json(body, { status });
 export const refusal = (status: number, code = '', message = ''): Response => json({ detail: message, code }, status);
 export const offline = (): Error => new TypeError('Failed to fetch');
+/** The line is open, and nothing ever comes. */
+export const silence = (): Promise<Response> => new Promise(() => {});
 
 export class ScriptedServer {
   readonly sent: SentRequest[] = [];
@@ -40,7 +42,11 @@ export class ScriptedServer {
     this.sent.push(request);
     const reply = this.#replies.get(new URL(address, location.origin).pathname)?.shift() ?? offline();
     if (reply instanceof Error) throw reply;
-    return typeof reply === 'function' ? reply(request) : reply;
+    if (typeof reply !== 'function') return reply;
+    return new Promise<Response>((resolve, reject) => {
+      signal?.addEventListener('abort', () => reject(signal.reason));
+      Promise.resolve(reply(request)).then(resolve, reject);
+    });
   };
 }
 

@@ -37,6 +37,10 @@ export interface ApiOptions
   backgroundRead?: boolean;
   /** Answered only once something has happened: on the phone it takes no place among the other reads. */
   heldOpen?: boolean;
+  /** For work that takes the server longer than half a minute; a shorter one doesn't count. */
+  answerLimitMs?: number;
+  /** Sent with POST although it only asks: without an answer nothing is left in doubt. */
+  changesNothing?: boolean;
   /** This editor read runs beside another one and needn't overtake others on the phone. */
   editorSalesMetadataOverlap?: boolean;
   /** A failure of this catalogue read counts only when access was refused. */

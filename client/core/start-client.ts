@@ -1,6 +1,6 @@
 import { corePaths, type User } from '../../contract/core';
 import { type Dashboard, databasePaths } from '../../contract/database';
-import { connectionErrorText } from './connection-errors';
+import { connectionErrorText, isTimeOut } from './connection-errors';
 import { holdCurrent } from './current';
 import { $ } from './dom';
 import { isAndroidInquiryClient, isSunmiHandheldMode } from './host/mode';
@@ -166,7 +166,8 @@ export function handleClientInitializationFailure(error: unknown): void {
     services.showOfflineProductSearchMessage('店里的资料没有读取成功，请检查网络后刷新页面。');
   }
   services.notice(reason, true);
-  if (!state.dashboard && window.LumatraOffline?.isOffline) startAgainOnceReachable();
+  const isUnreached = window.LumatraOffline?.isOffline || isTimeOut(error);
+  if (!state.dashboard && isUnreached) startAgainOnceReachable();
 }
 
 /** For the phone app, too, which has no key to load the page anew. Whoever is at a dialog finishes there first. */

@@ -3,6 +3,7 @@ import { answerOf } from '../database-request';
 import { InstallCard } from '../install/prompt';
 import { withMarkup } from '../later-markup';
 import { withinAnswerLimit } from '../requests/answer-limit';
+import { refusals } from '../requests/refusals';
 import type { AcceptedLease, LeaseOptions, OfflineClient } from '../services';
 import { forgetIdentity, forgetLease } from '../sessions/lease-bookkeeping';
 import { siteOrigin } from '../site-origin';
@@ -93,7 +94,7 @@ export function createOffline(installCard: InstallCard): OfflineClient {
   }
 
   async function cachedApi(path: string, { method = 'GET' }: { method?: string } = {}): Promise<unknown> {
-    if (method.toUpperCase() !== 'GET') throw new Error('离线模式只能查看数据');
+    if (method.toUpperCase() !== 'GET') throw new Error(refusals.offline);
     const account = await device.database.read('offline_auth');
     if (!accountIsMarked(account)) throw new Error('离线账号资料尚未就绪，请恢复连接后重试');
     const copy = {

@@ -11,6 +11,7 @@ import {
   refusal,
   type ScriptedServer,
   signIn,
+  silence,
 } from '../requests-under-test';
 import { type OfflineClient, provide, services } from '../services';
 import { state } from '../state';
@@ -88,7 +89,7 @@ describe('a gateway or network failure', () => {
     server.answer('/api/a', half(), json(1), half(), half(), half(), json(1));
     expect(await services.api('/api/a')).toBe(1);
     await expect(services.api('/api/a')).rejects.toThrow('连接请求失败');
-    await expect(services.api('/api/a', { method: 'POST' })).rejects.toThrow('连接请求失败');
+    await expect(services.api('/api/a', { method: 'POST' })).rejects.toThrow('不知道是否已保存');
     expect(server.sent).toHaveLength(5);
   });
 
@@ -169,6 +170,73 @@ describe('without a network', () => {
   ])('%s with %o fails', async (path, options) => {
     await expect(afterWaits(services.api(path, options))).rejects.toThrow('连接请求失败');
     expect(offlineClient.isOffline).toBe(false);
+  });
+});
+
+describe('silence', () => {
+  const offlineClient = {
+    isOffline: false,
+    setOfflineMode: vi.fn(),
+    cachedApi: vi.fn(async () => 'copy'),
+    rememberAuthenticatedData: vi.fn(async () => false),
+  };
+  beforeEach(() => {
+    vi.stubGlobal('LumatraOffline', offlineClient satisfies Partial<OfflineClient>);
+    offlineClient.setOfflineMode.mockClear();
+  });
+  /** How the request ended, once so much time has passed. */
+  async function after(ms: number, request: Promise<unknown>): Promise<unknown> {
+    let outcome: unknown = 'waiting';
+    request.then(
+      (reply) => {
+        outcome = reply;
+      },
+      (error: Error) => {
+        outcome = error.message;
+      },
+    );
+    await vi.advanceTimersByTimeAsync(ms);
+    return outcome;
+  }
+
+  test('after a read has it asked again, and ends in time when that is met with silence as well', async () => {
+    server.answer('/api/a', silence, json('second'), silence, silence);
+    expect(await after(8001, services.api('/api/a'))).toBe('second');
+    expect(await after(30_001, services.api('/api/a'))).toBe('copy');
+    expect(offlineClient.setOfflineMode).toHaveBeenLastCalledWith(true);
+  });
+
+  test('of one read says nothing about a server that answers others', async () => {
+    server.answer('/api/a', silence, silence);
+    server.answer('/api/b', json(1));
+    const ended = after(30_001, services.api('/api/a'));
+    await vi.advanceTimersByTimeAsync(0);
+    await services.api('/api/b');
+    expect(await ended).toBe('copy');
+    expect(offlineClient.setOfflineMode).not.toHaveBeenCalled();
+  });
+
+  test('in the middle of an answer ends it like a broken line', async () => {
+    const begun = () => {
+      const body = new ReadableStream({ start: (stream) => stream.enqueue(new TextEncoder().encode('{"items":[')) });
+      return new Response(body, { headers: { 'Content-Type': 'application/json' } });
+    };
+    server.answer('/api/a', begun(), json('whole'));
+    expect(await after(30_001, services.api('/api/a'))).toBe('whole');
+  });
+
+  test.each([
+    ['a change', {}, 30_000, '不知道是否已保存'],
+    ['a question', { changesNothing: true }, 30_000, '连接请求超时'],
+    ['a photo of two megabytes', { body: 'x'.repeat(2_000_000) }, 122_500, '不知道是否已保存'],
+    ['a long calculation', { answerLimitMs: 90_000 }, 90_000, '不知道是否已保存'],
+    ['an impatient caller’s change', { answerLimitMs: 1000 }, 30_000, '不知道是否已保存'],
+  ])('after %s ends it, and nothing is sent twice', async (_, options, limitMs, told) => {
+    server.answer('/api/a', silence, json(1));
+    const request = services.api('/api/a', { method: 'POST', ...options });
+    expect(await after(limitMs - 1, request)).toBe('waiting');
+    expect(await after(1, request)).toContain(told);
+    expect(server.sent).toHaveLength(1);
   });
 });
 

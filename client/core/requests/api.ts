@@ -17,10 +17,12 @@ import { answerRefusedReply } from './refused-reply';
 import { CutOffReply, readReply } from './reply';
 import {
   answerDespiteSilence,
+  answerFromCopy,
   answerWithoutReply,
-  cachedApiWithLocalizedErrors,
   clientHeaders,
   hasOfflineAnswer,
+  hearServer,
+  inDoubt,
   newRequestId,
   ReadPlace,
   sendCall,
@@ -93,11 +95,14 @@ async function answer(call: AuthorizedCall, place: ReadPlace): Promise<unknown> 
     return answerWithoutReply(call, error);
   }
   call.trace?.phase('读取响应');
-  if (reply.status >= 500 && hasOfflineAnswer(call)) return cachedApiWithLocalizedErrors(call.path, call.options);
+  if (reply.status >= 500 && hasOfflineAnswer(call)) return answerFromCopy(call);
   const offline = window.LumatraOffline;
   const { isLanDirect } = call.route;
   // Whatever comes through the server shows that it answers; a gateway's own word doesn't.
-  if (offline?.isOffline && !goesToLanHost(call.route) && reply.status < 500) offline.setOfflineMode(false);
+  if (!goesToLanHost(call.route) && reply.status < 500) {
+    hearServer();
+    if (offline?.isOffline) offline.setOfflineMode(false);
+  }
   if (reply.status === 401 && !isLanDirect && services.databaseBackupApiContextCurrent(call.backupContext)) {
     return leaveForSignIn(call);
   }
@@ -117,7 +122,7 @@ function answerCutOff(call: AuthorizedCall, error: CutOffReply): Promise<unknown
   const mayRepeat = method === 'GET' && options.transientRetry !== false && !options.signal?.aborted;
   if (mayRepeat && !options.cutOffRetried) return call.repeat({ cutOffRetried: true });
   if (method === 'GET') return answerWithoutReply(call, error);
-  throw error;
+  throw inDoubt(call, error);
 }
 
 /** The one way to ask the server or the store's database host. */

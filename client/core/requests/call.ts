@@ -45,6 +45,8 @@ export interface ApiCall {
 export interface AuthorizedCall extends ApiCall {
   route: DatabaseRequestRoute;
   session: DatabaseAccessSession | null;
+  /** How the page stood when the request was sent: how often the server had answered it, and whether it had a line. */
+  sentWith?: { answers: number; line: boolean };
   /** No new connection, database or sign-in since the session was taken. */
   isSameConnection: CurrencyTest;
   /** The same database and sign-in, on whatever way. */

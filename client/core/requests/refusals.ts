@@ -15,11 +15,15 @@ export const refusals = {
   connectionChanged: '商品数据库连接已变化，请重试。',
   signedOut: '登录已失效，请重新登录。',
   gateway: '商品数据库电脑暂时没有响应，请稍后重试。',
+  offline: '离线模式只能查看数据',
+  inDoubt: '没有收到答复，不知道是否已保存。请核对后再试。',
   unreadable: '服务器的回复无法读取，请重试。',
 } as const;
 
-export function refusedReplyText(status: number): string {
-  return status === 502 || status === 503 || status === 504 ? refusals.gateway : `请求失败 (${status})`;
+/** For an answer that doesn't say itself why: a gateway's own word leaves in doubt what became of a change. */
+export function refusedReplyText(status: number, mayHaveChanged = false): string {
+  if (status !== 502 && status !== 503 && status !== 504) return `请求失败 (${status})`;
+  return mayHaveChanged ? refusals.inDoubt : refusals.gateway;
 }
 
 interface GrantedDatabase {

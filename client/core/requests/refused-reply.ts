@@ -10,6 +10,7 @@ import { ApiError, readRefusal } from './error';
 import { findOtherWay } from './lost-host';
 import { refusals, refusedReplyText } from './refusals';
 import { readBackupJsonResponse, reportServerTiming } from './reply';
+import { leavesDoubt } from './sending';
 
 async function readFailure(call: AuthorizedCall, reply: Response): Promise<ApiError> {
   let body: unknown;
@@ -19,7 +20,7 @@ async function readFailure(call: AuthorizedCall, reply: Response): Promise<ApiEr
   } catch {
     // Gateways answer with pages of their own; the status says enough.
   }
-  return new ApiError(reply.status, readRefusal(body, refusedReplyText(reply.status)));
+  return new ApiError(reply.status, readRefusal(body, refusedReplyText(reply.status, leavesDoubt(call))));
 }
 
 const sessionRejectedByHost = 'LAN_SESSION_REJECTED';

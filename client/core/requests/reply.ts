@@ -8,6 +8,7 @@ import { identityReply } from '../sessions/request-paths';
 import { type AuthorizedCall, recordCatalogRead } from './call';
 import { readList } from './long-list';
 import { refusals } from './refusals';
+import { heardByPieces, isLargeReply, untilSilence } from './silence';
 
 /** The reply's JSON; with a callback also its size in bytes. */
 export async function readBackupJsonResponse(reply: Response, onBytes?: (bytes: number) => void): Promise<unknown> {
@@ -40,11 +41,15 @@ export function unreadable(error: unknown): unknown {
   return error instanceof TypeError ? new CutOffReply(error) : localizeConnectionError(error);
 }
 
+function readBody({ kind, options }: AuthorizedCall, reply: Response): Promise<unknown> {
+  if (kind.isLongRead) return readList(heardByPieces(reply));
+  const read = (heard: Response) => readBackupJsonResponse(heard, options.onBackupResponseBytes);
+  return isLargeReply(reply) ? read(heardByPieces(reply)) : untilSilence(read(reply));
+}
+
 async function readJson(call: AuthorizedCall, reply: Response): Promise<unknown> {
   try {
-    const body = call.kind.isLongRead
-      ? await readList(reply)
-      : await readBackupJsonResponse(reply, call.options.onBackupResponseBytes);
+    const body = await readBody(call, reply);
     reportServerTiming(call, body);
     recordCatalogRead(call, null);
     return body;
@@ -80,7 +85,7 @@ export async function readReply(call: AuthorizedCall, reply: Response): Promise<
   if (!reply.headers.get('Content-Type')?.includes('json')) {
     // A café's network may answer with its own page. That names nobody, and must not sign the user out as another one.
     if (identityReply(call.path)) throw new Error(refusals.unreadable);
-    return reply;
+    return heardByPieces(reply);
   }
   if (call.options.connectionDetection && call.options.signal?.aborted) {
     throw new DOMException('连接检查已结束', 'AbortError');

@@ -1,7 +1,6 @@
 import { headers as headerNames } from '../../../contract/core';
 import type { ReadLane } from '../../backup/services';
-import { isAbortError, localizeConnectionError } from '../connection-errors';
-import { isAndroidInquiryClient } from '../host/mode';
+import { isAbortError, isTimeOut, localizeConnectionError } from '../connection-errors';
 import { isRecord } from '../json-record';
 import { type ApiOptions, services } from '../services';
 import { identityReply, isForegroundRead } from '../sessions/request-paths';
@@ -9,6 +8,7 @@ import { type AuthorizedCall, goesToLanHost, recordCatalogRead } from './call';
 import { errorCode } from './error';
 import { lanRequestSettings } from './lan-request';
 import { findOtherWay } from './lost-host';
+import { refusals } from './refusals';
 import { fetchWithTransientRetry } from './transient-retry';
 
 /** The place that one request holds among the phone's reads. */
@@ -57,9 +57,10 @@ function networkOptions({ body, signal, cache, keepalive, redirect }: ApiOptions
   return { body, signal, cache, keepalive, redirect };
 }
 
-/** Requests whose answer is kept on the device for working without a network. */
-export function hasOfflineAnswer({ kind, options, route }: AuthorizedCall): boolean {
+/** Reads whose answer is kept on the device for working without a network. */
+export function hasOfflineAnswer({ kind, method, options, route }: AuthorizedCall): boolean {
   return (
+    method === 'GET' &&
     Boolean(window.LumatraOffline) &&
     !options.connectionDetection &&
     !options.formerDatabase &&
@@ -70,8 +71,7 @@ export function hasOfflineAnswer({ kind, options, route }: AuthorizedCall): bool
 }
 
 /** Who is signed in, which the device has kept. */
-const isKnownHere = (call: AuthorizedCall): boolean =>
-  call.method === 'GET' && identityReply(call.path) !== null && hasOfflineAnswer(call);
+const isKnownHere = (call: AuthorizedCall): boolean => identityReply(call.path) !== null && hasOfflineAnswer(call);
 
 function isReadQueueFull(error: unknown): boolean {
   return errorCode(error) === 'ANDROID_READ_QUEUE_FULL';
@@ -85,9 +85,16 @@ function hasLostItsTurn(error: unknown): boolean {
   return isRecord(error) && error.readCancellationReason === 'scope';
 }
 
+/** How often the server has answered this page. */
+let serverAnswers = 0;
+export const hearServer = (): void => {
+  serverAnswers += 1;
+};
+
 export function sendCall(call: AuthorizedCall, place: ReadPlace): Promise<Response> {
   const { headers, method, options, route, trace } = call;
   trace?.phase('等待响应');
+  call.sentWith = { answers: serverAnswers, line: navigator.onLine };
   return fetchWithTransientRetry(
     route.requestUrl,
     {
@@ -98,6 +105,7 @@ export function sendCall(call: AuthorizedCall, place: ReadPlace): Promise<Respon
       // Without a network the page begins with what the device knows, at once.
       transientRetry: options.transientRetry ?? !(window.LumatraOffline?.isOffline && isKnownHere(call)),
       heldOpen: options.heldOpen,
+      answerLimitMs: options.answerLimitMs,
       readBudgetLane: laneOf(call),
       readBudgetScope: services.productEditorContextScope(),
       onReadBudgetLease: (giveBack) => place.hold(giveBack),
@@ -111,19 +119,16 @@ const silenceMs = 5000;
 /** The page knows already that nobody answers. */
 const furtherSilenceMs = 500;
 
-/**
- * Behind a router whose line is dead nothing fails, and for minutes no answer comes: whose page this is, the device knows,
- * too. The phone app has its own copy for that.
- */
+/** Behind a router whose line is dead nothing fails, and for minutes no answer comes: whose page this is, the device knows, too. */
 export function answerDespiteSilence(call: AuthorizedCall, answering: Promise<unknown>): Promise<unknown> {
   const offline = window.LumatraOffline;
-  if (!offline || !isKnownHere(call) || isAndroidInquiryClient()) return answering;
+  if (!offline || !isKnownHere(call)) return answering;
   return new Promise((resolve, reject) => {
     let isAnswered = false;
     const useCopy = async (): Promise<void> => {
       const kept = await offline.cachedApi(call.path, call.options).catch(() => null);
       if (kept === null || isAnswered) return;
-      offline.setOfflineMode(true);
+      goOffline(call);
       resolve(kept);
     };
     const timer = setTimeout(() => void useCopy(), offline.isOffline ? furtherSilenceMs : silenceMs);
@@ -135,22 +140,49 @@ export function answerDespiteSilence(call: AuthorizedCall, answering: Promise<un
   });
 }
 
+/** The page goes on without the network, unless the server has answered others since and only this answer got lost. */
+function goOffline(call: AuthorizedCall): void {
+  if (!hasHeardOthers(call)) window.LumatraOffline?.setOfflineMode(true);
+}
+
+const hasHeardOthers = ({ sentWith }: AuthorizedCall): boolean => sentWith?.answers !== serverAnswers;
+
 /** The network failed: the device's copy answers, or the database on another way. */
 export async function answerWithoutReply(call: AuthorizedCall, error: unknown): Promise<unknown> {
   if (hasLostItsTurn(error) && !call.options.signal?.aborted) return call.repeat({});
   if (isAbortError(error) || isReadQueueFull(error) || call.options.signal?.aborted) throw error;
-  if (hasOfflineAnswer(call)) return cachedApiWithLocalizedErrors(call.path, call.options);
+  if (hasOfflineAnswer(call)) return answerFromCopy(call, error);
+  if (leavesDoubt(call) && call.sentWith?.line === false) throw new Error(refusals.offline, { cause: error });
   if (await findOtherWay(call)) return call.repeat({ lostHostRetried: true });
   recordCatalogRead(call, error);
-  throw error;
+  throw inDoubt(call, error);
 }
 
-/** The copy on this device answers, and the page goes on without the network. */
-export async function cachedApiWithLocalizedErrors(path: string, options: ApiOptions): Promise<unknown> {
-  window.LumatraOffline?.setOfflineMode(true);
+/** The copy on this device answers. */
+export async function answerFromCopy(call: AuthorizedCall, error?: unknown): Promise<unknown> {
+  const isOnlySilence = isTimeOut(error) && hasHeardOthers(call);
+  if (!isOnlySilence) window.LumatraOffline?.setOfflineMode(true);
   try {
-    return await window.LumatraOffline?.cachedApi(path, options);
-  } catch (error) {
-    throw localizeConnectionError(error);
+    return await window.LumatraOffline?.cachedApi(call.path, call.options);
+  } catch (reason) {
+    throw localizeConnectionError(isOnlySilence ? error : reason);
   }
+}
+
+/** Those who save products and take money know for themselves what may have become of it. */
+function isKeptByCaller({ kind, options }: AuthorizedCall): boolean {
+  return (
+    Boolean(options.productSaveScopeKey || options.formerDatabase) || kind.isCheckoutPosting || kind.isCashierPosting
+  );
+}
+
+/** Without an answer of the shop itself nobody knows whether a change was made. */
+export const leavesDoubt = (call: AuthorizedCall): boolean =>
+  call.kind.isWrite && !call.options.changesNothing && !isKeptByCaller(call);
+
+export function inDoubt(call: AuthorizedCall, error: unknown): unknown {
+  if (!leavesDoubt(call)) return error;
+  const doubt = new Error(refusals.inDoubt, { cause: error });
+  doubt.name = isTimeOut(error) ? 'TimeoutError' : 'NetworkError';
+  return doubt;
 }

@@ -1,12 +1,13 @@
 import { csrfCookie, headers } from '../../../contract/core';
 import type { ReadLane } from '../../backup/services';
 import type { ReadTimingRequest } from '../../editor-layout/services';
-import { isAbortError, localizeConnectionError } from '../connection-errors';
+import { isAbortError, isTimeOut, localizeConnectionError } from '../connection-errors';
 import { holdCurrent } from '../current';
 import { isAndroidInquiryClient } from '../host/mode';
 import { services } from '../services';
 import { cookieValue } from '../sessions/cookie-value';
 import { identityReply } from '../sessions/request-paths';
+import { fetchDespiteSilence, longestSilence } from './silence';
 
 /** The store's computer or the server was away for a moment. */
 export const transientGatewayStatuses: ReadonlySet<number> = new Set([502, 503, 504]);
@@ -15,6 +16,7 @@ const transientRetryDelays: readonly number[] = [450, 1100];
 interface RetriedRequest extends RequestInit {
   transientRetry?: boolean;
   heldOpen?: boolean;
+  answerLimitMs?: number;
   readBudgetLane?: ReadLane;
   readBudgetScope?: string;
   /** Takes over the place among the phone's reads; the caller gives it back once the reply has been read. */
@@ -38,7 +40,7 @@ function budgetCurrency(address: string, scope: string | undefined): () => boole
 
 async function sendOnce(
   address: string,
-  request: RequestInit,
+  send: (address: string) => Promise<Response>,
   trace: ReadTimingRequest | undefined,
   budgetWait: number,
 ): Promise<Response> {
@@ -49,7 +51,7 @@ async function sendOnce(
     return { url: address, startedAt, fulfilledAt, duration: fulfilledAt - startedAt };
   };
   try {
-    const reply = await fetch(address, request);
+    const reply = await send(address);
     trace?.attempt?.({
       ...sent(),
       status: reply.status,
@@ -73,9 +75,13 @@ export async function fetchWithTransientRetry(
   method: string,
   trace?: ReadTimingRequest,
 ): Promise<Response> {
-  const { transientRetry, heldOpen, readBudgetLane, readBudgetScope, onReadBudgetLease, ...request } = options;
+  const { transientRetry, heldOpen, answerLimitMs, readBudgetLane, readBudgetScope, onReadBudgetLease, ...request } =
+    options;
   const isRead = method === 'GET';
-  const waits = isRead && transientRetry !== false ? transientRetryDelays : [];
+  const mayRepeat = isRead && transientRetry !== false;
+  const waits = mayRepeat ? transientRetryDelays : [];
+  const limitMs = longestSilence(options);
+  const send = (url: string) => fetchDespiteSilence(url, request, limitMs, mayRepeat && !heldOpen);
   const budget = isRead && !heldOpen && isAndroidInquiryClient() ? window.VarnoAndroidReadBudget : undefined;
   const isCurrent = budgetCurrency(address, readBudgetScope);
 
@@ -86,7 +92,7 @@ export async function fetchWithTransientRetry(
     const budgetWait = performance.now() - askedAt;
     try {
       const url = isRead ? (trace?.browserUrl?.(address) ?? address) : address;
-      const reply = await sendOnce(url, request, trace, budgetWait);
+      const reply = await sendOnce(url, send, trace, budgetWait);
       if (wait === undefined || !transientGatewayStatuses.has(reply.status)) {
         if (lease) onReadBudgetLease(lease);
         lease = undefined;
@@ -95,7 +101,8 @@ export async function fetchWithTransientRetry(
       // Nobody reads this body; a connection that can't be closed closes itself.
       reply.body?.cancel().catch(() => {});
     } catch (error) {
-      if (wait === undefined || request.signal?.aborted || isAbortError(error)) throw localizeConnectionError(error);
+      if (wait === undefined || request.signal?.aborted || isAbortError(error) || isTimeOut(error))
+        throw localizeConnectionError(error);
     } finally {
       lease?.();
     }

@@ -43,20 +43,13 @@ export function isSameFeedback(one: FeedbackFields, other: FeedbackFields): bool
   );
 }
 
-const shortestWaitMs = 60_000;
-/** Of a poor mobile line. */
-const slowestBytesPerMs = 32;
-
 /** How the card reaches the page that it stands in. */
 export const pageOptions: Required<FeedbackOptions> = {
   async request(path, options) {
     const api = window.LumatraAppBridge?.api;
     if (!api) throw new Error('请求服务暂时不可用，请刷新页面后重试。');
-    const bytes = options.body?.length ?? 0;
     return api(path, {
       ...options,
-      // Behind a router whose line is dead nothing fails.
-      signal: AbortSignal.timeout(shortestWaitMs + bytes / slowestBytesPerMs),
       // A film that didn't get through doesn't mean that the shop has no network.
       connectionDetection: true,
     });

@@ -79,6 +79,15 @@ test('a till takes the next code while the last sale is being sent', () => {
   expect(submitted).toHaveBeenCalledTimes(2);
 });
 
+test('a key that only leads to another page takes every press', () => {
+  save.setAttribute('role', 'tab');
+  const opened = vi.fn(begin);
+  save.addEventListener('click', opened);
+  save.click();
+  save.click();
+  expect(opened).toHaveBeenCalledTimes(2);
+});
+
 test('a fold can be closed again while what it shows is being read', () => {
   save.ariaExpanded = 'false';
   const pressed = vi.fn(begin);

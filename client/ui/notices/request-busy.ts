@@ -9,8 +9,11 @@ const buttons = 'button, .button, [role="button"], input[type="submit"], input[t
 const submitControls = 'button:not([type]), button[type="submit"], input[type="submit"], input[type="image"]';
 /** Its second press closes what the first one opened, also while that is still being read. */
 const folds = '[aria-expanded]';
-/** Keys that serve the next customer while the last one's work still runs: no request makes them wait. */
-const neverWaits = '[data-never-waits] *';
+/**
+ * Keys that serve the next customer while the last one's work still runs, and those that only lead to another page: no
+ * request makes them wait.
+ */
+const neverWaits = '[data-never-waits] *, [role="tab"]';
 /** Their own screens say how their work stands. */
 const saysItself = '[data-ui-no-request-state]';
 const busyMark = 'data-ui-request-busy';

@@ -80,7 +80,7 @@ test('a whole day is sold without a network; all of it arrives in order, and the
   expect([...arrived]).toEqual(prices.filter((pesos) => pesos !== refused));
   await expect(page.locator('#openOutageSettings')).toHaveAttribute('data-unsettled', '1');
 
-  await expect(counted).toHaveValue(`${total}.00`);
+  await expect(counted).toHaveValue(`${total},00`);
   await close.click();
   const question = page.getByRole('dialog', { name: '还有单据没有上传' });
   await expect(question).toContainText('本班还有 1 笔单据');
@@ -110,6 +110,6 @@ test.describe('in the apps, which check no password of their own', () => {
     await page.locator('#openOutageSettings').click();
     const settings = page.getByRole('dialog', { name: '收银设置' });
     await settings.getByText('班次与交班').click();
-    await expect(settings.getByRole('textbox', { name: '交班实点现金' })).toHaveValue('6000.00');
+    await expect(settings.getByRole('textbox', { name: '交班实点现金' })).toHaveValue('6000,00');
   });
 });

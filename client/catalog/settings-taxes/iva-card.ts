@@ -3,6 +3,7 @@ import { holdCurrent } from '../../core/current';
 import { $, html, type Markup, setHtml } from '../../core/dom';
 import { errorMessage } from '../../core/requests/error';
 import { services } from '../../core/services';
+import { percentage } from '../../ui/numbers/amounts';
 import { setWorking } from '../../ui/working-button';
 import { settingsScope } from '../settings-changes/scope';
 import { taxDescription } from './tax-picker';
@@ -10,7 +11,7 @@ import { taxDescription } from './tax-picker';
 const rate = ({ name, percent, disabled }: IvaRates['items'][number]): Markup => html`<li>
   <div class="mapped-pos-heading"><b>${name}</b><small>${percent === null ? '' : taxDescription(String(percent))}</small></div>
   ${disabled && html`<span class="mapped-pos-disabled">已停用</span>`}
-  <strong>${percent === null ? '待核对' : `${percent}%`}</strong></li>`;
+  <strong>${percent === null ? '待核对' : percentage(percent)}</strong></li>`;
 
 function tell(text: string): void {
   const status = $('#mappedIvaPanel .mapped-pos-status');

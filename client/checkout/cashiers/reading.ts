@@ -158,8 +158,9 @@ function isOfAnotherDay(openedAt: string | undefined): openedAt is string {
 /** A shift that was forgotten yesterday must not swallow today's sales unseen. */
 function resumingText(openedAt: string | undefined): string {
   if (!isOfAnotherDay(openedAt)) return '本班还没有交班，输入本班收银员的密码即可继续。';
-  const day = new Date(openedAt).toLocaleDateString('es-AR', { day: 'numeric', month: 'numeric' });
-  return `${day} 开的班还没有交班。请登录后先在收银设置的“班次与交班”里交班，再开今天的班。`;
+  const opened = new Date(openedAt);
+  const day = `${opened.getMonth() + 1}月${opened.getDate()}日`;
+  return `${day}开的班还没有交班。请登录后先在收银设置的“班次与交班”里交班，再开今天的班。`;
 }
 
 /** Answers whether this device's own knowledge is enough to sign in. */

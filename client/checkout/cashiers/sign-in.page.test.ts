@@ -270,7 +270,7 @@ test('an open shift goes on with its cashier and its cash, and with nobody else'
   const cash = element<HTMLInputElement>('#cashierOpeningCash');
   expect([submit().textContent, cash.value, cash.readOnly]).toEqual(['验证并继续本班', '1234,50', true]);
   // It was forgotten yesterday or before.
-  expect(status()).toContain('1/1 开的班还没有交班');
+  expect(status()).toContain('1月1日开的班还没有交班');
   choose('Luis');
   expect([submit().disabled, element('#cashierEntryHelp p').textContent]).toEqual([
     true,

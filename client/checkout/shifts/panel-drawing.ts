@@ -92,7 +92,7 @@ let prefilledCents: Cents | null = null;
 function prefillCount(expected: Cents): void {
   const field = closingField('counted_cash');
   if (!field || (field.value !== '' && toCents(field.value) !== prefilledCents)) return;
-  field.value = (expected / 100).toFixed(2);
+  field.value = (expected / 100).toFixed(2).replace('.', ',');
   prefilledCents = expected;
   // Whoever is about to type replaces it: he must not go on behind it.
   if (field === document.activeElement) field.select();

@@ -70,11 +70,11 @@ describe('at the store’s computer', () => {
     server.answer(localStoragePaths.deletion, json(reply));
     press('[data-storage="open"]');
     await status().toBe('占用明细已更新。');
-    expect(text('[data-storage="summary"]')).toBe('CAJA <1>2.00 KB');
+    expect(text('[data-storage="summary"]')).toBe('CAJA <1>2,00 KB');
     expect(boxes().map(({ disabled }) => disabled)).toEqual([false, false, true]);
     expect(deletion().disabled).toBe(true);
     for (const place of [1, 0]) boxes()[place]?.click();
-    expect(text('[data-storage="selection"]')).toContain('1.50 KB');
+    expect(text('[data-storage="selection"]')).toContain('1,50 KB');
     deletion().click();
     press('[data-storage="confirm"]');
     await status().toBe('已删除 1 份，释放 512 B。 Copia b：文件已变化');

@@ -5,7 +5,6 @@ import { editorField } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
 import { isNewProduct, showComparison, typedDetails } from './fields';
 import { shown } from './shown';
-import { plainPrice } from './unit-price-rules';
 
 /** The unit prices that the product's shelf label would carry. Nothing is saved or printed. */
 
@@ -37,7 +36,7 @@ async function preview(): Promise<void> {
   showComparison('正在计算单位价格…');
   const { netQuantity, netUnit } = typedDetails();
   const request: UnitPriceRequest = {
-    price: plainPrice(editorField('retail_price')?.value ?? ''),
+    price: String(services.getPosMoneyNumber(editorField('retail_price')) ?? ''),
     net_quantity: netQuantity,
     net_unit: netUnit,
   };

@@ -1,26 +1,16 @@
 import { quantity } from '../../ui/numbers/amounts';
+import { parseNumber } from '../../ui/numbers/argentine-numbers';
 
 /** Money as people type it on the shop's computer, and as they read it. */
 
-// No thousands begin with a zero: "0.375" and "0,375" are less than one.
-const groupedByPoints = /^-?[1-9]\d{0,2}(?:\.\d{3})+$/;
-const commaDecimals = /^(?:[^,]*,\d{0,2}|-?0,\d*)$/;
-
-/** The text with a point as its decimal mark and nothing between the thousands. */
-function withoutGrouping(text: string): string {
-  const comma = text.lastIndexOf(',');
-  const point = text.lastIndexOf('.');
-  if (comma >= 0 && (comma < point || (point < 0 && !commaDecimals.test(text)))) return text.replaceAll(',', '');
-  if (comma >= 0) return text.replaceAll('.', '').replace(',', '.');
-  return groupedByPoints.test(text) ? text.replaceAll('.', '') : text;
-}
+/** A price has two decimals at most: more digits behind a comma are thousands. "0,375" of a kilo is less than one. */
+const groupedByCommas = /^-?(?!0,)\d+(?:,\d{3,})+$/;
 
 /** Reads "1.234,56", "1,234.56" and "$ 1.234"; null when it is no number. */
 export function parseMoneyText(typed: string): number | null {
   // A mark whose key was pressed twice is still one: "12,,50" isn't a thousand.
   const text = typed.replace(/[^\d,.-]/g, '').replace(/([,.])\1+/g, '$1');
-  const number = text ? Number(withoutGrouping(text)) : Number.NaN;
-  return Number.isFinite(number) ? number : null;
+  return parseNumber(groupedByCommas.test(text) ? text.replaceAll(',', '') : text);
 }
 
 /** "1.234,5"; two decimals at most. */

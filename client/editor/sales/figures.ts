@@ -7,7 +7,7 @@ export const promptWord = '点击查询';
 const failureWord = '未读到';
 
 export const posQuantityFormatter = {
-  format: (sold: number): string => window.VarnoArgentinaNumbers?.format(sold) ?? quantity(sold),
+  format: (sold: number): string => window.VarnoArgentinaNumbers?.format(sold) ?? quantity(sold, { atMost: 2 }),
 };
 
 /** The shop's today. */

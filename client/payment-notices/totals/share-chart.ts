@@ -1,5 +1,6 @@
 import type { PaymentChannel } from '../../../contract/payment-notices';
 import { html, type Markup } from '../../core/dom';
+import { quantity } from '../../ui/numbers/amounts';
 import { isPictogram, paymentPicture } from './pictograms';
 import { raisedMoney } from './raised-cents';
 import type { Share } from './shares';
@@ -13,8 +14,6 @@ interface SharingRow extends Share {
   readonly icon: string;
   readonly color: string;
 }
-
-const percentFormat = new Intl.NumberFormat('zh-CN', { maximumFractionDigits: 1 });
 
 const arc = ({ percent, offset, color }: SharingRow): Markup =>
   html`<circle cx="95" cy="95" r="74" pathLength="100" stroke-width="26" stroke-dasharray="${percent} ${100 - percent}" stroke-dashoffset="${-offset}" style="stroke: ${color}"/>`;
@@ -32,5 +31,5 @@ export const ringSum = (minor: number, currency: string): Markup =>
 export function legendRow(row: SharingRow, currency: string, note: Markup | false): Markup {
   const { channel, icon, name, percent, amount, color } = row;
   const picture = paymentPicture(icon, isPictogram(icon) ? icon : 'payment');
-  return html`<li class="mp-payment-method" data-collection-channel="${channel}" style="--mp-method-color: ${color}"><i class="mp-payment-dot"></i>${picture}<span class="mp-payment-name">${name} <span>${percentFormat.format(percent)}%</span>${note}</span><strong class="mp-payment-method-amount">${raisedMoney(amount, currency)}</strong><i class="mp-bar" style="--width: ${percent.toFixed(2)}%"></i></li>`;
+  return html`<li class="mp-payment-method" data-collection-channel="${channel}" style="--mp-method-color: ${color}"><i class="mp-payment-dot"></i>${picture}<span class="mp-payment-name">${name} <span>${quantity(percent, { atMost: 1 })}%</span>${note}</span><strong class="mp-payment-method-amount">${raisedMoney(amount, currency)}</strong><i class="mp-bar" style="--width: ${percent.toFixed(2)}%"></i></li>`;
 }

@@ -1,16 +1,13 @@
 import { money } from '../../ui/numbers/amounts';
 import type { PayrollInput } from '../records';
 
-/**
- * Nobody earns less, not even in an hour, and hardly anything costs less. Whoever types a point between the thousands,
- * as they are written here, gets less: the fields take "500.000" for 500.
- */
+/** Nobody earns less, not even in an hour, and hardly anything costs less: a few zeros are missing. */
 const leastLikelyAmount = 1000;
-const howToType = '千位之间请用逗号：五十万写成 500,000。';
+const lookAgain = '请看看是不是少写了几个零。';
 
 /** What is odd about the amount, for whoever is about to pay or keep it; empty when nothing is. */
 export const wageDoubt = (amount: number): string =>
-  amount < leastLikelyAmount ? `基础工资只有 ${money(amount)}。${howToType}` : '';
+  amount < leastLikelyAmount ? `基础工资只有 ${money(amount)}。${lookAgain}` : '';
 
 /** The same for what is added to the wage or kept from it: rice for "11.900" would cost 11.90. */
 export function smallAmountsDoubt({ purchases, otherBonus, otherDeduction }: PayrollInput): string {
@@ -21,7 +18,7 @@ export function smallAmountsDoubt({ purchases, otherBonus, otherDeduction }: Pay
   ];
   const small = amounts.filter(({ amount }) => amount > 0 && amount < leastLikelyAmount);
   if (!small.length) return '';
-  return `${small.map(({ label, amount }) => `${label}只有 ${money(amount)}`).join('，')}。${howToType}`;
+  return `${small.map(({ label, amount }) => `${label}只有 ${money(amount)}`).join('，')}。${lookAgain}`;
 }
 
 /** Asks only where the amount is odd. */
@@ -30,7 +27,7 @@ export async function isWageMeant(amount: number): Promise<boolean> {
   const answer = await window.LumatraDialog?.confirm({
     icon: '薪',
     title: `基础工资是 ${money(amount)} 吗？`,
-    message: howToType,
+    message: lookAgain,
     confirmText: '金额没错',
     cancelText: '返回修改',
     focusCancel: true,

@@ -14,7 +14,11 @@ function formatTyped(event: Event): void {
   if (field.dataset.payrollTyped === 'percent') write(field, plainPercentage(field.value));
 }
 
+const pastedCents = /^\s*\d+,\d{1,2}\s*$/;
+
 function formatAmount(field: HTMLInputElement, event: Event): void {
+  const isPasted = event instanceof InputEvent && event.inputType === 'insertFromPaste';
+  if (isPasted && pastedCents.test(field.value)) field.value = field.value.replace(',', '.');
   // Many keypads have a comma alone: the calculators' fields know when it stands before the decimals.
   if (groupedAmount(field.value)) services.formatDolarAmountInput(field, event);
   write(field, groupedAmount(field.value));

@@ -1,5 +1,5 @@
 import type { SalaryAdjustment, SalaryScheme } from '../../../contract/payroll';
-import { wholeMoney } from '../../ui/numbers/amounts';
+import { quantity, wholeMoney } from '../../ui/numbers/amounts';
 import { isMonth } from './points';
 
 export const salaryMethodLabels: Readonly<Record<SalaryScheme, string>> = {
@@ -25,7 +25,7 @@ export function salaryPeriodLabel(value: string | null | undefined): string {
 /** Without its sign: the words around it tell the direction. */
 export function changeText(percent: number): string {
   const numbers = window.VarnoArgentinaNumbers;
-  return `${numbers ? numbers.format(numbers.round2(percent)) : percent.toFixed(1)}%`;
+  return `${numbers ? numbers.format(numbers.round2(percent)) : quantity(percent, { atLeast: 1, atMost: 1 })}%`;
 }
 
 export function salaryTrendText(factor: number): string {

@@ -32,9 +32,11 @@ export function trendSeries(points: readonly SalesPoint[]): TrendSeries {
 
 export const positionOf = ({ position }: SalesPoint, index: number): number => position ?? index;
 
-/** "2,5万", or the plain value below ten thousand. */
+/** "2,5万" and "2000万", or the plain value below ten thousand. */
 export function amountLabel(value: number): string {
-  return Math.abs(value) >= 10_000 ? `${quantity(value / 10_000, { atMost: 2 })}万` : quantity(value, { atMost: 2 });
+  return Math.abs(value) >= 10_000
+    ? `${quantity(value / 10_000, { atMost: 2 }).replaceAll('.', '')}万`
+    : quantity(value, { atMost: 2 });
 }
 
 /** From the bottom to the top. */

@@ -1,6 +1,7 @@
 const wrongAmount = '销售金额格式不对，请按 1.234,50 这样输入';
 
-const grouped = String.raw`\d{1,3}(?:\.\d{3})+`;
+// No thousands begin with a zero: "0.750" is less than one.
+const grouped = String.raw`[1-9]\d{0,2}(?:\.\d{3})+`;
 const withComma = new RegExp(String.raw`^-?(?:\d+|${grouped}),\d{1,2}$`);
 const wholeGrouped = new RegExp(`^-?${grouped}$`);
 

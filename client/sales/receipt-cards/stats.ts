@@ -4,10 +4,10 @@ import { isMissing } from '../../core/values/missing-value';
 import { quantity } from '../../ui/numbers/amounts';
 import { salesDetailsMoney } from '../session/amounts';
 
-/** "1.234,5", or a dash. */
+/** "1.234,5", or a dash. With a third decimal "9,468" would be read as thousands. */
 export function salesDetailsNumber(value: unknown): string {
   const number = isMissing(value) ? Number.NaN : Number(value);
-  return Number.isFinite(number) ? quantity(number) : '—';
+  return Number.isFinite(number) ? quantity(number, { atMost: 2 }) : '—';
 }
 
 export const moneyFigure = (label: string, amount: unknown, mark: string): Markup =>

@@ -21,8 +21,8 @@ export const shopToday = (now = new Date()): string => buenosAiresTime(now).slic
 /** When the day begins in the shop. */
 export const shopMidnight = (day: string): string => `${day}T00:00:00-03:00`;
 
-/** "30/12 21:05", on the shop's clock. */
+/** "12月30日 21:05", on the shop's clock. */
 export function shortDayAndTime(moment: Date): string {
   const time = buenosAiresTime(moment);
-  return `${time.slice(8, 10)}/${time.slice(5, 7)} ${time.slice(11, 16)}`;
+  return `${Number(time.slice(5, 7))}月${Number(time.slice(8, 10))}日 ${time.slice(11, 16)}`;
 }

@@ -247,6 +247,8 @@ export type BatchIssue = string | { message: string; code: string };
 
 export interface BatchPreviewItem {
   barcode: string;
+  /** As the list has it, where that has other zeros in front. */
+  listed_barcode?: string;
   name: string;
   updated_at?: Instant;
   is_new: boolean;

@@ -2,6 +2,7 @@ import { isDeepStrictEqual } from 'node:util';
 import type { Database } from 'better-sqlite3';
 import type { PosProduct } from '../../contract/editor';
 import type { Purchase } from '../../contract/purchase';
+import { spellingsOf, withoutLeadingZeros } from '../inquiry/barcode-resolution';
 import { conflict, invalidInput, Refusal } from '../requests/errors';
 import { Fields } from '../requests/input';
 import { categorySnapshot } from '../store/metadata';
@@ -29,6 +30,9 @@ export interface ImportTerms {
 
 interface ImportedRow {
   barcode: string;
+  /** As the list has it; and the first in the list that stands for the same product. */
+  code: string;
+  firstCode: string | undefined;
   /** Null when the shop doesn't have it yet. */
   product: PosProduct | null;
   row: Fields;
@@ -60,25 +64,39 @@ export function prepareImport(db: Database, fields: Fields, terms: ImportTerms):
   if (snapshot !== undefined && snapshot !== categorySnapshot(db))
     throw conflict('商品分类已变化，请重新读取价格表后再预览。');
   const rows = fields.records('import_rows', Number.POSITIVE_INFINITY);
-  const barcodes = rows.map((row) =>
-    row.text('barcode', { pattern: /^\d{1,32}$/, message: '条码必须是1到32位数字。' }),
-  );
-  refuseDoubled(barcodes);
-  const products = new Map(readProducts(db, barcodes).map((product) => [product.barcode, product]));
+  const codes = rows.map((row) => row.text('barcode', { pattern: /^\d{1,32}$/, message: '条码必须是1到32位数字。' }));
+  refuseDoubled(codes);
+  const barcodes = codes.map(barcodeFinder(db));
+  const products = new Map(readProducts(db, [...new Set(barcodes)]).map((product) => [product.barcode, product]));
+  const firstCodes = new Map(barcodes.map((barcode, index) => [barcode, codes[index]] as const).reverse());
   const ofNewProducts = fields.has('new_product_fields') ? fields.texts('new_product_fields') : [];
   return rows.map((given, index) => {
-    const barcode = barcodes[index] ?? '';
+    const [code = '', barcode = ''] = [codes[index], barcodes[index]];
     const product = products.get(barcode) ?? null;
     const row = product ? given.without(ofNewProducts) : given;
-    const item = { ...emptyItem(barcode, product), name: product?.name ?? textOf(row, 'name') };
-    if (!product && !terms.createMissing) return { item: { ...item, warnings: ['店里没有这个条码，不会导入。'] } };
-    try {
-      return prepareRow(db, { barcode, product, row }, terms);
-    } catch (error) {
-      if (error instanceof Refusal) return refusedItem({ ...item, is_new: !product }, [plainText(error)]);
-      throw error;
-    }
+    const prepared = prepareOrRefuse(db, { barcode, product, row, code, firstCode: firstCodes.get(barcode) }, terms);
+    return code === barcode ? prepared : { ...prepared, item: { ...prepared.item, listed_barcode: code } };
   });
+}
+
+/** A product is kept under one barcode, whatever zeros a list has in front; a new one has none, as in the editor. */
+function barcodeFinder(db: Database): (code: string) => string {
+  const isKept = db.prepare<[string]>('SELECT 1 FROM products WHERE barcode = ?');
+  return (code) =>
+    spellingsOf(code).find((spelling) => isKept.get(spelling) !== undefined) ?? withoutLeadingZeros(code);
+}
+
+function prepareOrRefuse(db: Database, imported: ImportedRow, terms: ImportTerms): PreparedProduct {
+  const { barcode, product, row, code, firstCode } = imported;
+  const item = { ...emptyItem(barcode, product), name: product?.name ?? textOf(row, 'name') };
+  if (!product && !terms.createMissing) return { item: { ...item, warnings: ['店里没有这个条码，不会导入。'] } };
+  if (firstCode !== code) return refusedItem(item, [`和表格里的 ${firstCode} 是同一件商品，请只留一行。`]);
+  try {
+    return prepareRow(db, imported, terms);
+  } catch (error) {
+    if (error instanceof Refusal) return refusedItem({ ...item, is_new: !product }, [plainText(error)]);
+    throw error;
+  }
 }
 
 function refuseDoubled(barcodes: readonly string[]): void {

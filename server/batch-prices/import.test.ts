@@ -141,3 +141,41 @@ test('what new products are given leaves those of the shop as they are', async (
   expect(body.items[0]?.changes).toEqual({ retail_price: 99998 });
   expect(body.items[1]?.changes).toMatchObject({ unit_code: 'g', specification: 777 });
 });
+
+test('a code finds its product whatever zeros stand in front of it, and none is created twice', async () => {
+  const terms = { create_missing: true };
+  const fields = { name: 'IMPORTADO', category_code: '01', unit_code: 'u', specification: '1', retail_price: '900' };
+  // A code from North America as its package has it, and as a spreadsheet leaves it.
+  const [package12, number] = ['012345678905', '12345678905'];
+  const db = new BetterSqlite3(`${shop.dataDir}/stores/${demoResource}.db`);
+  db.prepare('UPDATE products SET barcode = ? WHERE barcode = ?').run(package12, barcodeAt(50));
+  db.close();
+  const listed = [`0${barcodeAt(51)}`, number, '0790000000999'];
+  const shown = await preview(
+    listed.map((barcode) => ({ barcode, ...fields })),
+    terms,
+  );
+  expect(shown.body.items.map(({ barcode, listed_barcode, is_new }) => [barcode, listed_barcode, is_new])).toEqual([
+    [barcodeAt(51), listed[0], false],
+    [package12, number, false],
+    ['790000000999', listed[2], true],
+  ]);
+  await commit(shown);
+  expect(await Promise.all([barcodeAt(51), package12].map(read))).toMatchObject([
+    { retail_price: 900 },
+    { retail_price: 900 },
+  ]);
+  const again = await preview([{ barcode: '790000000999', retail_price: '950' }], terms);
+  expect(again.body).toMatchObject({ created_count: 0, modified_count: 1 });
+
+  const twice = await preview(
+    [number, package12, '444444', '0444444'].map((barcode) => ({ barcode, ...fields })),
+    terms,
+  );
+  expect(twice.body.items.map(({ errors }) => errors)).toEqual([
+    [],
+    [`和表格里的 ${number} 是同一件商品，请只留一行。`],
+    [],
+    ['和表格里的 444444 是同一件商品，请只留一行。'],
+  ]);
+});

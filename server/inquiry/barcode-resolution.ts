@@ -3,11 +3,24 @@ import { checkDigit } from '../../client/core/values/ean13';
 import type { PosProduct } from '../../contract/editor';
 import { readProducts } from '../store/product-records';
 
-/** The product behind a scanned code, which may carry leading zeros or the price that a scale has printed into it. */
+/** The longest code on a product's package. */
+const longestCode = 14;
+
+export const withoutLeadingZeros = (code: string): string => code.replace(/^0+(?=\d)/, '');
+
+/**
+ * Some programs write zeros in front of a code, and others take them away. The first of these that the shop has is the
+ * product.
+ */
+export function spellingsOf(code: string): string[] {
+  const short = withoutLeadingZeros(code);
+  const zeros = Array.from({ length: Math.max(0, longestCode - short.length) }, (_, more) => '0'.repeat(more + 1));
+  return [...new Set([code, short, ...zeros.map((some) => some + short)])];
+}
+
+/** The product behind a scanned code, which may have the price in it that a scale has printed. */
 export function resolveBarcode(db: Database, code: string): PosProduct | null {
-  const candidates = [code, code.replace(/^0+/, ''), `0${code}`, scaleCode(code)].filter(
-    (candidate) => candidate !== '',
-  );
+  const candidates = [...spellingsOf(code), scaleCode(code)].filter((candidate) => candidate !== '');
   return readProducts(db, candidates)[0] ?? null;
 }
 

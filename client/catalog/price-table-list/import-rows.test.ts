@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import type { ImportField } from './fields';
-import { collectRows, type SupplierList } from './import-rows';
+import { collectRows } from './import-rows';
+import type { SupplierList } from './supplier-list';
 
 /** Code, name, price; the price of the second product is a number of the spreadsheet. */
 const rows = [
@@ -60,10 +61,29 @@ test('sums between and below the products are left out, and products called so a
   expect([products.length, titles, problems]).toEqual([3, [3, 5], []]);
 });
 
+test('what can’t be a product of the shop is left out with its reason, and holds up none of the others', () => {
+  const given = withRows(
+    ['RUBRO 1 - ALMACEN', 'IVA 21%', ''],
+    ['', 'Queso cremoso por kilo', '9.800'],
+    ['INT-0045', 'Fiambre surtido', '$ 12.300'],
+    ['0', 'Pan rallado', '1.100'],
+    ['7790000000035', 'Aceite de oliva', 'CONSULTAR'],
+    ['7790000000042', 'Arroz', '1.460'],
+  );
+  const { rows: products, titles, leftOut, problems } = collectRows(given);
+  expect([products.at(-1), titles, problems]).toEqual([{ barcode: '7790000000042', retail_price: '1460' }, [3], []]);
+  expect(leftOut).toEqual([
+    { row: 4, name: 'Queso cremoso por kilo', reason: '没有条码' },
+    { row: 5, name: 'Fiambre surtido', reason: '“INT-0045”不是条码' },
+    { row: 6, name: 'Pan rallado', reason: '没有条码' },
+    { row: 7, name: 'Aceite de oliva', reason: '没有价格，写的是“CONSULTAR”' },
+  ]);
+});
+
 test('every wrong row is told, with its number and the reason', () => {
   const given = withRows(
     ['7,79001E+12', 'Fideos', '900'],
-    ['', 'Arroz', '900'],
+    ['7790000000059.5', 'Arroz', '900'],
     ['7790000000011', 'Yerba otra vez', '900'],
     ['7790000000035', 'Aceite', '12,345,6'],
   );
@@ -98,6 +118,11 @@ describe('a list is refused', () => {
     ['with purchase prices in two currencies', mapped('barcode', 'usd_cost', 'carton_price'), '分次导入'],
     ['when products begin above their head', { headerRow: 2, firstRow: 2 }, '标题行'],
     ['when products begin below its end', { firstRow: 4 }, '标题行'],
+    [
+      'with the names taken for barcodes',
+      { mapping: new Map([[1, 'barcode'] as const, [2, 'retail_price'] as const]) },
+      '第2行“Yerba 1 kg”不是条码',
+    ],
     ['without products', { firstRow: 2, rows: [...rows.slice(0, 1), ['', '', '']] }, '没有可以导入'],
   ] as const)('%s', (_, changes, reason) => {
     expect(() => collectRows(list(changes))).toThrow(reason);

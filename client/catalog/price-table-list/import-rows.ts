@@ -4,7 +4,6 @@ import {
   type ImportField,
   importFields,
   isInDollars,
-  isNewProductField,
   isPrice,
   isPurchaseInPesos,
   isText,
@@ -13,26 +12,13 @@ import {
   newProductFields,
 } from './fields';
 import { parseNumber, withoutCurrency } from './numbers';
-import { addedKey, cellKey } from './work';
+import { type LeftOutRow, productRows } from './product-rows';
+import { addedFields, currentValue, isPlainNumber, type SupplierList } from './supplier-list';
+import { addedKey } from './work';
 
 const mostRows = 1000;
 const barcodeForm = /^\d{1,32}$/;
 const wrongBarcode = '条码必须是完整数字，请将Excel条码列保存为文本';
-
-/** The list as it lies before the user. Rows and columns count from 0, but for the two numbers that he types. */
-export interface SupplierList {
-  rows: readonly (readonly string[])[];
-  /** Keys of the cells that the spreadsheet holds as numbers. */
-  numericCells: ReadonlySet<string>;
-  mapping: ReadonlyMap<number, ImportField>;
-  cellEdits: ReadonlyMap<string, string>;
-  addedValues: ReadonlyMap<string, string>;
-  /** From 1, as the rows are numbered on screen. */
-  headerRow: number;
-  firstRow: number;
-  format: string;
-  createsMissing: boolean;
-}
 
 export interface RowProblem {
   row: number;
@@ -47,36 +33,8 @@ export interface CollectedRows {
   places: Map<string, number>;
   /** Titles and sums between the products: nothing of them is imported. */
   titles: number[];
+  leftOut: LeftOutRow[];
   problems: RowProblem[];
-}
-
-/** What counts of a cell: what was typed over it, else its own text, else what was given for its field. */
-function currentValue(list: SupplierList, row: number, column: number): string {
-  const edit = list.cellEdits.get(cellKey(row, column));
-  if (edit !== undefined) return edit;
-  const text = list.rows[row]?.[column] ?? '';
-  const field = list.mapping.get(column);
-  if (text.trim() || !list.createsMissing || !field || !isNewProductField(field)) return text;
-  return list.addedValues.get(addedKey(row, field)) ?? text;
-}
-
-/** The spreadsheet's own number; what was typed over it no longer is one. */
-function isPlainNumber({ rows, numericCells, cellEdits }: SupplierList, row: number, column: number): boolean {
-  const key = cellKey(row, column);
-  return !cellEdits.has(key) && numericCells.has(key) && Boolean(rows[row]?.[column]?.trim());
-}
-
-/** The same as the user reads and types it: the numbers of a spreadsheet have the list's own decimal mark. */
-export function shownValue(list: SupplierList, row: number, column: number): string {
-  const value = currentValue(list, row, column);
-  return list.format === 'ar' && isPlainNumber(list, row, column) ? value.replace('.', ',') : value;
-}
-
-/** What new products need and no column has. */
-export function addedFields({ createsMissing, mapping }: SupplierList): NewProductField[] {
-  if (!createsMissing) return [];
-  const mapped = new Set<string>(mapping.values());
-  return Object.keys(newProductFields).filter((field): field is NewProductField => !mapped.has(field));
 }
 
 function refuseUnfitColumns({ mapping }: SupplierList, added: readonly NewProductField[]): void {
@@ -95,24 +53,6 @@ function refuseUnfitRows({ rows, headerRow, firstRow }: SupplierList): void {
   const isWhole = Number.isInteger(headerRow) && Number.isInteger(firstRow);
   if (!isWhole || headerRow < 1 || firstRow <= headerRow || firstRow > rows.length)
     throw new Error(`请检查标题行和第一行商品：商品要在标题下面，表格共 ${count(rows.length)} 行`);
-}
-
-/** Typed by the user: such a row is meant, whatever the list has in it. */
-function hasTypedProduct(list: SupplierList, row: number): boolean {
-  const telling: readonly NewProductField[] = ['barcode', 'name', 'retail_price'];
-  const typed = [...list.mapping]
-    .filter(([, field]) => telling.some((name) => name === field))
-    .map(([column]) => list.cellEdits.get(cellKey(row, column)));
-  const added = telling.map((field) => list.addedValues.get(addedKey(row, field)));
-  return [...typed, ...added].some((text) => text?.trim());
-}
-
-/** One text across the row, or the names of the columns once more. */
-function isTitle(cells: readonly string[], header: readonly string[]): boolean {
-  const texts = new Set(cells.map((text) => text.trim()).filter(Boolean));
-  const [only = ''] = texts;
-  if (texts.size === 1) return /\p{L}{2}/u.test(only);
-  return cells.length === header.length && cells.every((text, column) => text.trim() === header[column]?.trim());
 }
 
 /** Fails with what is wrong with the value; undefined for an empty one. */
@@ -158,30 +98,12 @@ function readRow({ list, added, problems }: RowReader, row: number): Partial<Bat
   return values;
 }
 
-const sum = /^(?:(?:sub[- ]?)?total|合计|小计|总计)/i;
-
-/** What the rows above come to: it has no code, or says "Total" in its place. */
-function isSum(cells: readonly string[], barcodeColumn: number | undefined): boolean {
-  const barcode = cells[barcodeColumn ?? -1] ?? '';
-  return !/\d/.test(barcode) && cells.some((text) => sum.test(text.trim()));
-}
-
-/** The rows that hold products; titles and sums between them are noted down. */
-function productRows(list: SupplierList, titles: number[]): number[] {
-  const header = list.rows[list.headerRow - 1] ?? [];
-  const [barcodeColumn] = [...list.mapping].find(([, field]) => field === 'barcode') ?? [];
-  const products: number[] = [];
-  for (const [row, cells] of list.rows.entries()) {
-    if (row < list.firstRow - 1) continue;
-    if (hasTypedProduct(list, row)) products.push(row);
-    else if (cells.every((text) => !text.trim())) continue;
-    else if (isTitle(cells, header) || isSum(cells, barcodeColumn)) titles.push(row);
-    else products.push(row);
-  }
-  if (products.length === 0) throw new Error('表格里没有可以导入的商品，请检查第一行商品的行号');
-  if (products.length > mostRows)
-    throw new Error(`共${count(products.length)}行商品，一次最多导入 ${count(mostRows)} 行，请把表格分成几份`);
-  return products;
+function refuseUnfitNumber({ length }: readonly number[], [leftOut]: readonly LeftOutRow[]): void {
+  if (length === 0 && leftOut)
+    throw new Error(`没有可以导入的商品：第${leftOut.row + 1}行${leftOut.reason}。请检查每一列选的内容`);
+  if (length === 0) throw new Error('表格里没有可以导入的商品，请检查第一行商品的行号');
+  if (length > mostRows)
+    throw new Error(`共${count(length)}行商品，一次最多导入 ${count(mostRows)} 行，请把表格分成几份`);
 }
 
 /**
@@ -192,9 +114,11 @@ export function collectRows(list: SupplierList): CollectedRows {
   refuseUnfitRows(list);
   const added = addedFields(list);
   refuseUnfitColumns(list, added);
-  const collected: CollectedRows = { rows: [], places: new Map(), titles: [], problems: [] };
+  const { products, titles, leftOut } = productRows(list);
+  refuseUnfitNumber(products, leftOut);
+  const collected: CollectedRows = { rows: [], places: new Map(), titles, leftOut, problems: [] };
   const { rows, places, problems } = collected;
-  for (const row of productRows(list, collected.titles)) {
+  for (const row of products) {
     const before = problems.length;
     const { barcode, ...values } = readRow({ list, added, problems }, row);
     if (problems.length > before) continue;

@@ -21,6 +21,8 @@ test.each([
   ['1234.5', false, 'ar', false, form],
   ['1.23.456', false, 'ar', false, form],
   ['7,79E+12', false, 'ar', false, form],
+  ['0.750', false, 'ar', false, form],
+  ['0.750', false, 'en', false, '0.750'],
   ['-5', false, 'ar', false, form],
   ['-5', true, 'ar', false, range],
   ['1.000.000.000', false, 'ar', false, range],
@@ -33,11 +35,14 @@ test.each([
 
 test.each([
   [['1.234,50', '990,00', '1.500'], 'ar'],
-  [['1,234.50', '$ 990.00', '7790010000000'], 'en'],
-  [['1.234,50', '1,234.50'], null],
-  [['1.250', 'Yerba 1.5 kg', ''], null],
-] as const)('%j are written in the format %s', (texts, format) => {
-  expect(likelyFormat(texts)).toBe(format);
+  [['1,234.50', '990.00', '980'], 'en'],
+  [['1.460', '12.300', '980'], 'ar'],
+  [['1.460', '12.300', '12.50'], 'ar'],
+  [['1,460', '12,300', '980'], 'en'],
+  [['152,375', '98,420', '1.250,500'], 'ar'],
+  [['Consultar', ''], 'ar'],
+] as const)('prices like %j are written in the format %s', (prices, format) => {
+  expect(likelyFormat(prices)).toBe(format);
 });
 
 test('an amount loses its sign only where it is in that currency', () => {

@@ -7,9 +7,10 @@ const wrongForm = '数字格式不符，请检查千位号、小数及数值格�
 const outOfRange = '数字要在 0 到 999.999.999 之间，最多 4 位小数';
 const largest = 999_999_999;
 
+/** A first group of zeros groups nothing: 0.750 is three quarters. */
 const forms: Record<NumberFormat, RegExp> = {
-  ar: /^(?:\d+|\d{1,3}(?:\.\d{3})+)(?:,\d{1,4})?$/,
-  en: /^(?:\d+|\d{1,3}(?:,\d{3})+)(?:\.\d{1,4})?$/,
+  ar: /^(?:\d+|(?!0)\d{1,3}(?:\.\d{3})+)(?:,\d{1,4})?$/,
+  en: /^(?:\d+|(?!0)\d{1,3}(?:,\d{3})+)(?:\.\d{1,4})?$/,
 };
 
 function withPoint(text: string, format: NumberFormat): string {
@@ -31,16 +32,17 @@ export function parseNumber(text: string, isPlain: boolean, format: string, allo
   return isNegative ? `-${plain}` : plain;
 }
 
-/** The format that more of the texts can only have; null when they don't tell. */
-export function likelyFormat(texts: Iterable<string>): NumberFormat | null {
-  const fitting = { ar: 0, en: 0 };
-  for (const text of texts) {
-    const amount = withoutCurrency(text);
-    const [isAr, isEn] = [forms.ar.test(amount), forms.en.test(amount)];
-    if (isAr !== isEn) fitting[isAr ? 'ar' : 'en'] += 1;
-  }
-  if (fitting.ar === fitting.en) return null;
-  return fitting.ar > fitting.en ? 'ar' : 'en';
+/**
+ * How a list writes these prices. Many lists have no decimals: "1.460" is 1460. "1,460" is, too, where no other price says
+ * that the comma marks the cents.
+ */
+export function likelyFormat(prices: readonly string[]): NumberFormat {
+  const read = prices.map((price) => ({ price, isAr: forms.ar.test(price), isEn: forms.en.test(price) }));
+  const onlyAr = read.filter(({ isAr, isEn }) => isAr && !isEn).length;
+  const onlyEn = read.filter(({ isAr, isEn }) => isEn && !isAr).length;
+  const grouped = (mark: string): number =>
+    read.filter(({ price, isAr, isEn }) => isAr && isEn && price.includes(mark)).length;
+  return onlyEn + (onlyAr > 0 ? 0 : grouped(',')) > onlyAr + grouped('.') ? 'en' : 'ar';
 }
 
 /** Lists saved as text have the sign that their spreadsheet showed before each price. */

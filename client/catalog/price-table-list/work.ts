@@ -16,6 +16,8 @@ interface PriceTableWork {
   addedValues: Map<string, string>;
   /** The same for all rows at once, as last given. */
   wholeColumns: Map<NewProductField, string>;
+  /** The user has said how the file writes its numbers. */
+  isFormatChosen: boolean;
   /** From 0. */
   page: number;
   metadata: PosProductMetadata | null;
@@ -43,6 +45,7 @@ export const work: PriceTableWork = {
   cellEdits: new Map(),
   addedValues: new Map(),
   wholeColumns: new Map(),
+  isFormatChosen: false,
   page: 0,
   metadata: null,
   preview: null,

@@ -2,6 +2,7 @@ import { batchPriceWorkspace as inquiry } from '../../core/bridge/batch-price';
 import { $ } from '../../core/dom';
 import { productPlace } from '../../core/sessions/product-place';
 import { setWorking } from '../../ui/working-button';
+import { hasPriceJump } from '../price-table-list/price-jumps';
 import { isLocked, pageCount, work } from '../price-table-list/work';
 
 const scopeMoved = '门店、账号或权限已切换，请重新预览';
@@ -13,15 +14,19 @@ const isTicked = (id: string): boolean => $<HTMLInputElement>(id)?.checked === t
 
 const hasBelowCost = (): boolean => work.preview?.items.some((item) => item.retail_below_cost) === true;
 export const confirmsBelowCost = (): boolean => hasBelowCost() && isTicked('#ptiBelow');
+const agreesToJumps = (): boolean => work.preview?.items.some(hasPriceJump) !== true || isTicked('#ptiJump');
 export const confirmsNegativeStock = (): boolean =>
   work.preview?.requires_negative_confirmation === true && isTicked('#ptiNegative');
 
 export function maySave(): boolean {
   const { preview, isBusy } = work;
   if (isBusy || !preview?.save_available || !isTicked('#ptiConfirm')) return false;
-  return (
-    (!hasBelowCost() || confirmsBelowCost()) && (!preview.requires_negative_confirmation || confirmsNegativeStock())
-  );
+  const agrees = [
+    !hasBelowCost() || confirmsBelowCost(),
+    !preview.requires_negative_confirmation || confirmsNegativeStock(),
+    agreesToJumps(),
+  ];
+  return agrees.every(Boolean);
 }
 
 export function tell(message: string, tone: 'error' | 'ok' | '' = ''): void {

@@ -3,13 +3,14 @@ import { isImportField, isNewProductField } from '../price-table-list/fields';
 import { addedKey, isLocked, pageCount, work } from '../price-table-list/work';
 import { dropPreview } from './controls';
 import { showProblems } from './problems';
-import { drawTable, presentList, showRow } from './table';
+import { chooseFormat, drawTable, presentList, showRow } from './table';
 
 /** What the user says about the list. Every answer makes the preview one of another list. */
 
 function chooseField(column: number, field: string): void {
   if (isImportField(field)) work.mapping.set(column, field);
   else work.mapping.delete(column);
+  chooseFormat();
 }
 
 function fillColumn(field: string, value: string): void {
@@ -79,6 +80,9 @@ export function startEditing(): void {
       if (!isLocked()) beginAnew();
     });
   }
+  $('#ptiFormat')?.addEventListener('change', () => {
+    work.isFormatChosen = true;
+  });
   $('#ptiPrev')?.addEventListener('click', () => turnPage(-1));
   $('#ptiNext')?.addEventListener('click', () => turnPage(1));
   $('#ptiProblems')?.addEventListener('click', ({ target }) => {

@@ -3,7 +3,10 @@ import { batchPriceWorkspace as inquiry } from '../../core/bridge/batch-price';
 import { connectionErrorText } from '../../core/connection-errors';
 import { errorMessage } from '../../core/requests/error';
 import { services } from '../../core/services';
-import { addedFields, type CollectedRows, collectRows, type SupplierList } from '../price-table-list/import-rows';
+import { count } from '../../ui/numbers/amounts';
+import { type CollectedRows, collectRows } from '../price-table-list/import-rows';
+import { hasPriceJump } from '../price-table-list/price-jumps';
+import { addedFields, type SupplierList } from '../price-table-list/supplier-list';
 import { isLocked, work } from '../price-table-list/work';
 import { dropPreview, holdAnswer, scopeStands, tell, whileBusy } from './controls';
 import { showProblems } from './problems';
@@ -34,13 +37,15 @@ function requestFor(list: SupplierList, collected: CollectedRows): BatchPriceCha
 }
 
 function outcome({ items, message, save_available }: BatchPreview): string {
+  const jumps = items.filter(hasPriceJump).length;
+  if (jumps > 0) return `有 ${count(jumps)} 件商品的价格和现在相差几百倍，请先检查“数字写法”。`;
   if (save_available) return message || '核对无误后，勾选确认并保存。';
   const areUnknown = items.every(({ original, is_new }) => !original && !is_new);
   if (areUnknown) return '店里没有这些商品。要新增，请打开“店里没有的商品也新增”。';
   return message || '没有可以保存的改动。';
 }
 
-async function ask(request: BatchPriceChange, { places, titles }: CollectedRows): Promise<void> {
+async function ask(request: BatchPriceChange, collected: CollectedRows): Promise<void> {
   const isCurrent = holdAnswer();
   try {
     const preview = await services.api<BatchPreview>(catalogPaths.batchPreview, {
@@ -51,9 +56,9 @@ async function ask(request: BatchPriceChange, { places, titles }: CollectedRows)
     });
     if (!isCurrent()) return;
     work.preview = preview;
-    work.previewedRows = places;
-    showPreview(preview, titles);
-    tell(outcome(preview), preview.has_error ? 'error' : '');
+    work.previewedRows = collected.places;
+    showPreview(preview, collected);
+    tell(outcome(preview), preview.has_error || preview.items.some(hasPriceJump) ? 'error' : '');
   } catch (error) {
     if (!isCurrent()) return;
     tell(connectionErrorText(error) || '没有核对成功，请重试', 'error');

@@ -176,6 +176,42 @@ test('a preview for another shop is never shown', async () => {
   expect([element('#ptiResults').hidden, input('#ptiPreview').disabled]).toEqual([true, false]);
 });
 
+test('the prices alone tell how a file writes its numbers, each file anew, until the user says it', async () => {
+  const format = (): string => element<HTMLSelectElement>('#ptiFormat').value;
+  const [head, sizes] = [
+    ['Código', 'Tamaño', 'Precio'],
+    ['1.5', '2.25', '0.5'],
+  ];
+  const listOf = (prices: string[]): string[][] => [
+    head,
+    ...prices.map((price, index) => [`${barcode}${index}`, sizes[index] ?? '', price]),
+  ];
+  await readList(listOf(['1250.50', '990.00']));
+  change('[data-pti-column="2"]', 'retail_price');
+  expect(format()).toBe('en');
+
+  await readList(listOf(['1.460', '12.300', '980']));
+  const seen = [format()];
+  change('[data-pti-column="1"]', 'specification');
+  change('[data-pti-column="2"]', 'cost_price');
+  seen.push(format());
+  expect(seen).toEqual(['ar', 'ar']);
+
+  change('#ptiFormat', 'en');
+  change('[data-pti-column="2"]', 'retail_price');
+  expect(format()).toBe('en');
+  await readList(listOf(['1.460']));
+  expect(format()).toBe('ar');
+});
+
+test('a price that changes a thousandfold is asked about', async () => {
+  answers[catalogPaths.batchPreview] = () => ({ ...preview, items: [{ ...item, changes: { retail_price: 1.25 } }] });
+  await previewList();
+  expect([status(), input('#ptiSave').disabled]).toEqual([expect.stringContaining('数字写法'), true]);
+  input('#ptiJump').click();
+  expect(input('#ptiSave').disabled).toBe(false);
+});
+
 test('a list of products that the shop doesn’t have leads to adding them', async () => {
   const unknown = { ...item, original: null, changes: {} };
   const message = '没有需要修改的内容。';
@@ -226,7 +262,11 @@ test('a value for a whole column reaches the rows of every page, and counts for 
 });
 
 test('a wrong row leads to its place, and what a file says is text', async () => {
-  await readList([['Código', 'Precio'], ...Array.from({ length: 30 }, () => ['779', '10']), ['<img src=x>', '10']]);
+  await readList([
+    ['Código', 'Precio'],
+    ...Array.from({ length: 30 }, () => ['779', '10']),
+    ['7790', '10 <img src=x>'],
+  ]);
   change('[data-pti-column="0"]', 'barcode');
   change('[data-pti-column="1"]', 'retail_price');
   element('#ptiPreview').click();

@@ -5,11 +5,10 @@ import { $, html, setHtml } from '../../core/dom';
 import { services } from '../../core/services';
 import { untilConnected } from '../../core/sessions/finding-shop';
 import { count } from '../../ui/numbers/amounts';
-import { likelyFormat } from '../price-table-list/numbers';
 import { cellKey, forgetTable, isLocked, work } from '../price-table-list/work';
 import { dropPreview, holdAnswer, tell, whileBusy } from './controls';
 import { showProblems } from './problems';
-import { drawTable } from './table';
+import { chooseFormat, drawTable } from './table';
 
 const noFile = '选择供应商的价格表（Excel 或 CSV）。保存之前，每件商品的改动都可以先核对。';
 
@@ -21,6 +20,7 @@ function showTable(isShown: boolean): void {
 export function takeFile(file: File | null): void {
   if (isLocked()) return;
   work.file = file;
+  work.isFormatChosen = false;
   work.generation += 1;
   forgetTable();
   dropPreview();
@@ -57,15 +57,6 @@ function takeTable(table: PriceTable): void {
   work.table = table;
 }
 
-/** Which form the numbers have shows only in those that are written as text. */
-function chooseFormat({ rows }: PriceTable): void {
-  const written = rows.flatMap((cells, row) =>
-    cells.filter((_, column) => !work.numericCells.has(cellKey(row, column))),
-  );
-  const format = $<HTMLSelectElement>('#ptiFormat');
-  if (format) format.value = likelyFormat(written) ?? format.value;
-}
-
 function showSheets({ sheets, sheet }: PriceTable): void {
   $('#ptiSheetRow')?.toggleAttribute('hidden', sheets.length < 2);
   const choice = $<HTMLSelectElement>('#ptiSheet');
@@ -82,7 +73,7 @@ function show(table: PriceTable): void {
     const field = $<HTMLInputElement>(id);
     if (field) field.value = value;
   }
-  chooseFormat(table);
+  chooseFormat();
   showSheets(table);
   showTable(true);
   drawTable();

@@ -5,6 +5,9 @@ import { isMissing } from '../../core/values/missing-value';
 import { count, money, quantity } from '../../ui/numbers/amounts';
 import { storedDecimal } from '../../ui/numbers/stored-decimal';
 import { importFields, isImportField, isPrice, newProductFields } from '../price-table-list/fields';
+import type { CollectedRows } from '../price-table-list/import-rows';
+import { hasPriceJump } from '../price-table-list/price-jumps';
+import type { LeftOutRow } from '../price-table-list/product-rows';
 import { work } from '../price-table-list/work';
 import { refreshControls } from './controls';
 
@@ -20,6 +23,7 @@ interface Group {
 /** What needs the eye comes first. The first that fits counts. */
 const groups: readonly Group[] = [
   { title: '需要改正', fits: ({ errors }) => errors.length > 0 },
+  { title: '价格相差几百倍，请检查“数字写法”', fits: hasPriceJump },
   { title: '零售价低于成本', fits: ({ retail_below_cost }) => retail_below_cost === true },
   { title: '店里没有，不会导入', isQuiet: true, fits: ({ original, is_new }) => !original && !is_new },
   { title: '新增', fits: ({ is_new }) => is_new },
@@ -64,9 +68,10 @@ function changesOf(item: BatchPreviewItem): Markup {
 
 function entry(item: BatchPreviewItem): Markup {
   const name = (item.is_new && item.changes.name) || item.original?.name || item.name || '未命名商品';
-  const row = work.previewedRows.get(item.barcode);
+  const { barcode, listed_barcode: listed = barcode } = item;
+  const row = work.previewedRows.get(listed);
   return html`<li class="pti-item">
-    <div><b>${item.is_new && html`<span class="state plain">新</span> `}${name}</b><small>${item.barcode}${row !== undefined && ` · 第${row + 1}行`}</small></div>
+    <div><b>${item.is_new && html`<span class="state plain">新</span> `}${name}</b><small>${barcode}${listed !== barcode && `（表格里是 ${listed}）`}${row !== undefined && ` · 第${row + 1}行`}</small></div>
     <div>${changesOf(item)}${item.purchase && html`<p>${purchaseLine(item.purchase)}</p>`}
       ${item.warnings.map((warning) => html`<p class="pti-warning">${textOf(warning)}</p>`)}</div>
   </li>`;
@@ -84,6 +89,17 @@ function grouped(items: readonly BatchPreviewItem[]): Markup[] {
       const isOpen = !isQuiet || ofGroup.length <= fewItems;
       return fold(title, `${count(ofGroup.length)} 件`, isOpen, html`<ul>${ofGroup.map(entry)}</ul>`);
     });
+}
+
+/** What the list has that is no product of a shop, for whoever misses it. */
+function notProducts(rows: readonly LeftOutRow[]): Markup {
+  const entries = rows.map(
+    ({ row, name, reason }) => html`<li class="pti-item">
+      <div><b>${name || '未命名商品'}</b><small>第${row + 1}行</small></div>
+      <div><p class="pti-warning">${reason}，没有导入。</p></div>
+    </li>`,
+  );
+  return fold('表格里不能导入的行', `${count(rows.length)} 行`, rows.length <= fewItems, html`<ul>${entries}</ul>`);
 }
 
 /** Rows that were taken for titles and sums: the user sees whether one was a product. */
@@ -104,14 +120,21 @@ function summary(preview: BatchPreview): string {
   return parts.join(' · ');
 }
 
-export function showPreview(preview: BatchPreview, titles: readonly number[]): void {
+export function showPreview(
+  preview: BatchPreview,
+  { titles, leftOut }: Pick<CollectedRows, 'titles' | 'leftOut'>,
+): void {
   const results = $('#ptiResults');
   if (!results) return;
   const line = $('#ptiSummary');
   if (line) line.textContent = summary(preview);
-  setHtml($('#ptiItems'), html`${grouped(preview.items)}${titles.length > 0 && skipped(titles)}`);
+  setHtml(
+    $('#ptiItems'),
+    html`${grouped(preview.items)}${leftOut.length > 0 && notProducts(leftOut)}${titles.length > 0 && skipped(titles)}`,
+  );
   for (const box of results.querySelectorAll<HTMLInputElement>('input')) box.checked = false;
   const isBelowCost = preview.items.some(({ retail_below_cost }) => retail_below_cost);
+  $('#ptiJumpLabel')?.toggleAttribute('hidden', !preview.items.some(hasPriceJump));
   $('#ptiBelowLabel')?.toggleAttribute('hidden', !isBelowCost);
   $('#ptiNegativeLabel')?.toggleAttribute('hidden', !preview.requires_negative_confirmation);
   results.hidden = false;

@@ -37,7 +37,8 @@ export function start(): void {
   $('#ptiSheet')?.addEventListener('change', () => void readChosenSheet());
   $('#ptiPreview')?.addEventListener('click', () => void previewImport());
   $('#ptiSave')?.addEventListener('click', () => void saveImport());
-  for (const id of ['#ptiConfirm', '#ptiBelow', '#ptiNegative']) $(id)?.addEventListener('change', refreshControls);
+  for (const id of ['#ptiConfirm', '#ptiJump', '#ptiBelow', '#ptiNegative'])
+    $(id)?.addEventListener('change', refreshControls);
   startEditing();
   // A page that was loaded anew no longer knows which save to send again, and a second import would add its stock twice.
   window.addEventListener('beforeunload', (event) => {

@@ -1,7 +1,8 @@
 import { $, html, type Markup, rawHtml, setHtml } from '../../core/dom';
 import { count } from '../../ui/numbers/amounts';
 import { importFields, isNewProductField, type NewProductField, newProductFields } from '../price-table-list/fields';
-import { addedFields, type SupplierList, shownValue } from '../price-table-list/import-rows';
+import { likelyFormat } from '../price-table-list/numbers';
+import { addedFields, type SupplierList, shownValue, writtenPrices } from '../price-table-list/supplier-list';
 import { addedKey, cellKey, pageCount, rowsOnPage, work } from '../price-table-list/work';
 import { refreshControls } from './controls';
 
@@ -23,6 +24,12 @@ export function presentList(): SupplierList | null {
     format: $<HTMLSelectElement>('#ptiFormat')?.value ?? 'ar',
     createsMissing: $<HTMLInputElement>('#ptiCreate')?.checked === true,
   };
+}
+
+/** The prices tell how the list writes its numbers, until the user does. */
+export function chooseFormat(): void {
+  const [list, format] = [presentList(), $<HTMLSelectElement>('#ptiFormat')];
+  if (list && format && !work.isFormatChosen) format.value = likelyFormat(writtenPrices(list));
 }
 
 function choicesOf(field: NewProductField): readonly Choice[] | null {

@@ -10,11 +10,15 @@ const saveLabels: Readonly<Record<string, string>> = {
   scan: '保存后扫码',
 };
 
+export const returnToEditKey = (): HTMLElement | null => $('#batchPricePreviewDialog [data-batch-return-edit]');
+
 function showSaveKeys(): void {
   for (const key of batchSaveKeys()) {
     key.textContent = batch.saving ? '正在保存…' : (saveLabels[key.dataset.batchSave ?? ''] ?? '');
     key.disabled = batch.busy || !batchSaveAllowed();
   }
+  // The way on when the shop has refused what was shown.
+  returnToEditKey()?.classList.toggle('main', batch.preview !== null && batch.previewId === null);
 }
 
 /** While a preview is on its way the user may go on typing; while a save is, nothing may change. */

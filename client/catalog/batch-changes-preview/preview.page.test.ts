@@ -195,6 +195,15 @@ test('a save without an answer is sent again as it was, whichever key is pressed
   ]);
 });
 
+test('a refused save says only why, and leads back to the change', async () => {
+  await show([item('1', { retail_price: 110 })]);
+  const reason = 'P1在预览后被别人改过，这一批没有保存任何商品。请重新预览。';
+  api.mockRejectedValueOnce(new ApiError(409, { message: reason }));
+  await saveBatchChange(false);
+  expect([status(), batchSaveAllowed()]).toEqual([reason, false]);
+  expect(document.activeElement?.textContent).toBe('返回修改');
+});
+
 test('whoever leaves a save without an answer hears that it may have been done', async () => {
   const notice = vi.fn();
   provide({ notice });

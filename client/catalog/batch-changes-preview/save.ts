@@ -11,16 +11,18 @@ import { showBatchStatus } from '../batch-changes-state/status';
 import { upperRooms } from '../batch-changes-state/upper-rooms';
 import { batch } from '../batch-changes-state/workspace';
 import { confirmPricesBelowCost } from './below-cost';
-import { setBatchBusy } from './busy';
+import { returnToEditKey, setBatchBusy } from './busy';
 import { validatesBelowCost } from './change';
 import { holdPreview, sendBatch } from './preview';
 
 /** Saves what the preview showed, and nothing else: its id names the change, and a repeated save is the same one. */
 
+/** Nothing was saved, and nothing will be from this preview. */
+const isRefusal = (error: unknown): boolean => [400, 409, 422].includes(errorStatus(error));
+
 /** Whether a save that failed may have been done all the same; who isn't let in learns nothing of an earlier one. */
 function mayBeSavedAfter(error: unknown, before: boolean): boolean {
-  const status = errorStatus(error);
-  return [401, 403].includes(status) ? before : ![400, 409, 422].includes(status);
+  return [401, 403].includes(errorStatus(error)) ? before : !isRefusal(error);
 }
 
 /** Null when the user doesn't want one of the prices after all. */
@@ -69,8 +71,12 @@ async function sendSave(printLabel: boolean): Promise<boolean> {
     return true;
   } catch (error) {
     batch.mayBeSaved = mayBeSavedAfter(error, mayBeSaved);
-    const reason = connectionErrorText(error).replace(/。$/, '');
-    if (isCurrent()) showBatchStatus(`没能确认保存成功：${reason}。再按一次保存，不会重复修改。`, true);
+    if (!isCurrent()) return false;
+    const reason = connectionErrorText(error);
+    if (isRefusal(error)) {
+      batch.previewId = null;
+      showBatchStatus(reason, true);
+    } else showBatchStatus(`没能确认保存成功：${reason.replace(/。$/, '')}。再按一次保存，不会重复修改。`, true);
     return false;
   }
 }
@@ -90,6 +96,7 @@ export async function saveBatchChange(printLabel: boolean, scanAfterwards = fals
   }
   setBatchBusy(false);
   // Disabled meanwhile, the key has lost the focus; Enter tries again.
-  if (!isSaved && pressed instanceof HTMLElement) pressed.focus({ preventScroll: true });
+  const next = batchSaveAllowed() ? pressed : returnToEditKey();
+  if (!isSaved && next instanceof HTMLElement) next.focus({ preventScroll: true });
   if (isSaved && scanAfterwards) await upperRooms.scanBatchProducts($('#openBarcodeScanner'));
 }

@@ -35,9 +35,10 @@ function batchRuleValueText(value: string | null, mode: RuleMode): string {
 function ruleParts({ mode, basis, linked_value: linked, retail_value, retail_rounding }: BatchPriceRule): string[] {
   const parts: string[] = [];
   if (linked !== null && basis) parts.push(`${basisNames[basis]} ${batchRuleValueText(linked, mode)} 计算`);
-  if (mode !== 'fixed' && retail_value !== null && retail_rounding !== 'none') {
-    parts.push(`取整 ${roundings[retail_rounding]}`);
-  }
+  // A price that all have in common stands beside each product.
+  if (mode === 'fixed' || retail_value === null) return parts;
+  parts.push(`零售价 ${batchRuleValueText(retail_value, mode)}`);
+  if (retail_rounding !== 'none') parts.push(`取整 ${roundings[retail_rounding]}`);
   return parts;
 }
 

@@ -63,7 +63,7 @@ const summary = (rule: Partial<BatchPriceRule>): string =>
 test.each([
   [
     { mode: 'percent', basis: 'cost', linked_value: '12.5', retail_value: '10', retail_rounding: 'ten' },
-    '按成本价 +12,5% 计算，取整 十位；',
+    '按成本价 +12,5% 计算，零售价 +10%，取整 十位；',
   ],
   [{ mode: 'amount', basis: 'carton', linked_value: '-3' }, '按整箱价 -$\u00a03,00 计算；'],
   [

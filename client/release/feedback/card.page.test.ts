@@ -63,7 +63,7 @@ test('what is missing is said one thing after the other, and nothing is sent unt
   expect(status()).toBe('请输入 WhatsApp 号码。');
   field('contact').value = '+54 11 5566';
   submitKey().click();
-  expect([status(), document.activeElement]).toEqual([expect.stringContaining('9 到 12 位'), field('contact')]);
+  expect([status(), document.activeElement]).toEqual([expect.stringContaining('9 到 13 位'), field('contact')]);
   field('contact').value = '1155667788';
   submitKey().click();
   expect([status(), document.activeElement]).toEqual(['请填写问题内容。', field('content')]);

@@ -15,7 +15,7 @@ export const contactMethods: readonly ContactMethod[] = [
     placeholder: '请输入 WhatsApp 号码',
     inputMode: 'numeric',
     symbol: 'W',
-    form: { pattern: /^\d{9,12}$/, problem: 'WhatsApp 号码是 9 到 12 位数字，不带加号、空格和横线。' },
+    form: { pattern: /^\d{9,13}$/, problem: 'WhatsApp 号码是 9 到 13 位数字，不带加号、空格和横线。' },
   },
   { key: 'wechat', label: '微信', placeholder: '请输入微信号', inputMode: 'text', symbol: '微' },
   {

@@ -54,13 +54,14 @@ function windowsContext(identity: ClientIdentity, { windows }: ClientReleases): 
 }
 
 function webContext(identity: ClientIdentity | undefined, { web }: ClientReleases): ClientVersionContext {
+  const isNewest = identity !== undefined && identity.version === web?.version;
   return {
     platform: 'WEB',
     platformLabel: webLabel,
     title: '',
     icon: '网',
     currentVersion: identity?.version || '未知',
-    currentReleasedAt: identity?.releasedAt ?? '',
+    currentReleasedAt: identity?.releasedAt || (isNewest && web?.released_at) || '',
     latestVersion: web?.version ?? '',
     latestReleasedAt: web?.released_at ?? '',
     downloadUrl: '',

@@ -61,6 +61,32 @@ test.describe('in the desktop shell', () => {
     await expect(editor(page)).toBeHidden();
     await expect.poll(async () => (await readProduct(page, ownShop, product.barcode)).cost_price).toBe(906);
   });
+
+  test('with other pieces in a carton, the cost on the screen is the one that is saved', async ({ page, ownShop }) => {
+    await openInquiry(page, ownShop);
+    const product = await someProduct(page, ownShop);
+    await page.getByText('美元进价').click();
+    await rate(page).fill('1000');
+    await rate(page).press('Enter');
+    const save = async (cost_usd: string): Promise<void> => {
+      await saveKey(page).click();
+      await expect(editor(page)).toBeHidden();
+      await expect.poll(() => purchaseOf(page, ownShop, product.barcode)).toMatchObject({ cost_usd, carton_usd: '12' });
+    };
+    await openProduct(page, product);
+    await field(page, 'carton_quantity').fill('5');
+    await field(page, 'carton_price').fill('12');
+    await price(page).fill('99000');
+    await save('2.4');
+
+    await openProduct(page, product);
+    await expect(field(page, 'cost_price')).toHaveValue('2,4');
+    await field(page, 'carton_quantity').fill('10');
+    await expect(field(page, 'cost_price')).toHaveValue('1,2');
+    await expect(field(page, 'peso_cost_price')).toHaveValue('1.200');
+    await save('1.2');
+    expect((await readProduct(page, ownShop, product.barcode)).cost_price).toBe(1200);
+  });
 });
 
 test.describe('on the phone', () => {

@@ -24,7 +24,8 @@ export function link(changed: string): boolean {
   }
   const quantity = cartonQuantity();
   const [cost, carton] = [readAmount('cost_price'), readAmount('carton_price')];
-  const basis = form?.dataset.posCartonPriceBasis;
+  // Nobody has typed a price yet: then the other one follows from the price that was given when the product was saved.
+  const basis = form?.dataset.posCartonPriceBasis ?? (entry.source === 'carton' ? 'carton_price' : 'cost_price');
   if (quantity && quantity.n > 0n) {
     if (basis === 'cost_price' && cost) showAmount('carton_price', multiply(cost, quantity));
     else if (basis === 'carton_price' && carton) showAmount('cost_price', divide(carton, quantity));

@@ -76,9 +76,20 @@ function priceTextAt(card: Found, place: Place): string {
 const edge = '¦';
 const smallCents = /(\d)¦+(\d\d)(?!\d|¦*[.,])/g;
 
-/** "Lista: $ 1.234,50 c/u" and "1234.5"; 0 where there is none. */
+const dollars = /(?:U\$[SD]|US\$|USD)\s*\d[\d.,]*|\d[\d.,]*\s*(?:U\$[SD]|US\$|USD|d[oó]lar)(?!\s*\d)/gi;
+const ofOnePiece = String.raw`(?:c\/u|cada un[oa]|(?:por|x) unidad)`;
+/** The first that fits is the price: of one piece, else in pesos, else any number. */
+const amounts = [
+  new RegExp(String.raw`${ofOnePiece}[.:]?\s*\$\s*(\d[\d.,]*)`, 'i'),
+  new RegExp(String.raw`\$\s*(\d[\d.,]*)\s*${ofOnePiece}`, 'i'),
+  /(?<!-)\$\s*(\d[\d.,]*)/,
+  /(?<![\d.,-]|-\$\s*)(\d[\d.,]*)/,
+];
+
+/** "Lista: $ 1.234,50 c/u" and "1234.5"; 0 where there are no pesos. */
 function amountIn(text: string): number {
-  const [, amount = ''] = /\$\s*(\d[\d.,]*)/.exec(text) ?? /(\d[\d.,]*)/.exec(text) ?? [];
+  const pesos = text.replace(dollars, ' ');
+  const [, amount = ''] = amounts.flatMap((form) => form.exec(pesos) ?? []);
   return parseNumber(amount.replace(/[.,]+$/, '')) ?? 0;
 }
 

@@ -88,14 +88,20 @@ test.each<[RunOutcome['status'], RegExp, string[], Readonly<Record<string, strin
   ['partial', /本机或局域网/, ['A'], { '/': card('A') + next('http://127.0.0.1:9/') }],
   ['failed', /404/, [], {}],
   ['needs_attention', /没有找到商品/, [], { '/': '<p>Estamos renovando la tienda</p>' }],
-  ['needs_attention', /没有读到价格/, ['A'], { '/': card('A', '<b class="precio">Consultar</b>') }],
+  ['needs_attention', /没有读到价格/, [], { '/': card('A', '<b class="precio">Consultar</b>') }],
+  [
+    'completed',
+    /有 2 件商品没有比索价格/,
+    ['A'],
+    { '/': card('A') + card('B', '<b class="precio">Consultar</b>') + card('C', '<b class="precio">USD 3,50</b>') },
+  ],
 ])('a reading that is %s says why: %s', async (status, error, offered, pages) => {
   const reading = await read(site(pages));
   expect(names(reading)).toEqual(offered);
   expect(reading.outcome).toEqual({ status, error: expect.stringMatching(error) });
 });
 
-test.each<[string, number]>([
+test.each<[string, number | undefined]>([
   ['$ 1.234,50', 1234.5],
   ['$1.234', 1234],
   ['1234.5', 1234.5],
@@ -107,7 +113,16 @@ test.each<[string, number]>([
   ['$ 1.234<sup>50</sup>', 1234.5],
   ['<i>$</i> <span>1</span><span>.</span><span>234</span><span>,</span><span>50</span>', 1234.5],
   ['<del>$ 2.000</del> <ins>$ 1.500</ins>', 1500],
-  ['Sin precio', 0],
+  ['x6 $ 6.000,00 | c/u $ 1.000,00', 1000],
+  ['Caja $ 6.000 - $ 1.000 c/u', 1000],
+  ['Lista - $ 1.000', 1000],
+  ['USD 1,20 / $ 1.740', 1740],
+  ['$ 1.740 USD 1,20', 1740],
+  ['Sin precio', undefined],
+  ['U$S 3,50', undefined],
+  ['3,50 dólares', undefined],
+  ['-5,00', undefined],
+  ['-$ 500', undefined],
 ])('%s is read as %s pesos', async (shown, price) => {
   const { offers } = await read(
     site({ '/': card('Otro', '<b class="precio">$ 1</b>') + card('A', `<p class="precio">${shown}</p>`) }),

@@ -17,7 +17,7 @@ export async function* readPages(
   const seen = new Set<string>();
   const known = new Set<string>();
   const latest = performance.now() + longestMs;
-  let hasPrices = false;
+  let withoutPrice = 0;
   let next: URL | undefined = new URL(start);
   while (next && !seen.has(next.href)) {
     if (seen.size === mostPages || known.size >= mostOffers || performance.now() > latest)
@@ -26,8 +26,10 @@ export async function* readPages(
     try {
       const page = readProductCards(await fetchPage(next, localOrigin), rule);
       const offers = page.offers.filter((offer) => isNew(offer, known));
-      hasPrices ||= offers.some(({ price }) => price > 0);
-      if (offers.length > 0) yield offers;
+      // "Consultar" is no bargain.
+      const priced = offers.filter(({ price }) => price > 0);
+      withoutPrice += offers.length - priced.length;
+      if (priced.length > 0) yield priced;
       // Some sites show their last page again under ever new numbers.
       next = offers.length > 0 ? page.next : undefined;
     } catch (error) {
@@ -41,7 +43,9 @@ export async function* readPages(
       status: 'needs_attention',
       error: '网页上没有找到商品，请检查采集规则。要登录或由脚本显示的商品不能采集。',
     };
-  if (!hasPrices) return { status: 'needs_attention', error: '找到了商品，但没有读到价格，请检查采集规则。' };
+  if (withoutPrice === known.size)
+    return { status: 'needs_attention', error: '找到了商品，但没有读到价格，请检查采集规则。' };
+  if (withoutPrice > 0) return { status: 'completed', error: `有 ${withoutPrice} 件商品没有比索价格，没有列出。` };
   return { status: 'completed' };
 }
 

@@ -1,3 +1,4 @@
+import type { PurchaseResultStatus } from '../../../contract/purchase';
 import { html, type Markup } from '../../core/dom';
 import { quantity } from '../../ui/numbers/amounts';
 import { storedDecimal } from '../../ui/numbers/stored-decimal';
@@ -43,13 +44,25 @@ export function conditionText({ _tierCondition: condition }: PurchaseTableRow): 
   return [pieces > 0 ? `满 ${amount(pieces)} 件` : '不限数量', condition.label].filter(Boolean).join(' · ');
 }
 
-function productName(row: PurchaseTableRow): CellContent {
-  if (row._tierChild) return `↳ ${conditionText(row)}`;
-  const name = row.database_name || none;
-  if (!row._hasPriceTiers) return html`<span class="pa-tier-product-name">${name}</span>`;
+/** Nobody should buy these before he has looked at them, however cheap they seem. */
+const doubtful: ReadonlySet<string> = new Set<PurchaseResultStatus>(['价格异常', '待复核']);
+
+function nameBadge(row: PurchaseTableRow): Markup | false {
+  if (doubtful.has(row.result_status)) return html`<span class="pa-doubt">${row.result_status}</span>`;
+  if (!row._hasPriceTiers) return false;
   const pieces = usableNumber(row._tierCondition?.quantity) ?? 0;
   const badge = pieces > 0 ? `≥ ${amount(pieces)} 件` : '单件价';
-  return html`<span class="pa-tier-name-line"><span class="pa-tier-product-name">${name}</span><span class="pa-tier-primary-condition" title="${conditionText(row)}">${badge}</span></span>`;
+  return html`<span class="pa-tier-primary-condition" title="${conditionText(row)}">${badge}</span>`;
+}
+
+function productName(row: PurchaseTableRow): CellContent {
+  if (row._tierChild) return `↳ ${conditionText(row)}`;
+  // What the shop doesn't have goes by the wholesaler's name for it.
+  const isForeign = !row.database_name && Boolean(row.supplier_name);
+  const text = row.database_name || row.supplier_name || none;
+  const name = html`<span class="pa-tier-product-name${isForeign && ' pa-foreign-name'}">${text}</span>`;
+  const badge = nameBadge(row);
+  return badge ? html`<span class="pa-tier-name-line">${name}${badge}</span>` : name;
 }
 
 /** Pages of the web, and of the site that the price list was read from. */

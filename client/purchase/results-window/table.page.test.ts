@@ -69,6 +69,8 @@ test.each<[key: string, row: object, expected: string]>([
   ['source', { product_url: 'javascript:alert(1)' }, '无链接'],
   ['database_name', { database_name: '<img src=x onerror=alert(1)>' }, '<img src=x onerror=alert(1)>'],
   ['database_name', { _hasPriceTiers: true, _tierCondition: { quantity: 12, label: '' } }, 'Yerba 1≥ 12 件'],
+  ['database_name', { result_status: '价格异常', _hasPriceTiers: true }, 'Yerba 1价格异常'],
+  ['database_name', { database_name: '', supplier_name: 'YERBA X 500' }, 'YERBA X 500'],
   ['database_name', { _tierChild: true, _tierCondition: { quantity: 12, label: 'Bulto' } }, '↳ 满 12 件 · Bulto'],
   ['retail_price', { _tierChild: true }, ''],
 ])('the cell %s of %j says "%s"', (key, fields, expected) => {

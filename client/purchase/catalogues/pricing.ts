@@ -4,6 +4,7 @@ import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { setWorking } from '../../ui/working-button';
+import { reloadAfter } from '../reload-after';
 import { listPath } from './addresses';
 import { isSelectedShown } from './selected';
 
@@ -32,8 +33,9 @@ export async function savePricing(): Promise<void> {
       headers: { 'Content-Type': 'application/json' },
       body: JSON.stringify(pricing),
     });
-    services.notice('价格口径已确认');
-    await Promise.all([services.loadSelectedPdf(), services.loadDashboard(), services.loadResultRuns()]);
+    await reloadAfter('价格口径已确认', () =>
+      Promise.all([services.loadSelectedPdf(), services.loadDashboard(), services.loadResultRuns()]),
+    );
   } catch (error) {
     showFailure(error);
   } finally {

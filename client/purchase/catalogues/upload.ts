@@ -3,6 +3,7 @@ import { $ } from '../../core/dom';
 import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
 import { setWorking } from '../../ui/working-button';
+import { reloadAfter } from '../reload-after';
 import { selectPdf } from './selected';
 
 const noFile = '选择 PDF 价格表';
@@ -45,8 +46,8 @@ export async function uploadPdf(form: HTMLFormElement): Promise<void> {
     if (input) input.value = '';
     showFileName();
     $('#pdfImport')?.removeAttribute('open');
-    services.notice(already_imported ? '这份 PDF 已导入，已打开原有批次' : 'PDF 已上传，正在读取商品');
-    await services.loadPdfCatalogs();
+    const news = already_imported ? '这份 PDF 已导入，已打开原有批次' : 'PDF 已上传，正在读取商品';
+    await reloadAfter(news, () => services.loadPdfCatalogs());
   } catch (error) {
     showFailure(error);
   } finally {

@@ -103,7 +103,7 @@ function wireMoreSheet(): void {
 /** Fills the sheet with the tabs that the account may see at this moment. */
 function render(): void {
   const actions = sheetTabs.flatMap((key) => {
-    const tab = tabOf(key);
+    const tab = tabBar()?.querySelector<HTMLElement>(`[data-tab="${key}"]`);
     if (!tab || tab.classList.contains('hidden')) return [];
     const action = document.createElement('button');
     action.type = 'button';

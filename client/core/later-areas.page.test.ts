@@ -38,7 +38,10 @@ test('a page says that it is being opened, also where the area can’t be loaded
   const open = () => window.LumatraBoxCalculator?.activate({ mode: 'multiply' });
   load.mockRejectedValueOnce(new TypeError('Failed to fetch dynamically imported module'));
   await expect(open()).rejects.toThrow('没有加载成功');
-  expect(isBusy()).toBe(false);
+  expect([isBusy(), document.body.textContent]).toEqual([false, '这项功能没有加载成功，请检查网络后再试。']);
+  load.mockResolvedValueOnce({ ...sales, release: '0' });
+  await expect(open()).rejects.toThrow('刷新页面');
+  expect(document.querySelector('[role="alert"] button')?.textContent).toBe('刷新页面');
 
   const activate = vi.fn();
   load.mockResolvedValue({ ...sales, start: () => Object.assign(window, { LumatraBoxCalculator: { activate } }) });
@@ -46,6 +49,7 @@ test('a page says that it is being opened, also where the area can’t be loaded
   expect(isBusy()).toBe(true);
   await opening;
   expect([isBusy(), activate.mock.calls]).toEqual([false, [[{ mode: 'multiply' }]]]);
+  expect(document.body.textContent).toBe('');
 });
 
 test('an area finds its markup in the page, and what the user may not see is hidden once it has started', async () => {

@@ -1,3 +1,4 @@
+import { html, setHtml } from './dom';
 import { type LaterArea, laterAreas } from './later-area-files';
 import { insertMarkup } from './later-markup';
 import { insertSettings } from './navigation/settings-pane';
@@ -20,7 +21,12 @@ class NotLoaded extends Error {
   }
 }
 
-const releaseChanged = '此页资源版本已变化，请保存工作后刷新页面。';
+class ReleaseChanged extends Error {
+  constructor() {
+    super('此页资源版本已变化，请保存工作后刷新页面。');
+  }
+}
+
 const areas = new Map<LaterArea, Promise<void>>();
 
 /** Done when the area has started. After a load that failed, the next call tries again. */
@@ -50,7 +56,7 @@ async function loadProgram(area: LaterArea): Promise<AreaProgram> {
     throw new NotLoaded(cause);
   });
   // Without a service worker the server gives an old page its newest file.
-  if (program.release !== __RELEASE_VERSION__) throw new Error(releaseChanged);
+  if (program.release !== __RELEASE_VERSION__) throw new ReleaseChanged();
   return program;
 }
 
@@ -73,12 +79,30 @@ export function provideLater(area: LaterArea, ...names: PatientMember[]): void {
   }
 }
 
-/** The panel says that it is being opened; a quick line shows nothing of it. */
+/** In place of what the panel would show. */
+function sayWhyEmpty(panel: HTMLElement, error: unknown): void {
+  const note = document.createElement('div');
+  note.className = 'card area-missing';
+  note.role = 'alert';
+  const isOutdated = error instanceof ReleaseChanged;
+  setHtml(
+    note,
+    html`<p>${error instanceof Error && error.message}</p>${isOutdated && html`<button class="key main" type="button">刷新页面</button>`}`,
+  );
+  note.querySelector('button')?.addEventListener('click', () => location.reload());
+  panel.prepend(note);
+}
+
+/** The panel says that it is being opened, and why it can't be; a quick line shows nothing of it. */
 export async function panelReady(area: LaterArea, panelId: string): Promise<void> {
   const panel = document.getElementById(panelId);
   panel?.setAttribute('aria-busy', 'true');
+  panel?.querySelector(':scope > .area-missing')?.remove();
   try {
     await areaReady(area);
+  } catch (error) {
+    if (panel) sayWhyEmpty(panel, error);
+    throw error;
   } finally {
     panel?.removeAttribute('aria-busy');
   }

@@ -29,7 +29,7 @@ async function openImport(page: Page, shop: ShopProcess): Promise<void> {
 
 const newPrice = ({ retail_price }: InquiryRow): number => Number(retail_price) + 1000.5;
 
-/** As suppliers send them: titles above and between, codes as numbers, prices now as numbers and now as text. */
+/** As suppliers send them: titles above and between, codes with zeros in front or none at all, prices as numbers or text. */
 function supplierList(products: readonly InquiryRow[]): Buffer {
   const rows: unknown[][] = [['DISTRIBUIDORA DEL SUR'], [], ['Código', 'Descripción', 'Precio', 'Entrega']];
   const merges = [spreadsheets.utils.decode_range('A1:D1')];
@@ -40,8 +40,10 @@ function supplierList(products: readonly InquiryRow[]): Buffer {
     }
     const price = newPrice(product);
     const written = `$ ${price.toLocaleString('es-AR', { minimumFractionDigits: 2 })}`;
-    rows.push([Number(product.barcode), product.name, index % 2 ? price : written, 3]);
+    const code = index % 3 ? Number(product.barcode) : `0${product.barcode}`;
+    rows.push([code, product.name, index % 2 ? price : written, 3]);
   }
+  rows.push(['', 'Queso por kilo', 9800, 3]);
   rows.push([7999999999991, 'Nadie lo conoce', 10, 3]);
   const sheet = spreadsheets.utils.aoa_to_sheet(rows);
   sheet['!merges'] = merges;
@@ -79,6 +81,7 @@ test('a list of 500 products changes prices and stock once, though its first ans
   await preview(page).click();
   await expect(page.locator('#ptiSummary')).toContainText('修改 500 件');
   await expect(changes(page)).toContainText('7999999999991');
+  await expect(changes(page)).toContainText(/Queso por kilo.*没有条码/s);
   await page.getByLabel('我已核对以上改动').check();
 
   const saving = { path: `${catalogPaths.batchSave}$`, method: 'POST' };

@@ -54,6 +54,11 @@ function savedText({ saved_count = 0, label_count = 0 }: BatchSaveReply, printLa
   return printLabel ? `${saved}；${count(label_count)} 件的价签已加入待打印` : saved;
 }
 
+function tellFailure(reason: string, isRefused: boolean): void {
+  if (isRefused) batch.previewId = null;
+  showBatchStatus(isRefused ? `${reason}。` : `没能确认保存成功：${reason}。再按一次保存，不会重复修改。`, true);
+}
+
 /** Whether the products were saved. */
 async function sendSave(printLabel: boolean): Promise<boolean> {
   const isCurrent = holdPreview();
@@ -71,12 +76,8 @@ async function sendSave(printLabel: boolean): Promise<boolean> {
     return true;
   } catch (error) {
     batch.mayBeSaved = mayBeSavedAfter(error, mayBeSaved);
-    if (!isCurrent()) return false;
-    const reason = connectionErrorText(error);
-    if (isRefusal(error)) {
-      batch.previewId = null;
-      showBatchStatus(reason, true);
-    } else showBatchStatus(`没能确认保存成功：${reason.replace(/。$/, '')}。再按一次保存，不会重复修改。`, true);
+    const reason = connectionErrorText(error).replace(/。$/, '');
+    if (isCurrent()) tellFailure(reason, isRefusal(error));
     return false;
   }
 }

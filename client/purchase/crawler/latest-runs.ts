@@ -16,7 +16,7 @@ function crawlerResultHtml(run: ResultRun | undefined): Markup {
   const { status, started_at, finished_at, processed_count, total_count, matched_count, message, error } = run;
   return html`<p>${stateTag(status)} ${displayInquiryUpdateDate(finished_at || started_at)}
       · 处理 ${count(processed_count)}/${count(total_count)} · 匹配 ${count(matched_count)}</p>
-    ${error && html`<p class="crawler-error">${error}</p>`}
+    ${error && html`<p class="${status === 'completed' ? 'note' : 'crawler-error'}">${error}</p>`}
     ${message && html`<p class="note">${message}</p>`}`;
 }
 

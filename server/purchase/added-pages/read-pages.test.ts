@@ -34,8 +34,9 @@ async function read(answer: RequestListener, start = '/', by = rule): Promise<Re
   }
 }
 
-const card = (name: string, more = '<b class="precio">$ 100</b>'): string =>
-  `<li class="producto"><h3>${name}</h3>${more}</li>`;
+const price = '<b class="precio">$ 100</b>';
+const card = (name: string, more = ''): string =>
+  `<li class="producto"><h3>${name}</h3>${more}${more.includes('"precio"') ? '' : price}</li>`;
 const next = (address: string): string => `<a class="siguiente" href="${address}">Siguiente</a>`;
 /** By their addresses; what isn't there is a 404. */
 const site =

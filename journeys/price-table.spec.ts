@@ -110,7 +110,7 @@ test('who may not change many prices at once has no page for lists of them', asy
 test.describe('on a phone', () => {
   test.use({ host: 'android', hasTouch: true, viewport: phone });
 
-  test('a list with a code twice is refused with its rows, and the mended one is asked about below cost', async ({
+  test('a list with a code twice is refused with its rows, and the mended one is asked about its odd prices', async ({
     page,
     ownShop,
   }) => {
@@ -132,6 +132,8 @@ test.describe('on a phone', () => {
     await page.getByText('我已核对以上改动').tap();
     await expect(save(page)).toBeDisabled();
     await page.getByText('低于成本的零售价也保存').tap();
+    await expect(save(page)).toBeDisabled();
+    await page.getByText('相差几百倍的价格也保存').tap();
     await save(page).tap();
     await expect(status(page)).toHaveText('已保存，共 2 件商品，2 件的价签待打印。');
     expect(await readProduct(page, ownShop, cheap.barcode)).toMatchObject({ retail_price: 12.5 });

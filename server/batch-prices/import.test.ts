@@ -148,7 +148,9 @@ test('a code finds its product whatever zeros stand in front of it, and none is 
   // A code from North America as its package has it, and as a spreadsheet leaves it.
   const [package12, number] = ['012345678905', '12345678905'];
   const db = new BetterSqlite3(`${shop.dataDir}/stores/${demoResource}.db`);
-  db.prepare('UPDATE products SET barcode = ? WHERE barcode = ?').run(package12, barcodeAt(50));
+  const rename = db.prepare('UPDATE products SET barcode = ? WHERE barcode = ?');
+  rename.run(package12, barcodeAt(50));
+  rename.run('00045', barcodeAt(52));
   db.close();
   const listed = [`0${barcodeAt(51)}`, number, '0790000000999'];
   const shown = await preview(
@@ -167,6 +169,8 @@ test('a code finds its product whatever zeros stand in front of it, and none is 
   ]);
   const again = await preview([{ barcode: '790000000999', retail_price: '950' }], terms);
   expect(again.body).toMatchObject({ created_count: 0, modified_count: 1 });
+  // A wholesaler's own numbers aren't the shop's.
+  expect((await preview([{ barcode: '45', retail_price: '950' }])).body.items[0]?.original).toBeNull();
 
   const twice = await preview(
     [number, package12, '444444', '0444444'].map((barcode) => ({ barcode, ...fields })),

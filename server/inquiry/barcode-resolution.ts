@@ -3,8 +3,8 @@ import { checkDigit } from '../../client/core/values/ean13';
 import type { PosProduct } from '../../contract/editor';
 import { readProducts } from '../store/product-records';
 
-/** The longest code on a product's package. */
-const longestCode = 14;
+/** The codes on packages have so many digits; shorter ones are the shop's own, in which zeros may count. */
+const [shortestCode, longestCode] = [8, 14];
 
 export const withoutLeadingZeros = (code: string): string => code.replace(/^0+(?=\d)/, '');
 
@@ -14,8 +14,9 @@ export const withoutLeadingZeros = (code: string): string => code.replace(/^0+(?
  */
 export function spellingsOf(code: string): string[] {
   const short = withoutLeadingZeros(code);
-  const zeros = Array.from({ length: Math.max(0, longestCode - short.length) }, (_, more) => '0'.repeat(more + 1));
-  return [...new Set([code, short, ...zeros.map((some) => some + short)])];
+  if (short.length < shortestCode) return [code, short, `0${code}`];
+  const lengths = Array.from({ length: Math.max(0, longestCode - short.length) }, (_, more) => short.length + more + 1);
+  return [code, short, ...lengths.map((length) => short.padStart(length, '0'))];
 }
 
 /** The product behind a scanned code, which may have the price in it that a scale has printed. */

@@ -45,8 +45,9 @@ function isHeading(cells: readonly string[], header: readonly string[]): boolean
   return cells.length === header.length && cells.every((text, column) => text.trim() === header[column]?.trim());
 }
 
-/** Articles have a price or a number, what stands above or below them may have several texts. */
-function isTitleOrSum(list: SupplierList, cells: readonly string[]): boolean {
+/** Articles have a price or a number; what stands above or below them may have several texts. */
+function isTitleOrSum(list: SupplierList, row: number, cells: readonly string[]): boolean {
+  if (isMeantAsBarcode(barcodeIn(list, row))) return false;
   const barcodeColumn = columnOf(list, 'barcode');
   const hasAmount = cells.some((text, column) => column !== barcodeColumn && amount.test(withoutCurrency(text)));
   const header = list.rows[list.headerRow - 1] ?? [];
@@ -61,6 +62,14 @@ function wordForPrice(list: SupplierList, row: number): string | undefined {
     .find((text) => text && !/\d/.test(text));
 }
 
+/** Nothing where the row has a product. */
+function reasonToLeaveOut(list: SupplierList, row: number): string | undefined {
+  const barcode = barcodeIn(list, row);
+  if (!isMeantAsBarcode(barcode)) return /\p{L}/u.test(barcode) ? `“${barcode}”不是条码` : '没有条码';
+  const word = wordForPrice(list, row);
+  return word && `没有价格，写的是“${word}”`;
+}
+
 /** What people call the product is the longest text of its row. */
 const nameIn = (cells: readonly string[]): string =>
   cells.reduce((longest, text) => (text.trim().length > longest.length ? text.trim() : longest), '');
@@ -70,16 +79,15 @@ export function productRows(list: SupplierList): ProductRows {
   const found: ProductRows = { products: [], titles: [], leftOut: [] };
   for (const row of list.rows.keys()) {
     if (row < list.firstRow - 1) continue;
+    const reason = reasonToLeaveOut(list, row);
+    if (!reason) {
+      found.products.push(row);
+      continue;
+    }
     const cells = (list.rows[row] ?? []).map((_, column) => currentValue(list, row, column));
-    const leaveOut = (reason: string): number => found.leftOut.push({ row, name: nameIn(cells), reason });
-    const barcode = barcodeIn(list, row);
-    if (isMeantAsBarcode(barcode)) {
-      const word = wordForPrice(list, row);
-      if (word) leaveOut(`没有价格，写的是“${word}”`);
-      else found.products.push(row);
-    } else if (cells.every((text) => !text.trim())) continue;
-    else if (isTitleOrSum(list, cells)) found.titles.push(row);
-    else leaveOut(/\p{L}/u.test(barcode) ? `“${barcode}”不是条码` : '没有条码');
+    if (cells.every((text) => !text.trim())) continue;
+    if (isTitleOrSum(list, row, cells)) found.titles.push(row);
+    else found.leftOut.push({ row, name: nameIn(cells), reason });
   }
   return found;
 }

@@ -12,6 +12,7 @@ import { type CurrencyTest, provide, services } from '../../core/services';
 import { resourceOf } from '../../core/sessions/product-place';
 import { state } from '../../core/state';
 import { fillPosProductSelects } from '../choices/fill-selects';
+import { hasUsualQuantities, showReading } from '../sales/figures';
 import type { EditorOpenOptions } from '../services';
 import { endEditorWork, productRead } from './close';
 import { fillPosProductForm, showPosProductFacts } from './fill-form';
@@ -22,6 +23,8 @@ import { clearEditor, holdShownProduct, showEditor } from './turn-to-product';
 import { rememberShownInput } from './typed-input';
 
 const overlayDelayMs = 120;
+/** A product that is opened for its price doesn't wait longer for its sales. */
+const longestSalesWaitMs = 2000;
 
 /** One opening: whoever closes the editor or opens another product ends it. */
 interface Opening {
@@ -119,7 +122,7 @@ async function readAndShow(opening: Opening, signal: AbortSignal, hideOverlay: (
   // What is being saved belongs to what is shown: the next save must know its version.
   await window.VarnoProductBackgroundSave?.whenSaved(barcode);
   if (!isCurrent()) return false;
-  const others = settle(readBesideProduct(barcode, isPhone));
+  const others = settle(readBesideProduct(opening, isPhone));
   if (isPhone && state.databaseConnection?.mode === 'remote') opening.earlySales = readSalesEarly(opening);
   const read = await readProduct(barcode, { signal, resourceId, isCurrent });
   if (!isCurrent()) return false;
@@ -165,12 +168,24 @@ function readSalesEarly({ barcode, isCurrent }: Opening): EarlySales {
 }
 
 /** On the phone the figures follow once the product is shown. */
-async function readBesideProduct(barcode: string, isPhone: boolean): Promise<PosProductMetadata> {
+async function readBesideProduct(opening: Opening, isPhone: boolean): Promise<PosProductMetadata> {
   const [metadata] = await Promise.all([
     services.loadPosProductMetadata(),
-    isPhone ? undefined : readProductSales(barcode),
+    isPhone ? undefined : readSalesForAWhile(opening),
   ]);
   return metadata;
+}
+
+/** What takes longer follows into its place, or says there why it doesn't. */
+async function readSalesForAWhile({ barcode, isCurrent }: Opening): Promise<void> {
+  const reading = readProductSales(barcode);
+  const isLate = await Promise.race([
+    reading.then(() => false),
+    new Promise<true>((resolve) => setTimeout(resolve, longestSalesWaitMs, true)),
+  ]);
+  if (!isLate) return;
+  reading.catch(() => {});
+  if (isCurrent() && !hasUsualQuantities()) showReading({ always: true, selected: false });
 }
 
 async function openDetails({ product, details }: ProductRead, isCurrent: CurrencyTest, strict: boolean) {

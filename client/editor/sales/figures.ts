@@ -55,6 +55,8 @@ export function showSelectedQuantity(label: string | undefined, quantity = 0): v
   write('posSalesSelected', posQuantityFormatter.format(quantity));
 }
 
+export const areUsualQuantitiesAwaited = (): boolean => $('#posSales30Days')?.ariaBusy === 'true';
+
 export function hasUsualQuantities(): boolean {
   return !['', '—', failureWord].includes($('#posSales30Days')?.textContent ?? '');
 }

@@ -12,6 +12,7 @@ import {
   showProduct,
   text,
 } from '../panels-under-test';
+import { showReading } from './figures';
 
 const android = 'VarnoAndroid/1.0';
 const sales = (today: number, month: number, selected = 0) => ({
@@ -42,6 +43,14 @@ test('the figures keep what they have when a later read fails, and a missing one
   expect([figures(), status()]).toEqual([['0', '1.234,5'], expect.stringMatching(/刚才读到.*请选择正确的日期/)]);
   services.resetPosSales();
   expect(figures()).toEqual(['—', '—']);
+});
+
+test('figures that a computer waits for beside its open product say so when they fail', async () => {
+  const { requests } = openPanels();
+  const loading = services.loadPosSales(barcode);
+  showReading({ always: true, selected: false });
+  await requests[0]?.fail(new Error('断线'));
+  expect([await loading, isReading(), figures()]).toEqual([false, false, ['未读到', '未读到']]);
 });
 
 test('only the newest read of the product in the editor is shown', async () => {

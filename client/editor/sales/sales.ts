@@ -16,6 +16,7 @@ import {
   posRecentSalesOrderScope,
 } from '../shown-product';
 import {
+  areUsualQuantitiesAwaited,
   forgetChosenRange,
   hasUsualQuantities,
   promptWord,
@@ -123,7 +124,8 @@ function dropRead({ waiting, isLatest }: SalesRead): false {
 async function readInNewScope({ barcode, options, waiting }: SalesRead): Promise<boolean> {
   if (!isEditorOpen() && !state.posProductOpenPromise) return false;
   if (options.retryOnScopeChange === false) {
-    if (waiting) showFailed(waiting);
+    const awaited = awaitedFigures(waiting);
+    if (awaited) showFailed(awaited);
     tellSalesStatus('账号、门店或数据库刚刚变化，请重新查询销量');
     return false;
   }
@@ -140,12 +142,18 @@ function endRead({ barcode, options, selectedOnly }: SalesRead, reply: ProductSa
 function endFailed({ barcode, options, controller, waiting, selectedOnly }: SalesRead, error: unknown): false {
   if (controller.signal.aborted && error !== timedOut) return false;
   const keepsEarlier = state.posSalesLoadedBarcode === barcode && hasUsualQuantities();
-  if (waiting && (selectedOnly || !keepsEarlier)) showFailed(waiting);
+  const awaited = awaitedFigures(waiting);
+  if (awaited && (selectedOnly || !keepsEarlier)) showFailed(awaited);
   const reason = connectionErrorText(error);
   if (keepsEarlier && !selectedOnly) tellSalesStatus(`显示的是刚才读到的销量，没有更新：${reason}`);
   else tellSalesStatus(error === timedOut ? reason : `销量没有读到：${reason}`);
   if (options.throwOnError) throw error;
   return false;
+}
+
+/** On the computer none say that they are being read, unless a product has opened before them. */
+function awaitedFigures(waiting: RangeFigures | null): RangeFigures | null {
+  return waiting ?? (areUsualQuantitiesAwaited() ? { always: true, selected: false } : null);
 }
 
 interface RenderOptions {

@@ -68,6 +68,23 @@ test('who may change products but not see the sales gets the editor without them
   expect(loadPosSales).not.toHaveBeenCalled();
 });
 
+test('the sales are waited for two seconds; then the product opens, and they follow while somebody types', async () => {
+  openEditorPage();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const reading = Promise.withResolvers<boolean>();
+  provide({ loadPosSales: () => reading.promise });
+  const opening = services.openPosProductEditor(barcode);
+  await vi.advanceTimersByTimeAsync(1999);
+  expect(dialog().open).toBe(false);
+  await vi.advanceTimersByTimeAsync(1);
+  expect([await opening, dialog().open]).toEqual([true, true]);
+  vi.useRealTimers();
+  type('name', 'YERBA');
+  reading.reject(new Error('断线'));
+  await expect.poll(() => field('name').value).toBe('YERBA');
+  expect([dialog().open, status()]).toEqual([true, '资料已就绪']);
+});
+
 test.each([
   ['remote', false],
   ['lan', true],

@@ -12,11 +12,19 @@ import { accountScope } from './sessions/connection-scope';
 import { type DatabaseAccessPreload, preloadSunmiDatabaseAccess } from './sessions/database-preload';
 import { takeInterruptedPairing } from './sign-in/interrupted-pairing';
 import { state } from './state';
+import { readText, removeStored, writeText } from './storage';
 
 const versionCheckDelayMs = 1200;
 const offlineSyncDelayMs = 750;
 const retryDelayMs = 3000;
 const retryLimitMs = 15_000;
+/** By how often the page has started anew in vain: something else than the line hinders it. */
+const vainRetryDelaysMs = [retryDelayMs, 30_000, 120_000];
+const longestRetryDelayMs = 600_000;
+const vainStartsKey = 'varno-starts-in-vain';
+/** After this it isn't the way to the database that the page waits for. */
+const silenceMs = 7000;
+const unreachedText = '连不上柏砚服务器，恢复后会自动重新连接';
 
 /** Brings the page from its bare markup to work. Once a page; its failure goes to the function below. */
 export async function initializeClient(): Promise<void> {
@@ -24,11 +32,13 @@ export async function initializeClient(): Promise<void> {
   // Before any wait: the user may choose another one as soon as he sees the box.
   services.restoreInquirySearchMode();
   const overview = readOverview(trace);
+  tellOfSilence(overview);
   state.overviewRead = overview.then(
     () => {},
     () => {},
   );
   const preload = await overview;
+  removeStored(vainStartsKey, 'session');
   setTimeout(() => void services.loadClientVersionInfo().catch(() => {}), versionCheckDelayMs);
   services.applyPosShortcutSettings();
   await connectDatabase(preload);
@@ -40,6 +50,17 @@ export async function initializeClient(): Promise<void> {
   // Before there is a database nothing can be compared, and nothing has failed.
   const hasNoDatabase = state.databaseAccess?.resources?.length === 0;
   if (!hasNoDatabase && hasDeveloperAccess(state.dashboard?.current_user)) await loadPurchaseAnalysis();
+}
+
+/** What stands there at first promises the shop any moment. */
+function tellOfSilence(answering: Promise<unknown>): void {
+  const timer = setTimeout(() => {
+    if (state.dashboard) return;
+    services.showOverviewSilence();
+    services.showInquiryMessage('reading', '柏砚服务器还没有回答，一有回答就会继续…');
+  }, silenceMs);
+  const end = (): void => clearTimeout(timer);
+  answering.then(end, end);
 }
 
 /** The phone keeps how long each step took: nobody can look over a shopkeeper's shoulder. */
@@ -155,33 +176,41 @@ async function loadPurchaseAnalysis(): Promise<void> {
 
 /** Says why the page didn't start. Its tabs work, and the connection can be tried again from the top bar. */
 export function handleClientInitializationFailure(error: unknown): void {
-  const reason = connectionErrorText(error);
+  const isUnreached = !state.dashboard && (window.LumatraOffline?.isOffline || isTimeOut(error));
+  const reason = isUnreached ? unreachedText : connectionErrorText(error);
   if (state.databaseDetectionPending !== false && !state.databaseConnection) {
     services.databaseDetection.dispose();
     state.databaseConnection = { mode: 'unavailable', label: '连接失败', reason };
     state.databaseDetectionPending = false;
     services.renderClientSurface(state.dashboard?.current_user ?? state.account ?? {});
-    services.showOverviewFailure(reason);
+    services.showOverviewFailure(isUnreached ? '' : reason);
     // On a phone the start tab is the inquiry, whose first search never comes.
-    services.showOfflineProductSearchMessage('店里的资料没有读取成功，请检查网络后刷新页面。');
+    services.showOfflineProductSearchMessage(
+      isUnreached ? `${unreachedText}。` : '店里的资料没有读取成功，请检查网络后刷新页面。',
+    );
   }
   services.notice(reason, true);
-  const isUnreached = window.LumatraOffline?.isOffline || isTimeOut(error);
-  if (!state.dashboard && isUnreached) startAgainOnceReachable();
+  if (isUnreached) startAgainOnceReachable();
 }
 
 /** For the phone app, too, which has no key to load the page anew. Whoever is at a dialog finishes there first. */
 function startAgainOnceReachable(): void {
+  const vainStarts = Number(readText(vainStartsKey, 'session'));
   const read = (path: string): Promise<unknown> =>
     services.api(path, { cache: 'no-store', connectionDetection: true, signal: AbortSignal.timeout(retryLimitMs) });
-  setTimeout(async () => {
+  const look = async (): Promise<void> => {
     const isReachable = await Promise.all([read(corePaths.me), read(databasePaths.dashboard)]).then(
       () => true,
       () => false,
     );
-    if (isReachable && !$('dialog[open]')) location.reload();
-    else startAgainOnceReachable();
-  }, retryDelayMs);
+    if (!isReachable || $('dialog[open]')) {
+      setTimeout(look, retryDelayMs);
+      return;
+    }
+    writeText(vainStartsKey, String(vainStarts + 1), 'session');
+    location.reload();
+  };
+  setTimeout(look, vainRetryDelaysMs[vainStarts] ?? longestRetryDelayMs);
 }
 
 export function startClient(): Promise<void> {

@@ -326,6 +326,7 @@ declare module '../core/services' {
     renderDesktopOverview(dashboard: Dashboard): void;
     /** The page didn't start: there is nothing to show but why. */
     showOverviewFailure(reason: string): void;
+    showOverviewSilence(): void;
   }
 }
 

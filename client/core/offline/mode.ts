@@ -23,7 +23,7 @@ const writeControls = [
 /** Stand among them, but only open and close a card. */
 const foldControls = '#settingsForm [data-crawler-card-toggle]';
 
-const offlineText = '连不上柏砚服务器。您看到的是这台设备最近保存的资料，恢复后会自动更新。';
+const offlineText = '连不上柏砚服务器。现在只能看这台设备保存过的资料，恢复后会自动更新。';
 
 type FormControl = HTMLButtonElement | HTMLInputElement | HTMLSelectElement;
 

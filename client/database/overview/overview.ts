@@ -16,7 +16,7 @@ import { showStores } from '../chosen/store-selector';
 import { withKnownIds } from '../chosen/stores';
 import type { LoadDashboardOptions } from '../services';
 import { assertCanonicalIdentity } from './canonical-identity';
-import { renderDesktopOverview, showOverviewFailure } from './page';
+import { renderDesktopOverview, showOverviewFailure, showOverviewSilence } from './page';
 
 const chosenShop = (): Id => services.currentScopedIdentity().resource_id;
 
@@ -101,7 +101,7 @@ async function openStartTab({ features }: Dashboard, load: boolean): Promise<voi
 }
 
 export function startOverview(): void {
-  provide({ assertCanonicalIdentity, loadDashboard, renderDesktopOverview, showOverviewFailure });
+  provide({ assertCanonicalIdentity, loadDashboard, renderDesktopOverview, showOverviewFailure, showOverviewSilence });
   document.addEventListener(databaseChangeEvent, followChosenShop);
   // The settings name the account too, and come later.
   withMarkup('settings', () => state.dashboard && showSignedInUser(state.dashboard.current_user));

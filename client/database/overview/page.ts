@@ -98,14 +98,21 @@ export function renderDesktopOverview(dashboard: OverviewData): void {
   showMark(marks[standing]);
 }
 
+/** Nobody has told yet whose shop it is. */
+export function showOverviewSilence(): void {
+  setOptionalTextContent('overviewConnectionTitle', '柏砚服务器还没有回答');
+  setOptionalTextContent('overviewConnectionDetail', '一有回答就会自动继续，不用刷新页面。');
+}
+
+/** Without a reason the server can't be reached, and the page starts by itself once it can. */
 export function showOverviewFailure(reason: string): void {
   setOptionalTextContent('overviewStoreName', '资料没有读取成功');
   setOptionalTextContent('overviewDatabaseState', '未连接');
   setOptionalTextContent('overviewDatabaseBadge', '没有连接');
   setOptionalTextContent('overviewLastSync', '暂无更新记录');
   setOptionalTextContent('overviewConnectionMethod', '没有连接');
-  setOptionalTextContent('overviewConnectionTitle', '请检查网络后刷新页面');
-  setOptionalTextContent('overviewConnectionDetail', reason);
+  setOptionalTextContent('overviewConnectionTitle', reason ? '请检查网络后刷新页面' : texts.cutOff.title);
+  setOptionalTextContent('overviewConnectionDetail', reason || texts.cutOff.detail);
   showMark('offline');
 }
 

@@ -2,7 +2,7 @@ import type { MPPaymentRecord } from '../../../contract/payment-notices';
 import { html, type Markup, setHtml } from '../../core/dom';
 import { isAndroidApp } from '../../core/host/mode';
 import { services } from '../../core/services';
-import { connectionText } from '../console-state/connection';
+import { connectionText, interruptedText } from '../console-state/connection';
 import { minorMoney, paymentTime } from '../console-state/formats';
 import { currentScope } from '../console-state/place';
 import { mpConsole } from '../console-state/state';
@@ -47,14 +47,14 @@ const paymentHtml = (payment: MPPaymentRecord): Markup =>
   html`<article><b>${payment.direction === 'expense' && '− '}${minorMoney(payment.amount_minor, payment.currency)}</b><small>${paymentTime(payment.timestamp)}</small><span>${[payment.status_label, payment.channel_label, payment.method_label].join(' · ')}</span></article>`;
 
 export function updateMiniWindow(): void {
-  const { snapshot, scope } = mpConsole;
+  const { snapshot, scope, isInterrupted } = mpConsole;
   if (!smallWindow) return;
   if (!snapshot || scope !== currentScope()) {
     write(html`<p>正在等待收款资料…</p>`);
     return;
   }
   write(
-    html`<h1>最新流水</h1><p>${connectionText(snapshot)}${snapshot.demonstration && ' · 演示数据，流水都是虚构的'}</p>${snapshot.items.slice(0, mostPayments).map(paymentHtml)}`,
+    html`<h1>最新流水</h1><p>${isInterrupted ? interruptedText : connectionText(snapshot)}${snapshot.demonstration && ' · 演示数据，流水都是虚构的'}</p>${snapshot.items.slice(0, mostPayments).map(paymentHtml)}`,
   );
 }
 

@@ -1,6 +1,7 @@
 import type { MPRecordsSnapshot } from '../../../contract/payment-notices';
 
 export const disconnectedText = '未连接';
+export const unheardText = '到账通知中断';
 export const interruptedText = '到账通知连接中断，正在自动重连…';
 
 /** How the shop hears of its payments right now. */

@@ -26,6 +26,8 @@ interface MPConsole {
   generation: number;
   /** The newest event that was heard of. Null: whatever comes next is old, and not announced. */
   announcedUpTo: number | null;
+  /** Since the last question for payments failed. */
+  isInterrupted: boolean;
   page: number;
   currency: string;
   queryMode: 'amount' | 'reference';
@@ -41,6 +43,7 @@ export const mpConsole: MPConsole = {
   scope: '',
   generation: 0,
   announcedUpTo: null,
+  isInterrupted: false,
   page: 1,
   currency: 'ARS',
   queryMode: 'amount',

@@ -19,7 +19,7 @@ import { announceNewPayments } from '../feed/new-payments';
 import { followCalendar } from '../query-bar/presets';
 import { fillFilters } from '../query-bar/selects';
 import { adoptScope } from './scope';
-import { showStatus } from './status';
+import { showInterruption, showStatus } from './status';
 
 /** Reads the payments that the filters choose. In the background the status line keeps its words until the answer is there. */
 export async function loadRecords(background = false): Promise<void> {
@@ -103,6 +103,6 @@ function showFailure(error: unknown, load: number): void {
     endAccess(error);
     return;
   }
-  setBanner(errorMessage(error) || '收款资料没有读取成功，请稍后再试。', 'error');
+  showInterruption(errorMessage(error) || '收款资料没有读取成功，请稍后再试。', 'error');
   resumeChangeFeedLater();
 }

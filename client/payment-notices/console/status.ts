@@ -1,10 +1,12 @@
 import type { MPRecordsSnapshot } from '../../../contract/payment-notices';
 import { $ } from '../../core/dom';
+import { services } from '../../core/services';
 import { count } from '../../ui/numbers/amounts';
 import { type BannerTone, setBanner } from '../console-state/banner';
-import { connectionText, disconnectedText } from '../console-state/connection';
+import { connectionText, disconnectedText, interruptedText, unheardText } from '../console-state/connection';
 import { paymentTime } from '../console-state/formats';
 import { isSummaryMode } from '../console-state/place';
+import { mpConsole } from '../console-state/state';
 
 /** How far what is shown can be trusted. */
 export function statusOf(snapshot: MPRecordsSnapshot, isSummary: boolean): readonly [text: string, tone?: BannerTone] {
@@ -21,10 +23,19 @@ export function statusOf(snapshot: MPRecordsSnapshot, isSummary: boolean): reado
 }
 
 export function showStatus(snapshot: MPRecordsSnapshot): void {
+  mpConsole.isInterrupted = false;
   showConnection(connectionText(snapshot), snapshot.stale);
   setBanner(...statusOf(snapshot, isSummaryMode()));
   const note = $('#mpDemonstration');
   if (note) note.hidden = !snapshot.demonstration;
+}
+
+/** For now no payment is heard of. What was read stays, but nothing says any more that all is well. */
+export function showInterruption(text = interruptedText, tone: BannerTone = 'warning'): void {
+  mpConsole.isInterrupted = true;
+  showConnection(unheardText, true);
+  setBanner(text, tone);
+  services.updateMiniWindow();
 }
 
 function showConnection(text: string, isFailed: boolean): void {

@@ -5,8 +5,8 @@ import { isRecord } from '../../core/json-record';
 import { errorMessage } from '../../core/requests/error';
 import { services } from '../../core/services';
 import { blank } from '../../ui/look/blank';
+import { showInterruption } from '../console/status';
 import { setBanner } from '../console-state/banner';
-import { interruptedText } from '../console-state/connection';
 import { consolePanel, currentScope, isAccessRefused, isConsoleVisible, isSummaryMode } from '../console-state/place';
 import { askPayments } from '../console-state/requests';
 import { mpConsole } from '../console-state/state';
@@ -64,7 +64,7 @@ export function endAccess(error: unknown): void {
 /** The line is cut. What comes meanwhile is announced once it is back. */
 export function interruptChangeFeed(): void {
   resumeChangeFeedLater();
-  setBanner(interruptedText, 'warning');
+  showInterruption();
 }
 
 /** Goes on listening after a load that failed, when the server has had some time. */

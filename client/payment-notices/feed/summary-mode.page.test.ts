@@ -102,8 +102,15 @@ test('a server that holds no question is asked once a second, one that fails eve
   expect(count()).toBe(2);
   await pass(1);
   expect(count()).toBe(3);
+  const standing = (): string[] => ['#mpConnection', '#mpBanner'].map((id) => element(id).textContent ?? '');
+  expect(standing()).toEqual(['到账通知中断', expect.stringContaining('正在自动重连')]);
+  answers.records = [sums];
   await pass(9999);
-  expect(count()).toBe(3);
+  expect(askedNames().at(-1)).toBe('changes');
   await pass(1);
-  expect(count()).toBe(4);
+  expect([askedNames().at(-1), ...standing()]).toEqual([
+    'records',
+    '定时核对官方记录',
+    expect.stringContaining('共 61 笔'),
+  ]);
 });

@@ -1,7 +1,6 @@
 import type { MPChanges, MPRecordsSnapshot } from '../../../contract/payment-notices';
 import { hasPhoneShell } from '../../core/host/mode';
-import { setBanner } from '../console-state/banner';
-import { interruptedText } from '../console-state/connection';
+import { showInterruption } from '../console/status';
 import { consolePanel, isAccessRefused } from '../console-state/place';
 import type { MPFollowing, MPHistory } from '../published';
 import { showFold } from './history-fold';
@@ -108,8 +107,9 @@ function schedule(following: MPFollowing): void {
       if (!isCurrent()) return;
       showSync(false);
       if (isAccessRefused(error)) return revoke(error);
-      setBanner(interruptedText, 'warning');
-      step(pauseAfterFailureMs, ask);
+      showInterruption();
+      // Not only for changes: if there are none, nothing else would say that all is well again.
+      step(pauseAfterFailureMs, load);
     }
   }
 

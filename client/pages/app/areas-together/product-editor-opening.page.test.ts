@@ -71,8 +71,11 @@ test('who may change products but not see the sales gets the editor without them
 test('the sales are waited for two seconds; then the product opens, and they follow while somebody types', async () => {
   openEditorPage();
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  const reading = Promise.withResolvers<boolean>();
-  provide({ loadPosSales: () => reading.promise });
+  let fail = (_reason: Error): void => {};
+  const reading = new Promise<boolean>((_, reject) => {
+    fail = reject;
+  });
+  provide({ loadPosSales: () => reading });
   const opening = services.openPosProductEditor(barcode);
   await vi.advanceTimersByTimeAsync(1999);
   expect(dialog().open).toBe(false);
@@ -80,7 +83,7 @@ test('the sales are waited for two seconds; then the product opens, and they fol
   expect([await opening, dialog().open]).toEqual([true, true]);
   vi.useRealTimers();
   type('name', 'YERBA');
-  reading.reject(new Error('断线'));
+  fail(new Error('断线'));
   await expect.poll(() => field('name').value).toBe('YERBA');
   expect([dialog().open, status()]).toEqual([true, '资料已就绪']);
 });

@@ -1,5 +1,7 @@
 import type { Page } from '@playwright/test';
 import { testPaths } from '../server/test-controls.ts';
+import { takeClock } from './page-clock.ts';
+import { orderFault } from './product-editor.ts';
 import { desktop, expect, openSignedIn, phone, test } from './shop.ts';
 import type { ShopProcess } from './shop-process.ts';
 
@@ -31,6 +33,22 @@ async function switchSpeechOn(page: Page): Promise<void> {
 
 const openInquiry = (page: Page): Promise<void> =>
   page.locator('[data-tab="priceSearch"]').filter({ visible: true }).first().click();
+
+/** The line stays open, and no question for payments is answered. A minute later it says so, and a payment comes. */
+async function missPayment(windows: Page[], shop: ShopProcess, amount_minor: number): Promise<void> {
+  const [page] = windows;
+  if (!page) return;
+  await orderFault(page, shop, { path: '/payment-notices/', kind: 'silent' });
+  await somebodyPays(page, shop, amount_minor);
+  await letTimePass(windows, 60);
+  for (const window of windows) await expect(window.locator('#mpConnection')).toHaveText('到账通知中断');
+  await page.request.delete(`${shop.url}/__test/faults`);
+}
+
+async function letTimePass(windows: Page[], seconds: number): Promise<void> {
+  for (let second = 0; second < seconds; second += 1)
+    await Promise.all(windows.map((window) => window.clock.runFor(1000)));
+}
 
 test.describe('on the computer a payment', () => {
   test.use({ viewport: desktop });
@@ -66,6 +84,29 @@ test.describe('on the computer a payment', () => {
     await context.setOffline(false);
     await expect.poll(said).toEqual([expect.stringContaining('12.345'), expect.stringContaining('67.890')]);
   });
+
+  test('that comes while nobody answers is heard of within a minute, and said once', async ({
+    page,
+    context,
+    ownShop,
+  }) => {
+    const second = await context.newPage();
+    const windows = [page, second];
+    for (const window of windows) {
+      await takeClock(window);
+      await listenTo(window);
+    }
+    await openSignedIn(page, ownShop);
+    await openPayments(page);
+    await page.locator('[data-mp-view="settings"]').click();
+    await switchSpeechOn(page);
+    await second.goto(`${ownShop.url}/app`);
+    await expect(second.locator('#mpBanner')).toContainText('最近同步');
+    await missPayment(windows, ownShop, 1_234_500);
+    await letTimePass(windows, 60);
+    const said = async (): Promise<string[]> => [...(await saidIn(page)), ...(await saidIn(second))];
+    await expect.poll(said).toEqual([expect.stringContaining('12.345')]);
+  });
 });
 
 test.describe('on the phone a payment', () => {
@@ -81,5 +122,17 @@ test.describe('on the phone a payment', () => {
     await somebodyPays(page, ownShop, 1_234_500);
     const spoken = (): Promise<string> => page.evaluate(() => JSON.stringify(window.standIn?.spoken));
     await expect.poll(spoken).toContain('12.345');
+  });
+
+  test('that comes while nobody answers is said within a minute', async ({ page, ownShop }) => {
+    await takeClock(page);
+    await openSignedIn(page, ownShop);
+    await openPayments(page);
+    await page.locator('#mpPhoneSettings').click();
+    await switchSpeechOn(page);
+    await page.locator('#mpDetailClose').click();
+    await missPayment([page], ownShop, 1_234_500);
+    await letTimePass([page], 60);
+    await expect.poll(() => page.evaluate(() => JSON.stringify(window.standIn?.spoken))).toContain('12.345');
   });
 });

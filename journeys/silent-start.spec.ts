@@ -1,0 +1,62 @@
+import type { Page } from '@playwright/test';
+import { enterTill } from './cashier-sign-in';
+import { useCopy } from './faults-phone';
+import { takeClock } from './page-clock';
+import { expectCopy } from './phone-copy';
+import { editor, lookUp, orderFault, someProduct } from './product-editor';
+import { desktop, expect, openSignedIn, phone, signIn, test } from './shop';
+import type { ShopProcess } from './shop-process';
+import { openTill, sell } from './till';
+
+/** The line is open, and whatever is asked stays unanswered. */
+const fallSilent = (page: Page, shop: ShopProcess): Promise<void> =>
+  orderFault(page, shop, { path: '^/api/', kind: 'silent' });
+
+const answerAgain = (page: Page, { url }: ShopProcess) => page.request.delete(`${url}/__test/faults`);
+
+/** The page's time runs faster than the test's. */
+async function expectInTime(page: Page, seen: string | RegExp): Promise<void> {
+  await expect(async () => {
+    await page.clock.runFor(2000);
+    await expect(page.getByText(seen).filter({ visible: true }).first()).toBeVisible({ timeout: 200 });
+  }).toPass();
+}
+
+for (const host of [undefined, 'android'] as const) {
+  test.describe(host ? 'in the phone app' : 'in a browser', () => {
+    test.use({ host, viewport: host ? phone : desktop });
+
+    test('a first visit that nobody answers says so, and goes on by itself', async ({ page, ownShop }) => {
+      await signIn(page, ownShop);
+      await takeClock(page);
+      await fallSilent(page, ownShop);
+      await page.goto(`${ownShop.url}/app`);
+      await expectInTime(page, /柏砚服务器还没有回答/);
+      await expectInTime(page, /连不上柏砚服务器/);
+      await page.clock.runFor(60_000);
+      await answerAgain(page, ownShop);
+      await expectInTime(page, /已连接/);
+    });
+
+    test('a later visit that nobody answers goes on with what the device keeps', async ({ page, ownShop }) => {
+      await openSignedIn(page, ownShop);
+      const product = await someProduct(page, ownShop);
+      await enterTill(page, '陈美玲');
+      await page.locator('#outageSettingsDataStatus:is(.live, .backup)').waitFor({ state: 'attached' });
+      if (host) await expectCopy(page);
+      await takeClock(page);
+      await fallSilent(page, ownShop);
+      await page.goto(`${ownShop.url}/app`);
+      if (host) {
+        await expectInTime(page, '商品数据库没有响应');
+        await useCopy(page);
+        await lookUp(page, product.barcode);
+        await expect(editor(page)).toBeVisible();
+        await page.locator('#closePosProductEditor').click();
+      }
+      await openTill(page);
+      await sell(page, 1000);
+      await answerAgain(page, ownShop);
+    });
+  });
+}

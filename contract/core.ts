@@ -148,7 +148,7 @@ export interface Departments {
 }
 
 export interface DesktopAuthorizeReply {
-  /** On the store's computer: 127.0.0.1, port 3001 to 3011, `desktopCallbackPath`. */
+  /** On the store's computer: 127.0.0.1 or another loopback address, port 3001 to 3011, `desktopCallbackPath`. */
   redirect_url: string;
 }
 

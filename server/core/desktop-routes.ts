@@ -18,7 +18,7 @@ export function desktopRoutes(app: FastifyInstance, shop: Shop): void {
     // There the answer arrives, and a browser gives each name its own cookies.
     if (request.hostname === 'localhost') {
       const query = new URLSearchParams({ ...request.query, next });
-      return reply.redirect(`http://127.0.0.1:${port}${corePaths.desktopStart}?${query}`);
+      return reply.redirect(`http://${loopbackOf(shop)}:${port}${corePaths.desktopStart}?${query}`);
     }
     const browser = request.cookies[browserCookie] || newToken();
     reply.setCookie(browserCookie, browser, { path: '/', sameSite: 'lax', httpOnly: true, maxAge: lastsMs / 1000 });
@@ -35,7 +35,7 @@ export function desktopRoutes(app: FastifyInstance, shop: Shop): void {
     const challenge = fields.text('challenge', { max: 200 });
     const port = fields.whole('port', { min: 3001, max: 3011, message: '客户端登录返回地址无效' });
     const query = new URLSearchParams({ state, code: shop.desktop.authorize(challenge, account_id) });
-    return { redirect_url: `http://127.0.0.1:${port}${desktopCallbackPath}?${query}` };
+    return { redirect_url: `http://${loopbackOf(shop)}:${port}${desktopCallbackPath}?${query}` };
   });
 
   if (app.servedBy === 'host') {
@@ -55,6 +55,12 @@ export function desktopRoutes(app: FastifyInstance, shop: Shop): void {
       return reply.redirect(finished.next);
     });
   }
+}
+
+/** Where one machine has many shops, another one may have the same port at 127.0.0.1. */
+function loopbackOf({ host }: Shop): string {
+  const { hostname } = new URL(host.url);
+  return hostname === 'localhost' ? '127.0.0.1' : hostname;
 }
 
 /** The login page that sends the browser here knows where the person came from; its address has it. */

@@ -1,3 +1,5 @@
+import { once } from 'node:events';
+import { createServer } from 'node:net';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { corePaths, csrfCookie, type User } from '../../contract/core';
 import { databasePaths } from '../../contract/database';
@@ -139,7 +141,7 @@ test("the store's computer signs a person in through the product's login page", 
   const answer = async (): Promise<string> => {
     const { body } = await owner.post<{ redirect_url: string }>(corePaths.desktopAuthorize, request);
     const back = new URL(body.redirect_url);
-    expect(back.hostname).toBe('127.0.0.1');
+    expect(back.origin).toBe(computer.url);
     return back.pathname + back.search;
   };
 
@@ -151,6 +153,21 @@ test("the store's computer signs a person in through the product's login page", 
   expect((await computer.get<User>(corePaths.me)).body).toMatchObject({ username: 'demo', is_store_computer: true });
   expect((await computer.get(path)).status).toBe(400);
   expect((await owner.post(corePaths.desktopAuthorize, { ...request, port: 8080 })).status).toBe(400);
+});
+
+test('beside eleven other shops on one machine a person comes back to his own', async () => {
+  const others = Array.from({ length: 11 }, (_, index) => createServer().listen(3001 + index, 'localhost'));
+  // A port that another program has already will do as well.
+  await Promise.allSettled(others.map((other) => once(other, 'listening')));
+  const crowded = await startTestShop({ hostPort: 0, demoProducts: 0 });
+  const start = await crowded.stranger().at(crowded.hostUrl).get(corePaths.desktopStart);
+  const { state, challenge, port } = Object.fromEntries(new URL(start.headers.get('location') ?? '').searchParams);
+  const request = { state, challenge, port: Number(port) };
+  const owner = await crowded.signedIn();
+  const { body } = await owner.post<{ redirect_url: string }>(corePaths.desktopAuthorize, request);
+  expect(new URL(body.redirect_url).origin).toBe(crowded.hostUrl);
+  await crowded.close();
+  for (const other of others) other.close();
 });
 
 test('the first visitor of an empty server sets it up, and no one after him', async () => {

@@ -15,12 +15,15 @@ async function signIn(): Promise<void> {
   await userEvent.click(element('#submitButton'));
 }
 
-test('a sign-in for the desktop shell goes back to it', async () => {
-  const login = await openLoginPage({ [corePaths.desktopAuthorize]: { redirect_url: callback } }, { address });
-  await signIn();
-  await vi.waitFor(() => expect(login.left).toEqual([callback]));
-  expect(login.bodyOf(corePaths.desktopAuthorize)).toEqual({ state: 's1', challenge: 'c1', port: 3005 });
-});
+test.each([callback, callback.replace('127.0.0.1', '127.0.0.2')])(
+  'a sign-in for the desktop shell goes back to %s',
+  async (redirect_url) => {
+    const login = await openLoginPage({ [corePaths.desktopAuthorize]: { redirect_url } }, { address });
+    await signIn();
+    await vi.waitFor(() => expect(login.left).toEqual([redirect_url]));
+    expect(login.bodyOf(corePaths.desktopAuthorize)).toEqual({ state: 's1', challenge: 'c1', port: 3005 });
+  },
+);
 
 test.each([
   ['another port', callback.replace('3005', '3012')],

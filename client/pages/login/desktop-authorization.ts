@@ -9,6 +9,8 @@ import { request } from './requests';
 
 /** The ports that the desktop shell's own service may take. */
 const isShellPort = (port: number): boolean => port >= 3001 && port <= 3011;
+/** Whatever begins with 127 is this computer. */
+const loopback = /^127(\.\d{1,3}){3}$/;
 
 /** The desktop shell has sent its user here to sign in. */
 export function isDesktopSignIn(): boolean {
@@ -42,7 +44,7 @@ function isShellCallback(address: string | undefined): address is string {
   try {
     const { protocol, hostname, port, pathname } = new URL(address ?? '');
     return (
-      protocol === 'http:' && hostname === '127.0.0.1' && isShellPort(Number(port)) && pathname === desktopCallbackPath
+      protocol === 'http:' && loopback.test(hostname) && isShellPort(Number(port)) && pathname === desktopCallbackPath
     );
   } catch {
     return false;

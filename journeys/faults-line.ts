@@ -44,12 +44,24 @@ async function breakLine(device: BrowserContext, chance: Chance, breaks: number)
   }
 }
 
-/** The line is there long enough for the page to hear what has changed, and then goes once more. */
-export async function hearOfIt(page: Page): Promise<void> {
+/** Who stands at the till. */
+export const seller = (page: Page): Promise<string | undefined> =>
+  page.evaluate(() => window.currentScopedIdentity?.().account_key);
+
+/**
+ * The line is there long enough for the page to hear what has changed, and then goes once more. Whoever has signed in
+ * since may sell in his own shop.
+ */
+export async function hearOfIt(page: Page, former: string | undefined): Promise<void> {
   const device = page.context();
   await device.setOffline(false);
   const mayStillSell = (): Promise<boolean> =>
-    page.evaluate(() => window.currentScopedIdentity?.().lease_valid === true).catch(() => true);
+    page
+      .evaluate((account) => {
+        const present = window.currentScopedIdentity?.();
+        return present?.lease_valid === true && present.account_key === account;
+      }, former)
+      .catch(() => true);
   await expect.poll(mayStillSell).toBe(false);
   await device.setOffline(true);
 }

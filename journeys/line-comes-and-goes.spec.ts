@@ -3,7 +3,7 @@ import { csrfCookie, headers } from '../contract/core';
 import { type DatabaseAccessData, databasePaths } from '../contract/database';
 import { enterTill } from './cashier-sign-in';
 import { seedOfRun } from './faults';
-import { hearOfIt, keptSales, openWithoutLine, sellOnBadLine, tryToPay } from './faults-line';
+import { hearOfIt, keptSales, openWithoutLine, seller, sellOnBadLine, tryToPay } from './faults-line';
 import { desktop, expect, openSignedIn, signIn, test } from './shop';
 import type { ShopProcess } from './shop-process';
 import { ringUp, sales, sell } from './till';
@@ -59,12 +59,13 @@ for (const [event, happens] of [
     await openWithoutLine(page);
     await sell(page, 1000);
     await ringUp(page, 2000);
+    const former = await seller(page);
     await happens(page, browser, ownShop);
-    await hearOfIt(page);
+    await hearOfIt(page, former);
     for (let look = 0; look < 3; look += 1) {
       await tryToPay(page);
       expect(await keptSales(page)).toBe(1);
-      await hearOfIt(page);
+      await hearOfIt(page, former);
     }
   });
 }

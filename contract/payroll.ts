@@ -15,6 +15,11 @@ export interface PayrollEmployeeInput {
   salary_config: PayrollRules;
 }
 
+/** Sent beside what is to be stored anew: sent again after a lost answer, under the same id, it is stored once. */
+export interface PayrollCreation {
+  request_id: string;
+}
+
 export interface PayrollEmployee extends PayrollEmployeeInput {
   id: Id;
 }

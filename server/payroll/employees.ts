@@ -42,7 +42,7 @@ export class Employees {
     return employeeOf(found);
   }
 
-  /** Creations carry no number of their own: the same content within a minute is one whose answer was lost. */
+  /** Older pages name no creation: the same content within a minute is one whose answer was lost. */
   add(input: PayrollEmployeeInput, now: number): PayrollEmployee {
     const profile = JSON.stringify(input);
     const add = this.db.transaction((): Id => {

@@ -55,8 +55,8 @@ export class Periods {
   }
 
   /**
-   * Creations carry no number of their own: the same settlement within a minute is one whose answer was lost. Completing
-   * it then completes the draft that was stored.
+   * Older pages name no creation: the same settlement within a minute is one whose answer was lost. Completing it then
+   * completes the draft that was stored.
    */
   add(employee: PayrollEmployee, result: PayrollResult, finalize: boolean, now: number): Id {
     const add = this.db.transaction((): Id => {

@@ -116,6 +116,25 @@ test('a period whose answer was lost is there once, also when it is completed th
   vi.setSystemTime(noon);
 });
 
+test('what is sent again long after its answer was lost is there once, as it was sent last', async () => {
+  const request_id = 'one-employee';
+  const employ = (name: string) =>
+    visitor.post<PayrollEmployee>(payrollPaths.employees, { ...profile, name, request_id });
+  const { body: employee } = await employ('Dora');
+  const settle = (otherBonus: number, finalize: boolean) =>
+    visitor.post<{ id: Id }>(periodsPath(employee), {
+      ...week(employee, { otherBonus }, finalize),
+      request_id: 'one-period',
+    });
+  const { body } = await settle(0, false);
+  vi.setSystemTime(noon + 600_000);
+  expect((await employ('Dora G.')).body).toEqual({ ...employee, name: 'Dora G.' });
+  expect((await settle(50_000, true)).body).toEqual(body);
+  expect((await settle(1, true)).status).toBe(409);
+  expect(await history(employee)).toMatchObject([{ id: body.id, status: 'final', final_salary: 330_000 }]);
+  vi.setSystemTime(noon);
+});
+
 test.each<[string, number, (period: PayrollPeriodInput) => object]>([
   ['doesn’t follow from the attendance', 409, ({ final_salary }) => ({ final_salary: final_salary + 1 })],
   ['is another employee’s', 409, () => ({ employee_id: 'somebody' })],

@@ -1,7 +1,14 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
-import { type PayrollEmployee, type PayrollPeriod, type PayrollPeriodRow, payrollPaths } from '../../contract/payroll';
+import {
+  type PayrollCreation,
+  type PayrollEmployee,
+  type PayrollPeriod,
+  type PayrollPeriodRow,
+  payrollPaths,
+} from '../../contract/payroll';
 import type { Id } from '../../contract/values';
 import { callerOf } from '../core/sign-ins';
+import { writeOnce } from '../requests/idempotency';
 import { fieldsOf } from '../requests/input';
 import type { Shop } from '../shop';
 import { Employees, readEmployee } from './employees';
@@ -19,13 +26,23 @@ export function payrollRoutes(app: FastifyInstance, shop: Shop): void {
   const employee = `${payrollPaths.employees}/:id`;
   const period = `${payrollPaths.periods}/:id`;
 
+  /** What a creation has made before its answer was lost is found again. */
+  const createOnce = (request: FastifyRequest, create: () => Id): Id => {
+    const id = fieldsOf(request.body).optionalText('request_id' satisfies keyof PayrollCreation, { max: 100 });
+    const { accountId } = callerOf(request);
+    return id ? writeOnce(db, { id, accountId, request: request.url }, create) : create();
+  };
+
   app.get(payrollPaths.employees, (request): { items: PayrollEmployee[] } => ({
     items: employeesOf(request).active(),
   }));
 
   app.post(payrollPaths.employees, (request, reply): PayrollEmployee => {
+    const employees = employeesOf(request);
+    const input = readEmployee(fieldsOf(request.body));
+    const id = createOnce(request, () => employees.add(input, shop.now()).id);
     reply.status(201);
-    return employeesOf(request).add(readEmployee(fieldsOf(request.body)), shop.now());
+    return employees.change(id, input);
   });
 
   app.put<OfItem>(
@@ -46,8 +63,12 @@ export function payrollRoutes(app: FastifyInstance, shop: Shop): void {
     const paid = employeesOf(request).find(request.params.id);
     const fields = fieldsOf(request.body);
     const result = readSettlement(fields, paid);
+    const finalize = fields.flag('finalize');
+    const periods = periodsOf(request);
+    const id = createOnce(request, () => periods.add(paid, result, finalize, shop.now()));
+    periods.change(id, paid, result, finalize, shop.now());
     reply.status(201);
-    return { id: periodsOf(request).add(paid, result, fields.flag('finalize'), shop.now()) };
+    return { id };
   });
 
   app.get<OfItem>(period, (request): PayrollPeriod => periodsOf(request).find(request.params.id));

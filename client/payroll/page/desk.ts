@@ -2,6 +2,7 @@ import type { PayrollEmployee } from '../../../contract/payroll';
 import type { Id } from '../../../contract/values';
 import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
+import { randomUuid } from '../../core/values/random-uuid';
 import { showStatusLine } from '../../ui/notices/status-line';
 import { setWorking } from '../../ui/working-button';
 import type { PayrollResult } from '../records';
@@ -12,6 +13,8 @@ export const desk = {
   employee: null as PayrollEmployee | null,
   /** Of the stored period that the next save changes; empty for a new one. */
   periodId: '' as Id,
+  /** Names the new period, however often it is sent before an answer comes. */
+  creation: '',
   /** The one on screen. */
   result: null as PayrollResult | null,
   /** The rules on screen are those of a stored period, not the employee's own. */
@@ -27,7 +30,7 @@ let saving = { settlement: 0, key: '' };
 /** From now on answers that an earlier settlement waits for change nothing on the desk. */
 export function clearDesk(employee: PayrollEmployee | null): void {
   settlements += 1;
-  Object.assign(desk, { employee, periodId: '', result: null, isPaid: false });
+  Object.assign(desk, { employee, periodId: '', creation: randomUuid(), result: null, isPaid: false });
   showSaving();
 }
 

@@ -1,8 +1,14 @@
-import { type PayrollEmployee, type PayrollEmployeeInput, payrollPaths } from '../../../contract/payroll';
+import {
+  type PayrollCreation,
+  type PayrollEmployee,
+  type PayrollEmployeeInput,
+  payrollPaths,
+} from '../../../contract/payroll';
 import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
 import { errorMessage } from '../../core/requests/error';
 import { services } from '../../core/services';
+import { randomUuid } from '../../core/values/random-uuid';
 import { showStatusLine } from '../../ui/notices/status-line';
 import { setWorking } from '../../ui/working-button';
 import { payrollRequest, sending, unsavedText } from '../request';
@@ -16,6 +22,8 @@ import { closeWorkspace, openEmployeeWorkspace, showEmployee } from './workspace
 
 const ownPosition = '__custom__';
 let openings = 0;
+/** Names the new employee, however often he is sent before an answer comes. */
+let creation = '';
 let isBusy = false;
 
 type FieldName =
@@ -43,6 +51,7 @@ export function openNewEmployee(): void {
 /** The profile of somebody, or an empty one. */
 export function fillEmployeeForm(employee: PayrollEmployee | null): void {
   openings += 1;
+  creation = randomUuid();
   $('#payrollEmployeeTitle')?.replaceChildren(employee ? '编辑员工' : '新增员工');
   write('name', employee?.name ?? '');
   const position = employee?.position ?? '';
@@ -82,9 +91,10 @@ export async function saveEmployee(): Promise<void> {
     const profile = readEmployee(employee);
     if (!profile.name || profile.base_salary <= 0) throw new Error('请填写员工姓名和大于 0 的基础工资');
     if (!(await isWageMeant(profile.base_salary))) return;
+    const named: PayrollCreation = { request_id: creation };
     const saved = employee
       ? await payrollRequest<PayrollEmployee>(pathOf(employee), sending('PUT', profile))
-      : await payrollRequest<PayrollEmployee>(payrollPaths.employees, sending('POST', profile));
+      : await payrollRequest<PayrollEmployee>(payrollPaths.employees, sending('POST', { ...profile, ...named }));
     showSavedEmployee(saved);
     const isWaitedFor = isCurrent();
     if (isWaitedFor) dialog()?.close();

@@ -1,4 +1,9 @@
-import { type PayrollPeriodInput, type PayrollPeriodRow, payrollPaths } from '../../../contract/payroll';
+import {
+  type PayrollCreation,
+  type PayrollPeriodInput,
+  type PayrollPeriodRow,
+  payrollPaths,
+} from '../../../contract/payroll';
 import type { Id } from '../../../contract/values';
 import { $ } from '../../core/dom';
 import { errorMessage } from '../../core/requests/error';
@@ -184,5 +189,6 @@ function requestOf({ input, result }: Settled, finalize: boolean): [path: string
     finalize,
   };
   if (desk.periodId) return [`${payrollPaths.periods}/${encodeURIComponent(desk.periodId)}`, sending('PUT', body)];
-  return [`${payrollPaths.employees}/${encodeURIComponent(input.employeeId)}/periods`, sending('POST', body)];
+  const creation: PayrollPeriodInput & PayrollCreation = { ...body, request_id: desk.creation };
+  return [`${payrollPaths.employees}/${encodeURIComponent(input.employeeId)}/periods`, sending('POST', creation)];
 }

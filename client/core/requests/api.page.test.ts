@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { corePaths, headers, type User } from '../../../contract/core';
 import { databasePaths } from '../../../contract/database';
 import type { DatabaseReadContext, DatabaseReadGuard } from '../../database/services';
+import { connectionErrorText } from '../connection-errors';
 import {
   accessSession,
   json,
@@ -192,7 +193,7 @@ describe('silence', () => {
         outcome = reply;
       },
       (error: Error) => {
-        outcome = error.message;
+        outcome = connectionErrorText(error);
       },
     );
     await vi.advanceTimersByTimeAsync(ms);
@@ -204,6 +205,14 @@ describe('silence', () => {
     expect(await after(8001, services.api('/api/a'))).toBe('second');
     expect(await after(30_001, services.api('/api/a'))).toBe('copy');
     expect(offlineClient.setOfflineMode).toHaveBeenLastCalledWith(true);
+  });
+
+  test('during long work isn’t taken for a lost answer', async () => {
+    server.answer('/api/a', silence, json(1));
+    const request = services.api('/api/a', { answerLimitMs: 90_000, connectionDetection: true });
+    expect(await after(89_999, request)).toBe('waiting');
+    expect(await after(1, request)).toContain('连接请求超时');
+    expect(server.sent).toHaveLength(1);
   });
 
   test('of one read says nothing about a server that answers others', async () => {

@@ -2,7 +2,17 @@ import { describe, expect, it, test } from 'vitest';
 import { isForegroundRead, requestKind, sparesProductBackup } from '../sessions/request-paths';
 import { ApiError, errorStatus, readRefusal } from './error';
 import { isOwnProductMutation, rememberProductMutationRequest } from './own-product-mutations';
-import { permissionRefusal } from './refusals';
+import { isInDoubt, permissionRefusal, reasonOf, refusals, withDoubt } from './refusals';
+
+test.each([
+  [new TypeError('Failed to fetch'), true, '没有收到答复'],
+  [new DOMException('signal timed out', 'TimeoutError'), true, '没有收到答复'],
+  [new ApiError(504, { message: refusals.gateway }), true, '没有收到答复'],
+  [new ApiError(409, { message: '名称重复。' }), false, '名称重复'],
+  [new Error('请先选择门店'), false, '请先选择门店'],
+])('a change that ends with "%s" may have been made: %s', (error, mayBeMade, reason) => {
+  expect([isInDoubt(withDoubt(error)), reasonOf(withDoubt(error))]).toEqual([mayBeMade, reason]);
+});
 
 describe('a refused reply', () => {
   it.each([

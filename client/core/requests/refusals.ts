@@ -1,4 +1,5 @@
 import type { PermissionCode } from '../../../contract/database';
+import { connectionErrorText } from '../connection-errors';
 import { isRecord } from '../json-record';
 import { ApiError } from './error';
 
@@ -24,6 +25,22 @@ export const refusals = {
 export function refusedReplyText(status: number, mayHaveChanged = false): string {
   if (status !== 502 && status !== 503 && status !== 504) return `请求失败 (${status})`;
   return mayHaveChanged ? refusals.inDoubt : refusals.gateway;
+}
+
+const unheard = /^连接请求(失败|超时)/;
+
+/** For changes that don't go through `api`, or under a scope of their own: without an answer they may have been made. */
+export function withDoubt(error: unknown): unknown {
+  const text = connectionErrorText(error);
+  return unheard.test(text) || text === refusals.gateway ? new Error(refusals.inDoubt, { cause: error }) : error;
+}
+
+/** Whether nobody knows what has become of a change. */
+export const isInDoubt = (error: unknown): boolean => connectionErrorText(error) === refusals.inDoubt;
+
+/** Why it failed, for those who say themselves what has become of it: their own sentence follows. */
+export function reasonOf(error: unknown): string {
+  return isInDoubt(error) ? '没有收到答复' : connectionErrorText(error).replace(/[。！!.]+$/, '');
 }
 
 interface GrantedDatabase {

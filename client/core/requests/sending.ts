@@ -181,8 +181,6 @@ export const leavesDoubt = (call: AuthorizedCall): boolean =>
   call.kind.isWrite && !call.options.changesNothing && !isKeptByCaller(call);
 
 export function inDoubt(call: AuthorizedCall, error: unknown): unknown {
-  if (!leavesDoubt(call)) return error;
-  const doubt = new Error(refusals.inDoubt, { cause: error });
-  doubt.name = isTimeOut(error) ? 'TimeoutError' : 'NetworkError';
-  return doubt;
+  // Under a time-out's name it would be told as one.
+  return leavesDoubt(call) ? new Error(refusals.inDoubt, { cause: error }) : error;
 }

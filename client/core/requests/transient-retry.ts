@@ -81,7 +81,9 @@ export async function fetchWithTransientRetry(
   const mayRepeat = isRead && transientRetry !== false;
   const waits = mayRepeat ? transientRetryDelays : [];
   const limitMs = longestSilence(options);
-  const send = (url: string) => fetchDespiteSilence(url, request, limitMs, mayRepeat && !heldOpen);
+  // What is known to take long is worked at, not lost.
+  const mayAskAgain = mayRepeat && !heldOpen && !answerLimitMs;
+  const send = (url: string) => fetchDespiteSilence(url, request, limitMs, mayAskAgain);
   const budget = isRead && !heldOpen && isAndroidInquiryClient() ? window.VarnoAndroidReadBudget : undefined;
   const isCurrent = budgetCurrency(address, readBudgetScope);
 

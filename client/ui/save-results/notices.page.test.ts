@@ -238,6 +238,7 @@ test.each([
   [{ success: false, error: '日期冲突' }, '活动保存失败：日期冲突', 'error'],
   [{ id: '7', type: 'bound' }, '活动已保存', 'success'],
   [new Error('没有回应'), '活动保存失败：没有回应', 'error'],
+  [new Error('连接请求超时，请检查网络后重试'), '没有收到答复，不知道是否已保存。请核对后再试。', 'error'],
   [new DOMException('', 'AbortError'), undefined, undefined],
 ])('tells the outcome of a promotion rule: %j', async (reply, text, kind) => {
   const bridge = Object.freeze({ api: async () => (reply instanceof Error ? Promise.reject(reply) : reply) });

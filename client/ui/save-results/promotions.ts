@@ -1,5 +1,6 @@
 import { isAbortError } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
+import { isInDoubt, withDoubt } from '../../core/requests/refusals';
 import type { ApiOptions, Services } from '../../core/services';
 import { showResult } from './toast';
 
@@ -43,6 +44,12 @@ function outcomeOf(result: unknown): [text: string, kind: string] {
   return ['活动已保存', 'success'];
 }
 
+function whyNotSaved(error: unknown): string {
+  const reason = withDoubt(error);
+  const message = textOf(member(reason, 'message'), noDetail);
+  return isInDoubt(reason) ? message : failurePrefix + message;
+}
+
 function accountKey(): string {
   try {
     return window.currentScopedIdentity?.().account_key ?? '';
@@ -67,7 +74,7 @@ async function reportWrite<T>(send: () => Promise<T>): Promise<T> {
     report(...outcomeOf(result));
     return result;
   } catch (error) {
-    if (!isAbortError(error)) report(failurePrefix + textOf(member(error, 'message'), noDetail), 'error');
+    if (!isAbortError(error)) report(whyNotSaved(error), 'error');
     throw error;
   }
 }

@@ -25,7 +25,6 @@ import type {
   TemplateKind,
 } from '../../../contract/label-print';
 import type { Id } from '../../../contract/values';
-import { withinAnswerLimit } from '../../core/requests/answer-limit';
 import { holdPage, labelDatabase } from './context';
 import { type LabelParameters, labelRequest } from './routes';
 
@@ -75,18 +74,14 @@ function send(action: LabelAction, parameters: LabelParameters): Promise<unknown
   const database = labelDatabase();
   const bridge = window.LumatraAppBridge;
   if (!database || !bridge) throw new Error(noDatabase);
-  const { method, path, body, limitMs } = labelRequest(action, parameters);
-  // Nothing else can be pressed meanwhile.
-  return withinAnswerLimit(
-    (signal) =>
-      bridge.api(path, {
-        method,
-        headers: { 'Content-Type': 'application/json', 'x-lumatra-database-resource': database },
-        ...(body && { body: JSON.stringify(body) }),
-        signal,
-      }),
-    limitMs,
-  );
+  const { method, path, body, limitMs, onlyAsks } = labelRequest(action, parameters);
+  return bridge.api(path, {
+    method,
+    headers: { 'Content-Type': 'application/json', 'x-lumatra-database-resource': database },
+    ...(body && { body: JSON.stringify(body) }),
+    answerLimitMs: limitMs,
+    changesNothing: onlyAsks,
+  });
 }
 
 /** Everything that printing asks the server. An answer that comes after a change of account or database is refused. */

@@ -9,10 +9,13 @@ interface Route {
   inPath?: string[];
   /** Where the usual time for an answer isn't enough. */
   limitMs?: number;
+  /** Nothing is stored by it, although it carries a body. */
+  onlyAsks?: true;
 }
 
 const read = (path: string): Route => ({ method: 'GET', path });
 const write = (path: string): Route => ({ method: 'POST', path });
+const ask = (path: string): Route => ({ method: 'POST', path, onlyAsks: true });
 const ofJob = (route: Route): Route => ({ ...route, inPath: ['job_id'] });
 /** Five hundred pictures take their time over a slow line. */
 const withPictures = (route: Route): Route => ({ ...route, limitMs: 120_000 });
@@ -24,10 +27,10 @@ const routes = {
   profiles: read(paths.profiles),
   categories: read(paths.categories),
   products: read(paths.products),
-  selection: write(paths.selection),
+  selection: ask(paths.selection),
   save_profile: { method: 'PUT', path: paths.profiles },
-  preview: withPictures(write(paths.preview)),
-  design_preview: withPictures(write(paths.design_preview)),
+  preview: withPictures(ask(paths.preview)),
+  design_preview: withPictures(ask(paths.design_preview)),
   submit: write(paths.submit),
   get: ofJob(read(paths.get)),
   job_preview: withPictures(ofJob(read(paths.job_preview))),
@@ -37,7 +40,7 @@ const routes = {
   confirm_paper: ofJob(write(paths.confirm_paper)),
   reprint: ofJob(write(paths.reprint)),
   mobile_preset: write(paths.mobile_preset),
-  batch_preview: withPictures(write(paths.batch_preview)),
+  batch_preview: withPictures(ask(paths.batch_preview)),
   batch_submit: write(paths.batch_submit),
   batch_get: { ...read(paths.batch_get), inPath: ['batch_id'] },
   // Products that have changed since are drawn anew.
@@ -63,17 +66,19 @@ export interface LabelRequest {
   /** Undefined for a read. */
   body: LabelParameters | undefined;
   limitMs: number | undefined;
+  onlyAsks: true | undefined;
 }
 
 export function labelRequest(operation: LabelOperation, parameters: LabelParameters): LabelRequest {
   const route: Route = routes[operation];
-  const { method, inPath = [], limitMs } = route;
+  const { method, inPath = [], limitMs, onlyAsks } = route;
   const rest = Object.entries(parameters).filter(([name]) => !inPath.includes(name));
   return {
     method,
     path: addressOf(route, parameters),
     body: method === 'GET' ? undefined : Object.fromEntries(rest),
     limitMs,
+    onlyAsks,
   };
 }
 

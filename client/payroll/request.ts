@@ -1,6 +1,7 @@
 import { csrfCookie, headers } from '../../contract/core';
 import { askAccountServer, readAccountReply } from '../core/requests/account-server';
-import { ApiError, errorMessage, isUnanswered, readRefusal } from '../core/requests/error';
+import { ApiError, isUnanswered, readRefusal } from '../core/requests/error';
+import { reasonOf } from '../core/requests/refusals';
 import { services } from '../core/services';
 import { cookieValue } from '../core/sessions/cookie-value';
 
@@ -20,7 +21,7 @@ export async function payrollRequest<Reply>(path: string, options: RequestInit =
 
 /** For whoever has gone on to something else by then. */
 export const unsavedText = (what: string, error: unknown): string =>
-  `${what}${isUnanswered(error) ? '可能' : ''}没有保存：${errorMessage(error)}`;
+  `${what}${isUnanswered(error) ? '可能' : ''}没有保存：${reasonOf(error)}`;
 
 export const sending = (method: 'POST' | 'PUT', record: unknown): RequestInit => ({
   method,

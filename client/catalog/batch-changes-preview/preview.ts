@@ -1,7 +1,6 @@
 import { type BatchPreview, type BatchPriceChange, catalogPaths } from '../../../contract/catalog';
 import { connectionErrorText, isAbortError } from '../../core/connection-errors';
 import { $, html, setHtml } from '../../core/dom';
-import { withinAnswerLimit } from '../../core/requests/answer-limit';
 import { services } from '../../core/services';
 import { batchPricePreviewDialog, batchProductEditDialog } from '../batch-changes-state/dialogs';
 import { invalidateBatchPreview } from '../batch-changes-state/preview-validity';
@@ -18,16 +17,14 @@ import { batchModeNames, batchPreviewSummary } from './summary';
 
 /** For the preview and the save: a refusal of either says nothing about the access to the store. */
 export function sendBatch<Reply>(path: string, body: object, signal?: AbortSignal): Promise<Reply> {
-  return withinAnswerLimit((limit) =>
-    services.api<Reply>(path, {
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify(body),
-      preserveDatabaseSessionOnForbidden: true,
-      productSaveScopeKey: services.posProductMetadataCacheKey(),
-      signal: signal ?? limit,
-    }),
-  );
+  return services.api<Reply>(path, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify(body),
+    preserveDatabaseSessionOnForbidden: true,
+    productSaveScopeKey: services.posProductMetadataCacheKey(),
+    signal,
+  });
 }
 
 /** Whether an answer still belongs to this preview. */

@@ -1,9 +1,9 @@
 import { type BatchSaveReply, type BatchSaveRequest, catalogPaths } from '../../../contract/catalog';
 import type { PosProduct } from '../../../contract/editor';
 import { batchPriceWorkspace as inquiry } from '../../core/bridge/batch-price';
-import { connectionErrorText } from '../../core/connection-errors';
 import { $ } from '../../core/dom';
 import { errorStatus } from '../../core/requests/error';
+import { reasonOf } from '../../core/requests/refusals';
 import { count } from '../../ui/numbers/amounts';
 import { batchSaveAllowed, invalidateBatchPreview } from '../batch-changes-state/preview-validity';
 import { batchScopeCurrent, ensureBatchWritable } from '../batch-changes-state/scope';
@@ -76,7 +76,7 @@ async function sendSave(printLabel: boolean): Promise<boolean> {
     return true;
   } catch (error) {
     batch.mayBeSaved = mayBeSavedAfter(error, mayBeSaved);
-    const reason = connectionErrorText(error).replace(/。$/, '');
+    const reason = reasonOf(error);
     if (isCurrent()) tellFailure(reason, isRefusal(error));
     return false;
   }

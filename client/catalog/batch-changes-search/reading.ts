@@ -20,6 +20,7 @@ export async function readBatchProducts(barcodes: readonly string[], generation:
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify({ barcodes }),
+    changesNothing: true,
   });
   if (!batchScopeCurrent(generation)) throw new DOMException('批量修改已关闭', 'AbortError');
   return items.map((product) => ({ ...product, specification: String(product.specification ?? '') }));

@@ -1,7 +1,7 @@
 import { catalogPaths, type RecentSimilarCodes } from '../../../contract/catalog';
-import { connectionErrorText } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
 import { isEditorOpen } from '../../core/navigation/product-editor';
+import { reasonOf } from '../../core/requests/refusals';
 import { services } from '../../core/services';
 import { codeInput, isFieldOff, usageScope } from './field';
 import { isCodeListOpen, openCodeList } from './options';
@@ -32,7 +32,7 @@ async function sendUse(scope: string, code: string): Promise<void> {
     });
     if (isLast()) take(scope, reply);
   } catch (error) {
-    if (scope === usageScope()) services.notice(`联动码没有记入最近使用：${connectionErrorText(error)}`, true);
+    if (scope === usageScope()) services.notice(`联动码没有记入最近使用：${reasonOf(error)}`, true);
   }
 }
 

@@ -1,7 +1,7 @@
 import { type BatchSaveReply, type BatchSaveRequest, catalogPaths } from '../../../contract/catalog';
 import { batchPriceWorkspace as inquiry } from '../../core/bridge/batch-price';
-import { connectionErrorText } from '../../core/connection-errors';
 import { errorStatus } from '../../core/requests/error';
+import { reasonOf } from '../../core/requests/refusals';
 import { services } from '../../core/services';
 import { count } from '../../ui/numbers/amounts';
 import { work } from '../price-table-list/work';
@@ -41,7 +41,7 @@ function finish({ items, saved_count, replayed }: BatchSaveReply): void {
 }
 
 function fail(error: unknown): void {
-  const reason = connectionErrorText(error).replace(/[。！!.]+$/, '');
+  const reason = reasonOf(error);
   const status = errorStatus(error);
   const isRefused = refusals.includes(status);
   // Who is turned away at the door learns nothing of a save that may have arrived before.

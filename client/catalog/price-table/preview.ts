@@ -52,6 +52,7 @@ async function ask(request: BatchPriceChange, collected: CollectedRows): Promise
       method: 'POST',
       headers: { 'Content-Type': 'application/json' },
       body: JSON.stringify(request),
+      changesNothing: true,
       preserveDatabaseSessionOnForbidden: true,
     });
     if (!isCurrent()) return;

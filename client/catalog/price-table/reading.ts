@@ -40,6 +40,9 @@ async function contentOf(file: File): Promise<File> {
   }
 }
 
+/** The server works on one file for twenty seconds at most, and others may be before it. */
+const readingLimitMs = 60_000;
+
 async function upload(file: File, sheet: number): Promise<PriceTable> {
   const body = new FormData();
   body.append('sheet', String(sheet));
@@ -48,6 +51,8 @@ async function upload(file: File, sheet: number): Promise<PriceTable> {
     method: 'POST',
     body,
     preserveDatabaseSessionOnForbidden: true,
+    changesNothing: true,
+    answerLimitMs: readingLimitMs,
   });
 }
 

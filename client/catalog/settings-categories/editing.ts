@@ -6,8 +6,9 @@ import {
 } from '../../../contract/catalog';
 import type { Id } from '../../../contract/values';
 import { errorMessage } from '../../core/requests/error';
+import { reasonOf } from '../../core/requests/refusals';
 import { newRequestId } from '../../core/requests/sending';
-import { isRefusal, reasonOf, sendChange } from '../settings-changes/send';
+import { isRefusal, sendChange } from '../settings-changes/send';
 import { editForm, finishWith, refreshControls, tell, tellInForm } from './controls';
 import { drawCategories, endEdit, fold, placeEditForm, rowOf } from './drawing';
 import { holdDrawing, isEditingOrBusy, isInherited, isListCurrent, panel, scopeNow } from './panel-state';

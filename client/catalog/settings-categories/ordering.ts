@@ -1,9 +1,10 @@
 import { type CategoryOrder, catalogPaths } from '../../../contract/catalog';
 import type { Id } from '../../../contract/values';
 import { errorMessage } from '../../core/requests/error';
+import { reasonOf } from '../../core/requests/refusals';
 import { newRequestId } from '../../core/requests/sending';
 import type { ReorderCommit } from '../../ui/services';
-import { isRefusal, reasonOf, sendChange } from '../settings-changes/send';
+import { isRefusal, sendChange } from '../settings-changes/send';
 import { categoryList, finishWith, refreshControls, tell } from './controls';
 import { drawCategories, rowOf } from './drawing';
 import { canReorder, canSaveOrder, holdDrawing, panel } from './panel-state';

@@ -1,6 +1,6 @@
 import { type CategoryCreateRequest, type CategoryReply, catalogPaths } from '../../../contract/catalog';
 import { $ } from '../../core/dom';
-import { errorMessage } from '../../core/requests/error';
+import { reasonOf } from '../../core/requests/refusals';
 import { newRequestId } from '../../core/requests/sending';
 import { services } from '../../core/services';
 import { setWorking } from '../../ui/working-button';
@@ -57,8 +57,8 @@ export async function submitCatalogCategoryCreate(event: Event): Promise<void> {
     await loadCatalogFoundation();
   } catch (error) {
     if (isRefusal(error)) unanswered = null;
-    const next = unanswered ? ' 请再点一次“新增分类”核对，不会重复新增。' : '';
-    services.notice(errorMessage(error) + next, true);
+    const next = unanswered ? '，不知道分类是否已新增。请再点一次“新增分类”核对，不会重复新增。' : '。';
+    services.notice(reasonOf(error) + next, true);
   } finally {
     setWorking(submit, false);
     refreshCreation();

@@ -2,11 +2,12 @@ import { catalogPaths, type UnitChange, type UnitList, type UnitOperation } from
 import { holdCurrent } from '../../core/current';
 import { html, setHtml } from '../../core/dom';
 import { ApiError, errorMessage, errorStatus } from '../../core/requests/error';
+import { isInDoubt, reasonOf } from '../../core/requests/refusals';
 import { newRequestId } from '../../core/requests/sending';
 import { services } from '../../core/services';
 import { readOnlyReason } from '../settings-changes/may-change';
 import { settingsScope } from '../settings-changes/scope';
-import { isRefusal, reasonOf, sendChange } from '../settings-changes/send';
+import { isRefusal, sendChange } from '../settings-changes/send';
 import { closeUnitEditor, refreshUnitForm } from './edit-form';
 import { renderUnitTable, showListButtons, unitFrame } from './table';
 import { switched, tellUnits, type UnitSaveTask, unitPanel } from './unit-state';
@@ -68,11 +69,11 @@ function tellPending(operations: readonly UnitOperation[]): void {
 }
 
 /** Fails unless the shop has done it, or shown what it would do. */
-export async function unitRequest(path: string, payload: object): Promise<UnitChange> {
+export async function unitRequest(path: string, payload: object, changesNothing = false): Promise<UnitChange> {
   const scope = settingsScope();
   if (!scope || scope !== unitPanel.scope) throw new Error(switched);
   const method = path === catalogPaths.unitsManage ? 'PUT' : 'POST';
-  const reply = await sendChange<UnitChange>(method, path, payload);
+  const reply = await sendChange<UnitChange>(method, path, payload, { changesNothing });
   if (settingsScope() !== scope) throw new Error('请求已完成，但当前已切换数据库；请回到原数据库核对');
   if (reply?.status === 'completed' || reply?.status === 'preview') return reply;
   const message = reply?.message || '单位保存未全部完成，请核对原任务';
@@ -106,7 +107,8 @@ const retry = (task: UnitSaveTask): unknown =>
 function fail(task: UnitSaveTask, error: unknown): void {
   const ownId = error instanceof ApiError ? error.detail?.operation_id : undefined;
   if (typeof ownId === 'string') task.payload.operation_id = ownId;
-  const text = `保存未完成：${reasonOf(error)}。输入已保留。`;
+  const outcome = isInDoubt(error) ? '还不知道是否已保存' : '保存未完成';
+  const text = `${outcome}：${reasonOf(error)}。输入已保留。`;
   // A task that the shop has taken down can still be ended.
   if (isRefusal(error) && ownId === undefined) unitPanel.task = null;
   if (!unitPanel.task && errorStatus(error) === 409)

@@ -1,5 +1,6 @@
 import { catalogPaths, type UnitCreateReply } from '../../../contract/catalog';
-import { errorMessage } from '../../core/requests/error';
+import { isUnanswered } from '../../core/requests/error';
+import { reasonOf } from '../../core/requests/refusals';
 import { setWorking } from '../../ui/working-button';
 import { settingsScope } from '../settings-changes/scope';
 import { sendChange } from '../settings-changes/send';
@@ -44,7 +45,10 @@ export async function createUnit(): Promise<void> {
     const isShown = await refreshWindowsUnits();
     tellUnits(outcome(reply, isShown));
   } catch (error) {
-    tellUnits(`保存失败：${errorMessage(error)}`);
+    // A unit has its name once: sent again, it is found.
+    const isUnknown = isUnanswered(error) && scope !== '';
+    if (isUnknown) tellUnits(`${reasonOf(error)}，不知道单位是否已保存。请再点一次“保存单位”核对，不会重复。`);
+    else tellUnits(`没有保存：${reasonOf(error)}。`);
   } finally {
     setWorking(submit, false);
   }

@@ -1,12 +1,14 @@
 import { type LabelRegion, type LabelRegionChoice, labelRegionPath } from '../../../contract/label-print';
 import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
+import { errorMessage } from '../../core/requests/error';
+import { isInDoubt, reasonOf } from '../../core/requests/refusals';
 import { services } from '../../core/services';
 import { untilConnected } from '../../core/sessions/finding-shop';
 import { databaseStorePrefix } from '../../core/sessions/request-paths';
 import { mayChangeCatalogue } from '../settings-changes/may-change';
 import { settingsScope } from '../settings-changes/scope';
-import { reasonOf, sendChange } from '../settings-changes/send';
+import { sendChange } from '../settings-changes/send';
 
 /** Whose rule the unit prices on labels follow: "por kg", or small packs by the hundred. */
 
@@ -49,7 +51,7 @@ async function run(request: () => Promise<LabelRegionChoice>, failure: string): 
     const choice = await request();
     if (isCurrent()) show(choice);
   } catch (error) {
-    if (isCurrent()) tell(`${failure}：${reasonOf(error)}。`);
+    if (isCurrent()) tell(isInDoubt(error) ? errorMessage(error) : `${failure}：${reasonOf(error)}。`);
   }
   if (isNewest()) lock(!mayChangeCatalogue());
 }

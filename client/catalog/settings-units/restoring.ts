@@ -36,7 +36,7 @@ export async function restoreStandardUnits(): Promise<void> {
     const selections = askSelections();
     if (!selections) return;
     const restore = { expected_version: unitPanel.version, selections };
-    await unitRequest(catalogPaths.unitsRestore, restore);
+    await unitRequest(catalogPaths.unitsRestore, restore, true);
     await saveUnitChange(catalogPaths.unitsRestore, { ...restore, confirm: true });
   } catch (error) {
     tellUnits(`恢复未执行：${errorMessage(error)}`);

@@ -18,6 +18,7 @@ export async function readLabelTableProducts(
       method: 'POST',
       headers: { 'Content-Type': 'application/json' },
       body: JSON.stringify({ barcodes: barcodes.slice(start, start + atOnce), include_detail_fields: true }),
+      changesNothing: true,
     });
     products.push(...items);
   }

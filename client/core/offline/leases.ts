@@ -121,6 +121,7 @@ export class OfflineLeases {
       method: 'POST',
       headers: { 'Content-Type': 'application/json' },
       body: JSON.stringify({ lease }),
+      changesNothing: true,
     });
     // The page that a network puts in between says nothing about the lease.
     if (!isCurrent() || typeof reply?.status !== 'string') return null;

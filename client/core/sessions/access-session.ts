@@ -58,6 +58,7 @@ export async function requestSession(
       body: JSON.stringify({ resource_id: resourceId, remote, in_store: inStore }),
       connectionDetection: true,
       signal: AbortSignal.timeout(sessionRequestLimitMs),
+      changesNothing: true,
       ...options,
     });
   } catch (error) {

@@ -44,6 +44,7 @@ async function enhance(product: string, photo: Blob, signal: AbortSignal): Promi
     headers: { 'Content-Type': 'application/octet-stream' },
     body: photo,
     signal,
+    changesNothing: true,
   });
   while (job.state === 'waiting' || job.state === 'processing') {
     await pause(pollMs, signal);

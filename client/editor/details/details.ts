@@ -3,6 +3,7 @@ import type { PosProductEditorSaveReply } from '../../../contract/saving';
 import { $ } from '../../core/dom';
 import { editorField, editorForm, setEditorStatus } from '../../core/navigation/product-editor';
 import { errorStatus } from '../../core/requests/error';
+import { isInDoubt, withDoubt } from '../../core/requests/refusals';
 import { type CurrencyTest, services } from '../../core/services';
 import { isPresentPlace } from '../../core/sessions/product-place';
 import type { DetailsOpenOptions, UnverifiedDetails } from '../services';
@@ -219,7 +220,8 @@ async function completeRecovery(): Promise<void> {
     clearInventoryFields();
     tellLastSave('上次保存已核对完成，请重新打开商品查看最新资料。');
   } catch (error) {
-    if (isCurrent()) tellLastSave(`原保存恢复失败：${error instanceof Error ? error.message : String(error)}`, true);
+    const outcome = isInDoubt(withDoubt(error)) ? '还不知道原保存是否已完成' : '原保存恢复失败';
+    if (isCurrent()) tellLastSave(`${outcome}：${error instanceof Error ? error.message : String(error)}`, true);
   } finally {
     if (isCurrent()) {
       shown.busy = false;

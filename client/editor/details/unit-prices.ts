@@ -46,6 +46,7 @@ async function preview(): Promise<void> {
       method: 'POST',
       headers: { 'Content-Type': 'application/json' },
       body: JSON.stringify(request),
+      changesNothing: true,
     });
     if (isWanted()) showPreview(reply);
   } catch (error) {

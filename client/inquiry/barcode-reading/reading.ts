@@ -101,6 +101,7 @@ async function detectionsOfServer(
   const body = new FormData();
   body.set('image', image, 'frame.jpg');
   const { signal } = state.barcodeScanAbort ?? {};
-  const reply = await services.api<FrameDecodeReply>(inquiryPaths.decodeFrame, { method: 'POST', body, signal });
+  const request = { method: 'POST', body, signal, changesNothing: true };
+  const reply = await services.api<FrameDecodeReply>(inquiryPaths.decodeFrame, request);
   return reply.detections;
 }

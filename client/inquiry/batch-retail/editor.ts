@@ -76,6 +76,7 @@ async function readChosenProducts(): Promise<PosProduct[]> {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify(request),
+    changesNothing: true,
   });
   if (!Array.isArray(reply?.items)) throw new Error('商品数据库的答复不完整，请关闭后再试。');
   const found = new Map(reply.items.map((product) => [String(product.barcode), product]));

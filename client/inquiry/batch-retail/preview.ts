@@ -6,6 +6,7 @@ import { $, html, type Markup, setHtml } from '../../core/dom';
 import { isAndroidFullCatalogMode, isWindowsFullCatalogMode } from '../../core/host/mode';
 import { chosenStoreId } from '../../core/navigation/chosen-store';
 import { errorStatus } from '../../core/requests/error';
+import { reasonOf } from '../../core/requests/refusals';
 import { newRequestId } from '../../core/requests/sending';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
@@ -18,6 +19,7 @@ import { withSavedPrices } from './rules';
 
 const saveKey = (): HTMLButtonElement | null => $('#saveBatchRetailPrices');
 const saveLabel = '确认保存全部修改';
+const stillSaving = '上一批价格还在保存，最多等半分钟就能保存这一批。';
 
 let saveHasFailed = false;
 
@@ -47,7 +49,8 @@ function renderBatchRetailPreview(): void {
   const [first] = changes;
   setHtml($('#batchRetailPreviewCalculation'), html`${first && calculation(first)}`);
   setHtml($('#batchRetailPreviewRows'), html`${changes.map(previewRow)}`);
-  setBatchRetailStatus('Preview', `共 ${changes.length} 件商品会改价`);
+  const scale = `共 ${changes.length} 件商品会改价`;
+  setBatchRetailStatus('Preview', state.batchRetailSaving ? `${scale}。${stillSaving}` : scale);
 }
 
 export function showBatchRetailPreview(): void {
@@ -80,7 +83,7 @@ const isUnanswered = (error: unknown): boolean =>
   (errorStatus(error) === 0 && /^连接请求|^服务器的回复/.test(connectionErrorText(error)));
 
 function tellFailure(error: unknown, isPreviewShown: boolean): void {
-  const reason = connectionErrorText(error).replace(/。$/, '');
+  const reason = reasonOf(error);
   const outcome = isUnanswered(error) ? '没有收到保存结果，价格可能已经改好' : '这一批价格的保存未完成';
   if (!isPreviewShown) {
     services.notice(`${outcome}：${reason}`, true);
@@ -141,6 +144,8 @@ export async function saveBatchRetailPrices(): Promise<void> {
     tellFailure(error, isSameMode());
   } finally {
     setSaving(false);
+    // Another batch may have waited for its turn.
+    if (!isSameMode()) renderBatchRetailPreview();
   }
 }
 

@@ -48,11 +48,15 @@ export function openAccountForm(container: HTMLElement, onConnected: () => void)
   number.focus();
 }
 
+/** The provider itself is asked whether it knows the account. */
+const connectingLimitMs = 60_000;
+
 function send(form: HTMLFormElement): Promise<MPAccountReply> {
   return askPayments<MPAccountReply>(paymentNoticePaths.account, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify(Object.fromEntries(new FormData(form))),
+    answerLimitMs: connectingLimitMs,
   });
 }
 

@@ -1,7 +1,7 @@
 import { type MPSyncRequest, paymentNoticePaths } from '../../../contract/payment-notices';
 import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
-import { errorMessage } from '../../core/requests/error';
+import { errorMessage, isUnanswered } from '../../core/requests/error';
 import { services } from '../../core/services';
 import { setWorking } from '../../ui/working-button';
 import { setBanner } from '../console-state/banner';
@@ -9,6 +9,8 @@ import { chosenValue, currentScope, isAccessRefused, isSummaryMode } from '../co
 import { askPayments } from '../console-state/requests';
 import { mpConsole } from '../console-state/state';
 import { endAccess } from '../feed/change-feed';
+
+const unanswered = '没有收到答复，不知道是否已经开始同步。可以再按一次，不会重复。';
 
 /** Asks the provider for the official records of the chosen dates. Their arrival is told by the change feed. */
 export async function syncOfficialRecords(byHand = true): Promise<void> {
@@ -24,7 +26,7 @@ export async function syncOfficialRecords(byHand = true): Promise<void> {
     if (byHand) services.notice('已开始同步官方记录');
   } catch (error) {
     if (!isSameShop()) return services.checkConsoleScope();
-    const message = errorMessage(error) || '没能开始同步官方记录，请稍后再试。';
+    const message = isUnanswered(error) ? unanswered : errorMessage(error) || '没能开始同步官方记录，请稍后再试。';
     if (isNewest()) showFailure(error, message);
     // Also when the payments were read anew meanwhile: whoever pressed the key is waiting for it.
     if (byHand) services.notice(message, true);

@@ -1,5 +1,6 @@
 import { payrollPaths, type SalaryAdjustment } from '../../../contract/payroll';
 import { $, setOptionalTextContent } from '../../core/dom';
+import { errorMessage, isUnanswered } from '../../core/requests/error';
 import { refusals } from '../../core/requests/refusals';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
@@ -31,8 +32,8 @@ export async function saveSalaryAdjustment(): Promise<void> {
     applySalaryPreviousRecord(saved);
     await loadSalaryAdjustmentHistory(true);
   } catch (error) {
-    const message = error instanceof Error ? error.message : String(error);
-    setOptionalTextContent('salarySaveStatus', `没有保存：${message}`);
+    const message = errorMessage(error);
+    setOptionalTextContent('salarySaveStatus', isUnanswered(error) ? message : `没有保存：${message}`);
     services.notice(message, true);
   } finally {
     setWorking(button, false);

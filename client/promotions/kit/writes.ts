@@ -7,8 +7,8 @@ import {
   promotionPaths,
 } from '../../../contract/promotions';
 import type { Id } from '../../../contract/values';
-import { withinAnswerLimit } from '../../core/requests/answer-limit';
 import { errorStatus } from '../../core/requests/error';
+import { withDoubt } from '../../core/requests/refusals';
 import { services } from '../../core/services';
 import { holdPlace } from '../../core/sessions/product-place';
 import { randomUuid } from '../../core/values/random-uuid';
@@ -129,16 +129,15 @@ export class ActivityWrites {
     // Whoever asks through the bridge has the outcome told in a toast.
     const { api } = window.LumatraAppBridge ?? services;
     this.hasFailed = true;
-    const reply = await withinAnswerLimit((signal) =>
-      api<Reply>(path, {
-        method,
-        headers: { 'Content-Type': 'application/json' },
-        body: JSON.stringify(body),
-        signal,
-        productSaveScopeKey: currentPromotionScope(),
-        preserveDatabaseSessionOnForbidden: true,
-      }),
-    );
+    const reply = await api<Reply>(path, {
+      method,
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify(body),
+      productSaveScopeKey: currentPromotionScope(),
+      preserveDatabaseSessionOnForbidden: true,
+    }).catch((error: unknown) => {
+      throw withDoubt(error);
+    });
     this.hasFailed = false;
     return reply;
   }

@@ -148,6 +148,9 @@ function forgetTyping(...names: readonly string[]): void {
   }
 }
 
+/** The wholesaler's own website is asked, which may be slow. */
+const loginTestLimitMs = 90_000;
+
 type TestResult = 'passed' | 'failed' | 'untried';
 
 function showTest(supplier: string, message: string, result: TestResult): void {
@@ -171,7 +174,7 @@ export async function saveSupplierFromCard(supplier: string, button: HTMLButtonE
     button.textContent = '正在测试…';
     const { message, success, needs_attention } = await services.api<LoginTest>(
       pathOf(supplier, crawlerParts.loginTest),
-      { method: 'POST' },
+      { method: 'POST', changesNothing: true, answerLimitMs: loginTestLimitMs },
     );
     showTest(supplier, message, success ? 'passed' : needs_attention ? 'untried' : 'failed');
     await services.loadDashboard().catch(showFailure);

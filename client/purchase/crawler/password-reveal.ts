@@ -69,6 +69,7 @@ async function revealSupplierPassword(event: Event): Promise<void> {
         } satisfies PasswordRevealRequest),
         // A wrong password here says nothing about the connection to the shop.
         preserveDatabaseSessionOnForbidden: true,
+        changesNothing: true,
       },
     );
     if (isWanted()) show(supplier, reply);

@@ -1,6 +1,6 @@
 import { type CrawlStarted, purchasePaths, type ResultRun } from '../../../contract/purchase';
 import type { Id } from '../../../contract/values';
-import { errorStatus } from '../../core/requests/error';
+import { errorStatus, isUnanswered } from '../../core/requests/error';
 import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
@@ -91,6 +91,8 @@ export function restoreRunBranch(): void {
   }
 }
 
+const unansweredStart = '没有收到答复，不知道是否已经开始采集。可以再按一次，不会重复采集。';
+
 /** Reads a wholesaler's prices at once. */
 export async function runSupplierNow(supplier: string, button: HTMLButtonElement): Promise<void> {
   const card = button.closest('[data-crawler-credential-card]');
@@ -107,7 +109,8 @@ export async function runSupplierNow(supplier: string, button: HTMLButtonElement
     services.notice(`${[services.supplierLabel(supplier), branch].filter(Boolean).join(' · ')} 开始采集`);
     services.watchRun(run_id);
   } catch (error) {
-    showFailure(error);
+    if (isUnanswered(error)) services.notice(unansweredStart, true);
+    else showFailure(error);
   } finally {
     button.disabled = false;
     button.textContent = label;

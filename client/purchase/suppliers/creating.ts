@@ -1,9 +1,9 @@
 import type { SupplierListReply, SupplierRecord } from '../../../contract/suppliers';
 import { holdCurrent } from '../../core/current';
+import { reasonOf } from '../../core/requests/refusals';
 import { canChangeSuppliers, directory, presentDirectoryPlace } from './directory';
 import { openSupplierForm } from './edit-form';
 import { readSupplierPage } from './read-list';
-import { reasonOf } from './sending';
 import { refreshControls, tellSuppliers } from './view';
 
 /** Another till may have used the number that came with the list. */
@@ -22,7 +22,7 @@ export async function createSupplier(): Promise<void> {
     tellSuppliers('');
     openSupplierForm(newSupplier(newest));
   } catch (error) {
-    if (isCurrent()) tellSuppliers(`供应商编号读取失败：${reasonOf(error)}请再点一次“新建供应商”。`, true);
+    if (isCurrent()) tellSuppliers(`供应商编号读取失败：${reasonOf(error)}。请再点一次“新建供应商”。`, true);
   } finally {
     directory.isNumbering = false;
     if (isCurrent()) {

@@ -7,11 +7,12 @@ import type {
 } from '../../../contract/suppliers';
 import { holdCurrent } from '../../core/current';
 import { errorMessage } from '../../core/requests/error';
+import { reasonOf } from '../../core/requests/refusals';
 import type { CurrencyTest } from '../../core/services';
 import { canChangeSuppliers, directory, isDirectoryValid } from './directory';
 import { closeSupplierForm, refreshForm, tellForm } from './edit-form';
 import { leaveSuppliers, loadSuppliers, readAnew } from './loading';
-import { isOutcomeUnknown, isOutdated, reasonOf, sendSupplierChange } from './sending';
+import { isOutcomeUnknown, isOutdated, sendSupplierChange } from './sending';
 import { refreshControls, tellSuppliers } from './view';
 
 const deleted = '供应商已删除，相关商品的供应商及供方货号已清空。';
@@ -96,6 +97,6 @@ async function showDeleted(): Promise<void> {
 }
 
 function showFailure(error: unknown): void {
-  if (directory.isOutcomeUnknown) tellForm(`${reasonOf(error)}还不知道有没有删除。`, true, readAnew);
+  if (directory.isOutcomeUnknown) tellForm(`${reasonOf(error)}。还不知道有没有删除。`, true, readAnew);
   else tellForm(errorMessage(error), true, isOutdated(error) ? readAnew : undefined);
 }

@@ -2,6 +2,7 @@ import { purchasePaths } from '../../../contract/purchase';
 import type { SupplierRecord, SupplierWrite } from '../../../contract/suppliers';
 import { holdCurrent } from '../../core/current';
 import { errorMessage } from '../../core/requests/error';
+import { reasonOf } from '../../core/requests/refusals';
 import { newRequestId } from '../../core/requests/sending';
 import { services } from '../../core/services';
 import { supplierKey } from '../supplier-groups/groups';
@@ -17,7 +18,7 @@ import {
 } from './edit-form';
 import { leaveSuppliers, loadSuppliers, readAnew } from './loading';
 import { readMatchingSuppliers } from './read-list';
-import { isOutcomeUnknown, isOutdated, reasonOf, sendSupplierChange } from './sending';
+import { isOutcomeUnknown, isOutdated, sendSupplierChange } from './sending';
 import { refreshControls, showSupplier, tellSuppliers } from './view';
 
 /** The last that was sent without a good end: the same again is the same request, and makes no second supplier. */
@@ -84,7 +85,7 @@ function showFailure(error: unknown): void {
     return;
   }
   tellSuppliers('上次保存没有得到答复，核对供应商名单后才能继续修改。', true);
-  tellForm(`${reasonOf(error)}还不知道有没有保存成功，填写的内容都在。`, true, {
+  tellForm(`${reasonOf(error)}。还不知道有没有保存成功，填写的内容都在。`, true, {
     text: '核对后再保存',
     press: checkAndSave,
   });

@@ -1,13 +1,15 @@
-import { errorMessage, errorStatus } from '../../core/requests/error';
+import { purchasePaths } from '../../../contract/purchase';
+import { errorStatus } from '../../core/requests/error';
 import { services } from '../../core/services';
 
-/** Changes to the shop's suppliers. */
+/** Changes to the shop's suppliers, and the question what a deletion would change. */
 export async function sendSupplierChange<Reply>(path: string, body: object): Promise<Reply> {
   const reply = await services.api<Reply>(path, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify(body),
     preserveDatabaseSessionOnForbidden: true,
+    changesNothing: path === purchasePaths.supplierDeletePreview,
   });
   // What the editor has read of suppliers is out of date.
   window.VarnoProductEditorContext?.invalidate();
@@ -22,6 +24,3 @@ export function isOutcomeUnknown(error: unknown): boolean {
 
 /** Somebody else has changed or deleted the supplier since the list was read. */
 export const isOutdated = (error: unknown): boolean => [404, 409].includes(errorStatus(error));
-
-/** Why it failed, as a sentence that another may follow. */
-export const reasonOf = (error: unknown): string => `${errorMessage(error).replace(/[。.]+$/, '')}。`;

@@ -19,6 +19,7 @@ function readProducts(barcodes: string[]): Promise<BatchReadReply> {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify(request),
+    changesNothing: true,
     preserveDatabaseSessionOnForbidden: true,
   });
 }

@@ -11,6 +11,8 @@ export interface LoadedPicture {
 const types = /^image\/(jpeg|png|webp|heic|heif)$/i;
 const names = /\.(jpe?g|png|webp|heic|heif)$/i;
 const unreadable = '读不了这张图片，请换一张再试';
+/** The server works on one picture for twenty seconds at most, and others may be before it. */
+const convertingLimitMs = 60_000;
 
 /** Some phones give a photo no type. */
 export const isSupportedAvatarFile = ({ type, name }: File): boolean => types.test(type) || names.test(name);
@@ -19,7 +21,12 @@ export const isSupportedAvatarFile = ({ type, name }: File): boolean => types.te
 export async function loadAvatarCropImage(file: File): Promise<LoadedPicture> {
   const body = new FormData();
   body.append('file', file);
-  const reply = await services.api(teamPaths.convertAvatar, { method: 'POST', body });
+  const reply = await services.api(teamPaths.convertAvatar, {
+    method: 'POST',
+    body,
+    changesNothing: true,
+    answerLimitMs: convertingLimitMs,
+  });
   const isPicture = reply instanceof Response && /^image\//i.test(reply.headers.get('Content-Type') ?? '');
   const picture = isPicture ? await reply.blob() : null;
   if (!picture?.size) throw new Error(unreadable);

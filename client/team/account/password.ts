@@ -1,6 +1,6 @@
 import { type PasswordChange, teamPaths } from '../../../contract/team';
 import { $ } from '../../core/dom';
-import { ApiError, errorMessage } from '../../core/requests/error';
+import { ApiError, errorMessage, isUnanswered } from '../../core/requests/error';
 import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
 import { setWorking } from '../../ui/working-button';
@@ -8,6 +8,7 @@ import { setWorking } from '../../ui/working-button';
 type PasswordField = keyof PasswordChange | 'confirm_password';
 
 const shortest = 8;
+const unanswered = '没有收到答复，不知道密码是否已经修改。请再按一次“确认修改密码”核对。';
 const form = (): HTMLFormElement | null => $<HTMLFormElement>('#profilePasswordForm');
 const field = (name: string): HTMLInputElement | null =>
   form()?.querySelector<HTMLInputElement>(`[name="${CSS.escape(name)}"]`) ?? null;
@@ -37,6 +38,7 @@ export async function submitPasswordChange(event: Event): Promise<void> {
     services.loadAccountTerminals().catch(showFailure);
   } catch (error) {
     if (error instanceof ApiError && error.field && field(error.field)) refuse(error.field, errorMessage(error));
+    else if (isUnanswered(error)) services.notice(unanswered, true);
     else showFailure(error);
   } finally {
     setWorking(button, false);

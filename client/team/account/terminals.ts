@@ -45,6 +45,7 @@ async function isShutOut(): Promise<boolean> {
       method: 'POST',
       headers: { 'Content-Type': 'application/json' },
       body: JSON.stringify(services.currentLoginDeviceIdentity()),
+      changesNothing: true,
     });
   } catch (error) {
     if (!errorMessage(error).includes('禁用')) return false;

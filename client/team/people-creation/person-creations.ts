@@ -1,6 +1,7 @@
 import { type CreationCheck, type PersonCreation, peoplePaths, type TeamPersonRecord } from '../../../contract/people';
 import { isRecord } from '../../core/json-record';
 import { errorMessage, errorStatus } from '../../core/requests/error';
+import { reasonOf } from '../../core/requests/refusals';
 import { announceCreation } from './announcement';
 import type { CreatorHost } from './creator-host';
 import {
@@ -134,7 +135,7 @@ export class PersonCreations {
     const next = isDefinite
       ? '修改后可以再保存。'
       : '还不知道是否已添加：再按“保存”会原样重发，不会重复；也可以先按“核对结果”。';
-    this.#host.tell(`${message.replace(/[。.]$/, '')}。${next}`);
+    this.#host.tell(`${reasonOf(message)}。${next}`);
   }
 
   /** Nobody was made of it, and nobody will be. */

@@ -1,6 +1,6 @@
 import type { PersonProfileRecord, ProfileField } from '../../../contract/people';
 import { isRecord } from '../../core/json-record';
-import { errorCode, errorMessage } from '../../core/requests/error';
+import { errorCode, errorMessage, isUnanswered } from '../../core/requests/error';
 import type { IdentityForm } from './identity';
 import type { ProfilePanel } from './panel';
 import { isPermissionName, type PermissionsBlock } from './permissions';
@@ -41,7 +41,8 @@ async function savePermissions(panel: ProfilePanel, permissions: PermissionsBloc
   try {
     await permissions.save();
   } catch (error) {
-    throw new Error(`资料已保存，但功能权限没有保存：${errorMessage(error)}`);
+    const outcome = isUnanswered(error) ? '还不知道功能权限有没有保存' : '功能权限没有保存';
+    throw new Error(`资料已保存，但${outcome}：${errorMessage(error)}`);
   }
   await panel.reload();
   await panel.afterChange();

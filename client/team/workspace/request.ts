@@ -3,6 +3,7 @@ import { type TeamRelayRequest, teamPaths } from '../../../contract/team';
 import { localizeConnectionError } from '../../core/connection-errors';
 import { isAndroidFullCatalogMode } from '../../core/host/mode';
 import { ApiError, readRefusal } from '../../core/requests/error';
+import { withDoubt } from '../../core/requests/refusals';
 import { services } from '../../core/services';
 import { cookieValue } from '../../core/sessions/cookie-value';
 import { state } from '../../core/state';
@@ -26,15 +27,16 @@ export async function teamPeopleApi<Reply = unknown>(
     redirect: 'error',
     signal: signal ? AbortSignal.any([signal, limit]) : limit,
   } as const;
-  if (isAndroidFullCatalogMode()) return askThroughRelay(path, body, options);
+  const explain = (error: unknown): never => {
+    throw body === undefined ? localizeConnectionError(error) : withDoubt(error);
+  };
+  if (isAndroidFullCatalogMode()) return askThroughRelay<Reply>(path, body, options).catch(explain);
   const reply = await fetch(path, {
     ...options,
     method: body === undefined ? 'GET' : 'POST',
     headers: { ...json, [headerNames.csrf]: cookieValue(csrfCookie), ...sessionHeaders() },
     ...(body !== undefined && { body: JSON.stringify(body) }),
-  }).catch((error: unknown) => {
-    throw localizeConnectionError(error);
-  });
+  }).catch(explain);
   const answer: unknown = await reply.json().catch(() => null);
   if (!reply.ok) throw new ApiError(reply.status, readRefusal(answer, '门店没有接受这次请求，请稍后再试。'));
   if (answer === null && reply.status !== 204) throw noAnswer();
@@ -58,6 +60,7 @@ async function askThroughRelay<Reply>(
     headers: json,
     body: JSON.stringify(question),
     connectionDetection: true,
+    changesNothing: body === undefined,
   });
   // The team sends no files: this is the page of a network that wants a sign-in of its own.
   if (answer instanceof Response) throw noAnswer();

@@ -20,21 +20,25 @@ export const paymentMethods = [
 ] as const;
 export type PaymentMethod = (typeof paymentMethods)[number];
 
+const usualPlaces: Readonly<Record<PaymentMethod, number>> = {
+  pesos: 1,
+  transfer: 2,
+  qr: 3,
+  cuenta_dni: 4,
+  debit: 5,
+  credit: 6,
+  mercado_pago: 7,
+  point: 8,
+  pvs: 9,
+  coupon: 10,
+  fiado: 11,
+  dollars: 12,
+};
+
 /** What most people pay with comes first. */
-export const usualPaymentOrder: readonly PaymentMethod[] = [
-  'pesos',
-  'transfer',
-  'qr',
-  'cuenta_dni',
-  'debit',
-  'credit',
-  'mercado_pago',
-  'point',
-  'pvs',
-  'coupon',
-  'fiado',
-  'dollars',
-];
+export const usualPaymentOrder: readonly PaymentMethod[] = [...paymentMethods].sort(
+  (one, other) => usualPlaces[one] - usualPlaces[other],
+);
 
 export const registerPlatforms = ['android', 'windows'] as const;
 export type RegisterPlatform = (typeof registerPlatforms)[number];

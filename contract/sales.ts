@@ -1,3 +1,4 @@
+import type { PaymentMethod } from './checkout';
 import type { PosProduct } from './editor';
 import type { CatalogSearchMode } from './inquiry';
 import type { Day, Id, Instant, Minute, Month, Percent } from './values';
@@ -52,23 +53,32 @@ export interface SalesDetailsQuery extends SalesQuery {
   sort_key?: (typeof detailSortKeys)[number];
 }
 
+/** Columns that a shop uses as it likes. They were keys of an older till. */
+export const ownPayments = ['f9', 'f10', 'f11'] as const;
+export type ReportedPayment = PaymentMethod | (typeof ownPayments)[number];
+
+/** Under which name each way of paying stands in the reports. */
+export const amountNames = {
+  qr: 'qr_amount',
+  transfer: 'transfer_amount',
+  pvs: 'pvs_amount',
+  mercado_pago: 'mercado_pago_amount',
+  point: 'point_amount',
+  cuenta_dni: 'cuenta_dni_amount',
+  pesos: 'cash_amount',
+  dollars: 'usd_amount',
+  credit: 'card_amount',
+  debit: 'debit_card_amount',
+  fiado: 'on_account_amount',
+  coupon: 'voucher_amount',
+  f9: 'f9_amount',
+  f10: 'f10_amount',
+  f11: 'f11_amount',
+} as const satisfies Record<ReportedPayment, string>;
+export type AmountName = (typeof amountNames)[ReportedPayment];
+
 /** Pesos, but for `usd_amount`. */
-export interface SalesAmounts {
-  qr_amount: number;
-  transfer_amount: number;
-  pvs_amount: number;
-  mercado_pago_amount: number;
-  point_amount: number;
-  cuenta_dni_amount: number;
-  cash_amount: number;
-  usd_amount: number;
-  card_amount: number;
-  debit_card_amount: number;
-  on_account_amount: number;
-  voucher_amount: number;
-  f9_amount: number;
-  f10_amount: number;
-  f11_amount: number;
+export interface SalesAmounts extends Record<AmountName, number> {
   usd_equivalent_amount: number | null;
   usd_rate_verified: boolean;
 }

@@ -1,11 +1,13 @@
 // Draws the pictures in client/assets/icons, and the logo beside them, from the program's own seal and icons:
 //   node --import tsx scripts/draw-icons.ts
 import { readFileSync, writeFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { chromium } from 'playwright';
+import { methodPictures } from '../client/checkout/payment-methods/pictures.ts';
 import { drawings } from '../client/ui/look/drawings.ts';
 import { icon } from '../client/ui/look/icons.ts';
+import { type PaymentMethod, paymentMethods } from '../contract/checkout.ts';
 import { chromiumArguments, chromiumPath } from './chromium.ts';
 
 const client = join(dirname(dirname(fileURLToPath(import.meta.url))), 'client');
@@ -16,18 +18,20 @@ const sealLines = /<path class="seal-lines"[^>]*>/.exec(drawings.seal)?.[0] ?? '
 type Placed = [drawing: string, x: number, y: number, width: number, height: number];
 
 const line = (path: string): string => `<path d="${path}"/>`;
-const paymentMethods: Placed[] = [
-  [icon('qr'), 40, 140, 280, 275],
-  [icon('transfer'), 350, 130, 280, 285],
-  [line('M2 6H22V18H2ZM5 9H12V15H5ZM14.5 10H16M18 10H19.5M14.5 14H16M18 14H19.5'), 640, 220, 300, 150],
-  [icon('wallet'), 950, 185, 300, 230],
-  [icon('terminal'), 1270, 125, 290, 295],
-  [icon('dni'), 40, 500, 280, 280],
-  [icon('cash'), 330, 520, 300, 255],
-  [icon('dollar'), 640, 525, 300, 260],
-  [icon('card'), 955, 540, 300, 220],
-  [line('M2 5H22V19H2ZM6 9H11V13H6ZM14 15H18'), 1260, 540, 300, 220],
-];
+const methodDrawings: Readonly<Record<PaymentMethod, string>> = {
+  qr: icon('qr'),
+  transfer: icon('transfer'),
+  pvs: line('M2 6H22V18H2ZM5 9H12V15H5ZM14.5 10H16M18 10H19.5M14.5 14H16M18 14H19.5'),
+  mercado_pago: icon('wallet'),
+  point: icon('terminal'),
+  cuenta_dni: icon('dni'),
+  pesos: icon('cash'),
+  dollars: icon('dollar'),
+  credit: icon('card'),
+  debit: line('M2 5H22V19H2ZM6 9H11V13H6ZM14 15H18'),
+  fiado: icon('book'),
+  coupon: icon('coupon'),
+};
 
 /** Each icon fills three quarters of the square that its rectangle is shown in. */
 function placed([drawing, x, y, width, height]: Placed): string {
@@ -49,13 +53,27 @@ const wholeGround = '<path d="M-40 -40H80V80H-40Z" fill="var(--seal)" stroke="no
 const bank = `<svg viewBox="0 0 24 24" fill="none" stroke="var(--blue-ink)" stroke-width="2">
   <path d="M3 9L12 3L21 9ZM5 9H19V18H5Z" fill="var(--blue)" stroke="none"/>${/<path d=[^>]*>/.exec(icon('bank'))?.[0]}</svg>`;
 
-const pictures: [name: string, width: number, height: number, drawing: string][] = [
+type Drawn = [name: string, width: number, height: number, drawing: string];
+
+/** Several ways to pay share a picture. */
+const paymentPictures = new Map(
+  paymentMethods.map((method): [string, Drawn] => {
+    const { path, imageWidth, imageHeight } = methodPictures[method];
+    const icons = paymentMethods.filter((other) => methodPictures[other].path === path).map(placedMethod);
+    return [path, [basename(path, '.png'), imageWidth, imageHeight, payment(icons)]];
+  }),
+);
+
+function placedMethod(method: PaymentMethod): Placed {
+  const { x, y, width, height } = methodPictures[method].crop;
+  return [methodDrawings[method], x, y, width, height];
+}
+
+const pictures: Drawn[] = [
   ['startup-icon-192', 192, 192, seal(sealGround, '0 0 40 40')],
   ['startup-icon-512', 512, 512, seal(sealGround, '0 0 40 40')],
   ['startup-icon-maskable-512', 512, 512, seal(wholeGround, '-6.5 -6 52 52')],
-  ['payment-methods-user', 1586, 992, payment(paymentMethods)],
-  ['payment-fiado-user', 1254, 1254, payment([[icon('book'), 245, 211, 774, 681]])],
-  ['payment-coupon-user', 1254, 1254, payment([[icon('coupon'), 122, 171, 999, 700]])],
+  ...paymentPictures.values(),
   ['funding-bank-account', 96, 96, bank],
   ['../lumatra-logo', 144, 144, seal(sealGround, '0 0 40 40')],
 ];

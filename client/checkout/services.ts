@@ -18,6 +18,7 @@ import type { PromotionRule } from '../../contract/promotions';
 import type { Cents, Decimal, Id, Instant } from '../../contract/values';
 import type { CartTotals } from '../core/cart-prices/cart';
 import type { ApiOptions, CurrencyTest, ScopedIdentity } from '../core/services';
+import type { MethodPicture } from './payment-methods/pictures';
 
 /** One product in the cart; the camera's scanner shows what it has just brought. */
 export interface CheckoutLine {
@@ -305,16 +306,12 @@ export interface CheckoutReceiptPaper {
   restorePayments(receipt: CheckoutReceipt, record: Partial<ServerReceipt>): Partial<CheckoutReceipt>;
 }
 
-export interface PaymentMethodEntry {
+export interface PaymentMethodEntry extends MethodPicture {
   readonly code: PaymentMethod;
   /** Its column in the sales report. */
   readonly reportKey: string;
   readonly label: string;
   readonly currency: 'ARS' | 'USD';
-  readonly path: string;
-  readonly imageWidth: number;
-  readonly imageHeight: number;
-  readonly crop: { readonly x: number; readonly y: number; readonly width: number; readonly height: number };
 }
 
 export interface PaymentIcons {

@@ -1,5 +1,6 @@
 import type { Database } from 'better-sqlite3';
 import {
+  amountNames,
   documentSortKeys,
   type SalesAmounts,
   type SalesDocument,
@@ -8,7 +9,6 @@ import {
 } from '../../contract/sales';
 import type { Cents } from '../../contract/values';
 import type { Fields } from '../requests/input';
-import { amountNames } from '../store/sales/ways-of-paying';
 import { ChosenSales } from './chosen-sales';
 import { readOrder, readPage } from './pages';
 import { type CheckoutDevice, salesPeople } from './people';

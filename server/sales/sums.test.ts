@@ -1,12 +1,11 @@
 import BetterSqlite3 from 'better-sqlite3';
 import { expect, test } from 'vitest';
-import type { SalesDocuments } from '../../contract/sales';
+import { amountNames, type SalesDocuments } from '../../contract/sales';
 import { fieldsOf } from '../requests/input';
 import { prepareStore } from '../store/content';
 import { Random } from '../store/demo/random';
 import { bookSale } from '../store/sales/book';
 import { countSalesAnew, taxedSales } from '../store/sales/sums';
-import { amountNames } from '../store/sales/ways-of-paying';
 import { addDays, instantOf, storeDay } from '../store/store-time';
 import { salesByCategory } from './categories';
 import { comparePeriods } from './comparison';

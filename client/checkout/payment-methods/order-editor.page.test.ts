@@ -4,8 +4,11 @@ import { usualPaymentOrder } from '../../../contract/checkout';
 import { element, nextFrame } from '../../ui/page-under-test';
 import { startReorder } from '../../ui/reorder/reorder';
 import type { PaymentMethodSetting, PaymentOrderEditor } from '../services';
+import { methods } from './catalogue';
+import { paymentIcon } from './icons';
 import { createPaymentOrderEditor } from './order-editor';
 import { startPaymentMethods } from './start';
+import './icons.css';
 
 const onChange = vi.fn<(methods: PaymentMethodSetting[]) => void>();
 const enabled = (): string[] =>
@@ -67,4 +70,11 @@ test('pictures are known by their method alone', () => {
     '<span></span>',
     null,
   ]);
+});
+
+test.each(methods)('$code has the picture that the style sheet cuts out for it', ({ code, path, crop }) => {
+  document.body.replaceChildren(paymentIcon(code));
+  const style = getComputedStyle(element('.payment-icon'));
+  const cut = Object.keys(crop).map((side) => Number(style.getPropertyValue(`--${side}`)));
+  expect([cut, style.getPropertyValue('--sheet')]).toEqual([Object.values(crop), expect.stringContaining(path)]);
 });

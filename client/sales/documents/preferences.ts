@@ -1,3 +1,4 @@
+import { amountNames } from '../../../contract/sales';
 import { isRecord } from '../../core/json-record';
 import { readJson, writeJson } from '../../core/storage';
 import { salesDocumentsTablePreferenceKey } from '../session/scope';
@@ -60,23 +61,7 @@ const earlierOrders = [
 ];
 
 /** Each way of paying once had a column of its own. */
-const paymentColumns = new Set([
-  'qr_amount',
-  'transfer_amount',
-  'pvs_amount',
-  'mercado_pago_amount',
-  'point_amount',
-  'cuenta_dni_amount',
-  'cash_amount',
-  'usd_amount',
-  'card_amount',
-  'debit_card_amount',
-  'on_account_amount',
-  'voucher_amount',
-  'f9_amount',
-  'f10_amount',
-  'f11_amount',
-]);
+const paymentColumns = new Set<string>(Object.values(amountNames));
 
 export function limitedFontSize(value: unknown, [least, greatest]: readonly [number, number]): number {
   return Math.min(greatest, Math.max(least, Number(value) || usualFontSize));

@@ -1,53 +1,47 @@
-import { usualPaymentOrder } from '../../../contract/checkout';
-import type { SalesAmounts } from '../../../contract/sales';
+import { paymentMethods, usualPaymentOrder } from '../../../contract/checkout';
+import { type AmountName, amountNames, ownPayments, type ReportedPayment } from '../../../contract/sales';
 
 /** The ways of paying as the reports have them: those of the till, and three columns that a shop uses as it likes. */
 
+const ownPrefix = 'Personalizado ';
+
+type Details = readonly [filterPlace: number, label: string, spanish?: string];
+
+const details: Readonly<Record<ReportedPayment, Details>> = {
+  qr: [3, '二维码 · QR', 'Código QR'],
+  transfer: [2, '转账 · Transf.', 'Transferencia'],
+  pvs: [10, 'PVS'],
+  mercado_pago: [4, 'Mercado Pago'],
+  point: [12, 'Point'],
+  cuenta_dni: [9, 'Cuenta DNI'],
+  pesos: [1, '比索现金 · Pesos', 'Efectivo en pesos'],
+  dollars: [7, '美元现金 · Dólares', 'Efectivo en dólares'],
+  credit: [6, '信用卡 · Crédito', 'Tarjeta de crédito'],
+  debit: [5, '现金卡 · Débito', 'Tarjeta de débito'],
+  fiado: [8, '赊账 · Fiado', 'Fiado'],
+  coupon: [11, '代金券 · Cupón', 'Cupón'],
+  f9: [13, '自定义 F9', `${ownPrefix}F9`],
+  f10: [14, '自定义 F10', `${ownPrefix}F10`],
+  f11: [15, '自定义 F11', `${ownPrefix}F11`],
+};
+
 export interface PaymentColumn {
-  readonly code: string;
-  readonly field: keyof SalesAmounts;
+  readonly code: ReportedPayment;
+  readonly field: AmountName;
   /** "转账 · Transf." */
   readonly label: string;
   readonly spanish: string;
 }
 
-const column = (code: string, field: keyof SalesAmounts, label: string, spanish = label): PaymentColumn => ({
-  code,
-  field,
-  label,
-  spanish,
-});
+function columnOf(code: ReportedPayment): PaymentColumn {
+  const [, label, spanish = label] = details[code];
+  return { code, field: amountNames[code], label, spanish };
+}
 
-const ownPrefix = 'Personalizado ';
-
-export const methodColumns: readonly PaymentColumn[] = [
-  column('qr', 'qr_amount', '二维码 · QR', 'Código QR'),
-  column('transfer', 'transfer_amount', '转账 · Transf.', 'Transferencia'),
-  column('pvs', 'pvs_amount', 'PVS'),
-  column('mercado_pago', 'mercado_pago_amount', 'Mercado Pago'),
-  column('point', 'point_amount', 'Point'),
-  column('cuenta_dni', 'cuenta_dni_amount', 'Cuenta DNI'),
-  column('pesos', 'cash_amount', '比索现金 · Pesos', 'Efectivo en pesos'),
-  column('dollars', 'usd_amount', '美元现金 · Dólares', 'Efectivo en dólares'),
-  column('credit', 'card_amount', '信用卡 · Crédito', 'Tarjeta de crédito'),
-  column('debit', 'debit_card_amount', '现金卡 · Débito', 'Tarjeta de débito'),
-  column('fiado', 'on_account_amount', '赊账 · Fiado', 'Fiado'),
-  column('coupon', 'voucher_amount', '代金券 · Cupón', 'Cupón'),
-];
-
-const ownColumns: readonly PaymentColumn[] = [
-  column('f9', 'f9_amount', '自定义 F9', `${ownPrefix}F9`),
-  column('f10', 'f10_amount', '自定义 F10', `${ownPrefix}F10`),
-  column('f11', 'f11_amount', '自定义 F11', `${ownPrefix}F11`),
-];
-
-export const paymentColumns: readonly PaymentColumn[] = [...methodColumns, ...ownColumns];
-
+export const methodColumns: readonly PaymentColumn[] = paymentMethods.map(columnOf);
+export const paymentColumns: readonly PaymentColumn[] = [...methodColumns, ...ownPayments.map(columnOf)];
 /** What most people pay with comes first. */
-export const usualPaymentColumns: readonly PaymentColumn[] = [
-  ...usualPaymentOrder.flatMap((code) => methodColumns.filter((known) => known.code === code)),
-  ...ownColumns,
-];
+export const usualPaymentColumns: readonly PaymentColumn[] = [...usualPaymentOrder, ...ownPayments].map(columnOf);
 
 export const currencyOf = (code: string): 'ARS' | 'USD' => (code === 'dollars' ? 'USD' : 'ARS');
 
@@ -62,25 +56,7 @@ export const paymentIcon = (code: string): string => window.VarnoPaymentIcons?.h
 
 /** As the receipts can be narrowed to them. */
 export const reportedMethods = Object.freeze(
-  [
-    'pesos',
-    'transfer',
-    'qr',
-    'mercado_pago',
-    'debit',
-    'credit',
-    'dollars',
-    'fiado',
-    'cuenta_dni',
-    'pvs',
-    'coupon',
-    'point',
-    'f9',
-    'f10',
-    'f11',
-  ].flatMap((code) =>
-    paymentColumns
-      .filter((known) => known.code === code)
-      .map((known) => Object.freeze({ code, label: shortLabel(known), spanish: known.spanish })),
-  ),
+  [...paymentColumns]
+    .sort((one, other) => details[one.code][0] - details[other.code][0])
+    .map((column) => Object.freeze({ code: column.code, label: shortLabel(column), spanish: column.spanish })),
 );

@@ -1,29 +1,27 @@
-import type { SalesAmounts } from '../../../contract/sales';
+import type { ReportedPayment } from '../../../contract/sales';
 
-/** Under which name each way of paying stands in the reports. F9 to F11 were keys of an older till. */
-export const amountNames = {
-  qr: 'qr_amount',
-  transfer: 'transfer_amount',
-  pvs: 'pvs_amount',
-  mercado_pago: 'mercado_pago_amount',
-  point: 'point_amount',
-  cuenta_dni: 'cuenta_dni_amount',
-  pesos: 'cash_amount',
-  dollars: 'usd_amount',
-  credit: 'card_amount',
-  debit: 'debit_card_amount',
-  fiado: 'on_account_amount',
-  coupon: 'voucher_amount',
-  f9: 'f9_amount',
-  f10: 'f10_amount',
-  f11: 'f11_amount',
-} as const satisfies Record<string, keyof SalesAmounts>;
-
-/** Each way has a bit, so that one number tells how a sale was paid. They are stored: new ways come last. */
-const bits = new Map(Object.keys(amountNames).map((method, place) => [method, 2 ** place]));
+/** One number tells how a sale was paid. It is stored: a way that comes later takes the next bit, and none changes. */
+const bits: Readonly<Record<ReportedPayment, number>> = {
+  qr: 1,
+  transfer: 2,
+  pvs: 4,
+  mercado_pago: 8,
+  point: 16,
+  cuenta_dni: 32,
+  pesos: 64,
+  dollars: 128,
+  credit: 256,
+  debit: 512,
+  fiado: 1024,
+  coupon: 2048,
+  f9: 4096,
+  f10: 8192,
+  f11: 16_384,
+};
+const bitOf = new Map(Object.entries(bits));
 
 export const bitsOf = (methods: Iterable<string>): number =>
-  [...new Set(methods)].reduce((sum, method) => sum + (bits.get(method) ?? 0), 0);
+  [...new Set(methods)].reduce((sum, method) => sum + (bitOf.get(method) ?? 0), 0);
 
 /** The same in SQL, of one payment. */
-export const bitOfMethod = `CASE method ${[...bits].map(([method, bit]) => `WHEN '${method}' THEN ${bit}`).join(' ')} ELSE 0 END`;
+export const bitOfMethod = `CASE method ${[...bitOf].map(([method, bit]) => `WHEN '${method}' THEN ${bit}`).join(' ')} ELSE 0 END`;

@@ -4,6 +4,8 @@ import type { Day } from '../../contract/values';
 /** With the Chinese festivals, which the page reckons itself. */
 export interface CalendarYear extends YearHolidays {
   china_items: HolidayRecord[];
+  /** The server hasn't told its holidays yet. */
+  is_unread?: true;
 }
 
 /** A task or a permit as one day shows it. */

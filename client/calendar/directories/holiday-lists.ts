@@ -15,7 +15,7 @@ import { calendar } from '../page-state';
 import type { CalendarYear } from '../services';
 
 /** All days of the viewed year, a list for each country. They open and close as the user leaves them. */
-export function renderHolidayDirectories({ year, items, china_items }: CalendarYear): void {
+export function renderHolidayDirectories({ year, items, china_items, is_unread }: CalendarYear): void {
   const shownYear = Number(year) || Number(calendar.viewedMonth.slice(0, 4));
   const argentine = items.filter(isVisibleCalendarHoliday).sort((one, other) => one.date.localeCompare(other.date));
   renderHolidayDirectory(
@@ -24,6 +24,7 @@ export function renderHolidayDirectories({ year, items, china_items }: CalendarY
     shownYear,
     '这一年没有中国节日数据。',
   );
+  if (is_unread) return;
   renderHolidayDirectory('#calendarArgentinaDirectory', argentine, shownYear, '这一年还没有阿根廷节假日数据。');
 }
 

@@ -17,6 +17,13 @@ export function loadYear(wanted: number | string): Promise<CalendarYear> {
   return reading;
 }
 
+/** What the page knows of a year by itself. */
+export const unreadYear = (year: number): CalendarYear => ({
+  ...{ year, items: [], data_updated_at: '', bridge_days_confirmed: false },
+  china_items: chinaEventsForYear(year),
+  is_unread: true,
+});
+
 async function readYear(year: number): Promise<CalendarYear> {
   const holidays = await calendarRequest<YearHolidays>(calendarPaths.holidays + year);
   return { ...holidays, china_items: chinaEventsForYear(year) };

@@ -97,16 +97,24 @@ test('the answer for a year that is no longer viewed is dropped', async () => {
   expect(element('#calendarStatus').textContent).toBe('数据更新：2026-12-01 · 阿根廷桥假待官方公布后补充');
 });
 
-test('a year that cannot be read says so, and the month on show stays the one from which the user goes on', async () => {
-  server.answer(`${calendarPaths.holidays}2033`, json({ ...yearOf(), year: 2033 }));
-  server.answer(`${calendarPaths.holidays}2034`, refusal(503, '', '稍后再试'));
-  calendar.viewedMonth = '2033-12';
-  await refreshCalendar();
+test('a month is there at once, and what could not be read comes once the server answers', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const status = element('#calendarStatus');
+  const year = json({ ...yearOf([holiday('2034-01-05')]), year: 2034 });
+  server.answer(`${calendarPaths.holidays}2034`, refusal(503, '', '稍后再试'), year);
   calendar.viewedMonth = '2034-01';
-  await refreshCalendar();
-  expect(element('#calendarStatus').className).toContain('error');
-  expect(element('#calendarStatus').textContent).toBe('稍后再试');
-  expect([calendar.viewedMonth, element('#calendarMonthTitle').textContent]).toEqual(['2033-12', '2033年 十二月']);
+  const opening = refreshCalendar();
+  expect([element('#calendarMonthTitle').textContent, day('2034-01-31').isConnected]).toEqual(['2034年 一月', true]);
+  await opening;
+  expect([status.className, status.textContent]).toEqual([
+    expect.stringContaining('error'),
+    expect.stringMatching(/稍后再试。.*恢复后会自动补上/),
+  ]);
+  expect(element('.calendar-side').textContent).not.toContain('近期重要日期…');
+  await vi.advanceTimersByTimeAsync(10_000);
+  vi.useRealTimers();
+  await expect.poll(() => status.textContent).toContain('数据更新');
+  expect(day('2034-01-05').textContent).toContain('狂欢节');
 });
 
 test('a tick shows at once wherever the bill stands, and is taken back when it cannot be saved', async () => {

@@ -1,44 +1,82 @@
-import type { Month } from '../../../contract/values';
+import { connectionErrorText } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
+import { errorStatus } from '../../core/requests/error';
 import { services } from '../../core/services';
 import { showStatusLine } from '../../ui/notices/status-line';
 import { separator } from '../days';
-import { loadYear } from '../model/years';
+import { loadYear, unreadYear } from '../model/years';
 import { calendar } from '../page-state';
-import { personalReady } from '../personal/loading';
+import { isPersonalKnown, personalReady } from '../personal/loading';
 import { refreshCredentialReminders } from '../personal/reminders';
 import type { CalendarYear } from '../services';
 
-let shownMonth: Month | undefined;
+const pauseAfterFailureMs = 10_000;
+let repeating: ReturnType<typeof setTimeout> | undefined;
 
-/** Reads what the viewed month needs and draws it. Never fails: the line below the month says what went wrong. */
-export async function refreshCalendar({ showReminder = false } = {}): Promise<void> {
-  const month = calendar.viewedMonth;
+interface RefreshOptions {
+  showReminder?: boolean;
+  /** It goes on by itself: until the answer the line below the month keeps its words. */
+  isRepeated?: boolean;
+}
+
+/**
+ * Shows the viewed month at once as far as it is known, reads what is missing and adds it. Never fails: the line below
+ * the month says what went wrong.
+ */
+export async function refreshCalendar({
+  showReminder = false,
+  isRepeated = false,
+}: RefreshOptions = {}): Promise<void> {
+  clearTimeout(repeating);
+  const viewed = Number(calendar.viewedMonth.slice(0, 4));
   // Whoever has gone on to another year gets that one's answer.
   const isCurrent = holdCurrent(() => calendar.viewedMonth.slice(0, 4));
-  setStatus('正在读取阿根廷官方节假日与中国传统节日…');
+  showMonth(calendar.year?.year === viewed ? calendar.year : unreadYear(viewed));
+  if (!isRepeated) setStatus('正在读取阿根廷官方节假日与中国传统节日…');
+  const holidays = loadYear(viewed).then((year) => {
+    if (isCurrent()) showMonth(year);
+    return year;
+  });
+  const personal = personalReady(showReminder).then(() => {
+    if (isCurrent() && calendar.year) showMonth(calendar.year);
+  });
   try {
-    const [year] = await Promise.all([loadYear(month.slice(0, 4)), personalReady(showReminder)]);
-    if (!isCurrent()) return;
-    await showYear(year);
+    const [year] = await Promise.all([holidays, untilTold(personal)]);
+    if (isCurrent() && isPersonalKnown()) await services.renderUpcomingDates();
+    await personal;
     if (!isCurrent()) return;
     if (showReminder) refreshCredentialReminders(true);
     setStatus(freshness(year));
   } catch (error) {
-    if (!isCurrent()) return;
-    // The month that is still on show: from there the user goes on, and doesn't jump over the one that failed.
-    if (shownMonth) calendar.viewedMonth = shownMonth;
-    setStatus(error instanceof Error ? error.message : String(error), true);
+    if (isCurrent()) tellFailure(error, showReminder);
   }
 }
 
-async function showYear(year: CalendarYear): Promise<void> {
+/** The holidays are shown, whatever becomes of the tasks. */
+const untilTold = (reading: Promise<void>): Promise<void> => reading.catch(() => {});
+
+function showMonth(year: CalendarYear): void {
   calendar.year = year;
-  shownMonth = calendar.viewedMonth;
   services.renderCalendarMonth(year);
   services.renderHolidayDirectories(year);
-  await services.renderUpcomingDates();
+}
+
+/** What is missing comes by itself once the line is back, as long as somebody looks. */
+function tellFailure(error: unknown, showReminder: boolean): void {
+  const status = errorStatus(error);
+  const isRefused = status >= 400 && status < 500;
+  const reason = status === 0 ? '没有连接' : connectionErrorText(error).replace(/。$/, '');
+  setStatus(isRefused ? reason : `${reason}。节假日和待办还没有全部读到，恢复后会自动补上。`, true);
+  for (const place of document.querySelectorAll('#calendar [data-calendar-awaited]')) {
+    if (place.matches('.bone')) place.replaceWith('—');
+    else place.textContent = '还没有读到';
+  }
+  if (!isRefused) repeating = setTimeout(() => repeat(showReminder), pauseAfterFailureMs);
+}
+
+function repeat(showReminder: boolean): void {
+  if ($('#calendar')?.checkVisibility()) void refreshCalendar({ showReminder, isRepeated: true });
 }
 
 const setStatus = (text: string, isError = false): void => showStatusLine($('#calendarStatus'), text, isError);

@@ -68,6 +68,9 @@ function showPersonal(
   renderCredentialOverview();
 }
 
+/** Perhaps as they were yesterday. */
+export const isPersonalKnown = (): boolean => calendar.personalLoaded || shownLoad > 0;
+
 let firstLoad: Promise<void> | null = null;
 
 /** For whoever shows them: they are asked for once, however often that happens meanwhile. */

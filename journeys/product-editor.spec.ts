@@ -3,6 +3,7 @@ import {
   lookUp,
   openInquiry,
   openProduct,
+  orderFault,
   price,
   readProduct,
   restoreKey,
@@ -35,6 +36,20 @@ for (const host of [undefined, 'windows'] as const) {
     });
   });
 }
+
+test('a product opens before its sales, which follow while somebody types', async ({ page, ownShop }) => {
+  await openInquiry(page, ownShop);
+  const product = await someProduct(page, ownShop);
+  await orderFault(page, ownShop, { path: '/(recent-)?sales$', kind: 'delay', ms: 120_000 });
+  await openProduct(page, product);
+  const sold = page.locator('#posSalesToday');
+  await expect(sold).toHaveAttribute('aria-busy', 'true');
+  await price(page).fill('54');
+  await page.request.delete(`${ownShop.url}/__test/faults`);
+  await expect(sold).toHaveText(/\d/);
+  await page.keyboard.type('30');
+  await expect(price(page)).toHaveValue(/^5\.?430$/);
+});
 
 test('a change made on another screen meanwhile is noticed and stays', async ({ page, context, ownShop }) => {
   await openInquiry(page, ownShop);

@@ -41,9 +41,11 @@ for (const host of [undefined, 'android'] as const) {
     test('a later visit that nobody answers goes on with what the device keeps', async ({ page, ownShop }) => {
       await openSignedIn(page, ownShop);
       const product = await someProduct(page, ownShop);
-      await enterTill(page, '陈美玲');
-      await page.locator('#outageSettingsDataStatus:is(.live, .backup)').waitFor({ state: 'attached' });
       if (host) await expectCopy(page);
+      else {
+        await enterTill(page, '陈美玲');
+        await page.locator('#outageSettingsDataStatus:is(.live, .backup)').waitFor({ state: 'attached' });
+      }
       await takeClock(page);
       await fallSilent(page, ownShop);
       await page.goto(`${ownShop.url}/app`);
@@ -53,10 +55,12 @@ for (const host of [undefined, 'android'] as const) {
         await lookUp(page, product.barcode);
         await expect(editor(page)).toBeVisible();
         await page.locator('#closePosProductEditor').click();
+      } else {
+        await openTill(page);
+        await sell(page, 1000);
       }
-      await openTill(page);
-      await sell(page, 1000);
       await answerAgain(page, ownShop);
+      await expectInTime(page, /已连接/);
     });
   });
 }

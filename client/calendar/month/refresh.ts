@@ -56,10 +56,14 @@ export async function refreshCalendar({
 /** The holidays are shown, whatever becomes of the tasks. */
 const untilTold = (reading: Promise<void>): Promise<void> => reading.catch(() => {});
 
+let listedYear: CalendarYear | undefined;
+
 function showMonth(year: CalendarYear): void {
   calendar.year = year;
   services.renderCalendarMonth(year);
-  services.renderHolidayDirectories(year);
+  // Whoever reads in them keeps his place.
+  if (year !== listedYear) services.renderHolidayDirectories(year);
+  listedYear = year;
 }
 
 /** What is missing comes by itself once the line is back, as long as somebody looks. */

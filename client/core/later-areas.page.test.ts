@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import '../sales/services';
 import '../tools/services';
-import { areaReady, loadLaterAreas, provideLater, publishLater } from './later-areas';
+import { areaReady, loadLaterAreas, panelReady, provideLater, publishLater } from './later-areas';
 import { provide, services } from './services';
 
 declare const __RELEASE_VERSION__: string;
@@ -49,6 +49,15 @@ test('a page says that it is being opened, also where the area can’t be loaded
   expect(isBusy()).toBe(true);
   await opening;
   expect([isBusy(), activate.mock.calls]).toEqual([false, [[{ mode: 'multiply' }]]]);
+  expect(document.body.textContent).toBe('');
+});
+
+test('a panel no longer says why it is empty once its area has come by itself', async () => {
+  document.body.innerHTML = '<section id="calendar"></section>';
+  load.mockRejectedValueOnce(new TypeError('Failed to fetch dynamically imported module')).mockResolvedValue(sales);
+  await expect(panelReady('calendar', 'calendar')).rejects.toThrow('没有加载成功');
+  expect(document.body.textContent).toContain('没有加载成功');
+  await areaReady('calendar');
   expect(document.body.textContent).toBe('');
 });
 

@@ -37,6 +37,7 @@ export function areaReady(area: LaterArea): Promise<void> {
   const ready = program.then(({ start, markup }) => {
     insertMarkup(area, markup);
     start();
+    forgetWhyEmpty(area);
     // What came with it may not be for this user.
     services.scopedCapabilityRuntime.apply();
   });
@@ -80,9 +81,10 @@ export function provideLater(area: LaterArea, ...names: PatientMember[]): void {
 }
 
 /** In place of what the panel would show. */
-function sayWhyEmpty(panel: HTMLElement, error: unknown): void {
+function sayWhyEmpty(panel: HTMLElement, area: LaterArea, error: unknown): void {
   const note = document.createElement('div');
   note.className = 'card area-missing';
+  note.dataset.missingArea = area;
   note.role = 'alert';
   const isOutdated = error instanceof ReleaseChanged;
   setHtml(
@@ -93,15 +95,19 @@ function sayWhyEmpty(panel: HTMLElement, error: unknown): void {
   panel.prepend(note);
 }
 
+function forgetWhyEmpty(area: LaterArea): void {
+  for (const note of document.querySelectorAll(`[data-missing-area="${area}"]`)) note.remove();
+}
+
 /** The panel says that it is being opened, and why it can't be; a quick line shows nothing of it. */
 export async function panelReady(area: LaterArea, panelId: string): Promise<void> {
   const panel = document.getElementById(panelId);
   panel?.setAttribute('aria-busy', 'true');
-  panel?.querySelector(':scope > .area-missing')?.remove();
+  forgetWhyEmpty(area);
   try {
     await areaReady(area);
   } catch (error) {
-    if (panel) sayWhyEmpty(panel, error);
+    if (panel) sayWhyEmpty(panel, area, error);
     throw error;
   } finally {
     panel?.removeAttribute('aria-busy');

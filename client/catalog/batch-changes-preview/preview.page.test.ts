@@ -174,12 +174,8 @@ test('asks about each product below cost, also where only its fees put it there,
 test('a save without an answer is sent again as it was, whichever key is pressed then', async () => {
   batch.products.set('1', { barcode: '1', name: 'P1', specification: '1' } as never);
   await show([item('1', { retail_price: 110 })]);
-  api.mockReturnValueOnce(new Promise(() => {}));
-  vi.useFakeTimers();
-  const unanswered = saveBatchChange(false);
-  await vi.runAllTimersAsync();
-  vi.useRealTimers();
-  await unanswered;
+  api.mockRejectedValueOnce(new DOMException('signal timed out', 'TimeoutError'));
+  await saveBatchChange(false);
   expect([status(), isShown()]).toEqual([expect.stringContaining('没能确认保存成功'), true]);
   const saved = product('1', { retail_price: 110 });
   api.mockResolvedValueOnce({ items: [saved], saved_count: 1, label_count: 0 });

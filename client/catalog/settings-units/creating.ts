@@ -1,6 +1,5 @@
 import { catalogPaths, type UnitCreateReply } from '../../../contract/catalog';
-import { isUnanswered } from '../../core/requests/error';
-import { reasonOf } from '../../core/requests/refusals';
+import { isInDoubt, reasonOf } from '../../core/requests/refusals';
 import { setWorking } from '../../ui/working-button';
 import { settingsScope } from '../settings-changes/scope';
 import { sendChange } from '../settings-changes/send';
@@ -46,8 +45,7 @@ export async function createUnit(): Promise<void> {
     tellUnits(outcome(reply, isShown));
   } catch (error) {
     // A unit has its name once: sent again, it is found.
-    const isUnknown = isUnanswered(error) && scope !== '';
-    if (isUnknown) tellUnits(`${reasonOf(error)}，不知道单位是否已保存。请再点一次“保存单位”核对，不会重复。`);
+    if (isInDoubt(error)) tellUnits(`${reasonOf(error)}，不知道单位是否已保存。请再点一次“保存单位”核对，不会重复。`);
     else tellUnits(`没有保存：${reasonOf(error)}。`);
   } finally {
     setWorking(submit, false);

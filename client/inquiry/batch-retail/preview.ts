@@ -83,16 +83,16 @@ const isUnanswered = (error: unknown): boolean =>
   (errorStatus(error) === 0 && /^连接请求|^服务器的回复/.test(connectionErrorText(error)));
 
 function tellFailure(error: unknown, isPreviewShown: boolean): void {
-  const reason = reasonOf(error);
   const outcome = isUnanswered(error) ? '没有收到保存结果，价格可能已经改好' : '这一批价格的保存未完成';
+  const reason = isUnanswered(error) ? '' : `：${reasonOf(error)}`;
   if (!isPreviewShown) {
-    services.notice(`${outcome}：${reason}`, true);
+    services.notice(`${outcome}${reason}`, true);
     return;
   }
   const advice = isUnanswered(error)
     ? `再点一次“${saveLabel}”就能确认，不会重复改价。`
     : '点“返回修改”读取最新价格，填好的内容还在。';
-  setBatchRetailStatus('Preview', `${outcome}：${reason}。${advice}`, true);
+  setBatchRetailStatus('Preview', `${outcome}${reason}。${advice}`, true);
   services.notice(outcome, true);
 }
 
@@ -145,7 +145,7 @@ export async function saveBatchRetailPrices(): Promise<void> {
   } finally {
     setSaving(false);
     // Another batch may have waited for its turn.
-    if (!isSameMode()) renderBatchRetailPreview();
+    if (!isSameMode() && state.batchPendingPriceChanges.length > 0) renderBatchRetailPreview();
   }
 }
 

@@ -1,7 +1,8 @@
 import { type MPSyncRequest, paymentNoticePaths } from '../../../contract/payment-notices';
 import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
-import { errorMessage, isUnanswered } from '../../core/requests/error';
+import { errorMessage } from '../../core/requests/error';
+import { isInDoubt } from '../../core/requests/refusals';
 import { services } from '../../core/services';
 import { setWorking } from '../../ui/working-button';
 import { setBanner } from '../console-state/banner';
@@ -26,7 +27,7 @@ export async function syncOfficialRecords(byHand = true): Promise<void> {
     if (byHand) services.notice('已开始同步官方记录');
   } catch (error) {
     if (!isSameShop()) return services.checkConsoleScope();
-    const message = isUnanswered(error) ? unanswered : errorMessage(error) || '没能开始同步官方记录，请稍后再试。';
+    const message = isInDoubt(error) ? unanswered : errorMessage(error) || '没能开始同步官方记录，请稍后再试。';
     if (isNewest()) showFailure(error, message);
     // Also when the payments were read anew meanwhile: whoever pressed the key is waiting for it.
     if (byHand) services.notice(message, true);

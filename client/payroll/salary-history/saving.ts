@@ -1,7 +1,7 @@
 import { payrollPaths, type SalaryAdjustment } from '../../../contract/payroll';
 import { $, setOptionalTextContent } from '../../core/dom';
-import { errorMessage, isUnanswered } from '../../core/requests/error';
-import { refusals } from '../../core/requests/refusals';
+import { errorMessage } from '../../core/requests/error';
+import { isInDoubt, refusals } from '../../core/requests/refusals';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { setWorking } from '../../ui/working-button';
@@ -33,7 +33,7 @@ export async function saveSalaryAdjustment(): Promise<void> {
     await loadSalaryAdjustmentHistory(true);
   } catch (error) {
     const message = errorMessage(error);
-    setOptionalTextContent('salarySaveStatus', isUnanswered(error) ? message : `没有保存：${message}`);
+    setOptionalTextContent('salarySaveStatus', isInDoubt(error) ? message : `没有保存：${message}`);
     services.notice(message, true);
   } finally {
     setWorking(button, false);

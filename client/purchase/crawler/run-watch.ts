@@ -1,6 +1,7 @@
 import { type CrawlStarted, purchasePaths, type ResultRun } from '../../../contract/purchase';
 import type { Id } from '../../../contract/values';
-import { errorStatus, isUnanswered } from '../../core/requests/error';
+import { errorStatus } from '../../core/requests/error';
+import { isInDoubt } from '../../core/requests/refusals';
 import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
@@ -109,7 +110,7 @@ export async function runSupplierNow(supplier: string, button: HTMLButtonElement
     services.notice(`${[services.supplierLabel(supplier), branch].filter(Boolean).join(' · ')} 开始采集`);
     services.watchRun(run_id);
   } catch (error) {
-    if (isUnanswered(error)) services.notice(unansweredStart, true);
+    if (isInDoubt(error)) services.notice(unansweredStart, true);
     else showFailure(error);
   } finally {
     button.disabled = false;

@@ -1,6 +1,7 @@
 import { type PasswordChange, teamPaths } from '../../../contract/team';
 import { $ } from '../../core/dom';
-import { ApiError, errorMessage, isUnanswered } from '../../core/requests/error';
+import { ApiError, errorMessage } from '../../core/requests/error';
+import { isInDoubt } from '../../core/requests/refusals';
 import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
 import { setWorking } from '../../ui/working-button';
@@ -38,7 +39,7 @@ export async function submitPasswordChange(event: Event): Promise<void> {
     services.loadAccountTerminals().catch(showFailure);
   } catch (error) {
     if (error instanceof ApiError && error.field && field(error.field)) refuse(error.field, errorMessage(error));
-    else if (isUnanswered(error)) services.notice(unanswered, true);
+    else if (isInDoubt(error)) services.notice(unanswered, true);
     else showFailure(error);
   } finally {
     setWorking(button, false);

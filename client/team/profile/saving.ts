@@ -1,6 +1,7 @@
 import type { PersonProfileRecord, ProfileField } from '../../../contract/people';
 import { isRecord } from '../../core/json-record';
-import { errorCode, errorMessage, isUnanswered } from '../../core/requests/error';
+import { errorCode, errorMessage } from '../../core/requests/error';
+import { isInDoubt, reasonOf } from '../../core/requests/refusals';
 import type { IdentityForm } from './identity';
 import type { ProfilePanel } from './panel';
 import { isPermissionName, type PermissionsBlock } from './permissions';
@@ -41,8 +42,8 @@ async function savePermissions(panel: ProfilePanel, permissions: PermissionsBloc
   try {
     await permissions.save();
   } catch (error) {
-    const outcome = isUnanswered(error) ? '还不知道功能权限有没有保存' : '功能权限没有保存';
-    throw new Error(`资料已保存，但${outcome}：${errorMessage(error)}`);
+    const outcome = isInDoubt(error) ? '还不知道功能权限是否已保存' : '功能权限没有保存';
+    throw new Error(`资料已保存，但${outcome}：${reasonOf(error)}`);
   }
   await panel.reload();
   await panel.afterChange();

@@ -178,7 +178,7 @@ describe('silence', () => {
   const offlineClient = {
     isOffline: false,
     setOfflineMode: vi.fn(),
-    cachedApi: vi.fn(async () => 'copy'),
+    cachedApi: vi.fn(async (): Promise<unknown> => 'copy'),
     rememberAuthenticatedData: vi.fn(async () => false),
   };
   beforeEach(() => {
@@ -223,6 +223,16 @@ describe('silence', () => {
     await services.api('/api/b');
     expect(await ended).toBe('copy');
     expect(offlineClient.setOfflineMode).not.toHaveBeenCalled();
+  });
+
+  test('isn’t taken for an empty list where this device has kept none', async () => {
+    offlineClient.cachedApi.mockResolvedValueOnce([]);
+    server.answer('/api/a', silence, silence);
+    server.answer('/api/b', json(1));
+    const ended = after(30_001, services.api('/api/a'));
+    await vi.advanceTimersByTimeAsync(0);
+    await services.api('/api/b');
+    expect(await ended).toContain('连接请求超时');
   });
 
   test('in the middle of an answer ends it like a broken line', async () => {

@@ -163,10 +163,13 @@ export async function answerFromCopy(call: AuthorizedCall, error?: unknown): Pro
   const isOnlySilence = isTimeOut(error) && hasHeardOthers(call);
   if (!isOnlySilence) window.LumatraOffline?.setOfflineMode(true);
   try {
-    return await window.LumatraOffline?.cachedApi(call.path, call.options);
+    const kept = await window.LumatraOffline?.cachedApi(call.path, call.options);
+    // That this device has kept nothing doesn't say that the shop has nothing.
+    if (!isOnlySilence || !Array.isArray(kept) || kept.length > 0) return kept;
   } catch (reason) {
     throw localizeConnectionError(isOnlySilence ? error : reason);
   }
+  throw localizeConnectionError(error);
 }
 
 /** Those who save products and take money know for themselves what may have become of it. */

@@ -10,7 +10,7 @@ import { scaleApiRequest } from '../scale-labels-page/request';
 import { mayScale, scalePage, scaleScope } from '../scale-labels-page/state';
 import { tellKeptLabels } from '../scale-labels-scan/scanning';
 import { closeDetail } from './detail';
-import { clearExceptions, loadExceptions } from './exceptions';
+import { clearExceptions, showExceptions } from './exceptions';
 import { loadScaleRecords, showListFailure, showListReading, toFirstPage } from './records';
 import { drawStatistics } from './statistics';
 
@@ -70,7 +70,7 @@ export async function activateScalePage(): Promise<void> {
       showSettings(settings);
       await loadScaleRecords();
       // Without labels there are none, and the list already offers the setup: its key is pressed at once.
-      if (settings.configured) await loadExceptions();
+      if (settings.configured) await showExceptions();
     }
   } catch (error) {
     if (isCurrent()) showFailedActivation(errorMessage(error));

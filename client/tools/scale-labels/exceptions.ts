@@ -1,7 +1,8 @@
 import { type ScaleException, scaleLabelPaths, scaleLabelsOnPage } from '../../../contract/scale-labels';
-import { $, html, type Markup } from '../../core/dom';
+import { $, html, type Markup, setHtml } from '../../core/dom';
 import { services } from '../../core/services';
 import { withoutVendorNames } from '../../core/values/vendor-names';
+import { showUnreadLine } from '../../ui/look/unread';
 import { formatMinor, formatScaleTime } from '../scale-labels-page/formats';
 import { scaleApiRequest } from '../scale-labels-page/request';
 import { mayScale } from '../scale-labels-page/state';
@@ -82,6 +83,16 @@ export async function loadExceptions(more = false): Promise<void> {
   const moreKey = $('#scaleMoreExceptions');
   if (moreKey) moreKey.hidden = exceptions.length < scaleLabelsOnPage;
   nextPage = page + 1;
+}
+
+/** Failing says nothing about the labels above. */
+export async function showExceptions(): Promise<void> {
+  try {
+    await loadExceptions();
+  } catch (error) {
+    setHtml(exceptionList(), html`<li class="note"></li>`);
+    showUnreadLine($('#scaleExceptionList > li'), '没有读取成功', error, showExceptions);
+  }
 }
 
 export function clearExceptions(): void {

@@ -50,6 +50,8 @@ let detailed: ScaleLabelRecord;
 let exceptions: object[] = [];
 let asked: string[] = [];
 let fails = false;
+/** What can't be read, though the rest can. */
+let broken = 'nothing';
 let isConfigured = true;
 /** Holds the next answer back. */
 let held: Promise<void> | null = null;
@@ -62,7 +64,7 @@ async function answer(path: string): Promise<unknown> {
   held = null;
   await waits;
   // What is written arrives; only then the line breaks.
-  if (fails && !below.endsWith('/resolve')) throw new TypeError('Failed to fetch');
+  if ((fails && !below.endsWith('/resolve')) || below.startsWith(broken)) throw new TypeError('Failed to fetch');
   if (below === '/settings') {
     const permissions = isConfigured ? ['read', 'scan', 'void'] : ['manage'];
     return { configured: isConfigured, store_id: ofShop, permissions, rule: usualScaleRule, sync_mode: 'active' };
@@ -206,6 +208,15 @@ test('what is shown stays while the connection is gone, and the page says so', a
   element('#scaleNext').click();
   await vi.waitFor(() => expect(text('#scalePageLine')).toBe('第 2 页，共 75 张'));
   expect([text('#scaleMessage'), element<HTMLButtonElement>('#scaleNext').disabled]).toEqual(['', true]);
+});
+
+test('labels that were read stay when what doesn’t match them can’t be read', async () => {
+  broken = '/exceptions';
+  await services.activateScalePage();
+  expect([rows(), text('#scaleExceptionList')]).toEqual([['VACÍO'], expect.stringContaining('没有读取成功')]);
+  broken = 'nothing';
+  element('#scaleExceptionList button').click();
+  await vi.waitFor(() => expect(text('#scaleExceptionList')).toContain('都对得上'));
 });
 
 test('a figure shows the labels that it counts', async () => {

@@ -37,15 +37,17 @@ export async function loadScaleRecords(): Promise<void> {
   const problem = syncDateLimits();
   if (problem) throw new Error(problem);
   loads += 1;
-  const isCurrent = holdCurrent(
-    () => loads,
-    () => scalePage.config?.store_id,
-  );
-  const [summary, labels] = await Promise.all([
+  const isNewest = holdCurrent(() => loads);
+  const isSameShop = holdCurrent(() => scalePage.config?.store_id);
+  const answers = await Promise.all([
     scaleApiRequest<ScaleTrackingSummary>(scaleLabelPaths.summary),
     scaleApiRequest<ScaleLabelPage>(`?${recordsQuery()}`),
-  ]);
-  if (!isCurrent()) return;
+  ]).catch((error: unknown) => {
+    // A newer reading may have been answered long ago.
+    if (isNewest() || !isSameShop()) throw error;
+  });
+  if (!answers || !isNewest() || !isSameShop()) return;
+  const [summary, labels] = answers;
   const lastPage = Math.max(1, Math.ceil(labels.total / scaleLabelsOnPage));
   if (page > lastPage) {
     // Labels have been sold or voided meanwhile
@@ -109,6 +111,9 @@ function emptyList(): Markup {
 }
 
 let drawn = '';
+let isRead = false;
+/** Whether labels are shown, or that there are none. */
+export const isListRead = (): boolean => isRead;
 
 /** The list is read anew every few seconds: what hasn't changed isn't drawn, so that a press on it isn't lost. */
 export function drawList(markup: Markup): void {
@@ -121,6 +126,7 @@ export function drawList(markup: Markup): void {
 }
 
 function showRecords({ items, page: shown, total }: ScaleLabelPage): void {
+  isRead = true;
   drawList(items.length ? html`<ul class="card">${items.map(recordRow)}</ul>` : emptyList());
   const pages = $('#scalePages');
   if (pages) pages.hidden = total === 0;
@@ -145,6 +151,7 @@ export function showListFailure(): void {
 const boneRow = html`<li class="scale-record" aria-hidden="true"><span class="scale-what"><b><i class="bone" style="width:60%"></i></b><small><i class="bone" style="width:80%"></i></small></span><span class="scale-standing"><i class="bone" style="width:72px"></i></span><b class="scale-amount"><i class="bone" style="width:72px"></i></b></li>`;
 
 export function showListReading(): void {
+  isRead = false;
   drawList(html`<ul class="card" aria-label="正在读取">${Array(6).fill(boneRow)}</ul>`);
   const pages = $('#scalePages');
   if (pages) pages.hidden = true;

@@ -1,9 +1,10 @@
-import { $ } from '../../core/dom';
+import { setOptionalTextContent } from '../../core/dom';
 import { isPanelShown } from '../../core/navigation/shown-area';
 import { services } from '../../core/services';
 import { lastOpenDialog } from '../../ui/dialogs/open-dialogs';
 import { isScaleScan, scalePage, scaleScope } from '../scale-labels-page/state';
 import { closeDetail } from './detail';
+import { isListRead, showListFailure } from './records';
 
 const everyMs = 5000;
 let isRefreshing = false;
@@ -36,8 +37,8 @@ async function refreshIfDue(): Promise<void> {
   try {
     await services.loadScaleRecords();
   } catch {
-    const line = $('#scaleLiveStatus');
-    if (line) line.textContent = '更新失败，当前显示旧记录；恢复连接后自动重试。';
+    if (isListRead()) setOptionalTextContent('scaleLiveStatus', '更新失败，当前显示旧记录；恢复连接后自动重试。');
+    else showListFailure();
   } finally {
     isRefreshing = false;
   }

@@ -3,6 +3,7 @@ import { $, html, setHtml, setOptionalTextContent } from '../../core/dom';
 import { refusals } from '../../core/requests/refusals';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
+import { showUnreadLine } from '../../ui/look/unread';
 import { amountInField } from '../rules/typed-numbers';
 import { renderSalaryPresentismoPreview } from '../salary/form';
 import { renderSalarySchemeSelection } from '../salary/selection';
@@ -29,9 +30,11 @@ export async function loadSalaryAdjustmentHistory(force = false): Promise<void> 
     applySalaryPreviousRecord(state.salaryHistory[0] ?? null, { keepsTyped: true });
   } catch (error) {
     if (reading !== readings) return;
-    const message = error instanceof Error ? error.message : String(error);
-    setHtml($('#salaryHistoryList'), html`<p class="error">历史记录读取失败：${message}</p>`);
-    if (!state.salaryPreviousRecord) setOptionalTextContent('salaryPreviousMethod', '📝 没有读到上次采用的方案');
+    const readAgain = () => loadSalaryAdjustmentHistory(true);
+    setHtml($('#salaryHistoryList'), html`<p class="error"></p>`);
+    showUnreadLine($('#salaryHistoryList > p'), '历史记录读取失败', error, readAgain);
+    if (!state.salaryPreviousRecord)
+      showUnreadLine($('#salaryPreviousMethod'), '📝 没有读到上次采用的方案', error, readAgain);
   }
 }
 

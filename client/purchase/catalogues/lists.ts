@@ -1,12 +1,11 @@
 import { type PdfCatalog, priceListPaths } from '../../../contract/price-lists';
-import { connectionErrorText } from '../../core/connection-errors';
 import { readFor } from '../../core/current';
 import { $, html, setHtml } from '../../core/dom';
 import { type CurrencyTest, services } from '../../core/services';
 import { state } from '../../core/state';
 import { presentShop } from '../present-shop';
 import { selectPdf } from './selected';
-import { optionText, sayStatus } from './status';
+import { optionText, sayStatus, showListUnread } from './status';
 import { sayInTables } from './tables';
 
 let loads = 0;
@@ -29,7 +28,7 @@ async function readLists(isNewest: CurrencyTest): Promise<PdfCatalog[] | null> {
   try {
     return await readFor(presentShop, () => services.api<PdfCatalog[]>(priceListPaths.pdfCatalogs), isNewest);
   } catch (error) {
-    if (isFirst) sayStatus(`没有读到价格表：${connectionErrorText(error)}`);
+    if (isFirst) showListUnread(error, loadPdfCatalogs);
     throw error;
   }
 }

@@ -1,5 +1,4 @@
 import type { PdfCatalog, PdfCombo, PdfItem } from '../../../contract/price-lists';
-import { connectionErrorText } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
 import { errorStatus } from '../../core/requests/error';
@@ -8,7 +7,7 @@ import { state } from '../../core/state';
 import { count } from '../../ui/numbers/amounts';
 import { presentShop } from '../present-shop';
 import { fileAddress, listPath } from './addresses';
-import { optionText, ratePercent, sayStatus, showStatus } from './status';
+import { optionText, ratePercent, sayStatus, showListUnread, showStatus } from './status';
 import { sayInTables, showCombos, showItems } from './tables';
 
 /** The price list that the page shows. */
@@ -49,7 +48,7 @@ export async function loadSelectedPdf(): Promise<void> {
     if (id) await loadList(id, isCurrent);
   } catch (error) {
     if (isCurrent()) {
-      if (id !== shown) sayStatus(`没有读到价格表：${connectionErrorText(error)}`);
+      if (id !== shown) showListUnread(error, loadSelectedPdf);
       throw error;
     }
   } finally {

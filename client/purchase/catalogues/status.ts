@@ -1,6 +1,7 @@
 import type { PdfCatalog } from '../../../contract/price-lists';
 import { $, html, type Markup, rawHtml, setHtml } from '../../core/dom';
 import { type IconName, icon } from '../../ui/look/icons';
+import { showUnreadLine } from '../../ui/look/unread';
 import { count } from '../../ui/numbers/amounts';
 
 /** What has become of a price list, and what to do next. */
@@ -73,6 +74,11 @@ export function sayStatus(text: string): void {
   const line = $('#pdfCatalogStatus');
   if (line) line.textContent = text;
   for (const id of ['#pdfNextStep', '#pdfUnread']) $(id)?.setAttribute('hidden', '');
+}
+
+export function showListUnread(error: unknown, readAgain: () => Promise<void>): void {
+  sayStatus('');
+  showUnreadLine($('#pdfCatalogStatus'), '没有读到价格表', error, readAgain);
 }
 
 function showUnread({ unread_count, unread_lines }: PdfCatalog): void {

@@ -1,11 +1,11 @@
 import { type CrawlerOverview, type CustomCrawler, crawlerPaths, type ShopAccounts } from '../../../contract/crawlers';
 import { type CrawlerSchedule, purchasePaths, supplierNames } from '../../../contract/purchase';
-import { connectionErrorText } from '../../core/connection-errors';
 import { readFor } from '../../core/current';
-import { $, html, setHtml } from '../../core/dom';
+import { $, setHtml } from '../../core/dom';
 import { errorStatus } from '../../core/requests/error';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
+import { showUnreadLine } from '../../ui/look/unread';
 import { initializeScheduleEditors } from '../crawler-schedules/editor';
 import { crawlerScheduleHtml } from '../crawler-schedules/schedules';
 import { presentShop } from '../present-shop';
@@ -52,11 +52,11 @@ export async function loadSchedules(): Promise<void> {
     const [schedules, overview] = answer;
     show(schedules, overview);
     shownShop = presentShop();
-    setProblem('');
+    showProblem();
     followWhatRuns(overview);
   } catch (error) {
     if (errorStatus(error) === 403) showNothing();
-    setProblem(`没有读到采集情况：${connectionErrorText(error)}`);
+    showProblem(error);
     throw error;
   } finally {
     if (load === loads) showCardsInOrder();
@@ -82,11 +82,10 @@ function show(schedules: readonly CrawlerSchedule[], overview: Known): void {
 /** What stands there belongs to another shop, where the user is the owner. */
 const showNothing = (): void => show([], { latest_runs: {}, custom_crawlers: [] });
 
-function setProblem(text: string): void {
+function showProblem(error?: unknown): void {
   const line = $('#crawlerProblem');
-  if (!line) return;
-  line.hidden = !text;
-  setHtml(line, html`${text} <button class="key" type="button" data-reload-crawlers>重新读取</button>`);
+  if (line) line.hidden = error === undefined;
+  showUnreadLine(line, '没有读到采集情况', error, loadSchedules);
 }
 
 /** Started at another device, by a schedule, or before this page was opened. */

@@ -1,7 +1,7 @@
 import { $ } from '../../core/dom';
 import { withMarkup } from '../../core/later-markup';
 import { showFailure } from '../../core/requests/show-failure';
-import { provide, services } from '../../core/services';
+import { provide } from '../../core/services';
 import { switchScheduleMode } from '../crawler-schedules/editor';
 import { addSchedulesFromEditor } from '../crawler-schedules/schedules';
 import {
@@ -27,7 +27,6 @@ const acts: readonly (readonly [attribute: string, act: Act])[] = [
   ['data-export-crawl-logic', exportCrawlLogic],
   ['data-add-schedule', (_, button) => whileDisabled(button, addSchedulesFromEditor(button))],
   ['data-remove-crawler', (id, button) => removeCustomCrawler(id, titleOf(button))],
-  ['data-reload-crawlers', (_, button) => whileDisabled(button, services.loadSchedules())],
 ];
 const actSelector = acts.map(([attribute]) => `[${attribute}]`).join();
 

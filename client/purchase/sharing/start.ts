@@ -1,13 +1,14 @@
 import { priceSharingPaths, type ReferenceSharing } from '../../../contract/price-sharing';
 import { connectionErrorText } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
-import { $, html, type Markup, setHtml, setOptionalTextContent } from '../../core/dom';
+import { $, setHtml, setOptionalTextContent } from '../../core/dom';
 import { errorStatus } from '../../core/requests/error';
 import { showFailure } from '../../core/requests/show-failure';
 import { currentUser } from '../../core/rights/scoped-identity';
 import { provide, services } from '../../core/services';
 import { state } from '../../core/state';
 import { blank } from '../../ui/look/blank';
+import { showUnread } from '../../ui/look/unread';
 import { setWorking } from '../../ui/working-button';
 import { redrawReferenceUsers, renderReferenceSearchResult, renderReferenceUserList } from './list';
 import { renderSharingSettings, switchMarketSharing } from './market';
@@ -65,14 +66,11 @@ function showSharing(sharing: ReferenceSharing): void {
 /** In place of everything else, as long as nothing was ever read. */
 function showProblem(error?: unknown): void {
   $('#priceSharing')?.classList.toggle('hidden', error !== undefined);
-  setHtml($('#priceSharingProblem'), error === undefined ? html`` : problem(error));
-}
-
-function problem(error: unknown): Markup {
-  const message = connectionErrorText(error);
+  const place = $('#priceSharingProblem');
   // The shop's staff can do nothing about it.
-  if (errorStatus(error) === 403) return blank('blank', '这里由店主设置', message);
-  return blank('failed', '没有读到价格共享', message, html`<button class="key" type="button">重试</button>`);
+  if (errorStatus(error) === 403) setHtml(place, blank('blank', '这里由店主设置', connectionErrorText(error)));
+  else if (error === undefined) place?.replaceChildren();
+  else showUnread(place, '没有读到价格共享', error, loadReferenceSources);
 }
 
 async function save(button: HTMLButtonElement | null): Promise<void> {
@@ -137,7 +135,4 @@ export function startPriceSharing(): void {
   startSearch();
   const toggle = $<HTMLInputElement>('#sharePricesToggle');
   toggle?.addEventListener('change', () => void switchMarketSharing(toggle));
-  $('#priceSharingProblem')?.addEventListener('click', ({ target }) => {
-    if (target instanceof Element && target.closest('button')) void services.loadReferenceSources();
-  });
 }

@@ -4,7 +4,7 @@ import { holdCurrent, readFor } from '../../core/current';
 import { $, html, setHtml, setOptionalTextContent } from '../../core/dom';
 import { provide, services } from '../../core/services';
 import { state } from '../../core/state';
-import { blank } from '../../ui/look/blank';
+import { showUnread } from '../../ui/look/unread';
 import { salesQuery } from '../periods/query';
 import { salesCount, salesReportMoney } from '../session/amounts';
 import { salesScope } from '../session/scope';
@@ -65,11 +65,10 @@ async function readChosenDays(isNewest: () => boolean): Promise<void> {
     window.VarnoReportQuery?.reveal('categories');
   } catch (error) {
     if (!isCurrent()) return;
-    const message = connectionErrorText(error);
     state.salesCategoriesData = null;
-    setHtml(chart(), blank('failed', '没能读取分类销售', message));
+    showUnread(chart(), '没能读取分类销售', error, loadSalesCategories);
     stats()?.replaceChildren();
-    services.notice(message, true);
+    services.notice(connectionErrorText(error), true);
   }
 }
 
@@ -110,7 +109,7 @@ async function readPeriods(): Promise<void> {
     renderSalesCategoryComparison();
   } catch (error) {
     if (!isCurrent()) return;
-    setHtml(legend(), blank('failed', '没能读取分类对比', connectionErrorText(error)));
+    showUnread(legend(), '没能读取分类对比', error, loadSalesCategoryComparison);
   }
 }
 

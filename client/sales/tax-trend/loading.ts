@@ -1,9 +1,9 @@
 import { salesPaths, type TaxTrend } from '../../../contract/sales';
-import { connectionErrorText } from '../../core/connection-errors';
 import { $, html, setHtml } from '../../core/dom';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { blank } from '../../ui/look/blank';
+import { showUnread } from '../../ui/look/unread';
 import { localMonthKey } from '../session/dates';
 import { salesScope } from '../session/scope';
 import { isOnLan, taxDatabaseHeaders, withFreshAuthorization } from '../tax/requests';
@@ -45,5 +45,5 @@ export async function loadTaxInvoiceTrend(): Promise<void> {
   state.taxInvoiceTrendLoading = false;
   if (presentScope() !== asked) return loadTaxInvoiceTrend();
   if (reply.status === 'fulfilled') renderTaxInvoiceTrend(reply.value);
-  else setHtml(chart(), blank('failed', '没能读取一年内的缴税金额', connectionErrorText(reply.reason)));
+  else showUnread(chart(), '没能读取一年内的缴税金额', reply.reason, loadTaxInvoiceTrend);
 }

@@ -1,9 +1,9 @@
 import type { Database } from 'better-sqlite3';
+import { exactly, over, plus, rounded, times } from '../../client/core/prices/decimals';
 import type { BatchPreviewItem } from '../../contract/catalog';
 import type { PosProduct } from '../../contract/editor';
 import type { Purchase } from '../../contract/purchase';
 import { purchaseOf } from '../store/purchase';
-import { fraction, over, plus, rounded, times } from './fractions';
 
 /** Members of a product and their new values, as a save names them. */
 export type Changes = Readonly<Record<string, unknown>>;
@@ -69,8 +69,8 @@ export function fallsBelowCost(product: PosProduct | null, changes: Changes): bo
   if (!['retail_price', 'cost_price', 'total_fee_percent'].some((name) => name in changes)) return false;
   const after: Changes = { ...product, ...changes };
   const numberOf = (name: string): number => Number(after[name] ?? 0);
-  const fees = over(plus(fraction(100), fraction(numberOf('total_fee_percent'))), fraction(100));
-  const cost = rounded(times(fraction(numberOf('cost_price')), fees), 2);
+  const fees = over(plus(exactly(100), exactly(numberOf('total_fee_percent'))), exactly(100));
+  const cost = rounded(times(exactly(numberOf('cost_price')), fees), 2);
   return cost > 0 && numberOf('retail_price') < cost;
 }
 

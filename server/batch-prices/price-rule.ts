@@ -1,5 +1,5 @@
+import { type Decimal, exactly, over, plus, rounded, times } from '../../client/core/prices/decimals';
 import type { PosProduct } from '../../contract/editor';
-import { type Fraction, fraction, over, plus, rounded, times } from './fractions';
 
 export interface PriceRule {
   mode: 'fixed' | 'percent' | 'amount';
@@ -71,9 +71,9 @@ function changePurchase(
   const next = moved(rule, present[name], value);
   prices[name] = rounded(next, 4);
   if (quantity <= 0) return;
-  const toOther = (price: Fraction): Fraction => (isCarton ? over : times)(price, fraction(quantity));
+  const toOther = (price: Decimal): Decimal => (isCarton ? over : times)(price, exactly(quantity));
   const isMovedToo = rule.mode === 'amount' && isSameCarton;
-  prices[other] = rounded(isMovedToo ? plus(present[other], toOther(fraction(value))) : toOther(next), 4);
+  prices[other] = rounded(isMovedToo ? plus(present[other], toOther(exactly(value))) : toOther(next), 4);
 }
 
 const purchasePrices = ['cost_price', 'carton_price'] as const;
@@ -82,30 +82,30 @@ const purchasePrices = ['cost_price', 'carton_price'] as const;
 function presentPurchase(
   { cost_price, carton_price, carton_quantity }: PresentPrices,
   newQuantity: number,
-): Record<(typeof purchasePrices)[number], Fraction> {
-  const [cost, carton] = [fraction(cost_price ?? 0), fraction(carton_price ?? 0)];
-  const pieceOf = (quantity: number): Fraction => (quantity > 0 ? over(carton, fraction(quantity)) : fraction(0));
+): Record<(typeof purchasePrices)[number], Decimal> {
+  const [cost, carton] = [exactly(cost_price ?? 0), exactly(carton_price ?? 0)];
+  const pieceOf = (quantity: number): Decimal => (quantity > 0 ? over(carton, exactly(quantity)) : exactly(0));
   if (cost.n <= 0n) return { cost_price: pieceOf(newQuantity), carton_price: carton };
-  if (carton.n <= 0n) return { cost_price: cost, carton_price: times(cost, fraction(newQuantity)) };
+  if (carton.n <= 0n) return { cost_price: cost, carton_price: times(cost, exactly(newQuantity)) };
   const piece = pieceOf(carton_quantity ?? 0);
   // A cost of 8.3333 that was reckoned from a carton of 12 for 100 is a twelfth of it, or the next one loses by it.
   return { cost_price: rounded(piece, 4) === cost_price ? piece : cost, carton_price: carton };
 }
 
 function changeRetail({ prices, errors }: RuleResult, rule: PriceRule, value: number, product: PresentPrices): void {
-  const next = moved(rule, fraction(product.retail_price), value);
+  const next = moved(rule, exactly(product.retail_price), value);
   // What somebody types stays as it is typed.
   prices.unrounded_retail = rounded(next, rule.mode === 'fixed' ? 4 : 2);
   const step = rule.mode === 'fixed' ? 0 : steps[rule.rounding];
   prices.retail_price = step
-    ? rounded(over(fraction(prices.unrounded_retail), fraction(step)), 0) * step
+    ? rounded(over(exactly(prices.unrounded_retail), exactly(step)), 0) * step
     : prices.unrounded_retail;
   if (prices.retail_price === 0 && prices.unrounded_retail > 0)
     errors.push('取整后零售价会变成 0，请选小一些的取整单位。');
 }
 
-function moved({ mode }: PriceRule, price: Fraction, value: number): Fraction {
-  if (mode === 'fixed') return fraction(value);
-  const change = fraction(value);
-  return plus(price, mode === 'percent' ? times(price, over(change, fraction(100))) : change);
+function moved({ mode }: PriceRule, price: Decimal, value: number): Decimal {
+  if (mode === 'fixed') return exactly(value);
+  const change = exactly(value);
+  return plus(price, mode === 'percent' ? times(price, over(change, exactly(100))) : change);
 }

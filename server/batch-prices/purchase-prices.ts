@@ -1,7 +1,7 @@
+import { exactly, over, rounded, times } from '../../client/core/prices/decimals';
 import type { Purchase } from '../../contract/purchase';
 import { invalidInput } from '../requests/errors';
 import type { Fields } from '../requests/input';
-import { fraction, over, rounded, times } from './fractions';
 
 interface PurchasePrices {
   prices: { cost_price?: number; carton_price?: number };
@@ -31,11 +31,11 @@ const isGiven = ({ cost, carton }: Prices): boolean => cost !== undefined || car
 /** The one that is missing follows from the other, if it is known how many pieces a carton has. */
 function linked({ cost, carton }: Prices, quantity: number, decimals: number): Prices {
   if (quantity <= 0) return { cost, carton };
-  const pieces = fraction(quantity);
+  const pieces = exactly(quantity);
   if (cost === undefined && carton !== undefined)
-    return { cost: rounded(over(fraction(carton), pieces), decimals), carton };
+    return { cost: rounded(over(exactly(carton), pieces), decimals), carton };
   if (carton === undefined && cost !== undefined)
-    return { cost, carton: rounded(times(fraction(cost), pieces), decimals) };
+    return { cost, carton: rounded(times(exactly(cost), pieces), decimals) };
   return { cost, carton };
 }
 
@@ -52,7 +52,7 @@ function inPesos({ cost, carton }: Prices): PurchasePrices {
 
 function inDollars({ cost, carton }: Prices, cost_source: 'unit' | 'carton', rate: number): PurchasePrices {
   if (cost === undefined) throw invalidInput('没有箱规，无法从美元整箱价算出成本价。');
-  const toPesos = (dollars: number): number => rounded(times(fraction(dollars), fraction(rate)), 2);
+  const toPesos = (dollars: number): number => rounded(times(exactly(dollars), exactly(rate)), 2);
   return {
     prices: { cost_price: toPesos(cost), ...(carton === undefined ? {} : { carton_price: toPesos(carton) }) },
     purchase: {

@@ -1,3 +1,4 @@
+import { decimalParts, exactly, rounded, times } from '../../client/core/prices/decimals';
 import {
   type PaymentMethod,
   paymentMethods,
@@ -138,9 +139,9 @@ const worthOf = ({ method, amount_minor, exchange_rate }: UploadedPayment): Taki
 
 /** To the nearest cent, halves upward, in whole numbers: the till has reckoned in the same way. */
 function inPesos(dollarCents: number, rate: Decimal): Cents {
-  const [whole = '', decimals = ''] = rate.split('.');
-  const unit = 10n ** BigInt(decimals.length);
-  return Number((BigInt(dollarCents) * BigInt(whole + decimals) * 2n + unit) / (2n * unit));
+  const pesos = decimalParts(rate);
+  if (!pesos) throw mismatch();
+  return rounded(times(exactly(dollarCents), pesos), 0);
 }
 
 /** Of a sale that older tills have kept. */

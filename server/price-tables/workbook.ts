@@ -1,6 +1,6 @@
 import { type CellObject, type Range, read, SSF, set_cptable, type WorkBook } from '@e965/xlsx';
 import * as codePages from '@e965/xlsx/dist/cpexcel';
-import { fraction, rounded } from '../batch-prices/fractions';
+import { exactly, rounded } from '../../client/core/prices/decimals';
 import { invalidInput } from '../requests/errors';
 import { unpacksWithin } from './unpacked-size';
 
@@ -68,7 +68,7 @@ function cellOf(cell?: CellObject): Cell {
 /** With all digits, whatever the sheet shows of them; an import takes four decimals. */
 function numberCell(value: number, format: string): Cell {
   if (SSF.is_date(format)) return { text: SSF.format('dd/mm/yyyy', value) };
-  const text = String(rounded(fraction(value), 4));
+  const text = String(rounded(exactly(value), 4));
   // Codes that begin with zeros are numbers that are shown with so many digits.
   return { text: /^0{2,}$/.test(format) ? text.padStart(format.length, '0') : text, isNumber: true };
 }

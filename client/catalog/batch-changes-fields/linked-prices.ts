@@ -1,9 +1,7 @@
-import { type Decimal, decimalParts, halfUp } from '../../core/prices/decimals';
+import { type Decimal, decimalParts, over, rounded, times } from '../../core/prices/decimals';
 import { afterTaxPrice, suggestedPrice, toCents, toTensButSmallToCents } from '../../core/prices/from-cost';
 
 /** A piece's cost and its carton's price follow from each other, to four decimals and exactly. */
-
-const tenThousandths = (n: bigint, d: bigint): number => Number(halfUp(n * 10_000n, d)) / 10_000;
 
 /** Null unless both are plain decimals, and there is something in the carton. */
 function priceAndQuantity(price: string | null, quantity: string | null): [Decimal, Decimal] | null {
@@ -14,12 +12,12 @@ function priceAndQuantity(price: string | null, quantity: string | null): [Decim
 /** 1 for a carton of 32 is 0.0313 a piece. */
 export function cartonPriceToCost(cartonPrice: string | null, quantity: string | null): number | null {
   const [carton, pieces] = priceAndQuantity(cartonPrice, quantity) ?? [];
-  return carton && pieces ? tenThousandths(carton.n * pieces.d, carton.d * pieces.n) : null;
+  return carton && pieces ? rounded(over(carton, pieces), 4) : null;
 }
 
 export function costToCartonPrice(cost: string | null, quantity: string | null): number | null {
   const [piece, pieces] = priceAndQuantity(cost, quantity) ?? [];
-  return piece && pieces ? tenThousandths(piece.n * pieces.n, piece.d * pieces.d) : null;
+  return piece && pieces ? rounded(times(piece, pieces), 4) : null;
 }
 
 interface DerivedPrices {

@@ -1,5 +1,6 @@
 import { type PaymentMethod, paymentMethods } from '../../../contract/checkout';
 import type { Cents } from '../../../contract/values';
+import { decimalParts, halfUp } from '../../core/prices/decimals';
 import { currencyOf, isPaymentMethod } from '../payment-methods/catalogue';
 import type { PaymentEntry, PaymentValidation } from '../services';
 import { toCents } from '../session/typed-money';
@@ -90,11 +91,9 @@ function plainRate(typed = ''): string {
 
 /** To the nearest cent, halves up. */
 function pesosFor(dollarCents: number, rate: string): Cents {
-  const [whole = '', decimals = ''] = rate.split('.');
-  const units = BigInt(whole + decimals);
-  if (units === 0n) throw new PaymentError('美元汇率必须大于 0');
-  const scale = 10n ** BigInt(decimals.length);
-  const cents = (BigInt(dollarCents) * units * 2n + scale) / (2n * scale);
+  const pesos = decimalParts(rate);
+  if (!pesos?.n) throw new PaymentError('美元汇率必须大于 0');
+  const cents = halfUp(BigInt(dollarCents) * pesos.n, pesos.d);
   if (cents > BigInt(Number.MAX_SAFE_INTEGER)) throw new PaymentError('美元换算金额过大');
   return Number(cents);
 }

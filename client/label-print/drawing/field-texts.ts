@@ -1,6 +1,7 @@
 import type { LabelRegion } from '../../../contract/label-print';
+import { times } from '../../core/prices/decimals';
 import { isMissing } from '../../core/values/missing-value';
-import { dividedBy, moneyText, readDecimal, times } from './money';
+import { dividedBy, moneyText, readDecimal } from './money';
 import { unitPriceText } from './unit-price';
 
 /** What a price without tax and a price by the kilo are reckoned with; decimals as texts. */

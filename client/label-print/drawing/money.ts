@@ -1,4 +1,4 @@
-import { type Decimal, halfUp } from '../../core/prices/decimals';
+import { type Decimal, over, unitsOf } from '../../core/prices/decimals';
 
 /** Prices on paper are reckoned exactly: a label that is a centavo off is a wrong price. */
 
@@ -13,19 +13,15 @@ export function readDecimal(value: unknown): Decimal {
   return { n: sign === '-' ? -n : n, d: 10n ** BigInt(decimals.length) };
 }
 
-export const times = (a: Decimal, b: Decimal): Decimal => ({ n: a.n * b.n, d: a.d * b.d });
-
 export function dividedBy(a: Decimal, b: Decimal): Decimal {
   if (b.n === 0n) throw new Error('商品资料里的除数为零，无法计算');
-  return { n: a.n * b.d, d: a.d * b.n };
+  return over(a, b);
 }
-
-const size = (n: bigint): bigint => (n < 0n ? -n : n);
 
 /** "$ 1.234,56", or with a decimal point "$ 1,234.56". Halves of a centavo go away from zero. */
 export function moneyText({ n, d }: Decimal, hasPoint = false): string {
-  const sign = n * d < 0n ? '-' : '';
-  const cents = halfUp(size(n) * 100n, size(d));
+  const sign = n < 0n ? '-' : '';
+  const cents = unitsOf({ n: n < 0n ? -n : n, d }, 2);
   const [between, before] = hasPoint ? [',', '.'] : ['.', ','];
   const whole = String(cents / 100n).replace(/\B(?=(\d{3})+$)/g, between);
   return `$ ${sign}${whole}${before}${String(cents % 100n).padStart(2, '0')}`;

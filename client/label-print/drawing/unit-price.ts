@@ -1,5 +1,6 @@
 import type { LabelRegion } from '../../../contract/label-print';
-import { dividedBy, moneyText, readDecimal, times } from './money';
+import { times } from '../../core/prices/decimals';
+import { dividedBy, moneyText, readDecimal } from './money';
 
 /** The price that customers compare packs of different sizes by. */
 

@@ -1,4 +1,4 @@
-import { type Decimal, decimalParts, halfUp } from '../../core/prices/decimals';
+import { type Decimal, decimalParts, over, times, unitsOf } from '../../core/prices/decimals';
 import { groupThousands } from '../../ui/numbers/amounts';
 import type { DollarConversion, DollarPrices, UsdPurchaseCore } from '../services';
 
@@ -32,12 +32,11 @@ export function input(typed: unknown): Exact | null {
 }
 
 export function multiply(one: Exact | null, other: Exact | null): Exact | null {
-  return one && other && { n: one.n * other.n, d: one.d * other.d };
+  return one && other && times(one, other);
 }
 
 export function divide(dividend: Exact | null, divisor: Exact | null): Exact | null {
-  if (!dividend || !divisor || divisor.n <= 0n) return null;
-  return { n: dividend.n * divisor.d, d: dividend.d * divisor.n };
+  return dividend && divisor && divisor.n > 0n ? over(dividend, divisor) : null;
 }
 
 export function equal(one: Exact | null, other: Exact | null): boolean {
@@ -47,7 +46,7 @@ export function equal(one: Exact | null, other: Exact | null): boolean {
 /** Rounded half up; without zeros at the end. */
 export function decimal(value: Exact | null, decimals = 12): string | null {
   if (!value) return null;
-  const digits = String(halfUp(value.n * 10n ** BigInt(decimals), value.d)).padStart(decimals + 1, '0');
+  const digits = String(unitsOf(value, decimals)).padStart(decimals + 1, '0');
   if (decimals === 0) return digits;
   return `${digits.slice(0, -decimals)}.${digits.slice(-decimals)}`.replace(/\.?0+$/, '');
 }

@@ -1,3 +1,4 @@
+import { over, plus, times, unitsOf } from '../../core/prices/decimals';
 import type { CustomCalculatorOperation, ExactFraction } from '../services';
 
 /** Nothing is rounded on the way: 10 ÷ 3 × 3 is 10. */
@@ -17,23 +18,21 @@ export function customCalculatorFraction(numerator: bigint, denominator = 1n): E
   return { n: numerator / signed, d: denominator / signed };
 }
 
+const operations: Readonly<Record<CustomCalculatorOperation, typeof plus>> = {
+  add: plus,
+  subtract: (a, b) => plus(a, { n: -b.n, d: b.d }),
+  multiply: times,
+  divide: over,
+};
+
 export function applyCustomCalculatorOperation(
   a: ExactFraction,
   b: ExactFraction,
   op: CustomCalculatorOperation,
 ): ExactFraction {
-  switch (op) {
-    case 'add':
-      return customCalculatorFraction(a.n * b.d + b.n * a.d, a.d * b.d);
-    case 'subtract':
-      return customCalculatorFraction(a.n * b.d - b.n * a.d, a.d * b.d);
-    case 'multiply':
-      return customCalculatorFraction(a.n * b.n, a.d * b.d);
-    case 'divide':
-      return customCalculatorFraction(a.n * b.d, a.d * b.n);
-    default:
-      throw new Error('没有这种运算');
-  }
+  if (!Object.hasOwn(operations, op)) throw new Error('没有这种运算');
+  const { n, d } = operations[op](a, b);
+  return customCalculatorFraction(n, d);
 }
 
 const mostPlaces = 10;
@@ -45,9 +44,6 @@ export function roundCustomCalculatorFraction(fraction: ExactFraction, decimals:
   if (decimals === null) return fraction;
   if (!isRounding(decimals)) throw new Error('取整位数只能是 -10 到 10 的整数');
   const power = 10n ** BigInt(Math.abs(decimals));
-  const [up, down] = decimals < 0 ? [1n, power] : [power, 1n];
-  const numerator = absolute(fraction.n) * up;
-  const denominator = fraction.d * down;
-  const quotient = (2n * numerator + denominator) / (2n * denominator);
-  return customCalculatorFraction((fraction.n < 0n ? -quotient : quotient) * down, up);
+  const units = unitsOf(fraction, decimals);
+  return decimals < 0 ? customCalculatorFraction(units * power) : customCalculatorFraction(units, power);
 }

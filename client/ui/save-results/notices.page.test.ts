@@ -23,6 +23,7 @@ const onShow = (): string[] =>
 beforeAll(() => {
   document.body.innerHTML = `${markup}
     <form><button type="button" id="save">保存</button><p role="status" id="line"></p></form>
+    <nav><button type="button" id="elsewhere">税票</button></nav>
     <div class="hidden"><p role="alert" id="unseen"></p></div><dialog id="editor"><button type="button" id="saveEdit">保存</button>
       <button type="button" id="saveNext">保存</button><p role="alert" id="price"></p></dialog>`;
   beginState(uiState, { noticeTimer: null });
@@ -183,6 +184,13 @@ test('a dialog that is open for something else says nothing of the last save', a
   element('#line').textContent = '请先填写名称';
   await nextFrame();
   expect(said).toEqual(['请先填写名称']);
+});
+
+test('after a save without a word, the captions of another page are no outcome', async () => {
+  element('#save').click();
+  element('#elsewhere').click();
+  await say('尚未保存');
+  expect(said).toEqual([]);
 });
 
 test('a notice that was closed does not come back with the next question', async () => {

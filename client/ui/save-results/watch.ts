@@ -1,7 +1,7 @@
 import { followPage, type PageChanges } from '../page-observer';
 import { placeOf } from '../pressed-control';
 import { textWithout } from '../text-without';
-import { awaitsOutcome, beginSaveAction, currentSaveAction, dialogClosed } from './attempts';
+import { awaitsOutcome, beginSaveAction, currentSaveAction, dialogClosed, keyPressed } from './attempts';
 import { dismissComplaints, followDialogs, isInResultToast, pageToasts, placeToasts, showResult } from './toast';
 import { classifyOutcome, isNoNews, namesSaving, oneLine, shortSuccess, tellsOfSave, tidyLines } from './words';
 
@@ -123,7 +123,10 @@ function listenForPresses(watch: PageWatch): void {
   const tryAgain = (origin: Element, toSave: boolean): void => {
     const place = placeOf(origin);
     dismissComplaints((complained, weight) => complained === place && (toSave || weight !== 'unsaved'));
-    if (!toSave) return;
+    if (!toSave) {
+      keyPressed(origin);
+      return;
+    }
     beginSaveAction(origin);
     told = new WeakMap();
     watch.saveActionBegan();

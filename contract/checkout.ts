@@ -2,7 +2,7 @@ import type { OfflineAuthorizationLease } from './core';
 import { editorPaths } from './editor';
 import type { OfflineGrantEnvelope } from './offline-cashiers';
 import type { PromotionRule } from './promotions';
-import type { Cents, Decimal, Hash, Id, Instant } from './values';
+import type { Cents, Decimal, Hash, Id, Instant, KnownRefusal } from './values';
 
 export const paymentMethods = [
   'qr',
@@ -356,12 +356,15 @@ export interface CashierEntryResult {
   opening_cash_cents: Cents;
 }
 
-/** Texts of refusals that the till recognises. */
 export const entryRefusals = {
-  changed: '同一次收银登录内容发生变化',
-  occupiedElsewhere: '这位收银员已在另一台设备开班',
-  keyExpired: '密码验证连接已过期',
-} as const;
+  /** The same operation came with another cashier or amount. */
+  changed: { code: 'REQUEST_CHANGED', texts: ['同一次收银登录内容发生变化'] },
+  keyExpired: { code: 'PASSWORD_KEY_EXPIRED', texts: ['密码验证连接已过期'] },
+  cashierAtWork: { code: 'CASHIER_AT_WORK', texts: ['已在另一台设备开班', '这位收银员已开班'] },
+  shiftOpen: { code: 'SHIFT_OPEN', texts: ['已有活动班次'] },
+  /** The shift that is open there has another cashier, account or amount. */
+  shiftConflict: { code: 'SHIFT_CONFLICT', texts: ['已开班', '班次冲突'] },
+} as const satisfies Record<string, KnownRefusal>;
 
 export interface SpeechPack {
   installed: boolean;

@@ -1,6 +1,6 @@
 import type { LeaseSigningKey, OfflineAuthorizationLease, User } from './core';
 import type { ShopAccounts } from './crawlers';
-import type { Id, Instant } from './values';
+import type { Id, Instant, KnownRefusal } from './values';
 
 export interface AccessScopes {
   lan_read: boolean;
@@ -288,6 +288,13 @@ export type FeatureName =
   | 'second_retail_suggestion'
   | 'supplier_management'
   | 'tax_invoice_query';
+
+/** Who signed in long ago does so again before he lets anybody else in. */
+export const freshSignInRequired: KnownRefusal = { code: 'FRESH_SIGN_IN_REQUIRED', texts: ['重新登录'] };
+/** The access to a database has run out, or was given for rights that have changed since. */
+export const staleGrant: KnownRefusal = { code: 'GRANT_STALE', texts: ['商品数据库访问授权'] };
+/** It is another database's, or another account's. */
+export const foreignGrant: KnownRefusal = { code: 'GRANT_OF_OTHERS', texts: ['当前授权不属于'] };
 
 export const databasePaths = {
   access: '/api/database-access',

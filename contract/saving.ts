@@ -1,7 +1,7 @@
 import type { NetUnit, PosProduct, PosProductEditorDetails, ProductForm } from './editor';
 import type { Purchase } from './purchase';
 import type { SupplierChanges, SupplierSelection } from './suppliers';
-import type { Decimal, Hash, Id, Percent } from './values';
+import type { Decimal, Hash, Id, KnownRefusal, Percent } from './values';
 
 /** The members of a product that a write may name. */
 export interface PosProductFields {
@@ -114,5 +114,5 @@ export const savingCodes = {
   requestChanged: 'REQUEST_CHANGED',
 } as const;
 
-/** Part of the message when a new product's barcode is taken. */
-export const barcodeTakenText = '条码已存在';
+/** Of a new product. */
+export const barcodeTaken: KnownRefusal = { code: 'BARCODE_EXISTS', texts: ['条码已存在', '条码已经存在'] };

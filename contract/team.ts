@@ -1,6 +1,6 @@
 import type { User } from './core';
 import type { DatabaseHost } from './database';
-import type { Hash, Id, Instant } from './values';
+import type { Hash, Id, Instant, KnownRefusal } from './values';
 
 /** The signed-in account as its own page shows it. */
 export interface Account extends User {
@@ -49,6 +49,8 @@ export interface AccountTerminals {
 
 /** Photos may have this many bytes. */
 export const largestPhoto = 10 * 1024 * 1024;
+
+export const deviceDisabled: KnownRefusal = { code: 'DEVICE_DISABLED', texts: ['禁用'] };
 
 export const teamPaths = {
   password: '/api/account/password',

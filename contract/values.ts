@@ -26,3 +26,9 @@ export interface ErrorReply {
   field?: string;
   conflict?: unknown;
 }
+
+/** A refusal that pages act on. Older hosts don't send its code: theirs has one of these texts in its message. */
+export interface KnownRefusal {
+  readonly code: string;
+  readonly texts: readonly string[];
+}

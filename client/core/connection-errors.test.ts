@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { connectionErrorText, isAbortError, localizeConnectionError } from './connection-errors';
+import { connectionErrorText, isAbortError, isConnectionFailure, localizeConnectionError } from './connection-errors';
 import { cookieValue } from './sessions/cookie-value';
 
 const network = connectionErrorText('Failed to fetch');
@@ -36,6 +36,23 @@ describe('connection errors', () => {
   it('keeps the cause and the name of an error that it words anew', () => {
     const cause = new TypeError('Failed to fetch');
     expect(localizeConnectionError(cause)).toMatchObject({ message: network, name: 'TypeError', cause });
+  });
+});
+
+describe('nobody answered', () => {
+  it.each([
+    [new TypeError('Failed to fetch'), true],
+    [new DOMException('', 'TimeoutError'), true],
+    [Object.assign(new Error('随便怎么写'), { name: 'NetworkError' }), true],
+    [new Error(network), true],
+    [{ message: timeOut }, true],
+    ['数据库主机当前离线', true],
+    [new DOMException('Failed to fetch', 'AbortError'), false],
+    [new Error('请先连接打印机'), false],
+    [Object.assign(new Error('网络连接已断开'), { code: 'VERSION_CONFLICT' }), false],
+    [null, false],
+  ])('%#: a failure says so itself, or in words when it has nothing else', (error, isSo) => {
+    expect(isConnectionFailure(error)).toBe(isSo);
   });
 });
 

@@ -1,4 +1,5 @@
 import type { Database } from 'better-sqlite3';
+import { deviceDisabled } from '../../contract/team';
 import type { Id } from '../../contract/values';
 import type { Account } from '../core/accounts';
 import type { SignIn, SignInDevice } from '../core/sign-ins';
@@ -15,7 +16,7 @@ export function isKnownDevice(db: Database, accountId: Id, deviceKey: string): b
 
 export function refuseDisabledDevice(db: Database, accountId: Id, deviceKey: string): void {
   const disabled = db.prepare('SELECT 1 FROM known_devices WHERE account_id = ? AND device_key = ? AND disabled = 1');
-  if (disabled.get(accountId, deviceKey)) throw notAllowed('这台设备已被禁用，不能使用此账号。', 'DEVICE_DISABLED');
+  if (disabled.get(accountId, deviceKey)) throw notAllowed('这台设备已被禁用，不能使用此账号。', deviceDisabled.code);
 }
 
 export function rememberSignIn(db: Database, accountId: Id, device: SignInDevice, now: number): void {

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import type { Database } from 'better-sqlite3';
 import { isSameNumber } from '../../client/checkout/cashier-number';
 import type { CashierList, CashierRecord } from '../../contract/cashier';
-import type { CashFloat, CashierIdentity } from '../../contract/checkout';
+import { type CashFloat, type CashierIdentity, entryRefusals } from '../../contract/checkout';
 import { mostCash, openShifts } from '../checkout/shifts';
 import { readTillSetting, type Till, writeTillSetting } from '../checkout/till';
 import { hashPassword } from '../core/passwords';
@@ -133,7 +133,7 @@ export function changeCashier(till: Till, id: number, fields: Fields, password: 
   const content = readCashier(till, fields, id);
   // Nobody could sign in any more to hand over.
   if (content.disabled && openShifts(till.db).some((shift) => shift.cashier_id === id))
-    throw conflict('这位收银员还没有交班，请先交班，再停用。', 'CASHIER_AT_WORK');
+    throw conflict('这位收银员还没有交班，请先交班，再停用。', entryRefusals.cashierAtWork.code);
   till.db
     .prepare('UPDATE cashiers SET number = @number, name = @name, note = @note, disabled = @disabled WHERE id = @id')
     .run({ ...content, id });

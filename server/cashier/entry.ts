@@ -155,11 +155,15 @@ function enter(till: Till, { operationId, cashier, openingCents }: Entry, now: n
   if (known) return repeated(till, known, { cashier, openingCents });
 
   const present = openShiftOfDevice(till);
-  if (present && present.account_id !== accountId) throw conflict(drawerTaken(db, present), 'SHIFT_OPEN');
+  if (present && present.account_id !== accountId)
+    throw conflict(drawerTaken(db, present), entryRefusals.shiftConflict.code);
   if (present && present.cashier_id !== cashier.id)
-    throw conflict('换人前，请先结束这台设备的当前班次。', 'SHIFT_OPEN');
+    throw conflict('换人前，请先结束这台设备的当前班次。', entryRefusals.shiftConflict.code);
   if (present && present.opening_cash_cents !== openingCents)
-    throw conflict('本班的收银底金已经登记，交班前不能更改。请重新读取收银员后再试。', 'SHIFT_OPEN');
+    throw conflict(
+      '本班的收银底金已经登记，交班前不能更改。请重新读取收银员后再试。',
+      entryRefusals.shiftConflict.code,
+    );
   const registerCode = registerOfDevice(db, deviceId);
   const shift = present ?? openShift(till, { cashierId: cashier.id, registerCode, openingCash: openingCents }, now);
 
@@ -176,7 +180,7 @@ function repeated(till: Till, known: EntryRow, { cashier, openingCents }: Omit<E
   const shift = findShift(till.db, known.shift_id);
   const isSame =
     shift?.opening_cash_cents === openingCents && known.cashier_id === cashier.id && known.device_id === till.deviceId;
-  if (!isSame) throw conflict(`${entryRefusals.changed}，请关闭后重新打开收银。`, 'REQUEST_CHANGED');
+  if (!isSame) throw conflict('同一次收银登录内容发生变化，请关闭后重新打开收银。', entryRefusals.changed.code);
   return resultOf(till, known.id, shift, cashier);
 }
 

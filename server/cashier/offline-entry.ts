@@ -65,7 +65,7 @@ function readProof(fields: Fields): OfflineEntryProof {
   return proof;
 }
 
-const changed = () => conflict(`${entryRefusals.changed}，原记录已保留。`, 'REQUEST_CHANGED');
+const changed = () => conflict('同一次收银登录内容发生变化，原记录已保留。', entryRefusals.changed.code);
 
 /** The shift of an entry that has been taken over before, when the answer was lost. */
 function knownEntry({ db, deviceId }: Till, proof: OfflineEntryProof): Shift | undefined {

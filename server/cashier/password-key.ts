@@ -43,7 +43,7 @@ export async function openEnvelope(envelope: Fields, sealedFor: SealedFor, now: 
   const keyId = envelope.text('key_id', { max: 100 });
   const key = keys.find(({ key_id }) => key_id === keyId);
   if (!key || key.expires_at * 1000 <= now)
-    throw conflict(`${entryRefusals.keyExpired}，请重新读取后再试。`, 'PASSWORD_KEY_EXPIRED');
+    throw conflict('密码验证连接已过期，请重新读取后再试。', entryRefusals.keyExpired.code);
   const { privateKey } = await key.pair;
   try {
     const bytes = (name: string): Buffer => Buffer.from(envelope.text(name, { max: 4000 }), 'base64');

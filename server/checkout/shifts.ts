@@ -82,7 +82,7 @@ export function openShift(
   { id = randomUUID(), cashierId, registerCode, openingCash }: NewShift,
   now: number,
 ): Shift {
-  if (openShiftOfDevice(till)) throw conflict('当前员工或收银台已有活动班次，请先交班。', 'SHIFT_OPEN');
+  if (openShiftOfDevice(till)) throw conflict('当前员工或收银台已有活动班次，请先交班。', entryRefusals.shiftOpen.code);
   refuseIfAtWork(till.db, cashierId);
   const shift: Shift = {
     id,
@@ -117,7 +117,10 @@ export function openShift(
 function refuseIfAtWork(db: Database, cashierId: number): void {
   const shift = openShifts(db).find(({ cashier_id }) => cashier_id === cashierId);
   if (shift)
-    throw conflict(`${entryRefusals.occupiedElsewhere}（${shift.device_name}），请先在那里交班。`, 'CASHIER_AT_WORK');
+    throw conflict(
+      `这位收银员已在另一台设备开班（${shift.device_name}），请先在那里交班。`,
+      entryRefusals.cashierAtWork.code,
+    );
 }
 
 /** Opened from the shift's own page, by the cashier who signed in here last. */

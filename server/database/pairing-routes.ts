@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { FastifyInstance, FastifyRequest } from 'fastify';
-import { databasePaths } from '../../contract/database';
+import { databasePaths, freshSignInRequired } from '../../contract/database';
 import type { Id } from '../../contract/values';
 import { type Account, findAccountByName } from '../core/accounts';
 import { Attempts } from '../core/attempts';
@@ -147,7 +147,7 @@ export function pairingRoutes(app: FastifyInstance, shop: Shop): void {
     const resource = db.prepare<[Id], Resource>('SELECT * FROM resources WHERE owner_id = ?').get(owner.id);
     if (!resource) throw notAllowed('只有店主可以授权其他账号。');
     if (shop.now() - signInOf(request).created_at > freshSignInMs)
-      throw notAllowed('为保护商品数据库，请重新登录后再生成授权码。', 'FRESH_SIGN_IN_REQUIRED');
+      throw notAllowed('为保护商品数据库，请重新登录后再生成授权码。', freshSignInRequired.code);
     if (!replacing) throw conflict('您的账号已经有一台数据库主机。', 'DATABASE_HOST_EXISTS');
     // Codes that were made out for the former computer end with it.
     db.prepare('DELETE FROM pairing_codes WHERE resource_id = ?').run(resource.id);

@@ -27,7 +27,7 @@ export const notAllowed = (message = '您没有进行此操作的权限。', cod
 
 export const notFound = (message: string): Refusal => new Refusal(404, { detail: message });
 
-/** The text must not speak of the connection, else devices take the conflict for a network failure. */
+/** Pages go by the code: another one than this needs a name in the contract. */
 export const conflict = (message: string, code = 'VERSION_CONFLICT', extra: Extra = {}): Refusal =>
   new Refusal(409, { detail: message, code, ...extra });
 

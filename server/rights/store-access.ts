@@ -1,7 +1,7 @@
 import type { Database } from 'better-sqlite3';
 import type { FastifyRequest } from 'fastify';
 import { type DatabaseChange, headers } from '../../contract/core';
-import type { PermissionCode } from '../../contract/database';
+import { foreignGrant, type PermissionCode, staleGrant } from '../../contract/database';
 import type { Id } from '../../contract/values';
 import { callerOf, signInOf } from '../core/sign-ins';
 import { findAccessSession } from '../database/access-sessions';
@@ -129,13 +129,15 @@ function rightsOfStaff(request: FastifyRequest, staff: StaffCaller): CallerRight
 
 function rightsOfSession(request: FastifyRequest, token: string): CallerRights {
   const { shop, servedBy } = request.server;
-  const rejected = servedBy === 'host' ? 'LAN_SESSION_REJECTED' : 'GRANT_STALE';
+  const rejected = servedBy === 'host' ? 'LAN_SESSION_REJECTED' : staleGrant.code;
   const session = findAccessSession(shop, token);
   if (!session) throw notAllowed('商品数据库的授权已过期，请重新连接。', rejected);
   const named = namedResource(request);
-  if (named !== undefined && named !== session.resource_id) throw notAllowed('当前授权不属于所选的商品数据库。');
+  if (named !== undefined && named !== session.resource_id)
+    throw notAllowed('当前授权不属于所选的商品数据库。', foreignGrant.code);
   // The store's network carries no sign-in; there the token alone speaks for the account.
-  if (request.account && request.account.id !== session.account_id) throw notAllowed('当前授权不属于这个账号。');
+  if (request.account && request.account.id !== session.account_id)
+    throw notAllowed('当前授权不属于这个账号。', foreignGrant.code);
 
   const caller = { accountId: session.account_id, deviceId: session.device_id };
   // What comes through the server may come from anywhere, whatever network the session was opened for.

@@ -1,6 +1,6 @@
 import type { Database } from 'better-sqlite3';
 import type { PosProduct } from '../../contract/editor';
-import { barcodeTakenText } from '../../contract/saving';
+import { barcodeTaken } from '../../contract/saving';
 import type { Id, Instant } from '../../contract/values';
 import { conflict, notFound } from '../requests/errors';
 import type { Fields } from '../requests/input';
@@ -35,7 +35,7 @@ export function changeProduct(writer: ProductWriter, barcode: string, fields: Fi
 export function writeNewProduct(writer: ProductWriter, barcode: string, fields: Fields): void {
   const { db, now } = writer;
   if (db.prepare('SELECT 1 FROM products WHERE barcode = ?').get(barcode))
-    throw conflict(`${barcodeTakenText}：${barcode}`, 'BARCODE_EXISTS');
+    throw conflict(`条码已存在：${barcode}`, barcodeTaken.code);
   fields.text('name', { max: 128, message: '请填写商品名称。' });
   fields.number('retail_price', { min: 0, message: '请填写零售价。' });
   const values = { ...productValues(db, fields), barcode, updated_at: new Date(now).toISOString() };

@@ -1,3 +1,4 @@
+import { isConnectionFailure } from '../../core/connection-errors';
 import { ApiError, errorStatus } from '../../core/requests/error';
 import { transientRetryWait } from '../../core/requests/transient-retry';
 import type { CatalogReferenceContext, CatalogReferenceReadOptions } from '../services';
@@ -7,15 +8,13 @@ import { withinTime } from './within-time';
 type Reader<T> = (signal: AbortSignal) => Promise<T>;
 
 const passingStatuses: ReadonlySet<number> = new Set([408, 429, 502, 503, 504]);
-const networkWords = /fetch|network|网络|连接|timeout|超时|load failed/i;
 
 const refusal = (): Error => new ApiError(403, { message: '这台设备没有查看商品资料的权限，请联系店主' });
 const lateReply = (): Error => new ApiError(408, { message: '读取基础资料超时，请稍后重试' });
 
 function isPassing(error: unknown): boolean {
   const status = errorStatus(error);
-  if (status !== 0) return passingStatuses.has(status);
-  return error instanceof Error && error.name !== 'AbortError' && networkWords.test(error.message);
+  return status === 0 ? isConnectionFailure(error) : passingStatuses.has(status);
 }
 
 function refuseUnreadable({ key, resource, denied, offline }: CatalogReferenceContext): void {

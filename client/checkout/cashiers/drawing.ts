@@ -104,8 +104,7 @@ function drawStatus({ message, waitingShift }: SignIn): void {
   const status = $('#cashierEntryStatus');
   if (!status) return;
   const text = message.text || waitingShift;
-  const isConflict = text.includes('当前员工或收银台已有活动班次');
-  status.textContent = isConflict ? '开班时发现班次冲突，请重新读取收银员后再试。' : text;
+  status.textContent = text;
   status.hidden = !text;
   status.classList.toggle('is-error', message.isError);
 }

@@ -5,18 +5,16 @@ import {
   entryRefusals,
 } from '../../../contract/checkout';
 import { $ } from '../../core/dom';
-import { errorMessage } from '../../core/requests/error';
+import { isRefusedAs } from '../../core/requests/error';
 import { services } from '../../core/services';
 import { isSameNumber } from '../cashier-number';
 import type { CashierEntry } from '../services';
 import { draw, tell } from './drawing';
-import { type Asked, answersRequest, openingCents } from './entry-rules';
+import { type Asked, answersRequest, entryFailureText, openingCents } from './entry-rules';
 import { sealPassword } from './password-envelope';
 import { readCashiers } from './reading';
 import { chosenId, isForSameTill, isOccupied, mayEnter, mayPress, resumedId, type SignIn } from './sign-in';
 import { handInBeforeEntry, unknownHere, waitingForNetworkText } from './without-network';
-
-const changedText = '这次开班已经登记过，和现在填写的资料对不上。请关闭后重新打开收银，核对原收银员和开班底金。';
 
 export async function enter(signIn: SignIn): Promise<void> {
   if (!mayPress(signIn)) return;
@@ -40,7 +38,7 @@ export async function enter(signIn: SignIn): Promise<void> {
     if (!entry.local_offline) await Promise.all([startWork(signIn, entry, generation), signIn.waysToPay]);
     signIn.finish(entry);
   } catch (error) {
-    if (signIn.isOpen) fail(signIn, errorMessage(error));
+    if (signIn.isOpen) fail(signIn, error);
   }
 }
 
@@ -57,14 +55,13 @@ function enterOnceRead(signIn: SignIn): void {
   draw(signIn);
 }
 
-function fail(signIn: SignIn, reason: string): void {
+function fail(signIn: SignIn, error: unknown): void {
   const { password } = signIn.fields;
   signIn.isSubmitting = false;
-  const text = reason.startsWith(entryRefusals.changed) ? changedText : reason;
-  tell(signIn, text || '登录结果尚未确认，请核对后重试。', true);
+  tell(signIn, entryFailureText(error) || '登录结果尚未确认，请核对后重试。', true);
   password.value = '';
   password.focus();
-  if (reason.startsWith(entryRefusals.keyExpired)) void renewKey(signIn);
+  if (isRefusedAs(error, entryRefusals.keyExpired)) void renewKey(signIn);
 }
 
 /** The dialog was open all night, or the server has started anew: nobody should have to know where to read again. */

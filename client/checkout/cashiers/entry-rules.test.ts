@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
+import { ApiError } from '../../core/requests/error';
 import { isSameNumber } from '../cashier-number';
 import { cashierScope, openShift, signedIn } from '../till-under-test';
-import { answersRequest, openingCents, rosterOf, typedCash, waitingShiftText } from './entry-rules';
+import { answersRequest, entryFailureText, openingCents, rosterOf, typedCash, waitingShiftText } from './entry-rules';
 
 test.each([
   ['0', 0],
@@ -44,10 +45,27 @@ test.each([
   expect(answersRequest(entry, asked, cashierScope)).toBe(opens);
 });
 
-test('a shift that the shop cannot take yet is named with what to do about it', () => {
-  expect(waitingShiftText('这位收银员已在另一台设备开班（Caja 1）', ana)).toBe(
-    'Ana · 1 的开班记录正在等门店确认。请先在原收银台给这位收银员交班。本机会每20秒自动重试。',
-  );
-  expect(waitingShiftText('班次冲突', undefined)).toContain('上次的收银员 的开班记录正在等门店确认。请在原收银台核对');
-  expect(waitingShiftText('数据库离线', ana)).toBe('');
+const refused = (message: string, code = '') => new ApiError(409, { message, code });
+
+test.each([
+  [refused('随便怎么写', 'CASHIER_AT_WORK'), '请先在原收银台给这位收银员交班'],
+  [refused('随便怎么写', 'SHIFT_OPEN'), '请在原收银台核对'],
+  [refused('随便怎么写', 'SHIFT_CONFLICT'), '请在原收银台核对'],
+  [refused('这位收银员已在另一台设备开班（Caja 1）'), '请先在原收银台给这位收银员交班'],
+  [refused('班次冲突'), '请在原收银台核对'],
+])('a shift that the shop cannot take yet is named with what to do about it: %#', (error, remedy) => {
+  expect(waitingShiftText(error, ana)).toContain(`Ana · 1 的开班记录正在等门店确认。${remedy}`);
+  expect(waitingShiftText(error, undefined)).toContain('上次的收银员 的开班记录');
+});
+
+test('other failures keep no till shut', () => {
+  expect(waitingShiftText(refused('数据库离线', 'DATABASE_CHANGED'), ana)).toBe('');
+});
+
+test.each([
+  [refused('随便怎么写', 'REQUEST_CHANGED'), '这次开班已经登记过'],
+  [refused('当前员工或收银台已有活动班次，请先交班。'), '开班时发现班次冲突'],
+  [refused('密码不正确。', 'WRONG_CREDENTIALS'), '密码不正确。'],
+])('who cannot sign in reads why: %#', (error, text) => {
+  expect(entryFailureText(error)).toContain(text);
 });

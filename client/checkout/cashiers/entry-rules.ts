@@ -1,6 +1,7 @@
-import type { CashierEntryResult, CashierIdentity } from '../../../contract/checkout';
+import { type CashierEntryResult, type CashierIdentity, entryRefusals } from '../../../contract/checkout';
 import type { Cents } from '../../../contract/values';
 import { isRecord } from '../../core/json-record';
+import { errorMessage, isRefusedAs } from '../../core/requests/error';
 import type { ScopedIdentity } from '../../core/services';
 import { money, wholeMoney } from '../../ui/numbers/amounts';
 import { isSameNumber } from '../cashier-number';
@@ -77,13 +78,21 @@ export function answersRequest(result: CashierEntryResult, asked: Asked, scope: 
   );
 }
 
-const conflictOfShifts = /已有活动班次|已在另一台设备开班|已开班|班次冲突/;
+const changedText = '这次开班已经登记过，和现在填写的资料对不上。请关闭后重新打开收银，核对原收银员和开班底金。';
+const conflictText = '开班时发现班次冲突，请重新读取收银员后再试。';
+
+/** Why a cashier couldn't sign in, as she is told. */
+export function entryFailureText(error: unknown): string {
+  if (isRefusedAs(error, entryRefusals.changed)) return changedText;
+  return isRefusedAs(error, entryRefusals.shiftOpen) ? conflictText : errorMessage(error);
+}
 
 /** What keeps the till shut while the shop can't take a shift that was opened here without a network; empty for other failures. */
-export function waitingShiftText(message: string, cashier: CashierIdentity | undefined): string {
-  if (!conflictOfShifts.test(message)) return '';
+export function waitingShiftText(error: unknown, cashier: CashierIdentity | undefined): string {
+  const { cashierAtWork, shiftOpen, shiftConflict } = entryRefusals;
+  if (![cashierAtWork, shiftOpen, shiftConflict].some((refusal) => isRefusedAs(error, refusal))) return '';
   const who = cashier ? `${cashier.name} · ${cashier.number}` : '上次的收银员';
-  const isElsewhere = /已在另一台设备开班|这位收银员已开班/.test(message);
+  const isElsewhere = isRefusedAs(error, cashierAtWork);
   const remedy = isElsewhere ? '请先在原收银台给这位收银员交班。' : '请在原收银台核对并完成尚未结束的班次。';
   return `${who} 的开班记录正在等门店确认。${remedy}本机会每20秒自动重试。`;
 }

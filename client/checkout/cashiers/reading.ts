@@ -1,8 +1,9 @@
 import { checkoutPaths } from '../../../contract/checkout';
-import { errorMessage, errorStatus } from '../../core/requests/error';
+import { isConnectionFailure } from '../../core/connection-errors';
+import { errorStatus } from '../../core/requests/error';
 import { isShopSilent } from '../session/queue-limit';
 import { draw, hasNoCashiers, leadToPassword, tell } from './drawing';
-import { rosterOf } from './entry-rules';
+import { entryFailureText, rosterOf } from './entry-rules';
 import { forgetRoster, keepRoster } from './kept-roster';
 import { readOpeningCash, settleCashMode } from './opening-cash';
 import { fillChoice } from './picker';
@@ -197,8 +198,8 @@ async function showFailure(signIn: SignIn, error: unknown, isCurrent: () => bool
   if (!isCurrent()) return;
   Object.assign(signIn, { context: null, isReading: false, isRosterRead: false });
   fillChoice(signIn);
-  const isUnreachable = isWithoutNetwork() || /连接请求(?:失败|超时)/.test(errorMessage(error));
-  tell(signIn, isUnreachable ? networkText : errorMessage(error) || '收银员名单没有读取成功，请重试。', true);
+  const isUnreachable = isWithoutNetwork() || isConnectionFailure(error);
+  tell(signIn, isUnreachable ? networkText : entryFailureText(error) || '收银员名单没有读取成功，请重试。', true);
 }
 
 function retryPendingShift(signIn: SignIn): void {

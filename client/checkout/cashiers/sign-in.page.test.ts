@@ -223,7 +223,7 @@ test('a wrong password is told and forgotten; the right one opens the till, unde
 });
 
 test('a key that the server has given up is read anew, and the password asked once more', async () => {
-  enter.mockRejectedValueOnce(new ApiError(409, { message: '密码验证连接已过期，请重新读取后再试。' }));
+  enter.mockRejectedValueOnce(new ApiError(409, { message: '请重新读取后再试。', code: 'PASSWORD_KEY_EXPIRED' }));
   const entry = open();
   await isReady();
   send('1234');

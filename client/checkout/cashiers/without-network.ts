@@ -1,6 +1,5 @@
 import type { CashierIdentity } from '../../../contract/checkout';
 import { isRecord } from '../../core/json-record';
-import { errorMessage } from '../../core/requests/error';
 import type { CheckoutApi } from '../services';
 import { waitingShiftText } from './entry-rules';
 import { keptRoster } from './kept-roster';
@@ -58,7 +57,7 @@ export async function handInOwnShifts(signIn: SignIn, signal: AbortSignal): Prom
     signIn.waitingShift = '';
   } catch (error) {
     const cashier = signIn.roster.find(({ id }) => id === sent);
-    const waiting = waitingShiftText(errorMessage(error), cashier);
+    const waiting = waitingShiftText(error, cashier);
     if (!waiting) throw error;
     signIn.waitingShift = waiting;
   }

@@ -1,7 +1,7 @@
-import { checkoutPaths } from '../../../contract/checkout';
+import { checkoutPaths, entryRefusals } from '../../../contract/checkout';
 import type { OfflineEntrySync } from '../../../contract/offline-cashiers';
 import { isRecord } from '../../core/json-record';
-import { errorMessage, errorStatus } from '../../core/requests/error';
+import { errorStatus, isRefusedAs } from '../../core/requests/error';
 import type { ScopedIdentity } from '../../core/services';
 import type { CashierEntry, CheckoutApi } from '../services';
 import { isOfScope, readGrant } from './grant-rules';
@@ -84,15 +84,13 @@ async function acknowledge(scopeKey: string, { proof }: OfflineShiftOpening, rep
   });
 }
 
-const atWorkElsewhere = /这位收银员已在另一台设备开班|这位收银员已开班，请先交班或选择其他收银员/;
-
 /** Somebody signed in here, sold nothing and went to another till: that mustn't keep this one shut. */
 async function setAsideEmptyAttempt(
   scopeKey: string,
   { proof, result }: OfflineShiftOpening,
   error: unknown,
 ): Promise<boolean> {
-  const isElsewhere = errorStatus(error) === 409 && atWorkElsewhere.test(errorMessage(error));
+  const isElsewhere = errorStatus(error) === 409 && isRefusedAs(error, entryRefusals.cashierAtWork);
   const isOwn = proof.entry_id && proof.shift_id && result.shift.id === proof.shift_id && result.local_offline;
   if (!isElsewhere || !isOwn || (await shiftHasReceipts(proof.shift_id))) return false;
   return updateState(scopeKey, (state) => {

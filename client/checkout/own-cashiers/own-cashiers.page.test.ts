@@ -181,19 +181,19 @@ test('who sold nothing here and works elsewhere keeps the till open; one sale, a
   await remember();
   const { shift } = await till.enter(scope, request(), '4711');
   const elsewhere = server(() => {
-    throw new ApiError(409, { message: '这位收银员已在另一台设备开班（Caja 2），请先在那里交班。' });
+    throw new ApiError(409, { message: '请先在 Caja 2 交班。', code: 'CASHIER_AT_WORK' });
   });
   const sell = (shift_id: string) =>
     inOutageDatabase(['sales'], 'readwrite', (transaction) => {
       transaction.objectStore('sales').put({ transaction_id: shift_id, shift_id });
     });
   await sell('shift-of-yesterday');
-  await expect(till.syncPending(scope, elsewhere.send)).rejects.toThrow('已在另一台设备开班');
+  await expect(till.syncPending(scope, elsewhere.send)).rejects.toThrow('请先在 Caja 2 交班');
   expect(await till.syncPending(scope, elsewhere.send, true)).toEqual({ synced: 0, pending: 0 });
   expect(await till.current(scope)).toBeNull();
 
   await sell(shift.id);
-  await expect(till.syncPending(scope, elsewhere.send, true)).rejects.toThrow('已在另一台设备开班');
+  await expect(till.syncPending(scope, elsewhere.send, true)).rejects.toThrow('请先在 Caja 2 交班');
   expect(await till.syncPending(scope, server().send)).toEqual({ synced: 1, pending: 0 });
 });
 

@@ -1,5 +1,5 @@
 import { checkoutPaths, type PaymentPolicy, paymentMethods } from '../../../contract/checkout';
-import { isAbortError } from '../../core/connection-errors';
+import { isAbortError, isConnectionFailure } from '../../core/connection-errors';
 import { isRecord } from '../../core/json-record';
 import type { CurrencyTest, ScopedIdentity } from '../../core/services';
 import { withoutVendorNames } from '../../core/values/vendor-names';
@@ -94,7 +94,7 @@ export function paymentPolicyErrorText(error: unknown): string {
   if (status === 403) return '这台设备没有收款权限，请联系店主。';
   const { name, message } = error instanceof Error ? error : { name: '', message: '' };
   const text = withoutVendorNames(message);
-  if (name === 'TypeError' || /failed to fetch|network|offline/i.test(text)) {
+  if (name === 'TypeError' || isConnectionFailure(error)) {
     return '网络连不上，付款设置没有读到，请检查网络后重新读取。';
   }
   return text ? `付款设置没有读到：${text}` : noPolicyText;

@@ -1,5 +1,6 @@
 import { csrfCookie, headers as headerNames } from '../../../contract/core';
 import type { DatabaseAccessSession } from '../../../contract/database';
+import { accessLost } from '../connection-errors';
 import { holdCurrent } from '../current';
 import { isWindowsFullCatalogMode } from '../host/mode';
 import { requestPermission } from '../rights/device-permissions';
@@ -99,7 +100,7 @@ export async function authorizeCall(call: ApiCall): Promise<AuthorizedCall> {
   if (call.kind.isStoreCatalog) session = await sessionForCatalog(call, route);
   refuseOtherInquiryStore(call.kind, session);
   if (goesToLanHost(route) && String(session?.resource_id ?? '') !== route.resourceId) {
-    throw new Error(refusals.lanAuthorization);
+    throw accessLost(refusals.lanAuthorization);
   }
   const isSameAccess = holdCurrent(connectionGeneration, connectedResourceId, accessToken);
   const authorized = { ...call, route, session, isSameConnection, isSameDatabase, isSameAccess };

@@ -1,3 +1,4 @@
+import type { KnownRefusal } from '../../../contract/values';
 import { connectionErrorText } from '../connection-errors';
 import { isRecord } from '../json-record';
 
@@ -55,6 +56,9 @@ export function errorStatus(error: unknown): number {
 
 /** What the server calls its refusal; empty for all other failures. */
 export const errorCode = (error: unknown): string => (isRecord(error) ? text(error.code) : '');
+
+export const isRefusedAs = (error: unknown, { code, texts }: KnownRefusal): boolean =>
+  errorCode(error) === code || texts.some((text) => errorMessage(error).includes(text));
 
 /** Nothing came back, or only word from somewhere on the way: what was to be changed may be changed all the same. */
 export const isUnanswered = (error: unknown): boolean => errorStatus(error) === 0 || errorStatus(error) >= 500;

@@ -1,7 +1,7 @@
 import type { PermissionCode } from '../../../contract/database';
-import { connectionErrorText } from '../connection-errors';
+import { connectionErrorText, isConnectionFailure } from '../connection-errors';
 import { isRecord } from '../json-record';
-import { ApiError } from './error';
+import { ApiError, errorCode, errorMessage } from './error';
 
 /** Why a request isn't sent, or its reply not used. Each says what to do. */
 export const refusals = {
@@ -21,22 +21,27 @@ export const refusals = {
   unreadable: '服务器的回复无法读取，请重试。',
 } as const;
 
+const unreadable = 'UNREADABLE_REPLY';
+
+/** Something came back, and nobody knows what. */
+export const unreadableReply = (cause?: unknown): Error =>
+  Object.assign(new Error(refusals.unreadable, { cause }), { code: unreadable });
+export const isUnreadableReply = (error: unknown): boolean => errorCode(error) === unreadable;
+
 /** For an answer that doesn't say itself why: a gateway's own word leaves in doubt what became of a change. */
 export function refusedReplyText(status: number, mayHaveChanged = false): string {
   if (status !== 502 && status !== 503 && status !== 504) return `请求失败 (${status})`;
   return mayHaveChanged ? refusals.inDoubt : refusals.gateway;
 }
 
-const unheard = /^连接请求(失败|超时)/;
-
 /** For changes that don't go through `api`, or under a scope of their own: without an answer they may have been made. */
 export function withDoubt(error: unknown): unknown {
-  const text = connectionErrorText(error);
-  return unheard.test(text) || text === refusals.gateway ? new Error(refusals.inDoubt, { cause: error }) : error;
+  const isUnheard = isConnectionFailure(error) || errorMessage(error) === refusals.gateway;
+  return isUnheard ? new Error(refusals.inDoubt, { cause: error }) : error;
 }
 
 /** Whether nobody knows what has become of a change. */
-export const isInDoubt = (error: unknown): boolean => connectionErrorText(error) === refusals.inDoubt;
+export const isInDoubt = (error: unknown): boolean => errorMessage(error) === refusals.inDoubt;
 
 /** Why it failed, for those who say themselves what has become of it: their own sentence follows. */
 export function reasonOf(error: unknown): string {

@@ -7,7 +7,7 @@ import { services } from '../services';
 import { identityReply } from '../sessions/request-paths';
 import { type AuthorizedCall, recordCatalogRead } from './call';
 import { readList } from './long-list';
-import { refusals } from './refusals';
+import { unreadableReply } from './refusals';
 import { heardByPieces, isLargeReply, untilSilence } from './silence';
 
 /** The reply's JSON; with a callback also its size in bytes. */
@@ -37,7 +37,7 @@ export class CutOffReply extends Error {
 
 /** Why the body of a reply couldn't be read, in words for the user. */
 export function unreadable(error: unknown): unknown {
-  if (error instanceof SyntaxError) return new Error(refusals.unreadable, { cause: error });
+  if (error instanceof SyntaxError) return unreadableReply(error);
   return error instanceof TypeError ? new CutOffReply(error) : localizeConnectionError(error);
 }
 
@@ -84,7 +84,7 @@ export async function readReply(call: AuthorizedCall, reply: Response): Promise<
   if (reply.status === 204) return null;
   if (!reply.headers.get('Content-Type')?.includes('json')) {
     // A café's network may answer with its own page. That names nobody, and must not sign the user out as another one.
-    if (identityReply(call.path)) throw new Error(refusals.unreadable);
+    if (identityReply(call.path)) throw unreadableReply();
     return heardByPieces(reply);
   }
   if (call.options.connectionDetection && call.options.signal?.aborted) {

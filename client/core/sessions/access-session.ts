@@ -1,4 +1,5 @@
 import { type DatabaseAccessSession, databasePaths } from '../../../contract/database';
+import { accessLost } from '../connection-errors';
 import { holdCurrent } from '../current';
 import { isRecord } from '../json-record';
 import {
@@ -121,7 +122,7 @@ export async function ensureLanDatabaseSession(
   const request = async () => {
     const session = await requestSession(purpose.resourceId, purpose.remote);
     refuseUnless(isCurrent);
-    if (!sessionServes(session, purpose)) throw new Error(unusableSession);
+    if (!sessionServes(session, purpose)) throw accessLost(unusableSession);
     const kept = await services.rememberDatabaseAccessSession(session, isCurrent);
     refuseUnless(isCurrent);
     return kept ?? session;
@@ -146,7 +147,7 @@ export async function catalogDatabaseSession(resourceId: string): Promise<Databa
   const session = await (catalogSessions.running(scope) ??
     catalogSessions.start(scope, () => requestFurtherSession(resourceId, true)));
   refuseUnless(isCurrent);
-  if (!sessionServes(session, purpose)) throw new Error(unusableSession);
+  if (!sessionServes(session, purpose)) throw accessLost(unusableSession);
   return session;
 }
 
@@ -181,7 +182,7 @@ export async function mobilePostingAuthorization(force = false): Promise<Databas
   const isCurrent = () => postingKey() === key;
   return postingSessions.start([key], async (isNewest) => {
     const reply = await requestFurtherSession(resourceId, remote);
-    if (!sessionServes(reply, purpose)) throw new Error(unusableSession);
+    if (!sessionServes(reply, purpose)) throw accessLost(unusableSession);
     const session = await services.rememberOfflineAuthorizationLease(reply, isCurrent);
     refuseUnless(isCurrent);
     if (isNewest()) state.postingSession = { key, session };

@@ -1,9 +1,15 @@
-import { type DeviceGrantPermissions, databasePaths, type ShopRole, shopRoles } from '../../../contract/database';
+import {
+  type DeviceGrantPermissions,
+  databasePaths,
+  freshSignInRequired,
+  type ShopRole,
+  shopRoles,
+} from '../../../contract/database';
 import type { Id } from '../../../contract/values';
 import { holdCurrent } from '../../core/current';
 import { $, html, setHtml } from '../../core/dom';
 import { isRecord } from '../../core/json-record';
-import { ApiError } from '../../core/requests/error';
+import { ApiError, errorStatus, isRefusedAs } from '../../core/requests/error';
 import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
 import { forgetInterruptedPairing, keepInterruptedPairing } from '../../core/sign-in/interrupted-pairing';
@@ -85,7 +91,7 @@ function showDatabasePairingResult(reply: PairingReply, request: PairingRequest)
 }
 
 const needsFreshSignIn = (error: unknown): boolean =>
-  error instanceof ApiError && error.status === 403 && error.message.includes('重新登录');
+  errorStatus(error) === 403 && isRefusedAs(error, freshSignInRequired);
 const hasOtherHost = (error: unknown): boolean => error instanceof ApiError && error.code === 'DATABASE_HOST_EXISTS';
 
 function requestCode(request: PairingRequest, resourceId: Id): Promise<PairingReply> {

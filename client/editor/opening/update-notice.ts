@@ -6,6 +6,7 @@ import { isRecord } from '../../core/json-record';
 import { editorForm, isEditorOpen, setEditorStatus } from '../../core/navigation/product-editor';
 import { provide, services } from '../../core/services';
 import { state } from '../../core/state';
+import { productUpdateText } from '../../ui/notices/product-update';
 
 /** A product that somebody changed on another device. */
 
@@ -59,7 +60,7 @@ function warnAboutOpenProduct(event: Event): void {
     return;
   }
   setEditorStatus('这件商品已在其他设备更新。请先关闭，重新打开后再改');
-  services.notice(`商品 ${barcode} 已在其他设备更新`);
+  services.notice(productUpdateText(barcode));
 }
 
 export function startRemoteUpdateNotice(): void {

@@ -18,8 +18,3 @@ export function referenceStatus(reply: ReferencePrice): string {
     ? `共享的价格太少，至少要有 ${reply.minimum_samples || usualMinimum} 个`
     : '其他门店还没有共享这件商品的价格';
 }
-
-/** The service has never heard of the barcode: an answer, not a failure. */
-export function isUnknownProduct(message: string): boolean {
-  return message.includes('没有找到该商品') || message.includes('请求失败 (404)');
-}

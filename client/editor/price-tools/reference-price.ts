@@ -3,11 +3,12 @@ import { connectionErrorText } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
 import { $, html, type Markup, rawHtml, setHtml } from '../../core/dom';
 import { chosenStoreId } from '../../core/navigation/chosen-store';
+import { errorStatus } from '../../core/requests/error';
 import { provide, services } from '../../core/services';
 import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
 import { money } from '../../ui/numbers/amounts';
 import { currentPosEditorBarcode } from '../shown-product';
-import { barcodeProblem, isUnknownProduct, noReference, referenceStatus } from './reference-price-texts';
+import { barcodeProblem, noReference, referenceStatus } from './reference-price-texts';
 
 /** What other shops ask for the product in the editor. */
 
@@ -68,7 +69,7 @@ export async function loadEditorReferencePrice({ automatic = false }: LookupOpti
     const reply = await services.api<ReferencePrice>(path);
     if (isCurrent()) showReference(reply);
   } catch (error) {
-    if (isCurrent()) showFailure(connectionErrorText(error), tellUser);
+    if (isCurrent()) showFailure(error, tellUser);
   }
 }
 
@@ -82,11 +83,13 @@ function showReference(reply: ReferencePrice): void {
   show(price === null || price === undefined ? noReference : money(price), html`${referenceStatus(reply)}${list}`);
 }
 
-function showFailure(message: string, tellUser: (message: string) => void): void {
-  if (isUnknownProduct(message)) {
+function showFailure(error: unknown, tellUser: (message: string) => void): void {
+  // The service has never heard of the barcode: an answer, not a failure.
+  if (errorStatus(error) === 404) {
     show(noReference, html`其他门店没有这件商品`);
     return;
   }
+  const message = connectionErrorText(error);
   show(noReference, html`没有查到：${message} <button class="key dense" type="button">重试</button>`);
   $('#posEditorReferenceMeta button')?.addEventListener('click', () => void loadEditorReferencePrice());
   tellUser(message);

@@ -1,12 +1,12 @@
 import type { PosProduct } from '../../../contract/editor';
 import { type BatchRetailReply, type BatchRetailRequest, inquiryPaths } from '../../../contract/inquiry';
-import { connectionErrorText } from '../../core/connection-errors';
+import { isConnectionFailure } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
 import { $, html, type Markup, setHtml } from '../../core/dom';
 import { isAndroidFullCatalogMode, isWindowsFullCatalogMode } from '../../core/host/mode';
 import { chosenStoreId } from '../../core/navigation/chosen-store';
 import { errorStatus } from '../../core/requests/error';
-import { reasonOf } from '../../core/requests/refusals';
+import { isInDoubt, isUnreadableReply, reasonOf } from '../../core/requests/refusals';
 import { newRequestId } from '../../core/requests/sending';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
@@ -80,7 +80,9 @@ function saveRequest(): BatchRetailRequest {
 /** The answer was lost on its way, and the prices may have been saved all the same. */
 const isUnanswered = (error: unknown): boolean =>
   [502, 504].includes(errorStatus(error)) ||
-  (errorStatus(error) === 0 && /^连接请求|^服务器的回复/.test(connectionErrorText(error)));
+  isUnreadableReply(error) ||
+  isInDoubt(error) ||
+  (errorStatus(error) === 0 && isConnectionFailure(error));
 
 function tellFailure(error: unknown, isPreviewShown: boolean): void {
   const outcome = isUnanswered(error) ? '没有收到保存结果，价格可能已经改好' : '这一批价格的保存未完成';

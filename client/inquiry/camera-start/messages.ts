@@ -1,3 +1,5 @@
+import { isConnectionFailure } from '../../core/connection-errors';
+
 /** Why the camera could not be started, as the user can mend it. The browser's own words tell him nothing. */
 
 const messages: readonly [RegExp, string][] = [
@@ -24,6 +26,7 @@ export function barcodeStartErrorMessage(error: unknown): string {
   const [name, message] = [errorText(error, 'name'), errorText(error, 'message')];
   const known = messages.find(([names]) => names.test(name));
   if (known) return known[1];
-  if (/超时|timeout/i.test(message)) return tookTooLong;
-  return /不支持|HTTPS/.test(message) || name === 'NotSupportedError' ? cannotBeUsed : failed;
+  if (isConnectionFailure(error)) return tookTooLong;
+  const isUnable = [insecurePage, unsupportedCamera].includes(message) || name === 'NotSupportedError';
+  return isUnable ? cannotBeUsed : failed;
 }

@@ -1,7 +1,9 @@
 import { headers } from '../../../contract/core';
+import { foreignGrant, staleGrant } from '../../../contract/database';
 import { salesPaths, type TaxInput, type TaxInvoiceMonth, type TaxOutput } from '../../../contract/sales';
 import type { Month } from '../../../contract/values';
-import { ApiError } from '../../core/requests/error';
+import { isAccessLost } from '../../core/connection-errors';
+import { isRefusedAs } from '../../core/requests/error';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { combineTaxInvoiceParts } from './comparison';
@@ -29,19 +31,15 @@ async function requestTaxInvoices(month: Month): Promise<TaxInvoiceMonth> {
   return combineTaxInvoiceParts(output, input);
 }
 
-const expired = /商品数据库.*授权无效|商品数据库访问授权|当前授权不属于/s;
-
-function taxDatabaseAuthorizationExpired(error: unknown): boolean {
-  if (error instanceof ApiError && error.code === 'GRANT_STALE') return true;
-  return error instanceof Error && expired.test(error.message);
-}
+const isAccessOutdated = (error: unknown): boolean =>
+  isAccessLost(error) || [staleGrant, foreignGrant].some((refusal) => isRefusedAs(error, refusal));
 
 /** Asks once more under a new access where the old one has run out, or belongs to another shop by now. */
 export async function withFreshAuthorization<Reply>(request: () => Promise<Reply>): Promise<Reply> {
   try {
     return await request();
   } catch (error) {
-    if (!taxDatabaseAuthorizationExpired(error) || !state.databaseAccess) throw error;
+    if (!isAccessOutdated(error) || !state.databaseAccess) throw error;
     state.databaseAccessSession = null;
     await services.syncSelectedDatabaseConnection(state.databaseAccess, { force: true });
     return request();

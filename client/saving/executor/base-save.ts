@@ -1,19 +1,19 @@
 import { type PosProduct, productParts } from '../../../contract/editor';
 import { type BarcodeResolution, inquiryPaths } from '../../../contract/inquiry';
 import { purchasePaths } from '../../../contract/purchase';
-import { barcodeTakenText, type PosProductSaveReply, savingCodes } from '../../../contract/saving';
+import { barcodeTaken, type PosProductSaveReply, savingCodes } from '../../../contract/saving';
 import type { SupplierListReply, SupplierUpsert } from '../../../contract/suppliers';
+import { isTimeOut } from '../../core/connection-errors';
 import { isRecord } from '../../core/json-record';
 import { withinAnswerLimit } from '../../core/requests/answer-limit';
-import { errorStatus } from '../../core/requests/error';
-import { messageOf, rejected } from '../queue/failures';
+import { errorStatus, isRefusedAs } from '../../core/requests/error';
+import { rejected } from '../queue/failures';
 import type { SaveFields, SaveRequest } from '../queue/job';
 import { isOfBarcode, type Send, withMarks, write } from './send';
 
 /** The product itself: created, or changed. */
 
 const preparationLimitMs = 20_000;
-const takenTexts = [barcodeTakenText, '条码已经存在'];
 
 const texts = {
   unclearBarcode: '还不能确认这个条码属于哪件商品，请稍后重试',
@@ -70,7 +70,7 @@ async function sendBase(send: Send): Promise<PosProductSaveReply> {
       if (wasPrepared) return sendBase(send);
       throw withMarks(error, { saveState: rejected });
     }
-    if (job.mode !== 'create' || !takenTexts.some((text) => messageOf(error).includes(text))) throw error;
+    if (job.mode !== 'create' || !isRefusedAs(error, barcodeTaken)) throw error;
     await send.record({ existing_product_review: true, auto_retry_at: 0 });
     throw withMarks(error, { retryable: false });
   }
@@ -103,7 +103,7 @@ function prepare(send: Send): Promise<SaveRequest> {
       (signal) => prepareDeferred(job, (path, options) => request(path, { ...options, signal, transientRetry: false })),
       preparationLimitMs,
     ).catch((error: unknown) => {
-      throw isRecord(error) && error.name === 'TimeoutError' ? new Error(texts.preparationTimedOut) : error;
+      throw isTimeOut(error) ? withMarks(new Error(texts.preparationTimedOut), { retryable: true }) : error;
     });
     await send.record({ prepared_request: prepared });
     return prepared;

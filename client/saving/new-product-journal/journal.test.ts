@@ -243,7 +243,8 @@ describe('sending', () => {
   });
 
   test('one press sends everything, goes on after a refusal, and stops when the line is gone', async () => {
-    const failures: Record<string, Error> = { '7790002': refusal(422), '7790003': refusal(503) };
+    const worded = Object.assign(new Error('连接、授权或权限'), { status: 409, code: 'VERSION_CONFLICT' });
+    const failures: Record<string, Error> = { '7790002': worded, '7790003': refusal(503) };
     for (const barcode of ['7790001', '7790002', '7790003', '7790004']) await save({ barcode });
     const all = hooks({
       create: async ({ barcode }) => {
@@ -255,7 +256,7 @@ describe('sending', () => {
     await expect(journal.syncAll(() => all)).rejects.toThrow('正在同步');
     expect(await running).toMatchObject({
       ...{ total: 4, processed: 3, synced: 1, attention: 2, remaining: 1, stopped: true },
-      results: [{ status: 'synced' }, { status: 'pending', reason: '条码已存在' }, { status: 'unknown' }],
+      results: [{ status: 'synced' }, { status: 'pending', reason: worded.message }, { status: 'unknown' }],
     });
     expect(await journal.syncAll(() => all)).toMatchObject({ total: 2, synced: 1, attention: 2, stopped: false });
   });

@@ -1,3 +1,4 @@
+import { isAccessLost, isConnectionFailure } from '../../core/connection-errors';
 import { isRecord } from '../../core/json-record';
 import { errorMessage, errorStatus } from '../../core/requests/error';
 import type {
@@ -22,14 +23,13 @@ const messages = {
 };
 
 const lineStatuses: ReadonlySet<number> = new Set([401, 403, 408, 425, 429, 500, 502, 503, 504]);
-const lineTexts =
-  /网络|连接|超时|授权|权限|offline|network|timed?\s*out|reply lost|failed to fetch|http\s*(?:401|403|408|429|502|503|504)/i;
 
+/** Another product would fail for the same reason. */
 function isLineLost(error: unknown): boolean {
   const cause = isRecord(error) ? error.cause : null;
-  if (lineStatuses.has(errorStatus(error)) || lineStatuses.has(errorStatus(cause))) return true;
-  const reason = isRecord(error) ? String(error.message || error.reason || '') : String(error ?? '');
-  return lineTexts.test(reason);
+  return [error, cause].some(
+    (failure) => lineStatuses.has(errorStatus(failure)) || isAccessLost(failure) || isConnectionFailure(failure),
+  );
 }
 
 type Hook = (...details: never[]) => unknown;
@@ -98,7 +98,7 @@ class Run {
       const { result, failure } = await this.#send(item);
       await this.#count(result, item);
       if (!this.#mayGoOn()) this.#stop(messages.stopped);
-      else if (result.status !== 'synced' && isLineLost(failure ?? result)) {
+      else if (result.status !== 'synced' && isLineLost(failure)) {
         this.#stop(errorMessage(failure) || result.reason || messages.stopped);
       }
       this.#report();

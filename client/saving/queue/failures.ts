@@ -1,4 +1,5 @@
 import { editorPaths, productParts } from '../../../contract/editor';
+import { isConnectionFailure } from '../../core/connection-errors';
 import { isRecord } from '../../core/json-record';
 import { errorStatus } from '../../core/requests/error';
 import type { SaveFields } from './job';
@@ -13,16 +14,6 @@ const refusedForGood: ReadonlySet<number> = new Set([400, 401, 403, 404, 422]);
 const momentary: ReadonlySet<number> = new Set([408, 425, 429, 500, 502, 503, 504]);
 const conflict = 409;
 
-/** An interrupted send counts among them: the page ended under it. */
-const networkTexts = new RegExp(
-  [
-    'Failed to fetch|fetch failed|NetworkError|Load failed|Network request failed|reply lost',
-    'connection.*(?:lost|reset|refused)|offline|timed?\\s*out',
-    '连接请求失败|网络连接|连接超时|读取超时|保存超时|请求超时|暂时没回应|数据库主机.*离线|保存被中断',
-  ].join('|'),
-  'i',
-);
-
 const markOf = (error: unknown, name: string): unknown => (isRecord(error) ? error[name] : undefined);
 
 export const messageOf = (error: unknown): string => String(markOf(error, 'message') ?? error ?? '');
@@ -34,8 +25,7 @@ export function definite(error: unknown): boolean {
 export function transient(error: unknown): boolean {
   const retryable = markOf(error, 'retryable');
   if (definite(error) || retryable === false || errorStatus(error) === conflict) return false;
-  if (retryable === true || momentary.has(errorStatus(error)) || markOf(error, 'name') === 'TimeoutError') return true;
-  return networkTexts.test(String(markOf(error, 'message') ?? ''));
+  return retryable === true || momentary.has(errorStatus(error)) || isConnectionFailure(error);
 }
 
 export const isRejected = (error: unknown): boolean => markOf(error, 'saveState') === rejected;

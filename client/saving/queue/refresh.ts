@@ -1,3 +1,4 @@
+import { interruptedSend } from '../../core/connection-errors';
 import { finishStored } from './confirmed';
 import { transient } from './failures';
 import type { ProductSaveJob } from './job';
@@ -10,7 +11,7 @@ import { waitsForAutomaticRetry } from './standing';
 /** Brings the page's rows in line with what the phone has stored, and takes up what an earlier page left behind. */
 
 const texts = {
-  interrupted: '保存被中断，还不知道电脑有没有收到',
+  interrupted: `${interruptedSend}，还不知道电脑有没有收到`,
   notSentYet: '尚未提交电脑，继续核对',
 };
 

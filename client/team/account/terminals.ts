@@ -1,8 +1,8 @@
-import { type AccountTerminal, type AccountTerminals, teamPaths } from '../../../contract/team';
+import { type AccountTerminal, type AccountTerminals, deviceDisabled, teamPaths } from '../../../contract/team';
 import { connectionErrorText } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
 import { $, html, type Markup, setHtml, setOptionalTextContent } from '../../core/dom';
-import { errorMessage } from '../../core/requests/error';
+import { isRefusedAs } from '../../core/requests/error';
 import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
 import { preciseTime } from '../../ui/dates/time-format';
@@ -48,7 +48,7 @@ async function isShutOut(): Promise<boolean> {
       changesNothing: true,
     });
   } catch (error) {
-    if (!errorMessage(error).includes('禁用')) return false;
+    if (!isRefusedAs(error, deviceDisabled)) return false;
     showFailure(error);
     services.openSignInPage({ signedOut: true });
     return true;

@@ -17,13 +17,17 @@ export const addCardBody = (): HTMLElement | null => $('#storeDeviceAddBody');
 /** The card has the forms for new people already. */
 export const hasCreator = (): boolean => Boolean(addCardBody()?.querySelector('.team-people-create'));
 
+interface AddStatusOptions {
+  retry?: boolean;
+  state?: 'checking' | '';
+}
+
 /** What stands where the forms will be. The phone lets the user choose a role meanwhile. */
-export function showDeviceAddStatus(message: string, { retry = false } = {}): void {
+export function showDeviceAddStatus(message: string, { retry = false, state = '' }: AddStatusOptions = {}): void {
   const body = addCardBody();
   if (!body) return;
-  const isChecking = message.startsWith('正在核对');
-  const isDenied = message.includes('没有添加设备权限') || message.includes('权限已失效');
-  if (isAndroidFullCatalogMode() && !isDenied && (isChecking || retry)) {
+  const isChecking = state === 'checking';
+  if (isAndroidFullCatalogMode() && (isChecking || retry)) {
     body.querySelector(`.${statusBlock}`)?.remove();
     ensureDeviceAddChoices(body);
     renderDeviceBackupChoices(body);

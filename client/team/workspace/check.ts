@@ -97,7 +97,7 @@ function showWhatIsKnown(check: Check): void {
   lockPeople();
   if (check.isShown) tellBackgroundCheck();
   else if (isAndroidFullCatalogMode()) setStatus('当前未读到本机设备备份，正在读取电脑资料…');
-  showDeviceAddStatus(rightsCheck);
+  showDeviceAddStatus(rightsCheck, { state: 'checking' });
 }
 
 function showSavedPeople(): boolean {
@@ -130,7 +130,7 @@ async function showWorkspace(check: Check, useStoreHint: boolean): Promise<Staff
     if (check.isShown) tellBackgroundCheck();
     showPeople(check.isShown);
   }
-  showDeviceAddStatus(rightsCheck);
+  showDeviceAddStatus(rightsCheck, { state: 'checking' });
   if (!resource) return showWithoutStore(check);
 
   const workspace = await readWorkspace(resourceId, useStoreHint ? storeHint(check.scope, resourceId) : null);

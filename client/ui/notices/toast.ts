@@ -7,6 +7,7 @@ import { state } from '../../core/state';
 import { noteAnswer } from '../answers';
 import { lastOpenDialog, openDialogs } from '../dialogs/open-dialogs';
 import { prefersReducedMotion } from '../motion/preference';
+import { updatedProduct } from './product-update';
 
 const icons: Record<string, string> = { error: '!', success: '✓', cancel: '–', info: 'i', warning: '!' };
 const saveFailurePrefix = /^(?:商品保存失败|保存失败|保存未完成|未保存)[：:]\s*/;
@@ -160,7 +161,7 @@ export function startProductUpdateNotices(): void {
   const plainNotice = services.notice;
   provide({
     notice: (message, isError = false, options = {}) => {
-      const barcode = isError ? undefined : /^商品 (.+) 已在其他设备更新$/.exec(String(message))?.[1];
+      const barcode = isError ? undefined : updatedProduct(String(message));
       if (barcode) {
         void services.noticeRemoteProductUpdate(barcode);
         return;

@@ -1,34 +1,12 @@
-/** What the editor calls the fields of a product, for lists of what was changed. */
-const labels: Readonly<Record<string, string>> = {
-  name: '商品名称',
-  chinese_name: '中文商品名',
-  short_name: '商品简称',
-  category_code: '一级分类',
-  subcategory_code: '二级分类',
-  unit_code: '单位',
-  specification: '规格',
-  retail_price: '零售价',
-  cost_price: '成本价',
-  safe_stock: '安全库存',
-  additional_info: '附加信息',
-  carton_price: '整箱价',
-  carton_quantity: '箱规',
-  total_fee_percent: '总费用',
-  profit_percent: '利润',
-  promotion_start_quantity: '促销起量',
-  promotion_price: '优惠单价',
-  product_form: '商品状态',
-  similar_code: '价格联动',
-  legacy_note: '备注',
-  editor_note: '备注',
-  editor_supplier_name: '供应商',
-  net_quantity: '净含量',
-  net_unit: '净含量单位',
-  carton_length_cm: '箱长',
-  carton_width_cm: '箱宽',
-  carton_height_cm: '箱高',
-  pallet_carton_count: '每托盘箱数',
-  package_weight_kg: '单包重量',
-};
+import { productFieldNames } from '../core/values/product-field-names';
+
+const labels: Readonly<Record<string, string | undefined>> = productFieldNames;
 
 export const offlineProductFieldLabel = (field: string): string => labels[field] ?? field;
+
+/** Where the codes themselves are shown. */
+export const codeLabels = {
+  category_code: '大分类代码',
+  subcategory_code: '小分类代码',
+  unit_code: '单位代码',
+} as const;

@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { Database } from 'better-sqlite3';
+import { productFieldNames } from '../../client/core/values/product-field-names';
 import type { PosProduct } from '../../contract/editor';
 import type { Purchase } from '../../contract/purchase';
 import { spellingsOf, withoutLeadingZeros } from '../inquiry/barcode-resolution';
@@ -41,17 +42,8 @@ interface ImportedRow {
 const texts = ['name', 'short_name', 'category_code', 'unit_code'] as const;
 const numbers = ['specification', 'retail_price', 'carton_quantity'] as const;
 const labels: Readonly<Record<string, string>> = {
-  name: '商品名称',
-  short_name: '简称',
+  ...productFieldNames,
   category_code: '商品分类',
-  unit_code: '单位',
-  specification: '规格',
-  retail_price: '零售价',
-  carton_quantity: '箱规',
-  cost_price: '成本价',
-  carton_price: '整箱价',
-  stock: '库存',
-  inventory_delta: '库存增减',
   usd_cost: '美元成本价',
   usd_carton: '美元整箱价',
 };

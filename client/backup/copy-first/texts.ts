@@ -1,38 +1,17 @@
+import { productFieldNames } from '../../core/values/product-field-names';
+import { comparedFields } from './compare';
 import type { BackupFirstPhase, BackupFirstView } from './services';
 
-const labels: Readonly<Record<string, string>> = {
-  name: '商品名称',
-  short_name: '商品简称',
-  category_code: '一级分类',
-  subcategory_code: '二级分类',
-  unit_code: '单位',
-  specification: '规格',
-  retail_price: '零售价',
-  cost_price: '成本价',
-  safe_stock: '安全库存',
+const labels: Readonly<Record<string, string | undefined>> = {
+  ...Object.fromEntries(comparedFields.map((field) => [field, productFieldNames[field]])),
+  posInventoryDelta: productFieldNames.inventory_delta,
+  // Words of this check alone.
   additional_info: '商品说明',
   carton_price: '整箱价格',
-  carton_quantity: '箱规',
-  total_fee_percent: '总费用',
-  profit_percent: '利润',
   promotion_start_quantity: '优惠起量',
-  promotion_price: '优惠单价',
   product_form: '商品属性',
-  carton_length_cm: '箱长',
-  carton_width_cm: '箱宽',
-  carton_height_cm: '箱高',
-  pallet_carton_count: '每托盘箱数',
   package_weight_kg: '整包重量',
-  similar_code: '价格联动',
-  stock: '库存',
-  last_price: '最近进货价',
-  after_tax_price: '税后价',
-  suggested_retail_price: '建议售价',
   editor_note: '商品备注',
-  editor_supplier_name: '供应商',
-  net_quantity: '净含量',
-  net_unit: '净含量单位',
-  posInventoryDelta: '库存增减',
 };
 
 export const labelOf = (field: string): string => labels[field] ?? field;

@@ -1,25 +1,26 @@
+import { productFieldNames as names } from '../../core/values/product-field-names';
 import { batchProductEditDialog } from '../batch-changes-state/dialogs';
 
 /** What a batch can change, in the order in which it is checked and sent. */
 export const batchFieldLabels = {
-  similar_code: '价格联动',
-  specification: '规格',
-  unit_code: '单位',
-  carton_price: '整箱价',
-  carton_quantity: '箱规',
-  cost_price: '成本价',
-  total_fee_percent: '总费用',
-  profit_percent: '利润',
-  retail_price: '零售价',
-  category_code: '一级分类',
-  subcategory_code: '二级分类',
-  product_form: '商品状态',
-  supplier_selection: '供应商',
+  similar_code: names.similar_code,
+  specification: names.specification,
+  unit_code: names.unit_code,
+  carton_price: names.carton_price,
+  carton_quantity: names.carton_quantity,
+  cost_price: names.cost_price,
+  total_fee_percent: names.total_fee_percent,
+  profit_percent: names.profit_percent,
+  retail_price: names.retail_price,
+  category_code: names.category_code,
+  subcategory_code: names.subcategory_code,
+  product_form: names.product_form,
+  supplier_selection: names.editor_supplier_name,
   pallet_carton_count: '每个托盘箱数',
-  package_weight_kg: '单包重量（kg）',
-  carton_length_cm: '箱长（cm）',
-  carton_width_cm: '箱宽（cm）',
-  carton_height_cm: '箱高（cm）',
+  package_weight_kg: `${names.package_weight_kg}（kg）`,
+  carton_length_cm: `${names.carton_length_cm}（cm）`,
+  carton_width_cm: `${names.carton_width_cm}（cm）`,
+  carton_height_cm: `${names.carton_height_cm}（cm）`,
 } as const;
 
 export type BatchField = keyof typeof batchFieldLabels;

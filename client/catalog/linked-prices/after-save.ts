@@ -6,6 +6,7 @@ import { $, html, type Markup, rawHtml, setHtml } from '../../core/dom';
 import { areaReady } from '../../core/later-areas';
 import { isEditorOpen } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
+import { productFieldNames as names } from '../../core/values/product-field-names';
 import { lastOpenDialog } from '../../ui/dialogs/open-dialogs';
 import { icon } from '../../ui/look/icons';
 import { money, percentage } from '../../ui/numbers/amounts';
@@ -16,10 +17,10 @@ import { cannotChange, LinkedProductList, openBatchWith, readSimilarProducts } f
 /** After a save: offers to carry the new prices to the products with the same code. */
 
 const valueNames = {
-  retail_price: '零售价',
-  cost_price: '成本价',
-  total_fee_percent: '总费用（%）',
-  profit_percent: '利润（%）',
+  retail_price: names.retail_price,
+  cost_price: names.cost_price,
+  total_fee_percent: `${names.total_fee_percent}（%）`,
+  profit_percent: `${names.profit_percent}（%）`,
 } as const;
 type ValueName = keyof typeof valueNames;
 const isValueName = (name: string): name is ValueName => name in valueNames;

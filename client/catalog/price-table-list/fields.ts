@@ -1,19 +1,20 @@
 import type { BatchImportRow } from '../../../contract/catalog';
+import { productFieldNames as names } from '../../core/values/product-field-names';
 
 /** What a column of the list may be, in the order in which it is offered. */
 export const importFields = {
   barcode: '商品条码',
-  name: '商品名称',
-  short_name: '商品简称',
-  specification: '规格',
+  name: names.name,
+  short_name: names.short_name,
+  specification: names.specification,
   category_code: '商品分类',
   unit_code: '商品单位（新增必填）',
   stock: '库存数量',
-  inventory_delta: '库存增减',
+  inventory_delta: names.inventory_delta,
   cost_price: '比索成本价',
   carton_price: '比索整箱价',
   retail_price: '零售价（比索）',
-  carton_quantity: '箱规',
+  carton_quantity: names.carton_quantity,
   usd_cost: '美元成本价',
   usd_carton: '美元整箱价',
 } as const satisfies { readonly [field in keyof BatchImportRow]-?: string };
@@ -23,11 +24,11 @@ export type ImportField = keyof typeof importFields;
 /** What a product that the shop doesn't have yet can't do without. */
 export const newProductFields = {
   barcode: '商品条码',
-  name: '商品名称',
+  name: names.name,
   category_code: '商品分类',
-  specification: '规格',
+  specification: names.specification,
   unit_code: '商品单位',
-  retail_price: '零售价',
+  retail_price: names.retail_price,
 } as const satisfies { readonly [field in ImportField]?: string };
 
 export type NewProductField = keyof typeof newProductFields;

@@ -1,3 +1,5 @@
+import { productFieldNames } from '../../core/values/product-field-names';
+
 /** What the editor does by key: the order is that of its settings. */
 
 export interface PosShortcutDefinition {
@@ -18,26 +20,34 @@ function action(key: string, label: string, shortcut: string, targets: string): 
   return { key, group: '编辑操作', label, shortcut, targets, displays: `[data-pos-shortcut="${key}"]` };
 }
 
-function field(key: string, group: string, label: string, shortcut: string): PosShortcutDefinition {
+function field(key: keyof typeof productFieldNames, group: string, shortcut: string): PosShortcutDefinition {
   const targets = `#posProductEditForm [name="${key}"]`;
-  return { key, group, label, shortcut, field: key, targets, displays: `[data-pos-shortcut="${key}"]` };
+  return {
+    key,
+    group,
+    label: productFieldNames[key],
+    shortcut,
+    field: key,
+    targets,
+    displays: `[data-pos-shortcut="${key}"]`,
+  };
 }
 
 export const posShortcutDefinitions: readonly PosShortcutDefinition[] = [
   action('close', '关闭', 'Escape', '#cancelPosProductEditorDesktop'),
   action('print', '是否打印', 'Control+Q', '#posPrintAfterSaveDesktop'),
   action('save', '保存', 'F12', '#savePosProductDesktop'),
-  field('name', '基本资料', '商品名称', 'F1'),
-  field('additional_info', '基本资料', '附加信息', 'F2'),
-  field('specification', '基本资料', '规格', 'F3'),
-  field('unit_code', '基本资料', '单位', 'F4'),
-  field('short_name', '基本资料', '商品简称', 'F5'),
-  field('category_code', '基本资料', '一级分类', 'F6'),
-  field('cost_price', '价格', '成本价', 'F7'),
-  field('profit_percent', '价格', '利润', 'F8'),
-  field('retail_price', '价格', '零售价', 'F9'),
-  field('carton_price', '价格', '整箱价', 'Control+Z'),
-  field('carton_quantity', '价格', '箱规', 'Alt+Z'),
+  field('name', '基本资料', 'F1'),
+  field('additional_info', '基本资料', 'F2'),
+  field('specification', '基本资料', 'F3'),
+  field('unit_code', '基本资料', 'F4'),
+  field('short_name', '基本资料', 'F5'),
+  field('category_code', '基本资料', 'F6'),
+  field('cost_price', '价格', 'F7'),
+  field('profit_percent', '价格', 'F8'),
+  field('retail_price', '价格', 'F9'),
+  field('carton_price', '价格', 'Control+Z'),
+  field('carton_quantity', '价格', 'Alt+Z'),
 ];
 
 /** Action to key combination. */

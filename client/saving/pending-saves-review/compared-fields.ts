@@ -1,38 +1,40 @@
 import type { PosProduct, PosProductEditorContext } from '../../../contract/editor';
 import { isRecord } from '../../core/json-record';
+import { productFieldNames as names } from '../../core/values/product-field-names';
 import { money } from '../../ui/numbers/amounts';
 import { storedDecimal } from '../../ui/numbers/stored-decimal';
+import { codeLabels } from '../field-labels';
 import type { ProductSaveJob } from '../queue/job';
 
 /** What the phone wanted to save beside what the database has, field by field. */
 
 /** These may be taken over from the phone. */
 export const reviewFields = {
-  name: '商品名称',
-  retail_price: '零售价',
-  cost_price: '成本价',
-  specification: '规格',
-  unit_code: '单位代码',
-  category_code: '大分类代码',
-  subcategory_code: '小分类代码',
+  name: names.name,
+  retail_price: names.retail_price,
+  cost_price: names.cost_price,
+  specification: names.specification,
+  unit_code: codeLabels.unit_code,
+  category_code: codeLabels.category_code,
+  subcategory_code: codeLabels.subcategory_code,
   short_name: '简称',
-  additional_info: '附加信息',
-  safe_stock: '安全库存',
-  profit_percent: '利润 (%)',
-  carton_quantity: '箱规',
-  carton_price: '整箱价',
+  additional_info: names.additional_info,
+  safe_stock: names.safe_stock,
+  profit_percent: `${names.profit_percent} (%)`,
+  carton_quantity: names.carton_quantity,
+  carton_price: names.carton_price,
 } as const;
 
 type ReviewField = keyof typeof reviewFields;
 
 const otherFields = {
-  after_tax_price: '税后价',
-  total_fee_percent: '总费用 (%)',
-  promotion_start_quantity: '促销起量',
+  after_tax_price: names.after_tax_price,
+  total_fee_percent: `${names.total_fee_percent} (%)`,
+  promotion_start_quantity: names.promotion_start_quantity,
   promotion_price: '优惠价',
-  product_form: '商品状态',
-  internal_code: '内部码',
-  stock: '库存',
+  product_form: names.product_form,
+  internal_code: names.internal_code,
+  stock: names.stock,
 } as const;
 
 type ShownField = ReviewField | keyof typeof otherFields;

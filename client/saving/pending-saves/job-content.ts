@@ -1,5 +1,7 @@
 import { isRecord } from '../../core/json-record';
+import { productFieldNames as names } from '../../core/values/product-field-names';
 import { storedDecimal } from '../../ui/numbers/stored-decimal';
+import { codeLabels } from '../field-labels';
 import { requestedProduct } from '../pending-saves-review/compared-fields';
 import type { ProductSaveJob } from '../queue/job';
 
@@ -8,29 +10,29 @@ import type { ProductSaveJob } from '../queue/job';
 type Content = Record<string, unknown>;
 
 const labels: Readonly<Record<string, string>> = {
-  name: '商品名称',
-  retail_price: '零售价',
-  cost_price: '成本价',
-  category_code: '大分类代码',
-  subcategory_code: '小分类代码',
-  specification: '规格',
-  unit_code: '单位代码',
-  additional_info: '附加信息',
+  name: names.name,
+  retail_price: names.retail_price,
+  cost_price: names.cost_price,
+  category_code: codeLabels.category_code,
+  subcategory_code: codeLabels.subcategory_code,
+  specification: names.specification,
+  unit_code: codeLabels.unit_code,
+  additional_info: names.additional_info,
   short_name: '简称',
-  safe_stock: '安全库存',
-  total_fee_percent: '总费用%',
-  profit_percent: '利润%',
-  carton_quantity: '箱规',
-  carton_price: '整箱价',
-  promotion_start_quantity: '促销起量',
-  promotion_price: '优惠单价',
-  inventory_delta: '库存增减',
+  safe_stock: names.safe_stock,
+  total_fee_percent: `${names.total_fee_percent}%`,
+  profit_percent: `${names.profit_percent}%`,
+  carton_quantity: names.carton_quantity,
+  carton_price: names.carton_price,
+  promotion_start_quantity: names.promotion_start_quantity,
+  promotion_price: names.promotion_price,
+  inventory_delta: names.inventory_delta,
   inventory_expected_stock: '修改前库存',
   inventory_reason: '库存增减原因',
-  carton_length_cm: '箱长cm',
-  carton_width_cm: '箱宽cm',
-  carton_height_cm: '箱高cm',
-  pallet_carton_count: '每托盘箱数',
+  carton_length_cm: `${names.carton_length_cm}cm`,
+  carton_width_cm: `${names.carton_width_cm}cm`,
+  carton_height_cm: `${names.carton_height_cm}cm`,
+  pallet_carton_count: names.pallet_carton_count,
   package_weight_kg: '包装重量kg',
   similar_code: '同类码',
   print_label: '打印价签',

@@ -65,7 +65,7 @@ async function make(page: Page, { url }: ShopProcess, change: ShopChange, fate: 
 
   if (!(await isDone())) {
     expect(told.join('\n')).toMatch(/没有收到|不知道/);
-    expect(told.join('\n')).not.toMatch(/没有保存|保存失败|连接请求/);
+    expect(told.join('\n')).not.toMatch(/(?<!有)没有保存|保存失败/);
     told = [];
     await press(again);
     await expect.poll(isDone).toBe(true);

@@ -54,6 +54,9 @@ function fail(error: unknown): void {
   } else tell(`保存结果尚未确认：${reason}。请再按一次“保存”，不会重复修改。`, 'error');
 }
 
+/** A thousand products may change at once, on a computer that is no longer young. */
+const savingLimitMs = 90_000;
+
 async function send(commit: BatchSaveRequest): Promise<void> {
   const isCurrent = holdAnswer();
   work.isCommitting = true;
@@ -67,6 +70,7 @@ async function send(commit: BatchSaveRequest): Promise<void> {
       headers: { 'Content-Type': 'application/json' },
       body: JSON.stringify(commit),
       preserveDatabaseSessionOnForbidden: true,
+      answerLimitMs: savingLimitMs,
     });
     settle();
     if (isCurrent()) finish(reply);

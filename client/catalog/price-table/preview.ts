@@ -53,6 +53,8 @@ async function ask(request: BatchPriceChange, collected: CollectedRows): Promise
       headers: { 'Content-Type': 'application/json' },
       body: JSON.stringify(request),
       changesNothing: true,
+      // It may have a thousand rows.
+      answerLimitMs: 90_000,
       preserveDatabaseSessionOnForbidden: true,
     });
     if (!isCurrent()) return;

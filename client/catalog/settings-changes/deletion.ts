@@ -1,6 +1,6 @@
 import { type CatalogDeleteReply, catalogPaths } from '../../../contract/catalog';
 import { isRecord } from '../../core/json-record';
-import { ApiError, errorStatus } from '../../core/requests/error';
+import { ApiError, errorMessage, errorStatus } from '../../core/requests/error';
 import { reasonOf } from '../../core/requests/refusals';
 import { newRequestId } from '../../core/requests/sending';
 import type { CatalogDeleteBinding, CatalogDeleteTarget } from '../services';
@@ -90,10 +90,9 @@ async function remove({ kind, status, complete }: CatalogDeleteBinding, target: 
     });
   } catch (error) {
     const code = errorStatus(error);
-    const reason = reasonOf(error);
     if (isRefusal(error) || gone.includes(code)) kept.delete(key);
     if (gone.includes(code)) tell(`这个${words[kind]}已经不在了，请刷新列表。`);
-    else if (kept.has(key)) tell(`删除结果尚未确认：${reason}。请再点一次删除来核对。`);
-    else tell(`未删除：${reason}。`);
+    else if (kept.has(key)) tell(`删除结果尚未确认：${reasonOf(error)}。请再点一次删除来核对。`);
+    else tell(`未删除：${errorMessage(error)}`);
   }
 }

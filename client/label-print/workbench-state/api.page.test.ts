@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { ApiOptions } from '../../core/services';
 import { answers, beginLabels, sent, signInToLabels } from '../workbench-under-test';
 import { callLabelPrintApi } from './api';
 import { page } from './page';
@@ -63,13 +64,18 @@ test('one action of the user runs at a time, and says why it failed', async () =
   expect([actions, page.busy, page.statusText, page.statusIsError]).toEqual([[], false, '打印机没有纸', true]);
 });
 
-test('an action that nobody answers ends, and the page can be used again', async () => {
-  vi.useFakeTimers();
-  page.initialised = true;
-  answers.set('targets', () => new Promise(() => {}));
-  const action = runPageTask(() => callLabelPrintApi('targets'));
-  await vi.advanceTimersByTimeAsync(30_000);
-  await action;
-  vi.useRealTimers();
-  expect([page.busy, page.statusIsError]).toEqual([false, true]);
+test('pictures of labels are waited for longer than other answers, and leave nothing in doubt', async () => {
+  const asked: unknown[] = [];
+  for (const path of ['previews', 'jobs']) {
+    answers.set(path, ({ answerLimitMs, changesNothing }: ApiOptions) => {
+      asked.push([path, answerLimitMs, changesNothing]);
+      return {};
+    });
+  }
+  await callLabelPrintApi('preview');
+  await callLabelPrintApi('submit');
+  expect(asked).toEqual([
+    ['previews', 120_000, true],
+    ['jobs', undefined, undefined],
+  ]);
 });

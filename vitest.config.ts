@@ -26,6 +26,8 @@ export default defineConfig({
       {
         extends: true,
         plugins: [servePrintFonts],
+        // what a page sees of the environment
+        envPrefix: 'SEED',
         // found while a test runs, a package would reload its page
         optimizeDeps: {
           include: [

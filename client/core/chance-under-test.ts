@@ -9,6 +9,13 @@ export function chanceOf(seed: number): () => number {
   };
 }
 
+/** `SEED=…` draws the same again: whatever fails says which one it was. */
+export function seedOfTest(): number {
+  // A page is given its environment where the program says just this.
+  const wanted = (import.meta as ImportMeta & { env?: Record<string, string> }).env?.SEED;
+  return Number(wanted) || Math.floor(Math.random() * 1_000_000);
+}
+
 /** Draws the same again from the same seed. */
 export class Chance {
   readonly #next: () => number;

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { PromotionRule } from '../../../contract/promotions';
+import { seedOfTest } from '../chance-under-test';
 import { cartPricing, cartTotals } from './cart';
 import { isPromotionActive } from './in-force';
 import { type CartLine, calculateLinePromotion } from './line';
@@ -107,6 +108,6 @@ test('an offer that can’t be priced is left out and named; the rest is priced'
 });
 
 test('any cart costs what exact fractions say, to the cent', () => {
-  const seed = Number(Reflect.get(import.meta, 'env')?.SEED) || Math.floor(Math.random() * 1_000_000);
+  const seed = seedOfTest();
   expect(wronglyPriced(seed, 20_000)).toEqual([]);
 });

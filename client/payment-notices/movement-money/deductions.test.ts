@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { chargeSources, type MPPaymentDetail } from '../../../contract/payment-notices';
-import { Chance } from '../../core/chance-under-test';
+import { Chance, seedOfTest } from '../../core/chance-under-test';
 import { exactMoney, percentText } from './amounts';
 import { deductionsModel } from './deductions';
 import { type MoneyRow, moneySum, rowsBeforeRefund, rowsOfRefund } from './money-rows';
@@ -132,7 +132,7 @@ describe('a refund of 40 on 100', () => {
 });
 
 describe('10,000 random incomes', () => {
-  const seed = Number(Reflect.get(import.meta, 'env')?.SEED) || Math.floor(Math.random() * 1_000_000);
+  const seed = seedOfTest();
   const chance = new Chance(seed);
 
   const sum = (rows: readonly MoneyRow[]): bigint | null =>

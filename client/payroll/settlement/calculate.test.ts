@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { seedOfTest } from '../../core/chance-under-test';
 import type { DayStatus, PayrollAttendanceDay, PayrollInput, PayrollWholeDay } from '../records';
 import { calculate } from './calculate';
 import { purchaseDeduction } from './purchases';
@@ -145,7 +146,7 @@ test.each([
 });
 
 test('random periods are paid what exact fractions say', () => {
-  const seed = Number(Reflect.get(import.meta, 'env')?.SEED) || Math.floor(Math.random() * 1_000_000);
+  const seed = seedOfTest();
   expect(wronglySettled(seed, 1000, 'half')).toEqual([]);
   expect(wronglySettled(seed, 1000, 'whole')).toEqual([]);
 });

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { seedOfTest } from '../../core/chance-under-test';
 import { convert, decimal, divide, equal, format, input, ratePrecisionAllowed, stored } from './arithmetic';
 import { wronglyConverted } from './random-prices-under-test';
 
@@ -66,6 +67,6 @@ test.each([
 });
 
 test('random prices come to the cents of exact fractions, and back from the database with the same digits', () => {
-  const seed = Number(Reflect.get(import.meta, 'env')?.SEED) || Math.floor(Math.random() * 1_000_000);
+  const seed = seedOfTest();
   expect(wronglyConverted(seed, 10_000)).toEqual([]);
 });

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { PosProduct } from '../../../contract/editor';
 import type { PosProductEditorSaveRequest, PosProductSaveRequest } from '../../../contract/saving';
-import { chanceOf } from '../../core/chance-under-test';
+import { chanceOf, seedOfTest } from '../../core/chance-under-test';
 import type { ApiOptions } from '../../core/services';
 import { rejected } from '../queue/failures';
 import { createQueue } from '../queue/queue';
@@ -225,7 +225,7 @@ afterEach(() => {
 });
 
 test('whatever breaks, each save that the phone accepted is done once or listed with its reason', async () => {
-  const firstSeed = Number(Reflect.get(import.meta, 'env')?.SEED) || Math.floor(Math.random() * 1_000_000);
+  const firstSeed = seedOfTest();
   for (let seed = firstSeed; seed < firstSeed + 40; seed += 1) {
     const day = new Day(seed);
     await work(day);

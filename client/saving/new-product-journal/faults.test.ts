@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { PosProduct } from '../../../contract/editor';
 import { type BarcodeResolution, inquiryPaths } from '../../../contract/inquiry';
-import { chanceOf } from '../../core/chance-under-test';
+import { chanceOf, seedOfTest } from '../../core/chance-under-test';
 import type { ApiOptions } from '../../core/services';
 import { createExecutor } from '../executor/executor';
 import { Shop } from '../executor/shop-under-test';
@@ -223,7 +223,7 @@ afterEach(() => {
 });
 
 test('whatever breaks, each new product is created once, whole, and by its own user alone', async () => {
-  const firstSeed = Number(Reflect.get(import.meta, 'env')?.SEED) || Math.floor(Math.random() * 1_000_000);
+  const firstSeed = seedOfTest();
   for (let seed = firstSeed; seed < firstSeed + 40; seed += 1) {
     const day = new Day(seed);
     for (let event = 0; event < 150; event += 1) {

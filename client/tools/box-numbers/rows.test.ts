@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { seedOfTest } from '../../core/chance-under-test';
 import { wronglyReckoned, wronglySpoken } from './random-lists-under-test';
 import { boxCalculatorEditableRowIndex, boxCalculatorRowTemplate, calculateBoxCalculatorRows } from './rows';
 import { boxCalculatorChineseAmount } from './words';
@@ -46,7 +47,7 @@ test.each([
 });
 
 test('random deliveries cost what exact fractions say, and their words say the same number', () => {
-  const seed = Number(Reflect.get(import.meta, 'env')?.SEED) || Math.floor(Math.random() * 1_000_000);
+  const seed = seedOfTest();
   expect(wronglyReckoned(seed, 5_000)).toEqual([]);
   expect(wronglySpoken(seed, 5_000)).toEqual([]);
 });

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { seedOfTest } from '../../core/chance-under-test';
 import type { CustomCalculatorColumn, CustomCalculatorOperation } from '../services';
 import { calculate } from './calculate';
 import { customCalculatorFraction, roundCustomCalculatorFraction } from './fraction';
@@ -74,6 +75,6 @@ test.each([
 });
 
 test('random tables come to what exact fractions say', () => {
-  const seed = Number(Reflect.get(import.meta, 'env')?.SEED) || Math.floor(Math.random() * 1_000_000);
+  const seed = seedOfTest();
   expect(wronglyCalculated(seed, 3_000)).toEqual([]);
 });

@@ -3,13 +3,14 @@ import { corePaths, type OfflineAuthorizationLease, type User } from '../../../.
 import { type DatabaseAccessSession, databasePaths } from '../../../../contract/database';
 import { addCartLine } from '../../../checkout/cart/adding';
 import { openSellingTill, SalesServer } from '../../../checkout/ledger/server-under-test';
+import { keepPaymentPolicy } from '../../../checkout/payment-methods/policy';
 import type { CheckoutReceipt } from '../../../checkout/services';
 import { readAllFromStore } from '../../../checkout/session/device-database';
 import { hasAuthorizedDatabaseScope } from '../../../checkout/session/scope';
 import { start as startTill } from '../../../checkout/start';
 import { checkout } from '../../../checkout/state';
 import { cashierScope, openTillPage, signedIn } from '../../../checkout/till-under-test';
-import { Chance } from '../../../core/chance-under-test';
+import { Chance, seedOfTest } from '../../../core/chance-under-test';
 import { holdCurrent } from '../../../core/current';
 import { $ } from '../../../core/dom';
 import { InstallCard } from '../../../core/install/prompt';
@@ -33,18 +34,18 @@ const { account_key, resource_id, device_id, permission_version } = cashierScope
 const ana = { id: account_key, user_number: '100001', username: 'ana' } satisfies Partial<User>;
 const luis = { id: 'luis', user_number: '100002', username: 'luis' } satisfies Partial<User>;
 
+const seed = seedOfTest();
+
 class Line {
   isUp = false;
+  chance = new Chance(seed);
   readonly sales = new SalesServer(() => services.currentScopedIdentity());
   mayOpenTill = true;
   /** How often the server was asked whether the authorization still holds. */
   reconciled = 0;
   #leases = 0;
 
-  constructor(
-    readonly chance: Chance,
-    readonly signer: TestSigner,
-  ) {}
+  constructor(readonly signer: TestSigner) {}
 
   lease(): Promise<OfflineAuthorizationLease> {
     this.#leases += 1;
@@ -119,7 +120,7 @@ let line: Line;
 let offline: OfflineClient;
 
 beforeAll(async () => {
-  line = new Line(new Chance(Math.floor(Math.random() * 1_000_000)), await testSigner());
+  line = new Line(await testSigner());
   vi.useFakeTimers({ toFake: ['Date'] });
   vi.spyOn(navigator, 'onLine', 'get').mockImplementation(() => line.isUp);
   vi.spyOn(navigator.serviceWorker, 'register').mockRejectedValue(new Error('no worker in this test'));
@@ -142,8 +143,9 @@ afterAll(() => {
   vi.unstubAllGlobals();
 });
 
-/** Yesterday the device was online, and has kept its authorization. */
+/** Yesterday the device was online, and has kept its authorization and the ways to pay. */
 beforeEach(async () => {
+  line.chance = new Chance(seed);
   line.isUp = false;
   line.mayOpenTill = true;
   Object.assign(state, { databaseAccess: null, databaseAccessSession: null, databaseConnection: null });
@@ -153,9 +155,12 @@ beforeEach(async () => {
   await offline.rememberOfflineLease(await line.lease(), line.signer.key);
   checkout.cashierEntry = signedIn;
   expect(hasAuthorizedDatabaseScope()).toBe(true);
+  line.isUp = true;
+  await keepPaymentPolicy();
+  line.isUp = false;
 });
 
-test('the order stays as it was rung up, and every payment is taken, whenever the line comes and goes', async () => {
+test(`the order stays as it was rung up, and every payment is taken, whenever the line comes and goes (SEED=${seed})`, async () => {
   const { chance } = line;
   const rungUp: number[] = [];
   const paid: number[] = [];
@@ -186,7 +191,7 @@ test('the order stays as it was rung up, and every payment is taken, whenever th
 test.each<[string, () => void]>([
   ['the owner has taken the right away', () => Object.assign(line, { mayOpenTill: false })],
   ['somebody else has signed in', () => Object.assign(state, { dashboard: { current_user: luis, stores: [] } })],
-])('when %s nothing is sold any more, whatever the line does', async (_, happens) => {
+])(`when %s nothing is sold any more, whatever the line does (SEED=${seed})`, async (_, happens) => {
   const before = await sold();
   for (let round = 0; round < 10; round += 1) {
     if (round === 3) {

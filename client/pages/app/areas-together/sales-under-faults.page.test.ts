@@ -5,7 +5,7 @@ import type { CheckoutReceipt } from '../../../checkout/services';
 import { readAllFromStore } from '../../../checkout/session/device-database';
 import { cartStorageKey } from '../../../checkout/session/scope';
 import { cashierScope } from '../../../checkout/till-under-test';
-import { Chance } from '../../../core/chance-under-test';
+import { Chance, seedOfTest } from '../../../core/chance-under-test';
 import type { TillWindow, TillWorld } from './till-window-under-test';
 
 const windowUrl = new URL('./till-window-under-test.ts', import.meta.url).href;
@@ -126,13 +126,11 @@ test.each([
 ])(
   'in %s each order is sold once, whatever goes wrong',
   async (_, hasHost) => {
-    // Pages see only what begins like this.
-    const wanted = (import.meta as ImportMeta & { env?: Record<string, string> }).env?.VITE_SEED;
-    const seed = Number(wanted) || Math.floor(Math.random() * 1_000_000);
+    const seed = seedOfTest();
     await openSellingTill();
     const shop = new FaultyShop(new Chance(seed), hasHost);
     const prices = Array.from({ length: 15 }, (_none, index) => 10_000 + index);
-    const story: string[] = [`VITE_SEED=${seed} draws the same again.`];
+    const story: string[] = [`SEED=${seed} draws the same again.`];
     for (const price of prices) {
       const place = shop.chance.whole(0, 1);
       const till = await shop.till(place);

@@ -1,7 +1,7 @@
 import type { ProductOfCopy } from './editor';
 import type { InquiryRow } from './inquiry';
 import type { PromotionRule } from './promotions';
-import type { Id, Instant, Percent } from './values';
+import type { Id, Instant, KnownRefusal, Percent } from './values';
 
 export interface ProductFeedProbe {
   ready: boolean;
@@ -27,8 +27,8 @@ export interface ProductFeedPage {
   item_count: number;
 }
 
-/** Part of the message when a cursor is unknown: the phone then starts from 0. */
-export const staleCursorText = '游标已失效';
+/** The phone then starts from 0. */
+export const staleCursor: KnownRefusal = { code: 'CURSOR_EXPIRED', texts: ['游标已失效'] };
 
 export interface CompatibleBackupStatus {
   enabled: boolean;

@@ -1,10 +1,5 @@
 import type { Database } from 'better-sqlite3';
-import {
-  type ProductFeedEvent,
-  type ProductFeedPage,
-  type ProductFeedProbe,
-  staleCursorText,
-} from '../../contract/backup';
+import { type ProductFeedEvent, type ProductFeedPage, type ProductFeedProbe, staleCursor } from '../../contract/backup';
 import { costFields, type DetailedProduct, type ProductOfCopy } from '../../contract/editor';
 import type { Day } from '../../contract/values';
 import { conflict } from '../requests/errors';
@@ -41,7 +36,7 @@ export interface FeedQuestion extends FeedPlace {
 /** The changes after a device's cursor, each product once; from 0 that is the whole catalogue. */
 export function readFeed(db: Database, { limit, today, ...place }: FeedQuestion): ProductFeedPage {
   const position = positionOf(db, place);
-  if (position === undefined) throw conflict(`${staleCursorText}，请重新备份全部商品。`, 'CURSOR_EXPIRED');
+  if (position === undefined) throw conflict('游标已失效，请重新备份全部商品。', staleCursor.code);
   const changes = db
     .prepare<[number, number], { position: number; barcode: string; deleted: 0 | 1 }>(
       'SELECT position, barcode, deleted FROM product_feed WHERE position > ? ORDER BY position LIMIT ?',

@@ -1,7 +1,8 @@
-import { type ProductFeedPage, staleCursorText } from '../../../contract/backup';
+import { type ProductFeedPage, staleCursor } from '../../../contract/backup';
 import { type AndroidBridge, type ProductBackupStatus, readBridgeRecord } from '../../core/host/bridges';
 import { isRecord } from '../../core/json-record';
 import { nextTurn } from '../../core/next-turn';
+import { isRefusedAs } from '../../core/requests/error';
 import { readBackupWithRetry } from './retry';
 import type { ProductBackupReport, ProductBackupRun } from './services';
 
@@ -74,7 +75,7 @@ class PageLoop {
         await readBackupWithRetry(() => this.#run.requestPage(this.#cursor, this.#isFirst), { onRetry }),
       );
     } catch (error) {
-      const isLost = error instanceof Error && error.message.includes(staleCursorText);
+      const isLost = isRefusedAs(error, staleCursor);
       if (isLost && !this.#isRebuilt && this.#native.rebuildProductBackup) return null;
       throw error;
     }

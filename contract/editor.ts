@@ -2,7 +2,7 @@ import type { PermissionCode } from './database';
 import type { Purchase } from './purchase';
 import type { ProductSaveRecord } from './saving';
 import type { SupplierLink } from './suppliers';
-import type { Day, Decimal, Hash, Id, Instant, Percent } from './values';
+import type { Day, Decimal, Hash, Id, Instant, KnownRefusal, Percent } from './values';
 
 export const productForms = ['NORMAL', 'STOPPED', 'LABELLED_WEIGHT_WITH_EXPIRY', 'DIRECT_SCALE'] as const;
 export type ProductForm = (typeof productForms)[number];
@@ -302,6 +302,12 @@ export interface PhotoEnhancement {
   image: string;
   message: string;
 }
+
+/** No shop has told a price of it. */
+export const productUnknown: KnownRefusal = {
+  code: 'PRODUCT_UNKNOWN',
+  texts: ['没有找到该商品', '请求失败 (404)'],
+};
 
 export const editorPaths = {
   status: '/api/pos-editor/status',

@@ -13,6 +13,7 @@ import {
   type ProductPhoto,
   type ProductSales,
   productParts,
+  productUnknown,
   type RecentSales,
   type ReferencePrice,
   type UnitPricePreview,
@@ -134,7 +135,7 @@ export function editorRoutes(app: FastifyInstance): void {
     ];
     // What two owners tell each other isn't meant for their staff.
     const open = access.isOwner ? pricesIn(shop, agreedShops(shop, access.accountId), barcode) : [];
-    if (!product && market.length + open.length === 0) throw notFound('没有找到该商品');
+    if (!product && market.length + open.length === 0) throw notFound('没有找到该商品', productUnknown.code);
     return referencePrice(market, open);
   });
 

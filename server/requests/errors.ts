@@ -25,7 +25,8 @@ export const notSignedIn = (): Refusal =>
 export const notAllowed = (message = '您没有进行此操作的权限。', code = 'PERMISSION_REQUIRED'): Refusal =>
   new Refusal(403, { detail: message, code });
 
-export const notFound = (message: string): Refusal => new Refusal(404, { detail: message });
+export const notFound = (message: string, code?: string): Refusal =>
+  new Refusal(404, { detail: message, ...(code ? { code } : {}) });
 
 /** Pages go by the code: another one than this needs a name in the contract. */
 export const conflict = (message: string, code = 'VERSION_CONFLICT', extra: Extra = {}): Refusal =>

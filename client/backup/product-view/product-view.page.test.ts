@@ -26,7 +26,7 @@ test('a product of a backup is shown with what is known of it, and no more', () 
   };
   expect(services.showOfflineProductBackup(product)).toBe(true);
   expect(lines()).toEqual([
-    ['名称', '<b>茶</b>'],
+    ['商品名称', '<b>茶</b>'],
     ['零售价', '$ 1.234,50'],
     ['条码', '1'],
     ['库存', '0'],

@@ -85,7 +85,7 @@ test('only a failure that the user asked for is announced, and an unknown produc
   await requests[1]?.fail(new Error('门店电脑没有响应'));
   expect(said).toEqual(['门店电脑没有响应']);
   element('#posEditorReferenceMeta button').click();
-  await requests[2]?.fail(new Error('请求失败 (404)'));
+  await requests[2]?.fail(Object.assign(new Error('随便怎么写'), { code: 'PRODUCT_UNKNOWN' }));
   expect([status(), said.length]).toEqual(['其他门店没有这件商品', 1]);
   expect(requests.every(({ path }) => path.includes(barcode))).toBe(true);
 });

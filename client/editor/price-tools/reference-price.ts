@@ -1,9 +1,9 @@
-import { editorPaths, type ReferencePrice } from '../../../contract/editor';
+import { editorPaths, productUnknown, type ReferencePrice } from '../../../contract/editor';
 import { connectionErrorText } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
 import { $, html, type Markup, rawHtml, setHtml } from '../../core/dom';
 import { chosenStoreId } from '../../core/navigation/chosen-store';
-import { errorStatus } from '../../core/requests/error';
+import { isRefusedAs } from '../../core/requests/error';
 import { provide, services } from '../../core/services';
 import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
 import { money } from '../../ui/numbers/amounts';
@@ -84,8 +84,8 @@ function showReference(reply: ReferencePrice): void {
 }
 
 function showFailure(error: unknown, tellUser: (message: string) => void): void {
-  // The service has never heard of the barcode: an answer, not a failure.
-  if (errorStatus(error) === 404) {
+  // An answer, not a failure.
+  if (isRefusedAs(error, productUnknown)) {
     show(noReference, html`其他门店没有这件商品`);
     return;
   }

@@ -100,6 +100,17 @@ test('rows that load while a part opens are followed twice', async () => {
   expect(goals).toEqual([50, 73, 93, 93]);
 });
 
+test('a part that fills a row keeps its width, so that nothing in it moves under the finger', async () => {
+  const [part, row] = [element('#part'), document.createElement('div')];
+  part.style.flex = '1 0 100%';
+  row.style.cssText = 'display: flex; flex-wrap: wrap';
+  part.replaceWith(row);
+  row.append(part);
+  await click('#more');
+  expect(active()).toBe(1);
+  expect(part.offsetWidth).toBe(row.offsetWidth);
+});
+
 test('turned round half way, a part goes on from where it is', async () => {
   await click('#more');
   const motion = heightMotion('#part');

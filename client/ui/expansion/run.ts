@@ -89,11 +89,13 @@ function move(run: ExpansionRun, before: ExpansionSnapshot, visible: boolean, du
   run.fades = fadingElements(before, changed).map((element) => fade(element, before, opening, duration));
 }
 
-/** The element takes just the animated height, whatever its least size and its place in a row or column. */
+/** The element takes just the animated height, whatever its least size and its share of a column. */
 function holdHeight(styles: InlineStyles, el: HTMLElement): void {
   const clip = CSS.supports('overflow', 'clip') ? 'clip' : 'hidden';
   styles.pin(el, { 'overflow-x': clip, 'overflow-y': clip, 'box-sizing': 'border-box', 'min-height': '0px' });
-  if (el.parentElement && getComputedStyle(el.parentElement).display.endsWith('flex')) {
+  const around = el.parentElement && getComputedStyle(el.parentElement);
+  // Its share of a row is its width: without that, keys in it would move, and a quick tap miss them.
+  if (around?.display.endsWith('flex') && around.flexDirection.startsWith('column')) {
     styles.pin(el, { 'flex-grow': '0', 'flex-shrink': '0', 'flex-basis': 'auto' });
   }
 }

@@ -8,6 +8,8 @@ const stepMs = 2500;
 const longestMs = 45_000;
 /** Whoever looks by himself for what a page doesn't offer to read again does so at least this often. */
 const everyMs = 600_000;
+/** Another answer says it as well, or it was read ahead, and whoever needs it asks for it then. */
+const neverMissed = /\/(crawlers\/\w+\/credentials|probe|order|pos-suppliers)$/;
 const marksOpened = '[aria-current], [aria-selected="true"]';
 const patience = { timeout: 60_000 };
 const asksAgain = /重新|刷新|重试|^查询$/;
@@ -29,7 +31,8 @@ export class Visitor {
     const pages = menu.filter(({ opensDialog }) => !opensDialog);
     for (const key of menu) await this.#visit(key, [], pages);
     for (let passed = 0; passed < everyMs; passed += everyMs / 10) await this.#passTime(everyMs / 10);
-    for (const [path, place] of this.reads.unanswered) this.findings.push(`${place}: nobody asks for ${path} again`);
+    for (const [path, place] of this.reads.unanswered)
+      if (!neverMissed.test(path)) this.findings.push(`${place}: nobody asks for ${path} again`);
   }
 
   /** And then what can be opened there. */
@@ -38,7 +41,7 @@ export class Visitor {
     const place = way.map(({ name }) => name).join(' › ');
     try {
       await this.#go(key, above, place);
-      if (this.chance.happens(3)) {
+      if (!key.opensDialog && this.chance.happens(3)) {
         this.reads.stop();
         await this.#open(this.chance.oneOf(menu));
         await this.#go(key, above, place);
@@ -110,7 +113,8 @@ export class Visitor {
 
   async #askAgain(place: string): Promise<void> {
     const isDone = (): boolean => ![...this.reads.unanswered.values()].includes(place);
-    const keys = this.page.getByRole('button', { name: asksAgain }).filter({ visible: true });
+    const front = this.page.locator('body, dialog[open]').last();
+    const keys = front.getByRole('button', { name: asksAgain }).filter({ visible: true });
     for (const key of isDone() ? [] : await keys.all()) {
       if (isDone() || !(await key.isVisible())) continue;
       await this.#press(key);

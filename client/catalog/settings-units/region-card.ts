@@ -6,6 +6,7 @@ import { isInDoubt, reasonOf } from '../../core/requests/refusals';
 import { services } from '../../core/services';
 import { untilConnected } from '../../core/sessions/finding-shop';
 import { databaseStorePrefix } from '../../core/sessions/request-paths';
+import { showUnreadLine } from '../../ui/look/unread';
 import { mayChangeCatalogue } from '../settings-changes/may-change';
 import { settingsScope } from '../settings-changes/scope';
 import { sendChange } from '../settings-changes/send';
@@ -56,11 +57,23 @@ async function run(request: () => Promise<LabelRegionChoice>, failure: string): 
   if (isNewest()) lock(!mayChangeCatalogue());
 }
 
-export const readLabelRegion = (): Promise<void> =>
-  run(async () => {
-    await untilConnected();
-    return services.api(regionPath(), { preserveDatabaseSessionOnForbidden: true });
-  }, '价签适用地区没有读取成功');
+async function requestLabelRegion(): Promise<LabelRegionChoice> {
+  await untilConnected();
+  return services.api(regionPath(), { preserveDatabaseSessionOnForbidden: true });
+}
+
+export async function readLabelRegion(): Promise<void> {
+  const unread = '价签适用地区没有读取成功';
+  let failure: unknown;
+  const request = () =>
+    requestLabelRegion().catch((error: unknown) => {
+      failure = error;
+      throw error;
+    });
+  await run(request, unread);
+  const status = $('#labelRegionStatus');
+  if (status?.textContent?.startsWith(unread)) showUnreadLine(status, unread, failure, readLabelRegion);
+}
 
 export function startLabelRegion(): void {
   $('#labelRegionChoice')?.addEventListener('click', ({ target }) => {

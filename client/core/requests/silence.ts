@@ -8,7 +8,7 @@ const longestHeldMs = 35_000;
 /** A photo or a supplier's price list needs its time on a poor mobile line. */
 const large = { bytes: 100_000, ms: 60_000, bytesPerMs: 32 };
 /** A read that is met with silence is asked once more beside it. */
-const askAgainAfterMs = 8000;
+export const askAgainAfterMs = 8000;
 
 const sizeOf = (body: unknown): number => {
   if (typeof body === 'string') return body.length;

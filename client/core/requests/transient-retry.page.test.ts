@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { databasePaths } from '../../../contract/database';
 import type { AndroidReadBudget } from '../../backup/services';
-import { json, openScriptedPage, refusal, type ScriptedServer } from '../requests-under-test';
+import { json, openScriptedPage, refusal, type ScriptedServer, silence } from '../requests-under-test';
 import { provide, services } from '../services';
 
 /** The phone's reads take turns; every place that is taken must come back. */
@@ -15,9 +15,11 @@ describe('a read of the phone', () => {
     server = openScriptedPage();
     held = 0;
     acquire.mockReset().mockImplementation(async () => {
+      let isHeld = true;
       held += 1;
       return () => {
-        held -= 1;
+        if (isHeld) held -= 1;
+        isHeld = false;
       };
     });
     vi.stubGlobal('VarnoAndroid', { getProductBackupStatus: () => '' });
@@ -43,6 +45,17 @@ describe('a read of the phone', () => {
     expect(heldWhenSent).toEqual([1, 1]);
     expect(held).toBe(0);
     expect(acquire.mock.calls.map(([options]) => options?.lane)).toEqual(['background', 'background']);
+  });
+
+  test('that is met with silence lets others have its place', async () => {
+    server.answer('/api/a', silence, silence);
+    const request = services.api('/api/a').catch(() => 'given up');
+    await vi.advanceTimersByTimeAsync(7999);
+    expect(held).toBe(1);
+    await vi.advanceTimersByTimeAsync(1);
+    expect(held).toBe(0);
+    await vi.advanceTimersByTimeAsync(30_000);
+    expect([await request, held]).toEqual(['given up', 0]);
   });
 
   test('is dropped with its product, but for the one that says who is signed in', async () => {

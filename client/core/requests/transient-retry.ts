@@ -7,7 +7,7 @@ import { isAndroidInquiryClient } from '../host/mode';
 import { services } from '../services';
 import { cookieValue } from '../sessions/cookie-value';
 import { identityReply } from '../sessions/request-paths';
-import { fetchDespiteSilence, longestSilence } from './silence';
+import { askAgainAfterMs, fetchDespiteSilence, longestSilence } from './silence';
 
 /** The store's computer or the server was away for a moment. */
 export const transientGatewayStatuses: ReadonlySet<number> = new Set([502, 503, 504]);
@@ -92,6 +92,8 @@ export async function fetchWithTransientRetry(
     const askedAt = performance.now();
     let lease: Lease | undefined = await budget?.acquire({ lane: readBudgetLane, signal: request.signal, isCurrent });
     const budgetWait = performance.now() - askedAt;
+    // Two answers that never come would else keep all of the phone's other reads waiting.
+    const silence = lease && setTimeout(lease, askAgainAfterMs);
     try {
       const url = isRead ? (trace?.browserUrl?.(address) ?? address) : address;
       const reply = await sendOnce(url, send, trace, budgetWait);
@@ -106,6 +108,7 @@ export async function fetchWithTransientRetry(
       if (wait === undefined || request.signal?.aborted || isAbortError(error) || isTimeOut(error))
         throw localizeConnectionError(error);
     } finally {
+      clearTimeout(silence);
       lease?.();
     }
     await transientRetryWait(wait);

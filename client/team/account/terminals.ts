@@ -1,11 +1,11 @@
 import { type AccountTerminal, type AccountTerminals, deviceDisabled, teamPaths } from '../../../contract/team';
-import { connectionErrorText } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
 import { $, html, type Markup, setHtml, setOptionalTextContent } from '../../core/dom';
 import { isRefusedAs } from '../../core/requests/error';
 import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
 import { preciseTime } from '../../ui/dates/time-format';
+import { showUnreadLine } from '../../ui/look/unread';
 import { setWorking } from '../../ui/working-button';
 import { accountTerminalPublicIp, terminalFacts } from './terminal-facts';
 
@@ -21,8 +21,10 @@ export async function loadAccountTerminals(): Promise<void> {
   if (await isShutOut()) return;
   const reply = await services.api<AccountTerminals>(teamPaths.terminals).catch((error: unknown) => {
     // What was read before still helps.
-    if (!$('.terminal-session'))
-      setHtml($('#terminalSessionList'), html`<p class="note">${connectionErrorText(error)}</p>`);
+    if (!$('.terminal-session')) {
+      setHtml($('#terminalSessionList'), html`<p class="note"></p>`);
+      showUnreadLine($('#terminalSessionList > p'), '没有读到登录设备', error, loadAccountTerminals);
+    }
     throw error;
   });
   // Those that have been signed out since would come back.

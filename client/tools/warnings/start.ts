@@ -1,3 +1,5 @@
+import { $ } from '../../core/dom';
+import { showUnreadLine } from '../../ui/look/unread';
 import { loadConfiguration } from './configuration';
 import { followDates } from './date-limits';
 import { followForm } from './form';
@@ -15,6 +17,7 @@ let activation: Promise<void> | null = null;
 function activate(): Promise<void> {
   activation ??= loadConfiguration().catch((error: unknown) => {
     activation = null;
+    showUnreadLine($('#productRiskIssueOptions'), '选项没有读取成功', error, activate);
     throw error;
   });
   return activation;

@@ -17,8 +17,8 @@ const sumOf = (text: string): number => [...text].reduce((sum, sign) => (sum * 3
  * order in which the page asks.
  */
 export class SwallowedReads {
-  /** Where the last question was swallowed, with the place at which that was. */
-  readonly unanswered = new Map<string, string>();
+  /** Where the last question at this place was swallowed. */
+  readonly unanswered = new Set<string>();
   readonly #asked = new Set<string>();
   readonly #running = new Set<Request>();
   #whenHeard: (() => void)[] = [];
@@ -42,14 +42,11 @@ export class SwallowedReads {
     this.#place = place;
     this.#passed = 0;
     this.#asked.clear();
+    this.unanswered.clear();
   }
 
   stop(): void {
     this.#place = '';
-  }
-
-  forget(place: string): void {
-    for (const [path, at] of this.unanswered) if (at === place) this.unanswered.delete(path);
   }
 
   pass(milliseconds: number): void {
@@ -67,7 +64,7 @@ export class SwallowedReads {
     if (isHeldOpen(path)) return route.continue();
     if (request.method() === 'GET') {
       if (this.#place && this.#isSwallowed(path)) {
-        this.unanswered.set(path, this.#place);
+        this.unanswered.add(path);
         return;
       }
       this.unanswered.delete(path);

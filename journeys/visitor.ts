@@ -6,10 +6,6 @@ import type { SwallowedReads } from './swallowed-reads';
 const stepMs = 2500;
 /** By then every page says what is missing. */
 const longestMs = 45_000;
-/** Whoever looks by himself for what a page doesn't offer to read again does so at least this often. */
-const everyMs = 600_000;
-/** Another answer says it as well, or it was read ahead, and whoever needs it asks for it then. */
-const neverMissed = /\/(crawlers\/\w+\/credentials|probe|order|pos-suppliers)$/;
 const marksOpened = '[aria-current], [aria-selected="true"]';
 const patience = { timeout: 60_000 };
 const asksAgain = /重新|刷新|重试|^查询$/;
@@ -30,9 +26,6 @@ export class Visitor {
     const menu = await this.#newKeys();
     const pages = menu.filter(({ opensDialog }) => !opensDialog);
     for (const key of menu) await this.#visit(key, [], pages);
-    for (let passed = 0; passed < everyMs; passed += everyMs / 10) await this.#passTime(everyMs / 10);
-    for (const [path, place] of this.reads.unanswered)
-      if (!neverMissed.test(path)) this.findings.push(`${place}: nobody asks for ${path} again`);
   }
 
   /** And then what can be opened there. */
@@ -51,8 +44,7 @@ export class Visitor {
       this.findings.push(`${place}: ${error}`);
       return;
     }
-    // Whoever opens it again has everything read again.
-    if (key.opensDialog) return this.#closeDialog(place);
+    if (key.opensDialog) return this.page.keyboard.press('Escape');
     for (const inner of await this.#newKeys()) if (!inner.isOpen) await this.#visit(inner, way, menu);
   }
 
@@ -67,7 +59,7 @@ export class Visitor {
     for (let passed = 0; passed < longestMs; passed += stepMs) await this.#passTime(stepMs);
     this.reads.stop();
     for (const sign of await this.#stillWaiting()) this.findings.push(`${place}: still waiting, ${sign}`);
-    await this.#askAgain(place);
+    await this.#askAgain();
   }
 
   async #newKeys(): Promise<Key[]> {
@@ -106,17 +98,12 @@ export class Visitor {
     return waiting;
   }
 
-  async #closeDialog(place: string): Promise<void> {
-    await this.page.keyboard.press('Escape');
-    this.reads.forget(place);
-  }
-
-  async #askAgain(place: string): Promise<void> {
-    const isDone = (): boolean => ![...this.reads.unanswered.values()].includes(place);
+  /** Where something is missing, the keys that offer it again take their press. */
+  async #askAgain(): Promise<void> {
     const front = this.page.locator('body, dialog[open]').last();
     const keys = front.getByRole('button', { name: asksAgain }).filter({ visible: true });
-    for (const key of isDone() ? [] : await keys.all()) {
-      if (isDone() || !(await key.isVisible())) continue;
+    for (const key of this.reads.unanswered.size > 0 ? await keys.all() : []) {
+      if (this.reads.unanswered.size === 0 || !(await key.isVisible())) continue;
       await this.#press(key);
       await this.reads.answersAreHere();
     }

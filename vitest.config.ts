@@ -12,6 +12,8 @@ export default defineConfig({
     hookTimeout: 120_000,
     // As long as scripts/patient-waits.ts lets the other waits last.
     expect: { poll: { timeout: 30_000 } },
+    // Read from here alone. A busy machine takes its time to start a browser, too.
+    browser: { connectTimeout: 180_000 },
     projects: [
       {
         extends: true,
@@ -51,7 +53,6 @@ export default defineConfig({
             enabled: true,
             headless: true,
             screenshotFailures: false,
-            connectTimeout: 180_000,
             provider: playwright({
               launchOptions: {
                 args: [...chromiumArguments, withoutInternet],

@@ -10,6 +10,8 @@ const openingMs = 10_000;
 /** The server speaks there only once something has happened. */
 const isHeldOpen = (path: string): boolean => /\/(changes|events)$/.test(path);
 
+const isAsked = (request: Request): boolean => request.url().includes('/api/');
+
 const sumOf = (text: string): number => [...text].reduce((sum, sign) => (sum * 31 + sign.charCodeAt(0)) >>> 0, 7);
 
 /**
@@ -33,7 +35,14 @@ export class SwallowedReads {
       if (this.#running.size === 0) for (const go of this.#whenHeard.splice(0)) go();
     };
     // Not all that is answered is read to its end.
-    page.on('response', (response) => end(response.request()));
+    page.on('response', (response) => {
+      if (isAsked(response.request())) end(response.request());
+    });
+    // The program of a page has to be there before its time passes.
+    page.on('request', (request) => {
+      if (!isAsked(request)) this.#running.add(request);
+    });
+    page.on('requestfinished', end);
     page.on('requestfailed', end);
     await page.route(/\/api\//, (route) => this.#meet(route));
   }

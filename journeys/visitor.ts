@@ -82,6 +82,9 @@ export class Visitor {
 
   async #passTime(milliseconds: number): Promise<void> {
     await this.reads.answersAreHere();
+    // What has just come may ask for more.
+    await this.page.evaluate(() => undefined);
+    await this.reads.answersAreHere();
     this.reads.pass(milliseconds);
     await this.page.clock.fastForward(milliseconds);
     await this.reads.answersAreHere();

@@ -34,6 +34,9 @@ test('what is kept from the wage follows what is typed', async () => {
   await userEvent.fill(cell('amount'), '');
   await userEvent.type(cell('amount'), '12500.505');
   expect([cell('amount').value, deduction()]).toEqual(['12,500.50', '$ 11.250,45']);
+  await userEvent.fill(cell('amount'), '');
+  await userEvent.type(cell('amount'), '1.420.000');
+  expect(cell('amount').value).toBe('1,420,000');
   await userEvent.fill(cell('discount'), '150');
   expect([deduction(), readPurchaseRows()[0]?.discount]).toEqual(['$ 0,00', 100]);
 });

@@ -8,7 +8,7 @@ test.each([
   ['850.000', '850,000'],
   ['850.00', '850.00'],
   ['1.420.000', '1,420,000'],
-  ['1,420.000', '1,420,000'],
+  ['12,500.505', '12,500.50'],
   ['1,234,567.891', '1,234,567.89'],
   ['.5', ''],
   ['007', '7'],
@@ -16,6 +16,11 @@ test.each([
   ['', ''],
 ])('the amount %s is kept as %s', (typed, kept) => {
   expect(groupedAmount(typed)).toBe(kept);
+});
+
+test('points go on standing between thousands', () => {
+  expect(groupedAmount('1,420.000', '1,420')).toBe('1,420,000');
+  expect(groupedAmount('1,420.50', '1,420')).toBe('1,420.50');
 });
 
 test.each([

@@ -5,13 +5,14 @@ const written = new Intl.NumberFormat('en-US', { maximumFractionDigits: 2 });
 /** For a field that shows a stored amount: "500,000.5". */
 export const amountInField = (amount: number): string => written.format(amount);
 
-/** "850.000", as the rest of the shop writes it, also while it becomes "1.420.000". No wage has ten digits. */
-const thousandsByPoints = /^(?=(?:\D*\d){1,9}$)[1-9]\d{0,2}(?:[.,]\d{3})*\.\d{3}$/;
+/** "850.000", as the rest of the shop writes it. */
+const thousandsByPoints = /^[1-9]\d{0,2}(?:\.\d{3})+$/;
 
-/** What a field for money keeps of what was typed. */
-export function groupedAmount(typed: string): string {
+/** What a field for money keeps of what was typed; `pointed` is what it kept when points last stood between thousands. */
+export function groupedAmount(typed: string, pointed = ''): string {
   const amount = typed.replace(/[^\d.,]/g, '');
-  const plain = thousandsByPoints.test(amount) ? amount.replace(/\D/g, '') : amount.replaceAll(',', '');
+  const asTyped = pointed && amount.startsWith(pointed) ? amount.replaceAll(',', '.') : amount;
+  const plain = thousandsByPoints.test(asTyped) ? asTyped.replaceAll('.', '') : amount.replaceAll(',', '');
   const [whole = '', ...decimals] = plain.split('.');
   if (!whole) return '';
   const grouped = whole.replace(/^0+(?=\d)/, '').replace(/\B(?=(\d{3})+$)/g, ',');

@@ -14,6 +14,8 @@ function formatTyped(event: Event): void {
   if (field.dataset.payrollTyped === 'percent') write(field, plainPercentage(field.value));
 }
 
+/** What fields kept when points last stood between thousands: "1.420" may become "1.420.000". */
+const pointedAmounts = new WeakMap<HTMLInputElement, string>();
 const pastedCents = /^\s*\d+,\d{1,2}\s*$/;
 
 function formatAmount(field: HTMLInputElement, event: Event): void {
@@ -21,7 +23,10 @@ function formatAmount(field: HTMLInputElement, event: Event): void {
   if (isPasted && pastedCents.test(field.value)) field.value = field.value.replace(',', '.');
   // Many keypads have a comma alone: the calculators' fields know when it stands before the decimals.
   if (groupedAmount(field.value)) services.formatDolarAmountInput(field, event);
-  write(field, groupedAmount(field.value));
+  const { value } = field;
+  const kept = groupedAmount(value, pointedAmounts.get(field));
+  if (value.includes('.') && kept.includes(',') && !kept.includes('.')) pointedAmounts.set(field, kept);
+  write(field, kept);
 }
 
 function write(field: HTMLInputElement, text: string): void {

@@ -24,6 +24,7 @@ declare global {
  * Hides what the chosen database doesn't let this device see: `data-device-permission="owner"` from everybody but its
  * owner, `data-device-permission="sales"` from devices without the right to its sales, `data-device-permission="write"`
  * from those that can't change products, and `data-device-permission="batch"` from those that can't change many at once.
+ * `data-device-permission="settings"` is hidden from who sells here for somebody else and changes nothing.
  */
 export function applyDeviceVisibility(
   resource: (DatabaseResource & { effective_permissions?: readonly string[] }) | null,
@@ -45,6 +46,7 @@ export function applyDeviceVisibility(
   hide('sales', !seesSales);
   hide('write', !may('edit_product'));
   hide('batch', !may('batch_price'));
+  hide('settings', worksForOthers(resource) && !may('edit_product'));
 }
 
 /** Only who works in a shop sells there. */

@@ -186,10 +186,12 @@ test('units are renamed, moved and restored, and a lost answer changes nothing t
   await expect(told).toHaveText('单位“kg”已存在，可在商品编辑页选择。');
 });
 
-test('an employee sees the settings and is told who can change them', async ({ page, ownShop }) => {
-  await openSignedIn(page, ownShop, '/app', 'CARLOS');
+test('who only sells in the shop finds the settings of her own account, and not those of the shop', async ({
+  page,
+  shop,
+}) => {
+  await openSignedIn(page, shop, '/app', 'CARLOS');
   await page.locator('[data-tab="management"]').first().click();
-  await page.locator('[data-management-tab="catalog"]').click();
-  await expect(page.locator('#catalogFoundationStatus')).toContainText('只能查看');
-  await expect(category(page, '饮料').getByRole('button', { name: '修改' })).toBeDisabled();
+  await expect(page.locator('[data-management-tab="profile"]')).toBeVisible();
+  for (const name of ['商品设置', '价格共享']) await expect(page.getByRole('button', { name })).toBeHidden();
 });

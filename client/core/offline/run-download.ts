@@ -1,8 +1,10 @@
 import { type Dashboard, databasePaths } from '../../../contract/database';
 import { type PurchaseResultRow, purchasePaths, type ResultRun, type ResultRunIndex } from '../../../contract/purchase';
-import { localizeConnectionError } from '../connection-errors';
+import { isTimeOut, localizeConnectionError } from '../connection-errors';
 import { holdCurrent } from '../current';
 import { answerOf } from '../database-request';
+import { askAccountServer } from '../requests/account-server';
+import { heardByPieces } from '../requests/silence';
 import type { CurrencyTest } from '../services';
 import { askForLastingStorage } from './account-copy';
 import { type OfflineDevice, staleOperation } from './device';
@@ -85,13 +87,13 @@ export class RunDownload {
     const goOffline = (): void => {
       if (isCurrent()) this.#mode.set(true);
     };
-    const response = await fetch(address, { credentials: 'same-origin', cache: 'no-store' }).catch((error: unknown) => {
-      goOffline();
+    const response = await askAccountServer(address, { cache: 'no-store' }).catch((error: unknown) => {
+      if (!isTimeOut(error)) goOffline();
       throw error;
     });
     if (response.status >= 500) goOffline();
     if (!response.ok) throw new Error(`离线资料同步失败 (${response.status})`);
-    const reply: T = await response.json();
+    const reply: T = await heardByPieces(response).json();
     if (!isCurrent()) throw staleOperation();
     return reply;
   }

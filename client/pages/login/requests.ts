@@ -1,5 +1,7 @@
 import { type AuthStatus, corePaths, csrfCookie, headers, type User } from '../../../contract/core';
+import { isTimeOut } from '../../core/connection-errors';
 import { ApiError } from '../../core/requests/error';
+import { fetchDespiteSilence, longestSilence, untilSilence } from '../../core/requests/silence';
 import { cookieValue } from '../../core/sessions/cookie-value';
 import { applyCaptchaSettings, captcha, loadTurnstile, resetTurnstile } from './captcha';
 import { authFailureMessage } from './failure-text';
@@ -81,11 +83,10 @@ function withCaptchaToken(body: BodyInit | null | undefined): string {
 
 async function send(path: string, options: RequestOptions): Promise<Response> {
   const csrf = cookieValue(csrfCookie);
+  const sent = { ...options.headers, ...clientHeaders(), ...(csrf ? { [headers.csrf]: csrf } : {}) };
+  const isRead = (options.method ?? 'GET') === 'GET';
   try {
-    return await fetch(path, {
-      ...options,
-      headers: { ...options.headers, ...clientHeaders(), ...(csrf ? { [headers.csrf]: csrf } : {}) },
-    });
+    return await fetchDespiteSilence(path, { ...options, headers: sent }, longestSilence(options), isRead);
   } catch (error) {
     throw isNetworkRequestError(error) ? authNetworkError() : error;
   }
@@ -105,7 +106,7 @@ function clientHeaders(): Record<string, string> {
 async function readReply<T>(response: Response, isGuarded: boolean): Promise<Partial<T>> {
   let text: string;
   try {
-    text = await response.text();
+    text = await untilSilence(response.text());
   } catch {
     // The connection broke half-way: whatever the status said, the answer has not arrived.
     throw authNetworkError();
@@ -124,7 +125,11 @@ function authNetworkError(): Error {
 
 /** The request could not be sent or answered, as told by the browser or by us. */
 export function isNetworkRequestError(error: unknown): boolean {
-  return error instanceof TypeError || (error instanceof Error && Reflect.get(error, 'code') === networkFailure);
+  return (
+    error instanceof TypeError ||
+    isTimeOut(error) ||
+    (error instanceof Error && Reflect.get(error, 'code') === networkFailure)
+  );
 }
 
 function waitForLoginRetry(milliseconds: number): Promise<void> {

@@ -76,6 +76,18 @@ test.each(failures)('%s is told, and the form can be sent again as it stands', a
   await vi.waitFor(() => expect(login.left).toEqual(['/app']));
 });
 
+test('a sign-in that nobody answers is told as one, and the form can be sent again', async () => {
+  const login = await openLoginPage({ [corePaths.login]: () => new Promise<Response>(() => {}) });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  await signIn();
+  await vi.waitFor(() => expect(login.sent).toContain('POST /api/auth/login'));
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(message()).toBe(offline);
+  login.answer(corePaths.login, { user });
+  element('#submitButton').click();
+  await vi.waitFor(() => expect(login.left).toEqual(['/app']));
+});
+
 test('another user than the one who signed in is signed out again', async () => {
   const login = await openLoginPage({ [corePaths.me]: { ...user, user_number: '100999' } });
   await signIn();

@@ -1,5 +1,6 @@
 import { crawlerParts, crawlerPaths } from '../../../contract/crawlers';
 import { isRecord } from '../../core/json-record';
+import { askAccountServer } from '../../core/requests/account-server';
 import { services } from '../../core/services';
 import { shopAddress } from '../shop-address';
 
@@ -9,7 +10,7 @@ const addressLifeMs = 1000;
 
 async function requestFile(supplier: string): Promise<Response> {
   const path = `${crawlerPaths.crawlers}/${encodeURIComponent(supplier)}${crawlerParts.logic}`;
-  const reply = await fetch(shopAddress(path), { credentials: 'same-origin', headers: { Accept: 'application/json' } });
+  const reply = await askAccountServer(shopAddress(path), { headers: { Accept: 'application/json' } });
   if (reply.ok) return reply;
   const refusal: unknown = await reply.json().catch(() => null);
   throw new Error(messageOf(refusal) || '采集规则没有导出，请稍后再试。');

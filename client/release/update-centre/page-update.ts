@@ -1,4 +1,5 @@
 import { type ReleaseManifest, releasePaths } from '../../../contract/release';
+import { askAccountServer } from '../../core/requests/account-server';
 import type { DialogOptions } from '../../ui/services';
 import { setWorking } from '../../ui/working-button';
 import { showStatus } from '../version-card/card';
@@ -64,7 +65,7 @@ async function moveToNewest(repair: boolean): Promise<void> {
 
 async function readNewestVersion(): Promise<string> {
   try {
-    const response = await fetch(releasePaths.manifest, { cache: 'no-store' });
+    const response = await askAccountServer(releasePaths.manifest, { cache: 'no-store' });
     if (!response.ok) throw new Error(`${releasePaths.manifest}: ${response.status}`);
     const { version }: ReleaseManifest = await response.json();
     return version;

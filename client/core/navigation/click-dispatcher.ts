@@ -1,5 +1,17 @@
+import { holdCurrent } from '../current';
 import { showFailure } from '../requests/show-failure';
 import { services } from '../services';
+
+let departures = 0;
+
+/** Whoever has gone on to another page isn't told there that the one before failed: that one says so itself. */
+function follow(opening: Promise<void>, tell: (error: unknown) => void): void {
+  departures += 1;
+  const isAwaited = holdCurrent(() => departures);
+  opening.catch((error: unknown) => {
+    if (isAwaited()) tell(error);
+  });
+}
 
 /**
  * The page's clicks that lead to an area or a product. What an area draws anew all the time is found here by its mark,
@@ -16,7 +28,7 @@ function dispatchMainPageClick(event: MouseEvent): void {
   const tab = event.target.closest('[data-tab]:not([data-tools-tab])')?.getAttribute('data-tab');
   if (tab) {
     event.preventDefault();
-    services.switchTab(tab).catch((error: unknown) => services.handleTabLoadFailure(tab, error));
+    follow(services.switchTab(tab), (error) => services.handleTabLoadFailure(tab, error));
   }
 }
 
@@ -42,7 +54,7 @@ function openClickedSubTab(event: MouseEvent): void {
   event.preventDefault();
   for (const [attribute, open] of subTabs) {
     const target = button.getAttribute(attribute);
-    if (target !== null) open(target).catch(showFailure);
+    if (target !== null) follow(open(target), showFailure);
   }
 }
 

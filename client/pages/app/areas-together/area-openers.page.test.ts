@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest';
+import { startClickDispatcher } from '../../../core/navigation/click-dispatcher';
 import { services } from '../../../core/services';
 import { state } from '../../../core/state';
+import { element, nextFrame } from '../../../ui/page-under-test';
 import { openFrame, shownBars, shownPanels } from './frame-under-test';
 
 const active = (selector: string): (string | undefined)[] =>
@@ -57,4 +59,25 @@ test('the scale labels open inside the tools', async () => {
   await services.openTools('scaleTracking');
   expect([shownPanels(), shownBars()]).toEqual([['scaleTracking'], ['toolsSubnav']]);
   expect(active('.sidebar .tab')).toEqual([expect.stringContaining('工具')]);
+});
+
+test('whoever has gone on to another page is not told there that the one before could not be read', async () => {
+  const notice = vi.fn();
+  const failing: ((reason: Error) => void)[] = [];
+  const loadStaffWorkspace = (): Promise<void> => new Promise((_, reject) => failing.push(reject));
+  openFrame({ notice, loadStaffWorkspace });
+  startClickDispatcher();
+  const press = (tab: string): void => element(`.tab[data-tab="${tab}"]`).click();
+  const fail = async (): Promise<void> => {
+    await vi.waitFor(() => expect(failing).toHaveLength(1));
+    failing.pop()?.(new Error('连接中断'));
+    await nextFrame();
+  };
+  press('team');
+  press('overview');
+  await fail();
+  expect(notice).not.toHaveBeenCalled();
+  press('team');
+  await fail();
+  expect(notice).toHaveBeenCalledWith('页面加载失败：连接中断', true);
 });

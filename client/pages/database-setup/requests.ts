@@ -1,6 +1,7 @@
 import { csrfCookie, headers } from '../../../contract/core';
 import { type SetupStatus, setupTokenHeader, storeHostPaths } from '../../../contract/store-host';
 import { isRecord } from '../../core/json-record';
+import { fetchDespiteSilence, longestSilence } from '../../core/requests/silence';
 import { cookieValue } from '../../core/sessions/cookie-value';
 import { pageRequestFragment } from '../../core/sign-in/page-request';
 import { departure, page } from './page';
@@ -38,17 +39,18 @@ export function refusalOf(reply: unknown, fallback = '操作没有完成，请�
   return new SetupError(text || fallback, String(ownCode ?? code ?? ''));
 }
 
+/** A look must have an end; work may take as long as it takes. */
+function ask(path: string, body?: object): Promise<Response> {
+  const [address, request] = [setupAddress(path), { cache: 'no-store' } as const];
+  if (!body) return fetchDespiteSilence(address, request, longestSilence({}), true);
+  const sent = { ...setupHeaders(), 'Content-Type': 'application/json' };
+  return fetch(address, { ...request, method: 'POST', headers: sent, body: JSON.stringify(body) });
+}
+
 async function send<T>(path: string, body?: object): Promise<T> {
   let response: Response;
   try {
-    response = await fetch(setupAddress(path), {
-      cache: 'no-store',
-      ...(body && {
-        method: 'POST',
-        headers: { ...setupHeaders(), 'Content-Type': 'application/json' },
-        body: JSON.stringify(body),
-      }),
-    });
+    response = await ask(path, body);
   } catch {
     throw unreachable();
   }

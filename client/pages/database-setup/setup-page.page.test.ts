@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { type SetupCandidate, type SetupJob, setupTokenHeader } from '../../../contract/store-host';
-import { offline, ScriptedServer, signIn } from '../../core/requests-under-test';
+import { offline, ScriptedServer, signIn, silence } from '../../core/requests-under-test';
 import { element } from '../../ui/page-under-test';
 import markup from './index.html?raw';
 import { departure, page } from './page';
@@ -98,6 +98,14 @@ describe('a job', () => {
     press('放弃此次配置');
     await settle();
     expect(isShown('home')).toBe(true);
+  });
+
+  it('goes on when a look at it is met with silence', async () => {
+    server.answer(path('jobs/job-1'), silence, json(job({ state: 'ready' })));
+    server.answer(path('jobs/job-1/finish'), finished());
+    await open('', status({ active_job: job() }));
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(left).toHaveBeenCalledExactlyOnceWith('/app?new=1');
   });
 
   it('goes on after the line broke and the computer was started anew', async () => {

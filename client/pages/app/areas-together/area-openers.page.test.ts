@@ -64,7 +64,7 @@ test('the scale labels open inside the tools', async () => {
 test('whoever has gone on to another page is not told there that the one before could not be read', async () => {
   const notice = vi.fn();
   const failing: ((reason: Error) => void)[] = [];
-  const loadStaffWorkspace = (): Promise<void> => new Promise((_, reject) => failing.push(reject));
+  const loadStaffWorkspace = (): Promise<undefined> => new Promise((_, reject) => failing.push(reject));
   openFrame({ notice, loadStaffWorkspace });
   startClickDispatcher();
   const press = (tab: string): void => element(`.tab[data-tab="${tab}"]`).click();

@@ -68,6 +68,8 @@ describe('a price in the product editor', () => {
     ['|', '1.990{Backspace}{Backspace}5,5', '195,5|'],
     ['|', '12,,50', '12,50|'],
     ['|', '15a00', '1.500|'],
+    ['|', '$ 1.234.567,89', '1.234.567,89|'],
+    ['|', '12，5', '12,5|'],
     ['|', '1.2345', '12.345|'],
   ])('%s and the keys %s show %s', async (shown, keys, expected) => {
     expect(await type(field('cost_price'), shown, keys)).toBe(expected);

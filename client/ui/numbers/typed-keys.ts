@@ -6,13 +6,21 @@ export interface Typing {
   shown: string;
 }
 
+/** The sign of a currency is no part of its number, and a Chinese keyboard writes marks of its own. */
+const numberIn = (keys: string): string =>
+  keys
+    .replaceAll('，', ',')
+    .replace(/[。．]/g, '.')
+    .replace(/[^\d.,-]/g, '');
+
 /**
  * Further keys at the end of a field. The newest may show what an earlier one meant, as the point of "1,990.50" does;
  * where all of them together make no number, it goes with what the field shows. A refused one changes nothing there.
  */
 export function typeOn(typing: Typing | undefined, shown: string, added: string, decimals: number): Typing {
-  const keys = (typing?.shown === shown ? typing.keys : shown) + added;
-  return { keys, shown: readTyped(keys, decimals) ?? readTyped(shown + added, decimals) ?? shown };
+  const more = numberIn(added);
+  const keys = (typing?.shown === shown ? typing.keys : shown) + more;
+  return { keys, shown: readTyped(keys, decimals) ?? readTyped(shown + more, decimals) ?? shown };
 }
 
 const typings = new WeakMap<HTMLInputElement, Typing>();

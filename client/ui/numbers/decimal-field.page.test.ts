@@ -160,6 +160,7 @@ test('a batch cell is not grouped while it is edited', async () => {
   expect(cell.value).toBe('12345,50');
   expect(await type(cell, '|', '1234.567')).toBe('1234,56|');
   expect(await type(cell, '|', '1.990,5')).toBe('1990,5|');
+  expect(await type(cell, '|', '0.750')).toBe('0,75|');
   expect(await type(cell, '|', '12,,5a0')).toBe('12,50|');
   expect(await paste(cell, '1.234,5')).toBe('1234,50');
 });

@@ -1,7 +1,8 @@
 import { groupThousands } from './amounts';
 import { editingNumber, parseNumber } from './argentine-numbers';
 
-const displayForm = /^-?\d{1,3}(?:\.\d{3})+(?:,\d{0,2})?$/;
+/** A first group of zeros groups nothing: 0.750 is three quarters. */
+const displayForm = /^-?(?!0)\d{1,3}(?:\.\d{3})+(?:,\d{0,2})?$/;
 
 export const withoutPoints = (text: string): string => text.replaceAll('.', '');
 
@@ -26,8 +27,8 @@ export function caretAfter(characters: number, grouped: string): number {
   return index;
 }
 
-const pointsGroup = /^-?\d{1,3}(?:\.\d{3})+(?:,\d*)?$/;
-const commasGroup = /^-?\d{1,3}(?:,\d{3})+\.\d*$/;
+const pointsGroup = /^-?(?!0)\d{1,3}(?:\.\d{3})+(?:,\d*)?$/;
+const commasGroup = /^-?(?!0)\d{1,3}(?:,\d{3})+\.\d*$/;
 /** Until a third digit follows, the last point may be the decimal mark. */
 const lastPointDivides = /^-?\d{1,3}(?:\.\d{3})+\.\d{0,2}$/;
 

@@ -78,18 +78,25 @@ const smallCents = /(\d)¦+(\d\d)(?!\d|¦*[.,])/g;
 
 const dollars = /(?:U\$[SD]|US\$|USD)\s*\d[\d.,]*|\d[\d.,]*\s*(?:U\$[SD]|US\$|USD|d[oó]lar)(?!\s*\d)/gi;
 const ofOnePiece = String.raw`(?:c\/u|cada un[oa]|(?:por|x) unidad)`;
-/** The first that fits is the price: of one piece, else in pesos, else any number. */
+/** The first that fits is the price: of one piece, else in pesos. */
 const amounts = [
   new RegExp(String.raw`${ofOnePiece}[.:]?\s*\$\s*(\d[\d.,]*)`, 'i'),
   new RegExp(String.raw`\$\s*(\d[\d.,]*)\s*${ofOnePiece}`, 'i'),
   /(?<!-)\$\s*(\d[\d.,]*)/,
-  /(?<![\d.,-]|-\$\s*)(\d[\d.,]*)/,
 ];
+const anyNumber = /(?<![\d.,-]|-\$\s*)(\d[\d.,]*)/;
+/** Beside other words than these, a number without a sign is none: "Consultar, pack x 6", "20 % OFF". */
+const wordsForPrice = new RegExp(
+  String.raw`${ofOnePiece}|(?:por|x) mayor|precio|lista|oferta|final|contado|mayorista|ARS|pesos|(?:con|sin)? iva(?: incl\w*)?`,
+  'gi',
+);
+const otherWords = /[\p{L}%/]/u;
 
 /** "Lista: $ 1.234,50 c/u" and "1234.5"; 0 where there are no pesos. */
 function amountIn(text: string): number {
   const pesos = text.replace(dollars, ' ');
-  const [, amount = ''] = amounts.flatMap((form) => form.exec(pesos) ?? []);
+  const forms = otherWords.test(pesos.replace(wordsForPrice, ' ')) ? amounts : [...amounts, anyNumber];
+  const [, amount = ''] = forms.flatMap((form) => form.exec(pesos) ?? []);
   return parseNumber(amount.replace(/[.,]+$/, '')) ?? 0;
 }
 

@@ -45,6 +45,22 @@ test('a number that was typed over counts as text in the chosen format', () => {
   ]);
 });
 
+test('sizes may be written in another way than the prices beside them', () => {
+  const given = list({
+    rows: [
+      ['Código', 'Contenido', 'Precio'],
+      ['7790000000011', '1.5', '1.460'],
+      ['7790000000028', '2.250', '12.300'],
+    ],
+    numericCells: new Set(),
+    mapping: new Map([...columns, [1, 'specification']]),
+  });
+  expect(collectRows(given).rows).toEqual([
+    { barcode: '7790000000011', specification: '1.5', retail_price: '1460' },
+    { barcode: '7790000000028', specification: '2.250', retail_price: '12300' },
+  ]);
+});
+
 test('titles between the products, merged or alone, and repeated heads are left out and noted', () => {
   const given = withRows(['BEBIDAS', 'BEBIDAS', 'BEBIDAS'], ['', 'Limpieza', ''], ['', '', ''], rows[0] ?? []);
   const { rows: products, titles, problems } = collectRows(given);
@@ -69,14 +85,17 @@ test('what can’t be a product of the shop is left out with its reason, and hol
     ['0', 'Pan rallado', '1.100'],
     ['7790000000035', 'Aceite de oliva', 'CONSULTAR'],
     ['7790000000042', 'Arroz', '1.460'],
+    ['15/12/2026', '', ''],
+    ['0810-555-1234', 'Pedidos', '24'],
   );
   const { rows: products, titles, leftOut, problems } = collectRows(given);
-  expect([products.at(-1), titles, problems]).toEqual([{ barcode: '7790000000042', retail_price: '1460' }, [3], []]);
+  expect([products.at(-1), titles, problems]).toEqual([{ barcode: '7790000000042', retail_price: '1460' }, [3, 9], []]);
   expect(leftOut).toEqual([
     { row: 4, name: 'Queso cremoso por kilo', reason: '没有条码' },
     { row: 5, name: 'Fiambre surtido', reason: '“INT-0045”不是条码' },
     { row: 6, name: 'Pan rallado', reason: '没有条码' },
     { row: 7, name: 'Aceite de oliva', reason: '没有价格，写的是“CONSULTAR”' },
+    { row: 10, name: '0810-555-1234', reason: '“0810-555-1234”不是条码' },
   ]);
 });
 

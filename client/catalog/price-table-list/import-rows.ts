@@ -13,8 +13,8 @@ import {
 } from './fields';
 import { parseNumber, withoutCurrency } from './numbers';
 import { type LeftOutRow, productRows } from './product-rows';
-import { addedFields, currentValue, isPlainNumber, type SupplierList } from './supplier-list';
-import { addedKey } from './work';
+import { addedFields, columnFormats, currentValue, isPlainNumber, type SupplierList } from './supplier-list';
+import { addedKey, cellKey } from './work';
 
 const mostRows = 1000;
 const barcodeForm = /^\d{1,32}$/;
@@ -70,14 +70,18 @@ function readValue(field: ImportField, text: string, isPlain: boolean, format: s
 interface RowReader {
   list: SupplierList;
   added: readonly NewProductField[];
+  formats: ReadonlyMap<number, string>;
   problems: RowProblem[];
 }
 
-function readRow({ list, added, problems }: RowReader, row: number): Partial<BatchImportRow> {
+function readRow({ list, added, formats, problems }: RowReader, row: number): Partial<BatchImportRow> {
   const values: Partial<BatchImportRow> = {};
   const take = (field: ImportField, label: string, text: string, isPlain: boolean, column?: number): void => {
+    // What the user typed himself has the form that he has chosen.
+    const isOwn = column === undefined || list.cellEdits.has(cellKey(row, column));
+    const format = (!isOwn && formats.get(column)) || list.format;
     try {
-      const value = readValue(field, text, isPlain, list.format);
+      const value = readValue(field, text, isPlain, format);
       if (value !== undefined) values[field] = value;
     } catch (error) {
       const reason = error instanceof Error ? error.message : String(error);
@@ -118,9 +122,10 @@ export function collectRows(list: SupplierList): CollectedRows {
   refuseUnfitNumber(products, leftOut);
   const collected: CollectedRows = { rows: [], places: new Map(), titles, leftOut, problems: [] };
   const { rows, places, problems } = collected;
+  const formats = columnFormats(list);
   for (const row of products) {
     const before = problems.length;
-    const { barcode, ...values } = readRow({ list, added, problems }, row);
+    const { barcode, ...values } = readRow({ list, added, formats, problems }, row);
     if (problems.length > before) continue;
     const first = places.get(barcode ?? '');
     if (!barcode) problems.push({ row, message: `第${row + 1}行没有条码，请补上条码` });

@@ -45,6 +45,16 @@ export function likelyFormat(prices: readonly string[]): NumberFormat {
   return onlyEn + (onlyAr > 0 ? 0 : grouped(',')) > onlyAr + grouped('.') ? 'en' : 'ar';
 }
 
+const number = /^-?\d[\d.,]*$/;
+
+/** How a column writes its sizes or pieces: as the prices are written, unless only the other way fits all of them. */
+export function formatOf(column: readonly string[], ofPrices: string): string {
+  const texts = column.filter((text) => number.test(text)).map((text) => text.replace('-', ''));
+  const other = ofPrices === 'ar' ? 'en' : 'ar';
+  const fits = (format: NumberFormat): boolean => texts.every((text) => forms[format].test(text));
+  return !fits(ofPrices === 'ar' ? 'ar' : 'en') && fits(other) ? other : ofPrices;
+}
+
 /** Lists saved as text have the sign that their spreadsheet showed before each price. */
 export function withoutCurrency(text: string, isInDollars = false): string {
   const sign = isInDollars ? /^(?:U\$S|US\$|USD|\$)\s*/i : /^(?:AR\$|ARS|\$)\s*/i;

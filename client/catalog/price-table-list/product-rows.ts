@@ -33,9 +33,9 @@ function barcodeIn(list: SupplierList, row: number): string {
   return text?.trim() ?? '';
 }
 
-/** A wholesaler's own number, a title or a row of zeros is none. A spoilt one was a code, and is to be mended. */
+/** A wholesaler's own number, a title, a date or a row of zeros is none. A spoilt one was a code, and is to be mended. */
 const isMeantAsBarcode = (text: string): boolean =>
-  shortened.test(text) || (/[1-9]/.test(text) && !/\p{L}/u.test(text));
+  shortened.test(text) || (/[1-9]/.test(text) && /^[\d.,\s]+$/.test(text));
 
 /** One text across the row, or the names of the columns once more. */
 function isHeading(cells: readonly string[], header: readonly string[]): boolean {
@@ -65,7 +65,7 @@ function wordForPrice(list: SupplierList, row: number): string | undefined {
 /** Nothing where the row has a product. */
 function reasonToLeaveOut(list: SupplierList, row: number): string | undefined {
   const barcode = barcodeIn(list, row);
-  if (!isMeantAsBarcode(barcode)) return /\p{L}/u.test(barcode) ? `“${barcode}”不是条码` : '没有条码';
+  if (!isMeantAsBarcode(barcode)) return /[1-9\p{L}]/u.test(barcode) ? `“${barcode}”不是条码` : '没有条码';
   const word = wordForPrice(list, row);
   return word && `没有价格，写的是“${word}”`;
 }

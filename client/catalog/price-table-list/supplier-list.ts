@@ -6,7 +6,7 @@ import {
   type NewProductField,
   newProductFields,
 } from './fields';
-import { withoutCurrency } from './numbers';
+import { formatOf, withoutCurrency } from './numbers';
 import { addedKey, cellKey } from './work';
 
 /** The list as it lies before the user. Rows and columns count from 0, but for the two numbers that he types. */
@@ -60,5 +60,17 @@ export function writtenPrices(list: SupplierList): string[] {
     columns
       .filter(([column]) => !isPlainNumber(list, row, column))
       .map(([column, field]) => withoutCurrency(currentValue(list, row, column), isInDollars(field))),
+  );
+}
+
+/** How each column writes its numbers: "1.5" litres may stand beside a price of "1.460". */
+export function columnFormats(list: SupplierList): Map<number, string> {
+  const written = (column: number): string[] =>
+    list.rows.flatMap((cells, row) => (isPlainNumber(list, row, column) ? [] : [cells[column]?.trim() ?? '']));
+  return new Map(
+    [...list.mapping].map(([column, field]) => [
+      column,
+      isPrice(field) ? list.format : formatOf(written(column), list.format),
+    ]),
   );
 }

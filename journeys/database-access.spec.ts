@@ -100,7 +100,7 @@ test('a change whose answer was lost is made once, however often it is pressed',
   await card.getByRole('button', { name: '停用此设备' }).click();
   await confirm(page, '停用');
   for (const _ of [1, 2]) {
-    await expect(toast(page)).toContainText('连接请求失败');
+    await expect(toast(page)).toContainText('没有收到答复');
     await expect(card.getByRole('button', { name: '保存权限' })).toBeDisabled();
     await card.getByRole('button', { name: '重试停用' }).click();
   }

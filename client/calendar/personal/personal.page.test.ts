@@ -38,7 +38,7 @@ beforeEach(() => {
   Object.assign(calendar, { tasks: [], credentials: [], personalLoaded: false });
   calendar.completedKeys = new Set();
   calendar.undoneKeys = new Set();
-  document.body.innerHTML = `<div id="calendarTaskList"></div><div id="calendarCredentialList"></div>
+  document.body.innerHTML = `<section id="calendar">日历</section><div id="calendarTaskList"></div><div id="calendarCredentialList"></div>
     <div id="calendarCredentialOverview"></div><button id="calendarDueSummary"></button>
     <dialog id="calendarReminderDialog"><h2 id="calendarReminderTitle"></h2><div id="calendarReminderList"></div></dialog>`;
 });
@@ -107,7 +107,11 @@ test('the reminder comes once, and again when one more permit expires', async ()
     { credentials: [credential('1'), credential('2', { reminder_due: false })] },
     { credentials: [credential('1'), credential('2')] },
   );
+  element('#calendar').hidden = true;
   await loadPersonal(true);
+  expect(reminder().open, 'over the page that the user has gone on to').toBe(false);
+  element('#calendar').hidden = false;
+  refreshCredentialReminders(true);
   expect([reminder().open, element('#calendarReminderTitle').textContent]).toEqual([true, '证1还有3天到期']);
   reminder().close();
   refreshCredentialReminders(true);

@@ -7,6 +7,9 @@ import { calendarCompletionKey } from './completion';
 import { credentialNote, credentialProgress } from './credentials';
 import { credentialReminderTitle } from './validity';
 
+/** An answer may come late: whoever sells or scans on another page by then is told at his next visit. */
+const isLookedAt = (): boolean => $('#calendar')?.checkVisibility() === true;
+
 /** Brings up to date what says that credentials expire. The dialog opens by itself once a day and browser session. */
 export function refreshCredentialReminders(mayOpen = false): void {
   const due = calendar.credentials.filter(
@@ -22,7 +25,7 @@ export function refreshCredentialReminders(mayOpen = false): void {
   const [first, second] = due;
   if (title) title.textContent = first && !second ? credentialReminderTitle(first) : `${due.length}项证件到期提醒`;
   setHtml($('#calendarReminderList'), html`${due.map((credential) => reminder(credential, due.length > 1))}`);
-  if (mayOpen && first && isNews(due)) openReminders();
+  if (mayOpen && first && isLookedAt() && isNews(due)) openReminders();
 }
 
 const reminder = (

@@ -133,6 +133,9 @@ test.describe('on the phone a payment', () => {
     await page.locator('#mpDetailClose').click();
     await missPayment([page], ownShop, 1_234_500);
     await letTimePass([page], 60);
-    await expect.poll(() => page.evaluate(() => JSON.stringify(window.standIn?.spoken))).toContain('12.345');
+    const spoken = (): Promise<string> => page.evaluate(() => JSON.stringify(window.standIn?.spoken));
+    await expect.poll(spoken).toContain('12.345');
+    await letTimePass([page], 60);
+    expect((await spoken()).match(/12\.345/g)).toHaveLength(1);
   });
 });

@@ -27,7 +27,7 @@ test('a printer for the belt is found, connected and told its paper, and the fir
   await press('一张一张');
   await press('保存并返回');
   await page.getByRole('tab', { name: '打印价签' }).click();
-  const product = page.locator('.lp-cards li').first();
+  const product = page.locator('.lp-cards li', { hasText: /\d{13}/ }).first();
   const barcode = /\d{13}/.exec((await product.textContent()) ?? '')?.[0];
   await product.click();
   await press('预览价签');

@@ -25,7 +25,7 @@ test('without the shop’s computer the owner reads who works there and at the t
   await page.locator('[data-tab="team"]').click();
   await expect(page.locator('#storeStaffList')).toContainText('陈小军');
   await page.getByRole('button', { name: '收银员', exact: true }).click();
-  await expect(note).toHaveText(/^连不上门店。这是 \d\d\/\d\d \d\d:\d\d 的备份，只能查看。$/);
+  await expect(note).toHaveText(/^连不上门店。这是 \d+月\d+日 \d\d:\d\d 的备份，只能查看。$/);
   await expect(cashiers.first()).toContainText(/陈美玲.*（备份）/s);
   await expect(cashiers.getByRole('button')).toHaveCount(0);
   await page.getByRole('heading', { name: '付款方式' }).click();

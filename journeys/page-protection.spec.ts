@@ -10,7 +10,8 @@ async function visitAll(page: Page, shop: ShopProcess): Promise<void> {
       // A window of its own: one that leads to the login by itself would stop the next page from opening.
       const visited = await page.context().newPage();
       await visited.goto(shop.url + address);
-      await visited.close();
+      // One that is just leaving for the login may close only with its browser.
+      void visited.close().catch(() => {});
     }
   };
   await visit();

@@ -59,7 +59,7 @@ test('the owner frees room on the store’s computer, at its own page only', asy
   const freed = lstatSync(oldest).size + lstatSync(older).size;
   await page.getByRole('button', { name: '确认删除' }).click();
   await expect(dialog.getByRole('status').first()).toHaveText(
-    `已删除 2 份，释放 ${(freed / 1024 ** 2).toFixed(2)} MB。`,
+    `已删除 2 份，释放 ${(freed / 1024 ** 2).toFixed(2).replace('.', ',')} MB。`,
   );
   expect([oldest, older, newest].map((path) => existsSync(path))).toEqual([false, false, true]);
 

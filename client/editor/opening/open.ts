@@ -12,7 +12,7 @@ import { type CurrencyTest, provide, services } from '../../core/services';
 import { resourceOf } from '../../core/sessions/product-place';
 import { state } from '../../core/state';
 import { fillPosProductSelects } from '../choices/fill-selects';
-import { hasUsualQuantities, showReading } from '../sales/figures';
+import { hasUsualQuantities, showReading } from '../sales-figures/figures';
 import type { EditorOpenOptions } from '../services';
 import { endEditorWork, productRead } from './close';
 import { fillPosProductForm, showPosProductFacts } from './fill-form';

@@ -4,13 +4,13 @@ import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { shopToday } from '../../ui/dates/buenos-aires-time';
 import { addDays } from '../../ui/dates/values';
+import { showSelectedCard, tellSalesStatus } from '../sales-figures/figures';
 import {
   currentPosEditorBarcode,
   isEditingExistingProduct,
   isPhoneDraft,
   posRecentSalesOrderScope,
 } from '../shown-product';
-import { showSelectedCard, tellSalesStatus } from './figures';
 import { salesPolicyKey, syncPosProductSalesPolicy } from './policy';
 
 /** What the user can ask of the sales figures. */

@@ -2,7 +2,7 @@ import { $ } from '../../core/dom';
 import { isAndroidApp } from '../../core/host/mode';
 import { state } from '../../core/state';
 import { readText } from '../../core/storage';
-import { forgetChosenRange, promptWord, setPosSalesReadState, tellSalesStatus } from './figures';
+import { forgetChosenRange, promptWord, setPosSalesReadState, tellSalesStatus } from '../sales-figures/figures';
 import { resetPosRecentSales } from './recent-panel';
 
 /** On the phone the user may have switched off that sales are read by themselves. */

@@ -3,7 +3,7 @@ import { $, html, type Markup, rawHtml } from '../../core/dom';
 import { isAndroidInquiryClient } from '../../core/host/mode';
 import { services } from '../../core/services';
 import { icon } from '../../ui/look/icons';
-import { posQuantityFormatter } from './figures';
+import { posQuantityFormatter } from '../sales-figures/figures';
 import { openPosRecentSaleOrder } from './recent-document';
 import { namesDocument, posRecentSaleParts } from './recent-rules';
 

@@ -12,7 +12,7 @@ import {
   showProduct,
   text,
 } from '../panels-under-test';
-import { showReading } from './figures';
+import { showReading } from '../sales-figures/figures';
 
 const android = 'VarnoAndroid/1.0';
 const sales = (today: number, month: number, selected = 0) => ({

@@ -10,12 +10,6 @@ import { shopToday } from '../../ui/dates/buenos-aires-time';
 import type { PosSalesOptions } from '../inner-services';
 import { settle } from '../opening/reads';
 import {
-  currentPosEditorBarcode,
-  holdsExistingProduct,
-  isPhoneDraft,
-  posRecentSalesOrderScope,
-} from '../shown-product';
-import {
   areUsualQuantitiesAwaited,
   forgetChosenRange,
   hasUsualQuantities,
@@ -28,7 +22,13 @@ import {
   showSelectedQuantity,
   showUsualQuantities,
   tellSalesStatus,
-} from './figures';
+} from '../sales-figures/figures';
+import {
+  currentPosEditorBarcode,
+  holdsExistingProduct,
+  isPhoneDraft,
+  posRecentSalesOrderScope,
+} from '../shown-product';
 import { posProductSalesEnabled, salesWaitForUser, syncPosProductSalesPolicy } from './policy';
 import { resetPosRecentSales } from './recent-panel';
 

@@ -8,6 +8,7 @@ import { chosenValue, consolePanel, currentScope, isAccessRefused } from '../con
 import { recordsQuery } from '../console-state/query';
 import { askPayments } from '../console-state/requests';
 import { mpConsole } from '../console-state/state';
+import { showInterruption, showStatus } from '../console-state/status';
 import {
   endAccess,
   recheckScope,
@@ -19,7 +20,6 @@ import { announceNewPayments } from '../feed/new-payments';
 import { followCalendar } from '../query-bar/presets';
 import { fillFilters } from '../query-bar/selects';
 import { adoptScope } from './scope';
-import { showInterruption, showStatus } from './status';
 
 /** Reads the payments that the filters choose. In the background the status line keeps its words until the answer is there. */
 export async function loadRecords(background = false): Promise<void> {

@@ -3,12 +3,12 @@ import { services } from '../../core/services';
 import { setBanner } from '../console-state/banner';
 import { consolePanel, currentScope, isConsoleVisible } from '../console-state/place';
 import { mpConsole } from '../console-state/state';
+import { showDisconnected } from '../console-state/status';
 import { stopChangeFeed } from '../feed/change-feed';
 import { forgetAnnounced } from '../feed/new-payments';
 import { emptyFilterSelects } from '../query-bar/selects';
 import { renderAccountHeader } from '../views/account-header';
 import { closeDetailDialog } from '../views/dialog';
-import { showDisconnected } from './status';
 
 const scopeChangedText = '账号或门店已切换，正在重新读取收款资料。';
 

@@ -5,11 +5,11 @@ import { isRecord } from '../../core/json-record';
 import { errorMessage } from '../../core/requests/error';
 import { services } from '../../core/services';
 import { blank } from '../../ui/look/blank';
-import { showInterruption } from '../console/status';
 import { setBanner } from '../console-state/banner';
 import { consolePanel, currentScope, isAccessRefused, isConsoleVisible, isSummaryMode } from '../console-state/place';
 import { askPayments } from '../console-state/requests';
 import { mpConsole } from '../console-state/state';
+import { showInterruption } from '../console-state/status';
 import { askForChanges } from './shared-question';
 
 /** A server in trouble must not be asked without end; on the phone, not as often. */

@@ -1,7 +1,7 @@
 import type { MPChanges, MPRecordsSnapshot } from '../../../contract/payment-notices';
 import { hasPhoneShell } from '../../core/host/mode';
-import { showInterruption } from '../console/status';
 import { consolePanel, isAccessRefused } from '../console-state/place';
+import { showInterruption } from '../console-state/status';
 import type { MPFollowing, MPHistory } from '../published';
 import { showFold } from './history-fold';
 

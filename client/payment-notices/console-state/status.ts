@@ -2,11 +2,11 @@ import type { MPRecordsSnapshot } from '../../../contract/payment-notices';
 import { $ } from '../../core/dom';
 import { services } from '../../core/services';
 import { count } from '../../ui/numbers/amounts';
-import { type BannerTone, setBanner } from '../console-state/banner';
-import { connectionText, disconnectedText, interruptedText, unheardText } from '../console-state/connection';
-import { paymentTime } from '../console-state/formats';
-import { isSummaryMode } from '../console-state/place';
-import { mpConsole } from '../console-state/state';
+import { type BannerTone, setBanner } from './banner';
+import { connectionText, disconnectedText, interruptedText, unheardText } from './connection';
+import { paymentTime } from './formats';
+import { isSummaryMode } from './place';
+import { mpConsole } from './state';
 
 /** How far what is shown can be trusted. */
 export function statusOf(snapshot: MPRecordsSnapshot, isSummary: boolean): readonly [text: string, tone?: BannerTone] {

@@ -1,5 +1,6 @@
 import { $ } from '../../core/dom';
 import { quantity } from '../../ui/numbers/amounts';
+import { round2 } from '../../ui/numbers/argentine-numbers';
 
 /** The sales figures of the editor: how they are written, and what stands there without one. */
 
@@ -7,7 +8,7 @@ export const promptWord = '点击查询';
 const failureWord = '未读到';
 
 export const posQuantityFormatter = {
-  format: (sold: number): string => window.VarnoArgentinaNumbers?.format(sold) ?? quantity(sold, { atMost: 2 }),
+  format: (sold: number): string => window.VarnoArgentinaNumbers?.format(round2(sold)) ?? quantity(sold, { atMost: 2 }),
 };
 
 /** The shop's today. */

@@ -1,6 +1,7 @@
 import { isNativeApp } from '../../core/host/mode';
 import { isMissing } from '../../core/values/missing-value';
 import { money, quantity, wholeMoney } from '../../ui/numbers/amounts';
+import { round2 } from '../../ui/numbers/argentine-numbers';
 
 const none = '—';
 
@@ -22,9 +23,9 @@ export function salesDetailsMoney(value: unknown): string {
   return amount === null ? none : money(amount);
 }
 
-/** How many; without a number there are none. */
+/** How many; without a number there are none. With a third decimal "3.246,341" would be read as millions. */
 export function salesCount(value: unknown): string {
   const count = Number(value ?? 0) || 0;
   const numbers = isNativeApp() ? window.VarnoArgentinaNumbers : undefined;
-  return numbers ? numbers.format(count) : quantity(count, { atMost: 2 });
+  return numbers ? numbers.format(round2(count)) : quantity(count, { atMost: 2 });
 }

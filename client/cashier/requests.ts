@@ -1,5 +1,5 @@
 import { areaReady } from '../core/later-areas';
-import { ApiError, errorStatus, isUnanswered } from '../core/requests/error';
+import { errorStatus, isUnanswered } from '../core/requests/error';
 import type { ApiOptions } from '../core/services';
 import { services } from '../core/services';
 import { randomUuid } from '../core/values/random-uuid';
@@ -46,9 +46,6 @@ export function keepCopy(keep: (copies: TeamBackup) => unknown): void {
     // The next read tries again.
   }
 }
-
-/** Somebody else has changed it since it was read. */
-export const isOutdated = (error: unknown): boolean => error instanceof ApiError && error.code === 'VERSION_CONFLICT';
 
 /** Names a change, so that one whose answer was lost isn't made twice. Another content is another change. */
 export class ChangeName {

@@ -2,8 +2,9 @@ import { type CashierList, type CashierRecord, cashierPaths, shortestCashierPass
 import { offlineVerifier } from '../../../contract/offline-cashiers';
 import type { Id } from '../../../contract/values';
 import { $ } from '../../core/dom';
+import { isOutdated } from '../../core/requests/error';
 import { sealSecrets } from '../../core/sealed-secrets';
-import { ChangeName, isOutdated, keepCopy, read, write } from '../requests';
+import { ChangeName, keepCopy, read, write } from '../requests';
 import { bindFormDialog, type FormDialog } from './forms';
 import { findCashier, loadList, presentList, showList } from './list';
 

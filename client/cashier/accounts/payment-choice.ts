@@ -4,11 +4,11 @@ import type { PaymentMethodSetting, PaymentOrderEditor } from '../../checkout/se
 import { holdCurrent, readFor } from '../../core/current';
 import { $, setOptionalTextContent } from '../../core/dom';
 import { areaReady } from '../../core/later-areas';
-import { errorMessage } from '../../core/requests/error';
+import { errorMessage, isOutdated } from '../../core/requests/error';
 import { services } from '../../core/services';
 import type { RosterCopies } from '../../team/services';
 import { setWorking } from '../../ui/working-button';
-import { ChangeName, copiesReady, isOutdated, keepCopy, read, shownShop, write } from '../requests';
+import { ChangeName, copiesReady, keepCopy, read, shownShop, write } from '../requests';
 import { presentList } from './list';
 
 /** Which ways to pay the tills offer, and in which order: phones and computers each have their own. */

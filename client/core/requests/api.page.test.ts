@@ -215,24 +215,24 @@ describe('silence', () => {
     expect(server.sent).toHaveLength(1);
   });
 
-  test('of one read says nothing about a server that answers others', async () => {
+  /** How a read ends that is met with silence while another is answered. */
+  async function silentBesideOther(): Promise<unknown> {
     server.answer('/api/a', silence, silence);
     server.answer('/api/b', json(1));
     const ended = after(30_001, services.api('/api/a'));
     await vi.advanceTimersByTimeAsync(0);
     await services.api('/api/b');
-    expect(await ended).toBe('copy');
+    return ended;
+  }
+
+  test('of one read says nothing about a server that answers others', async () => {
+    expect(await silentBesideOther()).toBe('copy');
     expect(offlineClient.setOfflineMode).not.toHaveBeenCalled();
   });
 
   test('isn’t taken for an empty list where this device has kept none', async () => {
     offlineClient.cachedApi.mockResolvedValueOnce([]);
-    server.answer('/api/a', silence, silence);
-    server.answer('/api/b', json(1));
-    const ended = after(30_001, services.api('/api/a'));
-    await vi.advanceTimersByTimeAsync(0);
-    await services.api('/api/b');
-    expect(await ended).toContain('连接请求超时');
+    expect(await silentBesideOther()).toContain('连接请求超时');
   });
 
   test('in the middle of an answer ends it like a broken line', async () => {

@@ -1,3 +1,4 @@
+import { savingCodes } from '../../../contract/saving';
 import type { KnownRefusal } from '../../../contract/values';
 import { connectionErrorText } from '../connection-errors';
 import { isRecord } from '../json-record';
@@ -56,6 +57,9 @@ export function errorStatus(error: unknown): number {
 
 /** What the server calls its refusal; empty for all other failures. */
 export const errorCode = (error: unknown): string => (isRecord(error) ? text(error.code) : '');
+
+/** Somebody else has changed it since it was read. */
+export const isOutdated = (error: unknown): boolean => errorCode(error) === savingCodes.versionConflict;
 
 export const isRefusedAs = (error: unknown, { code, texts }: KnownRefusal): boolean =>
   errorCode(error) === code || texts.some((text) => errorMessage(error).includes(text));

@@ -34,9 +34,10 @@ export function refusedReplyText(status: number, mayHaveChanged = false): string
   return mayHaveChanged ? refusals.inDoubt : refusals.gateway;
 }
 
-/** For changes that don't go through `api`, or under a scope of their own: without an answer they may have been made. */
+/** Without an answer a change may have been made. `api` says so itself, but not to those who name a scope of their own. */
 export function withDoubt(error: unknown): unknown {
   const isUnheard = isConnectionFailure(error) || errorMessage(error) === refusals.gateway;
+  // Under a time-out's name it would be told as one.
   return isUnheard ? new Error(refusals.inDoubt, { cause: error }) : error;
 }
 

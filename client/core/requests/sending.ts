@@ -8,7 +8,7 @@ import { type AuthorizedCall, goesToLanHost, recordCatalogRead } from './call';
 import { errorCode } from './error';
 import { lanRequestSettings } from './lan-request';
 import { findOtherWay } from './lost-host';
-import { refusals } from './refusals';
+import { refusals, withDoubt } from './refusals';
 import { fetchWithTransientRetry } from './transient-retry';
 
 /** The place that one request holds among the phone's reads. */
@@ -165,11 +165,12 @@ export async function answerFromCopy(call: AuthorizedCall, error?: unknown): Pro
   try {
     const kept = await window.LumatraOffline?.cachedApi(call.path, call.options);
     // That this device has kept nothing doesn't say that the shop has nothing.
-    if (!isOnlySilence || !Array.isArray(kept) || kept.length > 0) return kept;
+    const isEmpty = Array.isArray(kept) && kept.length === 0;
+    if (isOnlySilence && isEmpty) throw error;
+    return kept;
   } catch (reason) {
     throw localizeConnectionError(isOnlySilence ? error : reason);
   }
-  throw localizeConnectionError(error);
 }
 
 /** Those who save products and take money know for themselves what may have become of it. */
@@ -184,6 +185,5 @@ export const leavesDoubt = (call: AuthorizedCall): boolean =>
   call.kind.isWrite && !call.options.changesNothing && !isKeptByCaller(call);
 
 export function inDoubt(call: AuthorizedCall, error: unknown): unknown {
-  // Under a time-out's name it would be told as one.
-  return leavesDoubt(call) ? new Error(refusals.inDoubt, { cause: error }) : error;
+  return leavesDoubt(call) ? withDoubt(error) : error;
 }

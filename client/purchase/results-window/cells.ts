@@ -48,7 +48,7 @@ export function conditionText({ _tierCondition: condition }: PurchaseTableRow): 
 const doubtful: ReadonlySet<string> = new Set<PurchaseResultStatus>(['价格异常', '待复核']);
 
 function nameBadge(row: PurchaseTableRow): Markup | false {
-  if (doubtful.has(row.result_status)) return html`<span class="pa-doubt">${row.result_status}</span>`;
+  if (doubtful.has(row.result_status)) return html`<span class="state wait">${row.result_status}</span>`;
   if (!row._hasPriceTiers) return false;
   const pieces = usableNumber(row._tierCondition?.quantity) ?? 0;
   const badge = pieces > 0 ? `≥ ${amount(pieces)} 件` : '单件价';

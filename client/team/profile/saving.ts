@@ -1,13 +1,11 @@
 import type { PersonProfileRecord, ProfileField } from '../../../contract/people';
 import { isRecord } from '../../core/json-record';
-import { errorCode, errorMessage } from '../../core/requests/error';
+import { errorMessage, isOutdated } from '../../core/requests/error';
 import { isInDoubt, reasonOf } from '../../core/requests/refusals';
 import type { IdentityForm } from './identity';
 import type { ProfilePanel } from './panel';
 import { isPermissionName, type PermissionsBlock } from './permissions';
 import { type ProfileInputs, profileSave, shownFields } from './save-rules';
-
-const isOutdated = (error: unknown): boolean => errorCode(error) === 'VERSION_CONFLICT';
 
 /** Saves what the fields say and, since it stands under the same key, which functions are ticked. */
 export async function saveProfile(

@@ -3,7 +3,7 @@ import { maskitoNumberOptionsGenerator } from '@maskito/kit';
 import { quantity } from '../numbers/amounts';
 import { editingNumber, parseNumber } from '../numbers/argentine-numbers';
 import { withoutPoints } from '../numbers/decimal-text';
-import { type Typing, typeOn } from '../numbers/typed-keys';
+import { amountReadings, type Typing, typeOn } from '../numbers/typed-keys';
 
 /** Fields in which an amount takes its form while it is typed: "1.234,50". */
 
@@ -30,9 +30,7 @@ function readTypedPoints(decimals: number): MaskitoPreprocessor {
       if (action !== 'validation') typing = undefined;
       return { elementState, data };
     }
-    // Three decimals are allowed in exchange rates, where "1.500" is a thousand all the same.
-    const asAmount = typeOn(typing, before, data, Math.min(decimals, 2));
-    typing = asAmount.shown === before ? typeOn(typing, before, data, decimals) : asAmount;
+    typing = typeOn(typing, before, data, amountReadings(decimals));
     return { elementState: { value: '', selection: [0, 0] }, data: typing.shown };
   };
 }

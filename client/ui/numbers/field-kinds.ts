@@ -42,6 +42,8 @@ export function isDecimalField(field: unknown): field is HTMLInputElement {
   return field instanceof HTMLInputElement && isEditorDecimal(field);
 }
 
+export const isPriceField = ({ name }: HTMLInputElement): boolean => /^(?:cost|carton|retail)_price$/.test(name);
+
 export const isPercentField = (field: HTMLInputElement): boolean =>
   field.name === 'profit_percent' || field.name === 'total_fee_percent';
 

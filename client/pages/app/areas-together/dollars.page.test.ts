@@ -1,4 +1,5 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { services } from '../../../core/services';
 import {
   amounts,
@@ -66,6 +67,19 @@ test('dollars follow from pesos and pesos from dollars, with all their digits', 
   await expect(savedPurchase()).rejects.toThrow('美元成本价');
   await openBought(page, null, { cost_price: undefined, carton_price: undefined });
   expect(await savedPurchase(), 'nothing is known of its cost').toEqual({});
+});
+
+test.each([
+  ['1.460', '1.460'],
+  ['1.46', '1,46'],
+  ['0.345', '0,345'],
+  ['1,460', '1,460'],
+])('%s dollars, typed key by key, are %s, as they are when pasted', async (keys, shown) => {
+  choose(true);
+  await openBought(page, bought());
+  await userEvent.clear(field('cost_price'));
+  await userEvent.type(field('cost_price'), keys);
+  expect(field('cost_price').value).toBe(shown);
 });
 
 test('the rate belongs to the device until one is typed for the product alone', async () => {

@@ -21,7 +21,22 @@ import { reloadCalendarPersonal } from './personal/loading';
 import { taskOccursOn } from './personal/occurrences';
 import { credentialReminderTitle, expiryFromDuration } from './personal/validity';
 
-/** Holidays, bills and permits. Payroll uses what is published here before the page was ever opened. */
+/**
+ * Holidays, bills and permits. Payroll uses what is published here before the page was ever opened.
+ *
+ * - `page/` The page itself
+ * - `month/` The month with its days, and what a day holds
+ * - `navigation/` From month to month, by key, wheel, finger and keyboard
+ * - `model/` Which days are holidays, in Argentina and in China, and when does the Chinese New Year fall?
+ * - `texts/` What is a holiday about, and what does it mean for a shop?
+ * - `directories/` What comes next, and all holidays of a year
+ * - `personal/` What the shop has to do and which of its papers run out: when, and is it done?
+ * - `forms/` Writing down such a task or paper, and changing it
+ * - `choice/` What each option of those forms means, before it is chosen
+ * - `pickers/` Dates that a plain date picker can't tell, such as a day of every year or how long a permit holds
+ * - `audio/` A shop's year, told aloud to music
+ * - `celebration/` Paper flies when something is done
+ */
 export function start(): void {
   provide({ renderCalendarMonth, renderHolidayDirectories, renderUpcomingDates });
   window.VarnoCalendar = {

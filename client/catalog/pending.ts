@@ -1,9 +1,7 @@
 import { publishLater } from '../core/later-areas';
-import { withMarkup } from '../core/later-markup';
 import { provide } from '../core/services';
 import { provideBatchChangesPending } from './batch-changes/pending';
 import { loadLinkedPricesWithProduct } from './linked-prices/pending';
-import { startSettingsTabs } from './settings-tab';
 
 export function provideCatalogPending(): void {
   loadLinkedPricesWithProduct();
@@ -11,5 +9,4 @@ export function provideCatalogPending(): void {
   provideBatchChangesPending();
   // The settings read the categories when they start.
   provide({ loadCatalogFoundation: async () => {} });
-  withMarkup('settings', startSettingsTabs);
 }

@@ -4,7 +4,15 @@ import { startFeedback } from './feedback/start';
 import { startUpdateCentre } from './update-centre/start';
 import { startVersionCard } from './version-card/start';
 
-/** Versions of the program: which one runs here, which one is newest, and the way from one to the other. */
+/**
+ * Versions of the program: which one runs here, which one is newest, and the way from one to the other.
+ *
+ * - `version-card/` Which version runs here, and is there a newer one?
+ * - `update-centre/` Getting the newest one, or mending this one
+ * - `android-release/` What the phone app knows of its own newest version
+ * - `worker/` Keeps the program's files on the device, so that it starts without a network
+ * - `feedback/` Telling us what is wrong, with photos and a video
+ */
 export function start(): void {
   startReleaseProbe();
   startVersionCard();

@@ -19,7 +19,30 @@ import { startSorting } from './sorting/start';
 import { startTax } from './tax/start';
 import { startTaxTrend } from './tax-trend/start';
 
-/** What the shop took, from two years at a glance down to the single receipt. */
+/**
+ * What the shop took, from two years at a glance down to the single receipt.
+ *
+ * - `session/` What all reports stand on: whose sales, which days, may they be seen?
+ * - `periods/` Today, this week or any days: which are meant?
+ * - `documents/` All receipts of these days, and the way into one of them
+ * - `documents-loading/` Reading the receipts, their figures and their curve
+ * - `document-filters/` Only certain tills, cashiers, ways to pay or amounts
+ * - `receipt-cards/` One receipt, down to its offers and gifts
+ * - `details/` What was sold, line by line
+ * - `details-loading/` Reading those lines; and who changed the stock by hand?
+ * - `detail-search/` Looking for a product among them
+ * - `detail-cards/` Those lines as cards that say more than a row
+ * - `detail-fields/` What the cards say is the user's choice
+ * - `sorting/` Lists by amount, time or whatever stands in a column
+ * - `payments/` How was it paid: cash, card, transfer?
+ * - `categories/` Which kinds of goods bring in the money?
+ * - `daily-trend/` How did the day go?
+ * - `period-comparison/` Better than last week?
+ * - `charts/` What all curves share: axes, fingers, the figure under a point
+ * - `tax/` A month of taxes: what was invoiced, what reached the bank
+ * - `tax-trend/` The taxes of a year
+ * - `controls/` What can be pressed on the pages of reports
+ */
 export function start(): void {
   startSalesSession();
   publishSalesControls();

@@ -42,7 +42,21 @@ function choiceChanged({ target }: Event): void {
   if (card) recordCard(card, true);
 }
 
-/** Who works in the shop, at which device; and which devices of other accounts use its database. */
+/**
+ * Who works in the shop, at which device; and which devices of other accounts use its database.
+ *
+ * - `workspace/` The page of the shop's people: is there a team, and who may look after it?
+ * - `people/` Who works here?
+ * - `people-card/` One of them at a glance
+ * - `people-creation/` Somebody new, or a new till
+ * - `profile/` One person: what she may do, her device, her one-time code, shutting her out
+ * - `fields/` What can be typed about people
+ * - `devices/` What may the devices of other accounts do in this shop?
+ * - `roster-copy/` The list of people on this device, for when the store can't be reached
+ * - `card-reader/` Which card terminal belongs to which till?
+ * - `account/` The user himself: name, password, and where he is signed in
+ * - `account-picture/` The picture by which others know him
+ */
 export function start(): void {
   window.VarnoDevicePermissionMatrix = Object.freeze({
     choices,

@@ -5,13 +5,14 @@ import type { InquiryRow } from '../../contract/inquiry';
 import type { PromotionRule } from '../../contract/promotions';
 import type { SupplierListReply } from '../../contract/suppliers';
 import type { Id } from '../../contract/values';
-import type { MappedSettingsBackupResult } from '../cashier/services';
+import type { CurrencyTest } from '../core/current';
 import type { ProductBackupStatus } from '../core/host/bridges';
-import type { CatalogBackupContext, CurrencyTest } from '../core/services';
+import type { CatalogBackupContext, DatabaseBackupApiContext } from '../core/identity';
 import type { ProjectedDatabaseResource } from '../database/services';
 import type { InquirySearchMode } from '../inquiry/services';
-import type { RosterBackupResult } from '../team/services';
+import type { CopiesAfterProducts } from '../team/services';
 
+export type { DatabaseBackupApiContext } from '../core/identity';
 export type { BackupFirstOptions } from './copy-first/services';
 
 /** A product as a backup has it: in full, or only as the inquiry lists it. */
@@ -33,14 +34,12 @@ export interface ProductBackupDiagnostics {
 }
 
 /** How a run that copies the shop's products to the phone ended. */
-export type ProductBackupResult = Partial<ProductBackupStatus> & {
-  complete: boolean;
-  /** A handheld terminal copies only when its user asks for it. */
-  paused?: true;
-  /** How the lists of people and cashiers went, which are copied after the products. */
-  team_backup?: RosterBackupResult;
-  cashier_settings_backup?: MappedSettingsBackupResult;
-};
+export type ProductBackupResult = Partial<ProductBackupStatus> &
+  CopiesAfterProducts & {
+    complete: boolean;
+    /** A handheld terminal copies only when its user asks for it. */
+    paused?: true;
+  };
 
 /** Whose backup may be read here, and under what rights. A text is empty when unknown. */
 export interface DatabaseBackupScope {
@@ -52,13 +51,6 @@ export interface DatabaseBackupScope {
   authorized: boolean;
   /** The phone app with the shop's whole catalogue. */
   android: boolean;
-}
-
-/** What a database read depended on when it began. */
-export interface DatabaseBackupApiContext {
-  scope: Pick<DatabaseBackupScope, 'accountId' | 'resourceId'>;
-  generation: number;
-  storeId: string;
 }
 
 export interface BackupChoiceDialogOptions {

@@ -2,7 +2,8 @@ import type { CashierDeletionEvent } from '../../contract/cashier';
 import type { CashierEntryResult } from '../../contract/checkout';
 import type { Id } from '../../contract/values';
 import type { CheckoutApi } from '../checkout/services';
-import type { CurrencyTest, ScopedIdentity } from '../core/services';
+import type { CurrencyTest } from '../core/current';
+import type { ScopedIdentity } from '../core/identity';
 import type { HardwareScan } from '../inquiry/services';
 
 /** Who works at this device, and since when: the shop is told every 45 seconds. */

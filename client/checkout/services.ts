@@ -17,7 +17,9 @@ import type {
 import type { PromotionRule } from '../../contract/promotions';
 import type { Cents, Decimal, Id, Instant } from '../../contract/values';
 import type { CartTotals } from '../core/cart-prices/cart';
-import type { ApiOptions, CurrencyTest, ScopedIdentity } from '../core/services';
+import type { CurrencyTest } from '../core/current';
+import type { ScopedIdentity } from '../core/identity';
+import type { ApiOptions } from '../core/requests/options';
 import type { MethodPicture } from './payment-methods/pictures';
 
 /** One product in the cart; the camera's scanner shows what it has just brought. */

@@ -1,8 +1,11 @@
+/** Answers false once the work that it belongs to is out of date. */
+export type CurrencyTest = () => boolean;
+
 /**
  * Takes what a flow depends on (account, store, connection, its own counter) before its first wait. The answer tells
  * after each wait whether all of it is still the same; if not, the flow drops its result.
  */
-export function holdCurrent(...sources: (() => unknown)[]): () => boolean {
+export function holdCurrent(...sources: (() => unknown)[]): CurrencyTest {
   const before = sources.map((source) => source());
   return () => sources.every((source, index) => Object.is(source(), before[index]));
 }
@@ -14,7 +17,7 @@ export function holdCurrent(...sources: (() => unknown)[]): () => boolean {
 export async function readFor<Reply>(
   source: () => unknown,
   read: () => Promise<Reply>,
-  isWanted: () => boolean,
+  isWanted: CurrencyTest,
 ): Promise<Reply | null> {
   for (;;) {
     const isSame = holdCurrent(source);

@@ -7,82 +7,29 @@ import type {
 } from '../../contract/core';
 import type { DatabaseAccessSession, DatabaseResource } from '../../contract/database';
 import type { Id } from '../../contract/values';
-import type { DatabaseBackupApiContext } from '../backup/services';
-import type { DatabaseConnectionState } from '../database/services';
-import type { CopiedProduct, OnlineProductBase } from '../editor/services';
-import type { InquiryEditorReturn } from '../inquiry/services';
-import type { SalaryTarget } from '../payroll/services';
-import type { SalesTarget } from '../sales/services';
-import type { TeamTarget } from '../team/services';
-import type { RateTarget } from '../tools/services';
+import type { CurrencyTest } from './current';
+import type { CatalogBackupContext, DatabaseBackupApiContext, ScopedIdentity } from './identity';
+import type {
+  ManagementTarget,
+  PurchaseTarget,
+  RateTarget,
+  SalaryTarget,
+  SalesTarget,
+  TeamTarget,
+  ToolsTarget,
+} from './navigation/sub-targets';
+import type { ApiOptions } from './requests/options';
 import type { ScopedCapabilityRuntime } from './rights/capabilities';
 
-/** The options of `fetch` that reach the network, and the client's own. */
-export interface ApiOptions
-  extends Pick<RequestInit, 'method' | 'body' | 'signal' | 'cache' | 'keepalive' | 'redirect'> {
-  headers?: Record<string, string>;
-  /** False where a gateway or network failure must reach the caller at once; a GET is otherwise sent up to three times. */
-  transientRetry?: boolean;
-  /** The request must reach the network: it doesn't wait for a connection check and has no offline answer. */
-  connectionDetection?: boolean;
-  /** A refusal of this request says nothing about the access session or the connection. */
-  preserveDatabaseSessionOnForbidden?: boolean;
-  /** The product scope key that the request belongs to; it isn't sent once the page works under another one. */
-  productSaveScopeKey?: string;
-  /** The posting key that the request was started under; the current one when absent. */
-  postingScopeKey?: string;
-  /** A sale of a database that the account may not use any more: it goes out under the sign-in alone. */
-  formerDatabase?: string;
-  /** On the phone, reads that the user waits for overtake this one. */
-  backgroundRead?: boolean;
-  /** Answered only once something has happened: on the phone it takes no place among the other reads. */
-  heldOpen?: boolean;
-  /** For work that takes the server longer than half a minute; a shorter one doesn't count. */
-  answerLimitMs?: number;
-  /** Sent with POST although it only asks: without an answer nothing is left in doubt. */
-  changesNothing?: boolean;
-  /** This editor read runs beside another one and needn't overtake others on the phone. */
-  editorSalesMetadataOverlap?: boolean;
-  /** A failure of this catalogue read counts only when access was refused. */
-  quietCatalogRead?: boolean;
-  /** Called with the byte length of a JSON reply, also of a refusal. */
-  onBackupResponseBytes?: (bytes: number) => void;
-}
+export type { CurrencyTest } from './current';
+export type { ScopedIdentity } from './identity';
+export type { ApiOptions } from './requests/options';
 
 export interface NoticeOptions {
   /** What the message is about: colour and sign follow it. "error" for errors, "success" otherwise. */
   tone?: 'success' | 'info' | 'warning' | 'error' | 'cancel';
   /** On the phone the remaining seconds are shown only when asked for. */
   showCountdown?: boolean;
-}
-
-/** Whose shop the page works for, and under what rights. A text is empty until it was known for the first time. */
-export interface ScopedIdentity {
-  account_key: string;
-  store_id: string;
-  resource_id: string;
-  device_id: string;
-  permission_version: string;
-  lease_id: string;
-  lease_valid: boolean;
-  permissions: string[];
-  offline_lease: OfflineAuthorizationLease | null;
-}
-
-/** Which phone copy of the catalogue may be read for the present account and database. */
-export interface CatalogBackupContext {
-  /** Empty when no copy belongs to them. */
-  key: string;
-  resource: string;
-  canReadBackup: boolean;
-  offline: boolean;
-}
-
-/** What the product editor goes back to when a draft is opened again. */
-export interface ProductDraftContext {
-  inquiryEditorReturn: InquiryEditorReturn | null | undefined;
-  onlineProductDraftBase: OnlineProductBase | null | undefined;
-  offlineProductBase: CopiedProduct | null | undefined;
 }
 
 /** Where a request goes. */
@@ -105,9 +52,6 @@ export interface PostingAuthorizationContext {
   key: string;
 }
 
-/** A check that answers false once the work it belongs to is out of date. */
-export type CurrencyTest = () => boolean;
-
 /** What a catalogue read depended on when it began. */
 export interface CatalogRead {
   resourceId: string;
@@ -116,12 +60,6 @@ export interface CatalogRead {
   backupContext?: DatabaseBackupApiContext;
   quiet?: boolean;
 }
-
-export type ManagementTarget = 'profile' | 'system' | 'catalog' | 'referenceSources' | 'tutorial';
-export type PurchaseTarget = 'results' | 'pdfCatalogs' | 'crawler' | 'history';
-
-/** Pages of the tools area; the exchange rates have three of their own. */
-export type ToolsTarget = 'rate' | 'boxCalculator' | 'calendar' | 'priceTableImport' | 'scaleTracking' | 'productRisk';
 
 /** Panes of the shared settings panel. */
 export type SettingsPane = 'profile' | 'system' | 'catalog' | 'staff' | 'tutorial' | 'crawler' | 'history';
@@ -154,8 +92,6 @@ export interface Services {
 
   currentScopedIdentity(): ScopedIdentity;
   catalogBackupContext(): CatalogBackupContext;
-  captureProductDraftContext(): ProductDraftContext;
-  restoreProductDraftContext(context: ProductDraftContext): void;
 
   /** The lease that lets this user work offline on this database, if it is valid now. */
   activeOfflineAuthorizationLease(
@@ -218,7 +154,6 @@ declare module './state' {
   interface AppState {
     noticeTimer: number | null;
     databaseAccessSession: DatabaseAccessSession | null;
-    databaseConnection: DatabaseConnectionState | null;
     authorizedLanDatabase: DatabaseResource | null;
 
     /** Raised by each decision about the connection. */

@@ -8,8 +8,8 @@ import type {
   PosSyncStatus,
 } from '../../contract/database';
 import type { Id } from '../../contract/values';
-import type { RepeatableOptions } from '../core/requests/call';
-import type { CurrencyTest } from '../core/services';
+import type { CurrencyTest } from '../core/current';
+import type { RepeatableOptions } from '../core/requests/options';
 
 /** How the page reaches the chosen store database. Replaced as a whole, so a holder can tell by identity that it changed. */
 export interface DatabaseConnectionState {
@@ -341,6 +341,7 @@ declare module '../core/state' {
     /** The overview as last loaded; its `current_user` goes before `account`. */
     dashboard: Dashboard | null;
     databaseAccess: DatabaseAccessData | null;
+    databaseConnection: DatabaseConnectionState | null;
     /** How the database's status was last drawn; absent before the first time. */
     ownDatabaseClass?: OwnDatabaseView['connectionClass'];
   }

@@ -1,5 +1,4 @@
-import type { EditorMode } from '../editor/services';
-import type { DraftRestorer } from '../saving/services';
+import type { DraftRestorer, EditorMode } from '../core/navigation/product-editor';
 import type { ReadTimingSnapshot } from './read-times-trace/records';
 
 /** One sending of a traced read. */

@@ -8,12 +8,12 @@ import type {
 } from '../../contract/editor';
 import type { PosProductEditorSaveReply, PosProductEditorSaveRequest, PosProductFields } from '../../contract/saving';
 import type { Decimal, Id } from '../../contract/values';
-import type { CurrencyTest } from '../core/services';
+import type { CurrencyTest } from '../core/current';
+import type { DraftRestorer } from '../core/navigation/product-editor';
 import type { OfflineProductImage } from '../editor-layout/services';
-import type { DraftRestorer } from '../saving/services';
 import type { LogisticsInput, LogisticsTotals } from './packaging/logistics-rules';
 
-export type EditorMode = 'create' | 'edit';
+export type { EditorMode } from '../core/navigation/product-editor';
 
 /** What the choices of the form are made from. */
 export type EditorMetadata = Pick<PosProductMetadata, 'categories' | 'subcategories' | 'units'> &

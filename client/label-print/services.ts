@@ -1,7 +1,7 @@
 import type { LabelPrintJob, LabelPrintScope, PrinterProfile } from '../../contract/label-print';
 import type { PosProductSaveReply } from '../../contract/saving';
 import type { Id, Instant } from '../../contract/values';
-import type { CurrencyTest } from '../core/services';
+import type { CurrencyTest } from '../core/current';
 
 /** The phone's label printer, as the product editor sees it. */
 export interface PrinterConnectionState {

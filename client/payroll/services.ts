@@ -1,8 +1,7 @@
 import type { SalaryAdjustment, SalaryIndices, SalaryScheme } from '../../contract/payroll';
+import type { SalaryTarget } from '../core/navigation/sub-targets';
 import type { DayStatus, PayBasis, PayCycle, PayrollInput, PayrollResult, StatusFlags } from './records';
 import type { SalaryResults } from './salary-records';
-
-export type SalaryTarget = 'adjustment' | 'payroll';
 
 export interface Payroll {
   /** Fails with what the user should know. */

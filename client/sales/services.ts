@@ -8,10 +8,9 @@ import type {
   TaxTrend,
 } from '../../contract/sales';
 import type { Day, Month } from '../../contract/values';
+import type { SalesTarget } from '../core/navigation/sub-targets';
 import type { SalesDetailsTablePreferences } from './details/preferences';
 import type { SalesDocumentsTablePreferences } from './documents/preferences';
-
-export type SalesTarget = 'documents' | 'details' | 'categories' | 'tax-invoices';
 
 /** The receipt whose lines the details show. */
 export interface SelectedSalesDocument {

@@ -4,9 +4,10 @@ import type { PosProductFields, PosProductSaveReply } from '../../contract/savin
 import type { Id } from '../../contract/values';
 import type { DatabaseBackupScope } from '../backup/services';
 import type { OfflineProductDraft } from '../core/host/bridges';
-import type { CurrencyTest, ProductDraftContext } from '../core/services';
+import type { DraftRestorer } from '../core/navigation/product-editor';
 import type { ProjectedDatabaseResource } from '../database/services';
-import type { EditorMode, OnlineProductBase } from '../editor/services';
+import type { CopiedProduct, EditorMode, OnlineProductBase } from '../editor/services';
+import type { InquiryEditorReturn } from '../inquiry/services';
 import type { StagedPrint } from '../label-print/services';
 import type { CategoryBinding, CategoryList } from './field-values';
 import type { ProductSaveJob, SaveRequest, StagedProductEdit } from './queue/job';
@@ -44,8 +45,14 @@ export interface OfflineNewProductScope extends DatabaseBackupScope {
   key: string;
 }
 
-/** Puts a part of the editor back as it was captured; from then on it asks whether its product is still shown. */
-export type DraftRestorer = (isCurrent: CurrencyTest) => void;
+export type { DraftRestorer } from '../core/navigation/product-editor';
+
+/** What the product editor goes back to when a draft is opened again. */
+export interface ProductDraftContext {
+  inquiryEditorReturn: InquiryEditorReturn | null | undefined;
+  onlineProductDraftBase: OnlineProductBase | null | undefined;
+  offlineProductBase: CopiedProduct | null | undefined;
+}
 
 /** One element of the editor as it stood. */
 export interface CapturedElement {
@@ -195,6 +202,9 @@ declare global {
 
 declare module '../core/services' {
   interface Services {
+    captureProductDraftContext(): ProductDraftContext;
+    restoreProductDraftContext(context: ProductDraftContext): void;
+
     /** A product is being saved, waits to be saved, or belongs to an editor that is still closing. */
     productSavesUnderWay(): boolean;
     /** Closes the editor for the user, who is asked first when that loses what he typed; false when he stays. */

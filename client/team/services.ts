@@ -19,8 +19,9 @@ import type {
   TeamPersonRecord,
 } from '../../contract/people';
 import type { Id } from '../../contract/values';
-import type { ProductBackupResult } from '../backup/services';
+import type { MappedSettingsBackupResult } from '../cashier/services';
 import type { Markup } from '../core/dom';
+import type { TeamTarget } from '../core/navigation/sub-targets';
 
 /** The rights of one device: reading and changing products and seeing reports, in the shop and from outside. */
 export type GrantRights = Omit<DeviceGrantPermissions, 'permission_policy'>;
@@ -263,6 +264,12 @@ export interface RosterBackupResult {
   pending?: string[];
 }
 
+/** How the lists of people and cashiers went, which a phone copies after the products. */
+export interface CopiesAfterProducts {
+  team_backup?: RosterBackupResult;
+  cashier_settings_backup?: MappedSettingsBackupResult;
+}
+
 /** Keeps the team's and the tills' lists on the device, for when the store can't be reached. */
 export interface TeamBackup {
   cached<Kind extends RosterKind>(kind: Kind): RosterCopies[Kind] | null;
@@ -345,15 +352,13 @@ declare module '../core/services' {
      * Copies the team's and the till's records to the phone after the products, and notes on the result how that went.
      * Fails with `requireCurrent` when they are of another account or database by now.
      */
-    refreshAndroidCashierBackups(products: ProductBackupResult, requireCurrent: () => void): Promise<void>;
+    refreshAndroidCashierBackups(products: CopiesAfterProducts, requireCurrent: () => void): Promise<void>;
     /** A JSON list: resource at 2, database fingerprint at 3, grant version at 5, permission version at 6. */
     teamPanelScope(): string;
     /** A read when there is no body. */
     teamPeopleApi<Reply = unknown>(path: string, body?: unknown, signal?: AbortSignal): Promise<Reply>;
   }
 }
-
-export type TeamTarget = 'staff' | 'cashiers' | 'adjustment' | 'payroll';
 
 declare module '../core/state' {
   interface AppState {

@@ -1,11 +1,10 @@
 import type { BankYuanQuote, PesoQuote, YuanQuote } from '../../contract/tools';
+import type { RateTarget } from '../core/navigation/sub-targets';
 import type { ScanGate } from './scale-labels-core/scan-gate';
 
 export type PesoCurrency = 'usd' | 'ars';
 export type YuanCurrency = 'usd' | 'cny';
 export type CrossCurrency = 'ars' | 'cny';
-export type RateTarget = 'ars' | 'cny' | 'ars-cny';
-
 /** With the source that it came from. */
 export interface ShownPesoQuote extends PesoQuote {
   source_key: string;

@@ -1,6 +1,6 @@
 import type { NetUnit, PosProduct, PosProductEditorDetails, PosProductMetadata } from '../../../contract/editor';
 import type { Decimal } from '../../../contract/values';
-import type { CurrencyTest } from '../../core/services';
+import type { CurrencyTest } from '../../core/current';
 
 /**
  * Editing a product from the phone's copy, before the database has confirmed it. The editor shows the copy at once; what

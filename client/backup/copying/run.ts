@@ -130,7 +130,7 @@ async function copyProducts(call: Call, signal: AbortSignal): Promise<ProductBac
       onPage: (page) => attempt?.page(page),
       onRebuild: () => attempt?.rebuild(),
     });
-    const result = { ...status, complete: true };
+    const result: ProductBackupResult = { ...status, complete: true };
     // The lists beside the products may take their time.
     if (manual) window.VarnoCatalogReference?.refreshAll().catch(() => {});
     keepPurchaseOffers(scope, purchaseOffers);

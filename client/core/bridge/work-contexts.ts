@@ -1,6 +1,8 @@
+import type { ProductDraftContext } from '../../saving/services';
 import { isAndroidOfflineProductLookup } from '../host/mode';
+import type { CatalogBackupContext } from '../identity';
 import { currentUser } from '../rights/scoped-identity';
-import { type CatalogBackupContext, type ProductDraftContext, services } from '../services';
+import { services } from '../services';
 import { activeOfflineAuthorizationLease } from '../sessions/lease-bookkeeping';
 import { state } from '../state';
 

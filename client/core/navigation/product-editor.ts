@@ -1,7 +1,12 @@
-import type { EditorMode } from '../../editor/services';
+import type { CurrencyTest } from '../current';
 import { $ } from '../dom';
 
 /** The page's one product editor, for whoever asks about it. Ask each time: the next product gets the same form. */
+
+export type EditorMode = 'create' | 'edit';
+
+/** Puts a part of the editor back as it was captured; from then on it asks whether its product is still shown. */
+export type DraftRestorer = (isCurrent: CurrencyTest) => void;
 
 export const editorDialog = (): HTMLDialogElement | null => $<HTMLDialogElement>('#posProductEditor');
 export const editorForm = (): HTMLFormElement | null => $<HTMLFormElement>('#posProductEditForm');

@@ -1,10 +1,16 @@
 import type { FeatureName } from '../../../contract/database';
-import type { SalaryTarget } from '../../payroll/services';
-import type { SalesTarget } from '../../sales/services';
-import type { RateTarget } from '../../tools/services';
-import type { ManagementTarget, PurchaseTarget } from '../services';
 
 /** Which page of an area opens when any text is asked for: one that exists and that the account may see. */
+
+export type ManagementTarget = 'profile' | 'system' | 'catalog' | 'referenceSources' | 'tutorial';
+export type PurchaseTarget = 'results' | 'pdfCatalogs' | 'crawler' | 'history';
+export type TeamTarget = 'staff' | 'cashiers' | 'adjustment' | 'payroll';
+export type SalaryTarget = 'adjustment' | 'payroll';
+export type SalesTarget = 'documents' | 'details' | 'categories' | 'tax-invoices';
+
+/** Pages of the tools area; the exchange rates have three of their own. */
+export type ToolsTarget = 'rate' | 'boxCalculator' | 'calendar' | 'priceTableImport' | 'scaleTracking' | 'productRisk';
+export type RateTarget = 'ars' | 'cny' | 'ars-cny';
 
 /** A missing flag counts as allowed. */
 export type FeatureFlags = Partial<Record<FeatureName, boolean>>;

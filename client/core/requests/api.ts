@@ -9,8 +9,9 @@ import { connectedResourceId, connectionGeneration } from '../sessions/connectio
 import { requestKind } from '../sessions/request-paths';
 import { state } from '../state';
 import { authorizeCall, postingKeyOf, refuseMissingPermission, refuseOtherProductScope } from './authorization';
-import { type ApiCall, type AuthorizedCall, goesToLanHost, type RepeatableOptions } from './call';
+import { type ApiCall, type AuthorizedCall, goesToLanHost } from './call';
 import { ApiError } from './error';
+import type { RepeatableOptions } from './options';
 import { rememberProductMutationRequest } from './own-product-mutations';
 import { refusals } from './refusals';
 import { answerRefusedReply } from './refused-reply';

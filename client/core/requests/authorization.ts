@@ -15,8 +15,9 @@ import { cookieValue } from '../sessions/cookie-value';
 import { databaseRequestRoute } from '../sessions/database-route';
 import type { RequestKind } from '../sessions/request-paths';
 import { state } from '../state';
-import { type ApiCall, type AuthorizedCall, goesToLanHost, type RepeatableOptions, recordCatalogRead } from './call';
+import { type ApiCall, type AuthorizedCall, goesToLanHost, recordCatalogRead } from './call';
 import { ApiError } from './error';
+import type { RepeatableOptions } from './options';
 import { namedCatalogResource, permissionRefusal, refusals } from './refusals';
 
 export function refuseOtherProductScope({ productSaveScopeKey }: RepeatableOptions): void {

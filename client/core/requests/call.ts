@@ -1,26 +1,11 @@
 import type { DatabaseAccessSession } from '../../../contract/database';
-import type { DatabaseBackupApiContext } from '../../backup/services';
 import type { DatabaseReadContext } from '../../database/services';
 import type { ReadTimingRequest } from '../../editor-layout/services';
-import type { ApiOptions, CatalogRead, CurrencyTest, DatabaseRequestRoute } from '../services';
-import { services } from '../services';
+import type { CurrencyTest } from '../current';
+import type { DatabaseBackupApiContext } from '../identity';
+import { type CatalogRead, type DatabaseRequestRoute, services } from '../services';
 import type { RequestKind } from '../sessions/request-paths';
-
-/** Why `api` sends a request again. Each mark stops a second time. */
-interface RepeatMarks {
-  /** The database host refused the session. */
-  lanAuthorizationRetried?: boolean;
-  /** The device's rights changed while the read was on its way. */
-  databaseReadAuthorizationRetried?: boolean;
-  /** A checkout request was refused: it goes out under a fresh session. */
-  postingAuthorizationRetried?: boolean;
-  /** The line broke while the reply was read. */
-  cutOffRetried?: boolean;
-  /** The database host didn't answer on the store's network. */
-  lostHostRetried?: boolean;
-}
-
-export type RepeatableOptions = ApiOptions & RepeatMarks;
+import type { RepeatableOptions } from './options';
 
 /** One request with all that its later steps compare against. */
 export interface ApiCall {

@@ -1,4 +1,4 @@
-import type { RepeatableOptions } from '../../core/requests/call';
+import type { RepeatableOptions } from '../../core/requests/options';
 import type { DatabaseReadContext, DatabaseReadGuard, ReadGuardPage, ReadRefusal } from '../services';
 
 const waitLimitMs = 25_000;

@@ -1,4 +1,4 @@
-import type { CurrencyTest } from '../../core/services';
+import type { CurrencyTest } from '../../core/current';
 import type { ScanOptions, ScanTarget } from '../services';
 
 /** A place in a frame, in its pixels. */

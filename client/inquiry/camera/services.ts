@@ -1,5 +1,4 @@
 import type { InquiryRow } from '../../../contract/inquiry';
-import type { Services } from '../../core/services';
 import type { OpenScanFrame } from '../barcode-reading/services';
 import type { BarcodeScanTimingRecord } from '../camera-start/services';
 
@@ -61,7 +60,7 @@ export interface ScannerContentHome {
 declare global {
   interface Window {
     VarnoBarcodeScanner?: BarcodeScanner;
-    toggleBarcodeScanner?: Services['toggleBarcodeScanner'];
+    toggleBarcodeScanner?(target?: ScanTarget): Promise<boolean>;
   }
 }
 

@@ -1,5 +1,6 @@
 import { $ } from '../../core/dom';
 import { databaseChangeEvent } from '../../core/host/change-stream';
+import type { SalesTarget } from '../../core/navigation/sub-targets';
 import { showFailure } from '../../core/requests/show-failure';
 import { provide, services } from '../../core/services';
 import { answersHold, resourceOf } from '../../core/sessions/product-place';
@@ -7,7 +8,6 @@ import { state } from '../../core/state';
 import { writeSalesDates } from '../periods/panels';
 import { salesPresetDates } from '../periods/presets';
 import { initializeSalesDates, setSalesCustomRangeOpen, updateSalesRangeButtons } from '../periods/range-buttons';
-import type { SalesTarget } from '../services';
 import { waitForSalesReportAuthorization } from '../session/authorization';
 import { salesScope } from '../session/scope';
 import { clearSelectedSalesDocument } from '../session/selected-document';

@@ -1,6 +1,6 @@
 import type { PosProductSaveReply } from '../../../contract/saving';
 import type { Id } from '../../../contract/values';
-import type { ApiOptions } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
 import type { SaveQueueContext } from '../services';
 import type { ExistingReviewRecord, ProductSaveJob, SaveJobState, SaveProgress, SaveRequest } from './job';
 

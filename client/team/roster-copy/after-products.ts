@@ -1,13 +1,13 @@
-import type { ProductBackupResult } from '../../backup/services';
 import type { MappedSettingsBackupResult } from '../../cashier/services';
 import { $ } from '../../core/dom';
+import type { CopiesAfterProducts } from '../services';
 
 /**
  * The lists of the team and the tills follow the products to the phone. They never make that copy fail: what isn't up to
  * date stands below it.
  */
 export async function refreshAndroidCashierBackups(
-  products: ProductBackupResult,
+  products: CopiesAfterProducts,
   requireCurrent: () => void,
 ): Promise<void> {
   const mappedSettings = window.VarnoMappedSettingsBackup;

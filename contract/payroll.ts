@@ -1,4 +1,4 @@
-import type { PayrollAttendanceDay, PayrollPurchase, PayrollResult, PayrollRules } from '../client/payroll/records';
+import type { PayrollAttendanceDay, PayrollPurchase, PayrollResult, PayrollRules } from './payroll-settlement';
 import type { Day, Id, Instant, Month } from './values';
 
 /** Wages: who is paid, what for, and what a wage must become. Money is pesos as numbers. */

@@ -1,6 +1,13 @@
 import type { SalaryAdjustment, SalaryIndices, SalaryScheme } from '../../contract/payroll';
+import type {
+  DayStatus,
+  PayBasis,
+  PayCycle,
+  PayrollInput,
+  PayrollResult,
+  StatusFlags,
+} from '../../contract/payroll-settlement';
 import type { SalaryTarget } from '../core/navigation/sub-targets';
-import type { DayStatus, PayBasis, PayCycle, PayrollInput, PayrollResult, StatusFlags } from './records';
 import type { SalaryResults } from './salary-records';
 
 export interface Payroll {

@@ -1,8 +1,8 @@
 import type { Database } from 'better-sqlite3';
-import type { DayStatus, PayrollAttendanceDay, PayrollPurchase, PayrollRules } from '../../client/payroll/records';
 import { calculate } from '../../client/payroll/settlement/calculate';
 import { normalizePayrollRules } from '../../client/payroll/settlement/rules';
 import type { PayrollEmployee, PayrollEmployeeInput } from '../../contract/payroll';
+import type { DayStatus, PayrollAttendanceDay, PayrollPurchase, PayrollRules } from '../../contract/payroll-settlement';
 import type { Day, Id } from '../../contract/values';
 import { yearHolidays } from '../calendar/holidays';
 import { addDays, storeDay } from '../store/store-time';

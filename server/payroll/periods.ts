@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Database } from 'better-sqlite3';
-import type { PayrollAttendanceDay, PayrollPurchase, PayrollResult } from '../../client/payroll/records';
 import type { PayrollEmployee, PayrollPeriod, PayrollPeriodRow } from '../../contract/payroll';
+import type { PayrollAttendanceDay, PayrollPurchase, PayrollResult } from '../../contract/payroll-settlement';
 import type { Id } from '../../contract/values';
 import { conflict, notFound } from '../requests/errors';
 import { requireRoom } from '../requests/room';

@@ -1,5 +1,4 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import type { PayrollAttendanceDay, PayrollInput } from '../../client/payroll/records';
 import { calculate } from '../../client/payroll/settlement/calculate';
 import {
   type PayrollEmployee,
@@ -8,6 +7,7 @@ import {
   type PayrollPeriodRow,
   payrollPaths,
 } from '../../contract/payroll';
+import type { PayrollAttendanceDay, PayrollInput } from '../../contract/payroll-settlement';
 import type { Id } from '../../contract/values';
 import { addDays } from '../store/store-time';
 import { startTestShop, type TestShop, type Visitor } from '../test-shop';

@@ -1,9 +1,9 @@
-import type { PayrollAttendanceDay, PayrollPurchase, PayrollResult } from '../../client/payroll/records';
 import { calculate } from '../../client/payroll/settlement/calculate';
 import { clampNumber, payrollNumber } from '../../client/payroll/settlement/numbers';
 import { normalizePayrollRules } from '../../client/payroll/settlement/rules';
 import { basisLabels, cycleLabels, keyOf, statuses } from '../../client/payroll/settlement/tables';
 import type { PayrollEmployee } from '../../contract/payroll';
+import type { PayrollAttendanceDay, PayrollPurchase, PayrollResult } from '../../contract/payroll-settlement';
 import type { Day } from '../../contract/values';
 import { readDay } from '../calendar/days';
 import { conflict, invalidInput } from '../requests/errors';

@@ -1,9 +1,9 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { HolidayRecord } from '../../../contract/calendar';
+import type { PayrollAttendanceDay } from '../../../contract/payroll-settlement';
 import { startWithPage } from '../../core/later-areas';
 import { element } from '../../ui/page-under-test';
-import type { PayrollAttendanceDay } from '../records';
 import rulesPanel from '../rules/panel.html?raw';
 import { readAttendanceRows } from './grid';
 import { applyCycleDates, loadPeriodHolidays } from './loading';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { HolidayRecord } from '../../../contract/calendar';
-import type { DayStatus, PayrollRules } from '../records';
+import type { DayStatus, PayrollRules } from '../../../contract/payroll-settlement';
 import { normalizePayrollRules } from '../settlement/rules';
 import { attendanceDay, differences, holidaysByDate, ordinaryHolidays, usualStatus } from './days';
 

@@ -1,7 +1,7 @@
 import type { HolidayRecord } from '../../../contract/calendar';
+import type { DayStatus, PayrollAttendanceDay, PayrollRules } from '../../../contract/payroll-settlement';
 import type { Day } from '../../../contract/values';
 import { quantity } from '../../ui/numbers/amounts';
-import type { DayStatus, PayrollAttendanceDay, PayrollRules } from '../records';
 import { statuses } from '../settlement/tables';
 import { weekdayFromMonday, weekdayOf } from './period';
 

@@ -1,6 +1,6 @@
+import type { PayrollAttendanceDay } from '../../../contract/payroll-settlement';
 import type { Day } from '../../../contract/values';
 import { $, html, setHtml } from '../../core/dom';
-import type { PayrollAttendanceDay } from '../records';
 import { readPayrollRules } from '../rules/form';
 import { attendanceDay, type EarlierDay, usualStatus } from './days';
 import { periodHolidays, shownPeriod } from './holidays';

@@ -1,10 +1,10 @@
+import type { PayrollAttendanceDay } from '../../../contract/payroll-settlement';
 import type { CalendarYear } from '../../calendar/services';
 import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
 import { areaReady } from '../../core/later-areas';
 import { deviceTime, isDay } from '../../ui/dates/values';
 import { showStatusLine } from '../../ui/notices/status-line';
-import type { PayrollAttendanceDay } from '../records';
 import { cycleLabels, keyOf } from '../settlement/tables';
 import { type EarlierDay, holidaysByDate, ordinaryHolidays } from './days';
 import { refreshAttendanceGrid, renderAttendanceGrid } from './grid';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { PayCycle } from '../records';
+import type { PayCycle } from '../../../contract/payroll-settlement';
 import { cyclePeriod, daysOfPeriod, periodProblem } from './period';
 
 test.each<[PayCycle, string, string, string]>([

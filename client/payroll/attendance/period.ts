@@ -1,6 +1,6 @@
+import type { PayCycle } from '../../../contract/payroll-settlement';
 import type { Day } from '../../../contract/values';
 import { addDays, daysInMonth, isDay } from '../../ui/dates/values';
-import type { PayCycle } from '../records';
 
 /** The days that somebody is paid for at once. */
 

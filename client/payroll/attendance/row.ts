@@ -1,6 +1,6 @@
+import type { DayStatus, PayrollAttendanceDay } from '../../../contract/payroll-settlement';
 import { html, rawHtml, setHtml } from '../../core/dom';
 import { icon } from '../../ui/look/icons';
-import type { DayStatus, PayrollAttendanceDay } from '../records';
 import { clampNumber, payrollNumber } from '../settlement/numbers';
 import { keyOf, statuses } from '../settlement/tables';
 import { differences } from './days';

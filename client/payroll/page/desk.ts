@@ -1,11 +1,11 @@
 import type { PayrollEmployee } from '../../../contract/payroll';
+import type { PayrollResult } from '../../../contract/payroll-settlement';
 import type { Id } from '../../../contract/values';
 import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
 import { randomUuid } from '../../core/values/random-uuid';
 import { showStatusLine } from '../../ui/notices/status-line';
 import { setWorking } from '../../ui/working-button';
-import type { PayrollResult } from '../records';
 
 /** What lies on the owner's desk: one settlement of one employee. */
 export const desk = {

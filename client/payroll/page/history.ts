@@ -1,10 +1,10 @@
 import { type PayrollPeriodRow, payrollPaths } from '../../../contract/payroll';
+import type { PayrollInput } from '../../../contract/payroll-settlement';
 import type { Id } from '../../../contract/values';
 import { $, html, setHtml } from '../../core/dom';
 import { errorMessage } from '../../core/requests/error';
 import { showStatusLine } from '../../ui/notices/status-line';
 import { money } from '../../ui/numbers/amounts';
-import type { PayrollInput } from '../records';
 import { payrollRequest } from '../request';
 import { desk, holdSettlement, showStatus } from './desk';
 

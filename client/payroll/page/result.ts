@@ -1,6 +1,6 @@
+import type { PayrollAttendanceSummary, PayrollResult } from '../../../contract/payroll-settlement';
 import { $, html, setHtml } from '../../core/dom';
 import { money, quantity } from '../../ui/numbers/amounts';
-import type { PayrollAttendanceSummary, PayrollResult } from '../records';
 import { round2 } from '../settlement/numbers';
 import { statuses } from '../settlement/tables';
 import { renderSlip } from '../slip/sheet';

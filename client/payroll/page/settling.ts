@@ -4,6 +4,12 @@ import {
   type PayrollPeriodRow,
   payrollPaths,
 } from '../../../contract/payroll';
+import type {
+  PayrollAttendanceDay,
+  PayrollInput,
+  PayrollResult,
+  PayrollRules,
+} from '../../../contract/payroll-settlement';
 import type { Id } from '../../../contract/values';
 import { $ } from '../../core/dom';
 import { errorMessage } from '../../core/requests/error';
@@ -12,7 +18,6 @@ import { money } from '../../ui/numbers/amounts';
 import { readAttendanceRows } from '../attendance/grid';
 import { holidayDoubt } from '../attendance/loading';
 import { readOtherItems, readPurchaseRows } from '../purchases/rows';
-import type { PayrollAttendanceDay, PayrollInput, PayrollResult, PayrollRules } from '../records';
 import { payrollRequest, sending, unsavedText } from '../request';
 import { completePayrollRules, isRuleMissing, readBaseAmount, readPayrollRules } from '../rules/form';
 import { smallAmountsDoubt, wageDoubt } from '../rules/likely-wage';

@@ -1,6 +1,6 @@
+import type { PayrollPurchase } from '../../../contract/payroll-settlement';
 import { $, html, setHtml } from '../../core/dom';
 import { count, money } from '../../ui/numbers/amounts';
-import type { PayrollPurchase } from '../records';
 import { amountInField } from '../rules/typed-numbers';
 import { clampNumber, payrollNumber, sum } from '../settlement/numbers';
 import { purchaseDeduction } from '../settlement/purchases';

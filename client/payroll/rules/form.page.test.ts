@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import type { PayrollRules } from '../../../contract/payroll-settlement';
 import { element } from '../../ui/page-under-test';
-import type { PayrollRules } from '../records';
 import { normalizePayrollRules } from '../settlement/rules';
 import { applyBaseAmount, applyPayrollRules, completePayrollRules, readPayrollRules, startPayrollRules } from './form';
 import panel from './panel.html?raw';

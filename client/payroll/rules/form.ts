@@ -1,5 +1,5 @@
+import type { PayrollRules } from '../../../contract/payroll-settlement';
 import { $ } from '../../core/dom';
-import type { PayrollRules } from '../records';
 import { payrollNumber } from '../settlement/numbers';
 import { normalizePayrollRules } from '../settlement/rules';
 import { ratesInWords, ruleGists } from './gists';

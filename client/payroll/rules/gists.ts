@@ -1,5 +1,5 @@
+import type { PayrollRules } from '../../../contract/payroll-settlement';
 import { money, percentage, quantity } from '../../ui/numbers/amounts';
-import type { PayrollRules } from '../records';
 import { ratesOf } from '../settlement/amounts';
 
 /** What a closed group of rules says of itself. */

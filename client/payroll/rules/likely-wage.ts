@@ -1,5 +1,5 @@
+import type { PayrollInput } from '../../../contract/payroll-settlement';
 import { money } from '../../ui/numbers/amounts';
-import type { PayrollInput } from '../records';
 
 /** Nobody earns less, not even in an hour, and hardly anything costs less: a few zeros are missing. */
 const leastLikelyAmount = 1000;

@@ -1,4 +1,4 @@
-import type { PayrollInput, PayrollPurchase, PayrollResult, PayrollRules } from '../records';
+import type { PayrollInput, PayrollPurchase, PayrollResult, PayrollRules } from '../../../contract/payroll-settlement';
 import { payrollNumber, round2, sum } from './numbers';
 import { purchaseDeduction } from './purchases';
 

@@ -1,6 +1,11 @@
 import { expect, test } from 'vitest';
+import type {
+  DayStatus,
+  PayrollAttendanceDay,
+  PayrollInput,
+  PayrollWholeDay,
+} from '../../../contract/payroll-settlement';
 import { seedOfTest } from '../../core/chance-under-test';
-import type { DayStatus, PayrollAttendanceDay, PayrollInput, PayrollWholeDay } from '../records';
 import { calculate } from './calculate';
 import { purchaseDeduction } from './purchases';
 import { wronglySettled } from './random-periods-under-test';

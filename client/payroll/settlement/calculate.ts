@@ -1,4 +1,4 @@
-import type { PayrollInput, PayrollResult } from '../records';
+import type { PayrollInput, PayrollResult } from '../../../contract/payroll-settlement';
 import { settleHalfDays } from './half-days';
 import { settleWholeDays } from './whole-days';
 

@@ -1,5 +1,11 @@
+import type {
+  DayStatus,
+  PayrollAttendanceDay,
+  PayrollInput,
+  PayrollRules,
+  PayrollWholeDay,
+} from '../../../contract/payroll-settlement';
 import { Fraction } from '../../core/prices/exact-under-test';
-import type { DayStatus, PayrollAttendanceDay, PayrollInput, PayrollRules, PayrollWholeDay } from '../records';
 
 /** Wages reckoned slowly, as on paper, in exact fractions. It shares nothing with the real settlement. */
 

@@ -1,11 +1,11 @@
-import { daysInMonth } from '../../ui/dates/values';
 import type {
   DayStatus,
   PayrollAttendanceDay,
   PayrollAttendanceSummary,
   PayrollInput,
   PayrollResult,
-} from '../records';
+} from '../../../contract/payroll-settlement';
+import { daysInMonth } from '../../ui/dates/values';
 import { afterMakeup, amountsOf, ratesOf } from './amounts';
 import { clampNumber, payrollNumber, round2, sum } from './numbers';
 import { normalizePayrollRules } from './rules';

@@ -1,4 +1,4 @@
-import type { PayrollPurchase } from '../records';
+import type { PayrollPurchase } from '../../../contract/payroll-settlement';
 import { clampNumber, payrollNumber } from './numbers';
 
 /** What is kept from the wage for goods that were taken home. */

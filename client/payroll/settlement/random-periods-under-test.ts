@@ -1,6 +1,6 @@
+import type { DayStatus, PayrollRules } from '../../../contract/payroll-settlement';
 import { Chance } from '../../core/chance-under-test';
 import { addDays, daysInMonth } from '../../ui/dates/values';
-import type { DayStatus, PayrollRules } from '../records';
 import { calculate } from './calculate';
 import {
   type ExactSlip,

@@ -1,4 +1,4 @@
-import type { PayrollRules } from '../records';
+import type { PayrollRules } from '../../../contract/payroll-settlement';
 import { clampNumber } from './numbers';
 import { basisLabels, cycleLabels, keyOf } from './tables';
 

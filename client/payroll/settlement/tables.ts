@@ -1,4 +1,4 @@
-import type { DayStatus, PayBasis, PayCycle, StatusFlags } from '../records';
+import type { DayStatus, PayBasis, PayCycle, StatusFlags } from '../../../contract/payroll-settlement';
 
 /** What half a day can have been. Lists to pick from have this order. */
 export const statuses: Readonly<Record<DayStatus, StatusFlags>> = Object.freeze({

@@ -1,4 +1,11 @@
-import type { PayCycle, PayrollInput, PayrollResult, PayrollRules, PayrollWeek, PayrollWholeDay } from '../records';
+import type {
+  PayCycle,
+  PayrollInput,
+  PayrollResult,
+  PayrollRules,
+  PayrollWeek,
+  PayrollWholeDay,
+} from '../../../contract/payroll-settlement';
 import { afterMakeup, amountsOf, ratesOf } from './amounts';
 import { payrollNumber, round2, sum } from './numbers';
 import { normalizePayrollRules } from './rules';

@@ -1,8 +1,8 @@
+import type { PayrollResult } from '../../../contract/payroll-settlement';
 import { isAndroidApp } from '../../core/host/mode';
 import { errorMessage } from '../../core/requests/error';
 import { services } from '../../core/services';
 import { money } from '../../ui/numbers/amounts';
-import type { PayrollResult } from '../records';
 import { drawSlip } from './picture';
 import { slipOf } from './slip';
 

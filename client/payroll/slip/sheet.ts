@@ -1,6 +1,6 @@
+import type { PayrollResult } from '../../../contract/payroll-settlement';
 import { $, html, setHtml } from '../../core/dom';
 import { money } from '../../ui/numbers/amounts';
-import type { PayrollResult } from '../records';
 import { type SlipFact, type SlipLine, slipOf } from './slip';
 
 /** The sheet that is printed and signed. */

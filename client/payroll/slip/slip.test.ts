@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { DayStatus, PayrollInput, PayrollPurchase } from '../records';
+import type { DayStatus, PayrollInput, PayrollPurchase } from '../../../contract/payroll-settlement';
 import { calculate } from '../settlement/calculate';
 import { round2, sum } from '../settlement/numbers';
 import { type Slip, slipOf } from './slip';

@@ -1,5 +1,5 @@
+import type { PayCycle, PayrollPurchase, PayrollResult } from '../../../contract/payroll-settlement';
 import { money, percentage, quantity } from '../../ui/numbers/amounts';
-import type { PayCycle, PayrollPurchase, PayrollResult } from '../records';
 import { afterMakeup } from '../settlement/amounts';
 import { round2, sum } from '../settlement/numbers';
 import { cycleLabels } from '../settlement/tables';

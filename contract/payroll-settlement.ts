@@ -1,4 +1,4 @@
-import type { Day, Id } from '../../contract/values';
+import type { Day, Id } from './values';
 
 /** What one settlement is reckoned from, and what comes out. Saved whole with its period. */
 

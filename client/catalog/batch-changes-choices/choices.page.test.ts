@@ -37,7 +37,7 @@ const supplier = (id: string, changes: object = {}): object => ({
 const page = (items: object[], total: number): object => ({ protocol: 1, resource: 'shop-1', items, total });
 
 beforeAll(() => {
-  openEditDialog('VarnoAndroid/1.0', { api });
+  openEditDialog('VarnoAndroid/1.0', { api, refreshBatchFields: () => {} });
   startMenus();
   startUnitField();
   startSimilarCodes();

@@ -1,6 +1,6 @@
 import type { ProductForm } from '../../../contract/editor';
+import { services } from '../../core/services';
 import { batchProductEditDialog } from '../batch-changes-state/dialogs';
-import { upperRooms } from '../batch-changes-state/upper-rooms';
 import { batch } from '../batch-changes-state/workspace';
 import { type BatchField, batchChoice } from './dialog-fields';
 import { refreshUnitOptions } from './unit-field';
@@ -66,5 +66,5 @@ export function fillBatchChoices(): void {
   fillBatchSelect('unit_code', batch.metadata.units);
   refreshUnitOptions();
   fillBatchSubcategories(false);
-  upperRooms.refreshBatchFields();
+  services.refreshBatchFields();
 }

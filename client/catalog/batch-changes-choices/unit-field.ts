@@ -1,9 +1,9 @@
 import type { MetadataUnit } from '../../../contract/editor';
 import { batchPriceWorkspace as inquiry } from '../../core/bridge/batch-price';
 import { isAndroidApp } from '../../core/host/mode';
+import { services } from '../../core/services';
 import { batchProductEditDialog } from '../batch-changes-state/dialogs';
 import { invalidateBatchPreview } from '../batch-changes-state/preview-validity';
-import { upperRooms } from '../batch-changes-state/upper-rooms';
 import { batch } from '../batch-changes-state/workspace';
 import { batchChoice, batchInput, batchUnitInput } from './dialog-fields';
 import { menuMessage, menuRow } from './menus';
@@ -70,7 +70,7 @@ function chooseUnit(input: HTMLInputElement, unit: MetadataUnit): void {
   if (batch.busy) return;
   writeUnit(input, unit);
   invalidateBatchPreview();
-  upperRooms.refreshBatchFields();
+  services.refreshBatchFields();
   input.focus();
   field?.close();
 }
@@ -116,7 +116,7 @@ export function startUnitField(): void {
     suggest: (text) => showUnits(input, text),
     leave: () => {
       resolveBatchUnit();
-      upperRooms.refreshBatchFields();
+      services.refreshBatchFields();
     },
   });
   input.addEventListener('input', () => followTyping(input));

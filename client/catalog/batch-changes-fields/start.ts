@@ -1,5 +1,6 @@
 import { $ } from '../../core/dom';
 import { isAndroidApp } from '../../core/host/mode';
+import { provide, services } from '../../core/services';
 import { fillBatchSubcategories } from '../batch-changes-choices/choices';
 import { type BatchPriceField, batchPriceFields } from '../batch-changes-choices/dialog-fields';
 import { startMenus } from '../batch-changes-choices/menus';
@@ -9,7 +10,6 @@ import { startSuppliers } from '../batch-changes-choices/suppliers';
 import { startUnitField } from '../batch-changes-choices/unit-field';
 import { batchProductEditDialog } from '../batch-changes-state/dialogs';
 import { invalidateBatchPreview } from '../batch-changes-state/preview-validity';
-import { fillUpperRooms, upperRooms } from '../batch-changes-state/upper-rooms';
 import { batch } from '../batch-changes-state/workspace';
 import { isBatchEditInput, moveBatchFocus } from './focus';
 import { refreshBatchFields } from './form';
@@ -43,7 +43,7 @@ function changeMethod({ target }: Event): void {
   invalidateBatchPreview();
   setBatchPriceMethod(method);
   refreshBatchFields();
-  upperRooms.renderBatchList();
+  services.renderBatchList();
 }
 
 function leaveInput({ target }: FocusEvent): void {
@@ -71,7 +71,7 @@ function answerLineBreak(event: InputEvent): void {
 export function startBatchFields(): void {
   const dialog = batchProductEditDialog();
   if (!dialog) return;
-  fillUpperRooms({ refreshBatchFields });
+  provide({ refreshBatchFields });
   // The phone has a setting for it.
   if (isAndroidApp()) $('#batchRetailValidation')?.closest('label')?.remove();
   startMenus();

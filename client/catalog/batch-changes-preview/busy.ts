@@ -1,7 +1,7 @@
 import { $ } from '../../core/dom';
+import { services } from '../../core/services';
 import { batchPricePreviewDialog } from '../batch-changes-state/dialogs';
 import { batchSaveAllowed, batchSaveKeys } from '../batch-changes-state/preview-validity';
-import { upperRooms } from '../batch-changes-state/upper-rooms';
 import { batch } from '../batch-changes-state/workspace';
 
 const saveLabels: Readonly<Record<string, string>> = {
@@ -35,7 +35,7 @@ export function setBatchBusy(isBusy: boolean): void {
   ) ?? []) {
     key.disabled = isBusy;
   }
-  upperRooms.refreshBatchFields();
-  if (!isBusy) upperRooms.renderBatchList();
+  services.refreshBatchFields();
+  if (!isBusy) services.renderBatchList();
   showSaveKeys();
 }

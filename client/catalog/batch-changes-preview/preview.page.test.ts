@@ -9,7 +9,6 @@ import type { DialogOptions } from '../../ui/services';
 import fields from '../batch-changes-fields/panel.html?raw';
 import { startBatchFields } from '../batch-changes-fields/start';
 import { batchSaveAllowed, invalidateBatchPreview } from '../batch-changes-state/preview-validity';
-import { fillUpperRooms } from '../batch-changes-state/upper-rooms';
 import { batch } from '../batch-changes-state/workspace';
 import dialog from './dialog.html?raw';
 import { previewBatchChange } from './preview';
@@ -86,6 +85,10 @@ beforeEach(() => {
     parsePosMoneyValue: (value) => Number(value),
     confirmPosRetailBelowCost: async (retail, cost) => answer(`${retail} < ${cost}`),
     applyProductsToInquiry: applied,
+    renderBatchList: () => {},
+    refreshBatchFields: () => {},
+    closeBatchWorkspace: () => {},
+    scanBatchProducts: async () => {},
   });
   Object.assign(state, { databaseAccessSession: null });
   Object.assign(batch, { active: true, contextKey: 'shop-1|', busy: false, saving: false });
@@ -218,8 +221,7 @@ test('whoever leaves a save without an answer hears that it may have been done',
 
 test('who has turned to another shop meanwhile hears it too', async () => {
   const notice = vi.fn();
-  provide({ notice });
-  fillUpperRooms({ closeBatchWorkspace: invalidateBatchPreview });
+  provide({ notice, closeBatchWorkspace: invalidateBatchPreview });
   await show([item('1', { retail_price: 110 })]);
   api.mockImplementationOnce(async () => {
     provide({ posProductMetadataCacheKey: () => 'shop-2' });

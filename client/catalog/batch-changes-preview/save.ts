@@ -4,11 +4,11 @@ import { batchPriceWorkspace as inquiry } from '../../core/bridge/batch-price';
 import { $ } from '../../core/dom';
 import { errorStatus } from '../../core/requests/error';
 import { reasonOf } from '../../core/requests/refusals';
+import { services } from '../../core/services';
 import { count } from '../../ui/numbers/amounts';
 import { batchSaveAllowed, invalidateBatchPreview } from '../batch-changes-state/preview-validity';
 import { batchScopeCurrent, ensureBatchWritable } from '../batch-changes-state/scope';
 import { showBatchStatus } from '../batch-changes-state/status';
-import { upperRooms } from '../batch-changes-state/upper-rooms';
 import { batch } from '../batch-changes-state/workspace';
 import { confirmPricesBelowCost } from './below-cost';
 import { returnToEditKey, setBatchBusy } from './busy';
@@ -46,7 +46,7 @@ function takeSaved(products: readonly PosProduct[]): void {
   }
   invalidateBatchPreview();
   batch.selected.clear();
-  upperRooms.renderBatchList();
+  services.renderBatchList();
 }
 
 function savedText({ saved_count = 0, label_count = 0 }: BatchSaveReply, printLabel: boolean): string {
@@ -92,12 +92,12 @@ export async function saveBatchChange(printLabel: boolean, scanAfterwards = fals
   const isSaved = await sendSave(printLabel);
   batch.saving = false;
   if (!batchScopeCurrent(generation)) {
-    upperRooms.closeBatchWorkspace();
+    services.closeBatchWorkspace();
     return;
   }
   setBatchBusy(false);
   // Disabled meanwhile, the key has lost the focus; Enter tries again.
   const next = batchSaveAllowed() ? pressed : returnToEditKey();
   if (!isSaved && next instanceof HTMLElement) next.focus({ preventScroll: true });
-  if (isSaved && scanAfterwards) await upperRooms.scanBatchProducts($('#openBarcodeScanner'));
+  if (isSaved && scanAfterwards) await services.scanBatchProducts($('#openBarcodeScanner'));
 }

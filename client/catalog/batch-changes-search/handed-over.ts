@@ -1,8 +1,8 @@
 import { mostBatchProducts } from '../../../contract/catalog';
 import type { InquiryRow } from '../../../contract/inquiry';
 import { batchPriceWorkspace as inquiry } from '../../core/bridge/batch-price';
+import { services } from '../../core/services';
 import { showBatchStatus } from '../batch-changes-state/status';
-import { upperRooms } from '../batch-changes-state/upper-rooms';
 import { batch } from '../batch-changes-state/workspace';
 import { selectBatchProducts } from './selection';
 
@@ -11,13 +11,13 @@ export function openForProducts(products: readonly InquiryRow[], barcodes: reado
   const chosen = [...new Set(barcodes.map(String))];
   if (batch.saving || batch.busy || !inquiry.canWrite()) return false;
   if (chosen.length === 0 || chosen.length > mostBatchProducts) return false;
-  if (batch.active) upperRooms.closeBatchWorkspace();
-  upperRooms.openBatchWorkspace();
+  if (batch.active) services.closeBatchWorkspace();
+  services.openBatchWorkspace();
   if (!batch.active) return false;
   for (const product of products) if (product.barcode) batch.products.set(String(product.barcode), product);
   batch.listed = [...batch.products.keys()];
   if (!chosen.every((barcode) => batch.products.has(barcode))) {
-    upperRooms.closeBatchWorkspace();
+    services.closeBatchWorkspace();
     return false;
   }
   selectBatchProducts(chosen);

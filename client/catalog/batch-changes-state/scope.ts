@@ -1,6 +1,5 @@
 import { batchPriceWorkspace as inquiry } from '../../core/bridge/batch-price';
 import { services } from '../../core/services';
-import { upperRooms } from './upper-rooms';
 import { batch } from './workspace';
 
 const scopeMoved = '门店、账号、权限或数据库连接已变化，批量修改已关闭，没有保存任何改动。请重新打开。';
@@ -14,7 +13,7 @@ export function batchScopeCurrent(generation = batch.generation): boolean {
 export function ensureBatchWritable(): boolean {
   if (batchScopeCurrent()) return inquiry.canWrite();
   const { mayBeSaved } = batch;
-  upperRooms.closeBatchWorkspace();
+  services.closeBatchWorkspace();
   // Closing it has said so.
   if (!mayBeSaved) services.notice(scopeMoved, true);
   return false;

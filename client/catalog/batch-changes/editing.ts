@@ -3,6 +3,7 @@ import { connectionErrorText, isAbortError } from '../../core/connection-errors'
 import { holdCurrent } from '../../core/current';
 import { $, html, setHtml } from '../../core/dom';
 import { isAndroidApp } from '../../core/host/mode';
+import { services } from '../../core/services';
 import { fillBatchChoices } from '../batch-changes-choices/choices';
 import { fillBatchValues, type GivenBatchValues, resetBatchEditFields } from '../batch-changes-fields/form';
 import { readBatchProducts } from '../batch-changes-search/reading';
@@ -10,7 +11,6 @@ import { batchProductEditDialog } from '../batch-changes-state/dialogs';
 import { invalidateBatchPreview } from '../batch-changes-state/preview-validity';
 import { batchScopeCurrent, ensureBatchWritable } from '../batch-changes-state/scope';
 import { showBatchEditStatus, showBatchStatus } from '../batch-changes-state/status';
-import { upperRooms } from '../batch-changes-state/upper-rooms';
 import { batch } from '../batch-changes-state/workspace';
 
 /** The dialog in which the user says what is to change. */
@@ -35,7 +35,7 @@ async function readChosenProducts(isCurrent: () => boolean): Promise<void> {
   const products = await readBatchProducts([...batch.selected], batch.generation);
   if (!isCurrent()) return;
   for (const product of products) batch.products.set(String(product.barcode), product);
-  upperRooms.renderBatchList();
+  services.renderBatchList();
 }
 
 /** With what the server says of the products and of the categories and units right now. */
@@ -90,7 +90,7 @@ export function returnToBatchEdit(): void {
   const { mayBeSaved } = batch;
   invalidateBatchPreview();
   showBatchStatus('');
-  upperRooms.refreshBatchFields();
+  services.refreshBatchFields();
   showDialog();
   if (mayBeSaved) void readWhatItNeeds();
 }
@@ -117,7 +117,7 @@ export function cancelBatchSave(): void {
     batch.editGeneration += 1;
     resetBatchEditFields();
   }
-  upperRooms.renderBatchList();
+  services.renderBatchList();
   if (mayBeSaved) void showPresentPrices();
   else showBatchStatus(isAndroidApp() ? '已放弃，商品没有改动' : '没有保存，商品没有改动。再填写一次，或换一些商品。');
 }

@@ -1,6 +1,7 @@
 import { batchPriceWorkspace as inquiry } from '../../core/bridge/batch-price';
 import { $ } from '../../core/dom';
 import { isAndroidApp } from '../../core/host/mode';
+import { provide } from '../../core/services';
 import { startBatchFields } from '../batch-changes-fields/start';
 import { openForProducts } from '../batch-changes-search/handed-over';
 import { renderBatchList } from '../batch-changes-search/list';
@@ -9,7 +10,6 @@ import { scanBatchProducts } from '../batch-changes-search/scan';
 import { batchSearchModeOf, runBatchSearchFromInput, searchBatchProducts } from '../batch-changes-search/search';
 import { ensureBatchWritable } from '../batch-changes-state/scope';
 import { visibleSearchInput } from '../batch-changes-state/status';
-import { fillUpperRooms } from '../batch-changes-state/upper-rooms';
 import { batch } from '../batch-changes-state/workspace';
 import type { BatchPriceWorkspace } from '../services';
 import { configureBatchEdit } from './editing';
@@ -47,7 +47,7 @@ export function start(): void {
   const panel = $('#priceSearch');
   const workspace = $('#batchPriceWorkspace');
   if (!panel || !workspace) return;
-  fillUpperRooms({ openBatchWorkspace, closeBatchWorkspace, renderBatchList, scanBatchProducts });
+  provide({ openBatchWorkspace, closeBatchWorkspace, renderBatchList, scanBatchProducts });
   if (isAndroidApp()) arrangeForPhoneApp();
   startBatchFields();
   followBatchEvents(panel, workspace);

@@ -205,6 +205,8 @@ describe('silence', () => {
     expect(await after(8001, services.api('/api/a'))).toBe('second');
     expect(await after(30_001, services.api('/api/a'))).toBe('copy');
     expect(offlineClient.setOfflineMode).toHaveBeenLastCalledWith(true);
+    server.answer('/api/a', silence, json('second'));
+    expect(await after(8001, services.api('/api/a', { transientRetry: false, askedAgain: true }))).toBe('second');
   });
 
   test('during long work isn’t taken for a lost answer', async () => {

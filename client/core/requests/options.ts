@@ -4,6 +4,8 @@ export interface ApiOptions
   headers?: Record<string, string>;
   /** False where a gateway or network failure must reach the caller at once; a GET is otherwise sent up to three times. */
   transientRetry?: boolean;
+  /** Whether a GET that is met with silence is sent once more beside it; as `transientRetry` says when absent. */
+  askedAgain?: boolean;
   /** The request must reach the network: it doesn't wait for a connection check and has no offline answer. */
   connectionDetection?: boolean;
   /** A refusal of this request says nothing about the access session or the connection. */

@@ -104,6 +104,7 @@ export function sendCall(call: AuthorizedCall, place: ReadPlace): Promise<Respon
       headers,
       // Without a network the page begins with what the device knows, at once.
       transientRetry: options.transientRetry ?? !(window.LumatraOffline?.isOffline && isKnownHere(call)),
+      askedAgain: options.askedAgain,
       heldOpen: options.heldOpen,
       answerLimitMs: options.answerLimitMs,
       readBudgetLane: laneOf(call),

@@ -15,6 +15,7 @@ const transientRetryDelays: readonly number[] = [450, 1100];
 
 interface RetriedRequest extends RequestInit {
   transientRetry?: boolean;
+  askedAgain?: boolean;
   heldOpen?: boolean;
   answerLimitMs?: number;
   readBudgetLane?: ReadLane;
@@ -75,14 +76,22 @@ export async function fetchWithTransientRetry(
   method: string,
   trace?: ReadTimingRequest,
 ): Promise<Response> {
-  const { transientRetry, heldOpen, answerLimitMs, readBudgetLane, readBudgetScope, onReadBudgetLease, ...request } =
-    options;
+  const {
+    transientRetry,
+    askedAgain = transientRetry !== false,
+    heldOpen,
+    answerLimitMs,
+    readBudgetLane,
+    readBudgetScope,
+    onReadBudgetLease,
+    ...request
+  } = options;
   const isRead = method === 'GET';
   const mayRepeat = isRead && transientRetry !== false;
   const waits = mayRepeat ? transientRetryDelays : [];
   const limitMs = longestSilence(options);
   // What is known to take long is worked at, not lost.
-  const mayAskAgain = mayRepeat && !heldOpen && !answerLimitMs;
+  const mayAskAgain = isRead && askedAgain && !heldOpen && !answerLimitMs;
   const send = (url: string) => fetchDespiteSilence(url, request, limitMs, mayAskAgain);
   const budget = isRead && !heldOpen && isAndroidInquiryClient() ? window.VarnoAndroidReadBudget : undefined;
   const isCurrent = budgetCurrency(address, readBudgetScope);

@@ -39,8 +39,9 @@ export async function loadRecords(background = false): Promise<void> {
   }
   try {
     const path = `${paymentNoticePaths.records}?${recordsQuery()}`;
-    // In the background the next attempt comes by itself; more at once would only burden a server in trouble.
-    const reply = await askPayments<MPRecordsSnapshot>(path, { transientRetry: !background });
+    // In the background the next attempt comes by itself; more at once would only burden a server in trouble. Silence
+    // says nothing of the server, and somebody at the till waits to hear that he has paid.
+    const reply = await askPayments<MPRecordsSnapshot>(path, { transientRetry: !background, askedAgain: true });
     if (!isCurrent()) return dropReply(load);
     accept(reply);
     show(reply);

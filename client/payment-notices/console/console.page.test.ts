@@ -97,6 +97,17 @@ test('a payment that comes in while an amount is typed doesn’t search for half
   expect(lastQuery('query')).toEqual(['12']);
 });
 
+test('a pressed key chooses how to search, though the browser gives it no focus; Enter keeps that way', async () => {
+  await open({}, {}, {});
+  element('#mpReferenceSearch').dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail: 1 }));
+  await pass(0);
+  expect(lastQuery('query_mode')).toEqual(['reference']);
+  // What the browser does at Enter
+  element('#mpAmountSearch').click();
+  await pass(0);
+  expect([loads(), ...lastQuery('query_mode')]).toEqual([3, 'reference']);
+});
+
 test('an account brings its own stores; a store its own terminals', async () => {
   const reply = {
     accounts: [account('7', '永兴'), account('8', '新华')],

@@ -32,9 +32,11 @@ const beforeLoad: Readonly<Record<string, () => void>> = {
   mpPos: () => {},
 };
 
-function chooseQueryMode(submitter: HTMLElement | null): void {
-  const mode = submitter?.dataset.mpQuery;
-  if (mode === 'amount' || mode === 'reference') mpConsole.queryMode = mode;
+/** Enter keeps the way to search: the browser clicks the first button for it, which nobody has pressed. */
+function chooseQueryMode(key: HTMLElement, { detail }: MouseEvent): void {
+  // Not every browser gives a pressed button the focus.
+  if (detail === 0 && key !== document.activeElement) return;
+  mpConsole.queryMode = key.dataset.mpQuery === 'reference' ? 'reference' : 'amount';
   for (const button of document.querySelectorAll<HTMLElement>('#mpFilters [data-mp-query]')) {
     const isActive = button.dataset.mpQuery === mpConsole.queryMode;
     button.classList.toggle('active', isActive);
@@ -62,11 +64,10 @@ export function startFilters(): void {
   }
   $('#mpFilters')?.addEventListener('submit', (event) => {
     event.preventDefault();
-    // Enter keeps the way to search; the browser names the first button all the same.
-    const isPressed = event.submitter === document.activeElement;
-    chooseQueryMode(isPressed ? event.submitter : null);
     if (validateDateRange()) loadFirstPage();
   });
+  for (const key of document.querySelectorAll<HTMLElement>('#mpFilters [data-mp-query]'))
+    key.addEventListener('click', (event) => chooseQueryMode(key, event));
   $('#mpFilters')?.addEventListener('click', ({ target }) => {
     const preset = target instanceof Element && target.closest<HTMLElement>('[data-mp-preset]')?.dataset.mpPreset;
     if (!preset) return;

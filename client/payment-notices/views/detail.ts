@@ -38,7 +38,7 @@ async function openPhonePage(merchantId: string, id: string): Promise<void> {
   const row = snapshot?.items.find((item) => String(item.id) === id && String(item.merchant_id) === merchantId);
   await window.VarnoMPDetail?.open(merchantId, id, {
     accounts: snapshot?.accounts ?? [],
-    onUnauthorized: (message) => services.resetConsole(message),
+    onUnauthorized: (message) => endAccess(new Error(message)),
     previewScope: scope,
     preview: (scope === currentScope() && row) || null,
   });

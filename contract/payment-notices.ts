@@ -120,6 +120,7 @@ export type MPPaymentEvent = MPPaymentRecord & { sequence: number };
 export interface MPAccount {
   id: Id;
   name: string;
+  /** Where the provider tells of payments; "" for all but the owner. */
   notification_url: string;
   profile: MPAccountProfile;
 }

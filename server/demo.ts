@@ -5,6 +5,7 @@ import { type Account, addAccount, findAccountByName, type NewAccount } from './
 import { fingerprint, hashPassword } from './core/passwords';
 import { addResource } from './database/new-resource';
 import { type GrantRights, grantRights } from './database/rights';
+import { mainAccount, neighbourAccount } from './payment-notices/demonstration/accounts';
 import { addDemoPayroll } from './payroll/demonstration';
 import { addDemoAdjustment } from './payroll/salary-demonstration';
 import { addDemoReports } from './product-risk/demonstration';
@@ -22,6 +23,12 @@ const otherResource: Id = 'hongyun-avellaneda-3115';
 export function demoProductCount(resourceId: Id, products: number): number {
   if (resourceId === demoResource) return products;
   return resourceId === otherResource || resourceId === legacyResource ? Math.min(products, 600) : 0;
+}
+
+/** Where what its tills take arrives; undefined for a shop that begins empty. */
+export function demoPaymentAccount(resourceId: Id, products: number): Id | undefined {
+  if (demoProductCount(resourceId, products) === 0) return undefined;
+  return resourceId === otherResource ? neighbourAccount : mainAccount;
 }
 
 const people: (Omit<NewAccount, 'password_hash'> & { display_name: string })[] = [

@@ -10,7 +10,7 @@ import { writeWithoutWaiting } from './database/files/disk';
 import { openAccountDatabase } from './database/files/schema';
 import { StoreDatabases } from './database/files/stores';
 import { SigningKey } from './database/signing-key';
-import { demoProductCount, demoResource, prepareDemoShop } from './demo';
+import { demoPaymentAccount, demoProductCount, demoResource, prepareDemoShop } from './demo';
 import { FeedbackInbox } from './feedback/inbox';
 import { StoreBackups } from './host/backups';
 import { StoreHost } from './host/store-host';
@@ -76,7 +76,7 @@ async function openShop(options: ServerOptions): Promise<RunningShop> {
     payments: new PaymentNotices(
       new DemonstrationProvider({
         isOn: settings.demoShop,
-        hasHistory: (resourceId) => demoProductCount(resourceId, options.demoProducts) > 0,
+        accountOf: (resourceId) => demoPaymentAccount(resourceId, options.demoProducts),
         payments: options.demoPayments,
       }),
       Date.now,

@@ -127,9 +127,28 @@ test('only the owner connects an account, whose token stands nowhere in the clea
     expect(readFileSync(join(parentPath, name)).includes('7781-secreto'), name).toBe(false);
 
   const { pathname } = new URL(connected.notification_url);
-  expect((await shop.stranger().post(pathname, { id: 1 })).status).toBe(200);
-  expect((await records()).body.delivery).toEqual({ mode: 'webhook' });
+  const notify = async (notice?: object): Promise<unknown> => {
+    expect((await shop.stranger().post(pathname, notice)).status).toBe(200);
+    return (await records()).body.delivery.mode;
+  };
+  // Only a payment that the provider has shows that the notice came from it.
+  for (const notice of [undefined, {}, { data: { id: '404' } }]) expect(await notify(notice)).toBe('polling');
+  const id = await pay({ amount_minor: 7000, merchant_id: account.merchant_id });
+  expect(await notify({ type: 'payment', data: { id } })).toBe('webhook');
   expect((await shop.stranger().post(`${pathname}x`)).status).toBe(404);
+  const { accounts } = (await records('', manager)).body;
+  expect(accounts.map(({ notification_url }) => notification_url)).toEqual(accounts.map(() => ''));
+});
+
+test('another owner’s shop has an account and payments of its own', async () => {
+  const neighbour = await shop.signedIn('HONGYUN');
+  const { body } = await neighbour.get<MPRecordsSnapshot>(
+    `${paymentNoticePaths.records}?start=${addDays(today, -30)}&end=${today}`,
+  );
+  const own = (await records()).body.accounts.map(({ id }) => id);
+  expect(body.accounts.map(({ name }) => name)).toEqual(['鸿运杂货']);
+  expect(body.total).toBeGreaterThan(0);
+  expect(own).not.toContain(body.accounts[0]?.id);
 });
 
 test('who may no longer see the sales hears so at once', async () => {

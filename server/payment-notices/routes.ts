@@ -15,7 +15,7 @@ import { fieldsOf } from '../requests/input';
 import { requireStoreAccess, type StoreAccess } from '../rights/store-access';
 import type { Shop } from '../shop';
 import { storeDay } from '../store/store-time';
-import { connectAccount, hasAccounts, isNoticeKey, storedAccounts } from './records/accounts';
+import { accountOfNoticeKey, connectAccount, hasAccounts, storedAccounts } from './records/accounts';
 import { readingState, saveReading } from './records/book';
 import { detailOf, movementOf } from './records/movements';
 import { readPaymentsRange } from './records/query';
@@ -37,10 +37,10 @@ export function paymentNoticeRoutes(app: FastifyInstance, shop: Shop): void {
   };
 
   app.get(paymentNoticePaths.records, (request): Promise<MPRecordsSnapshot> => {
-    const { ask, resourceId } = accessOf(request);
+    const { ask, resourceId, isOwner } = accessOf(request);
     return ask('paymentRecords', {
       query: request.query,
-      noticesUrl: noticesUrl(resourceId),
+      noticesUrl: isOwner ? noticesUrl(resourceId) : null,
       // As it was before the records were read: who sees it end too early would have them read again.
       syncing: payments.isReading(resourceId),
       demonstration: payments.provider.isOn,
@@ -113,9 +113,20 @@ export function paymentNoticeRoutes(app: FastifyInstance, shop: Shop): void {
   app.post(`${noticesPath}:resource/:key`, (request: OfNotice): object => {
     const { resource, key } = request.params;
     const db = findResource(shop.db, resource) && shop.stores.of(resource);
-    if (!db || !isNoticeKey(db, key)) throw notFound('没有找到这个通知地址。');
-    if (!readingState(db).is_notified) saveReading(db, shop.now(), { is_notified: true });
+    const account = db && accountOfNoticeKey(db, key);
+    if (!db || !account) throw notFound('没有找到这个通知地址。');
     payments.lookForNew(resource, db);
+    const isConfirmed = payments.provider.confirms(db, account, paymentNamedIn(request.body));
+    if (isConfirmed && !readingState(db).is_notified) {
+      saveReading(db, shop.now(), { is_notified: true });
+      payments.tell(resource);
+    }
     return {};
   });
+}
+
+/** "" where it names none. */
+function paymentNamedIn(notice: unknown): Id {
+  const fields = fieldsOf(notice);
+  return (fields.has('data') && fields.record('data').optionalText('id')) || '';
 }

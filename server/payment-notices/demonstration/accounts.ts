@@ -6,18 +6,56 @@ import type { Till } from './payments';
 
 export const mainAccount: Id = '482039115';
 const wholesaleAccount: Id = '731500264';
-const mainStore = '70482001';
+/** Of the other shop's owner. */
+export const neighbourAccount: Id = '615208347';
 export const wholesaleTill: Till = { merchant_id: wholesaleAccount, store_id: '70315002', pos_id: '703150021' };
 
+const stores: Readonly<Record<Id, string>> = { [mainAccount]: '70482001', [neighbourAccount]: '70311501' };
+
 /** Of other accounts nobody has told the provider which terminals they have. */
-export const tillOf = (merchant_id: Id, register: string): Till =>
-  merchant_id === mainAccount
-    ? { merchant_id, store_id: mainStore, pos_id: `${mainStore}${register}` }
-    : { merchant_id, store_id: '', pos_id: '' };
+export function tillOf(merchant_id: Id, register: string): Till {
+  const store_id = stores[merchant_id] ?? '';
+  return { merchant_id, store_id, pos_id: store_id && `${store_id}${register}` };
+}
 
 const sources = { alias: 'provider', cvu: 'provider' } as const;
 
-export function addDemoAccounts(db: Database): void {
+interface Terminal extends Till {
+  store: string;
+  name: string;
+}
+
+function addTerminals(db: Database, terminals: readonly Terminal[]): void {
+  const add = db.prepare('INSERT OR REPLACE INTO payment_terminals VALUES (?, ?, ?, ?, ?)');
+  for (const { merchant_id, store_id, store, pos_id, name } of terminals)
+    add.run(merchant_id, store_id, store, pos_id, name);
+}
+
+const registers = (account: Id, store: string): Terminal[] =>
+  ['1', '2', '3'].map((register) => ({ ...tillOf(account, register), store, name: `${register} 号收银台` }));
+
+export function addDemoAccounts(db: Database, account: Id): void {
+  if (account === neighbourAccount) addNeighbour(db);
+  else addMainShop(db);
+}
+
+function addNeighbour(db: Database): void {
+  saveAccount(db, {
+    id: neighbourAccount,
+    name: '鸿运杂货',
+    profile: {
+      display_name: '鸿运杂货 Avellaneda',
+      official_name: 'HUANG HONGYUN',
+      alias: 'hongyun.almacen',
+      cvu: '0000046206152083470035',
+      avatar_data: portraits[2],
+      sources,
+    },
+  });
+  addTerminals(db, registers(neighbourAccount, '鸿运杂货 Avellaneda 3115'));
+}
+
+function addMainShop(db: Database): void {
   saveAccount(db, {
     id: mainAccount,
     name: '永兴超市',
@@ -41,9 +79,8 @@ export function addDemoAccounts(db: Database): void {
       sources,
     },
   });
-  const add = db.prepare('INSERT OR REPLACE INTO payment_terminals VALUES (?, ?, ?, ?, ?)');
-  for (const register of ['1', '2', '3'])
-    add.run(mainAccount, mainStore, '永兴超市 Rivadavia 4820', `${mainStore}${register}`, `${register} 号收银台`);
-  const { merchant_id, store_id, pos_id } = wholesaleTill;
-  add.run(merchant_id, store_id, '批发部 Carabobo 315', pos_id, '批发部收银台');
+  addTerminals(db, [
+    ...registers(mainAccount, '永兴超市 Rivadavia 4820'),
+    { ...wholesaleTill, store: '批发部 Carabobo 315', name: '批发部收银台' },
+  ]);
 }

@@ -1,4 +1,4 @@
-import type { Day } from '../../../contract/values';
+import type { Day, Id } from '../../../contract/values';
 import { Random } from '../../store/demo/random';
 import { wholesalers } from '../../store/demo/suppliers';
 import { addDays, instantOf, storeDay } from '../../store/store-time';
@@ -51,14 +51,14 @@ const spendings: readonly Spending[] = [
 ];
 
 /** What the shop paid out of its account, some of it each day. */
-export function expensesSince(first: Day, now: number): Movement[] {
-  const random = new Random(315);
+export function expensesSince(account: Id, first: Day, now: number): Movement[] {
+  const random = new Random(Number(account));
   const expenses: Movement[] = [];
   for (let day = first; day <= storeDay(now); day = addDays(day, 1))
     for (const [place, { to, pesos, ...spending }] of spendings.entries()) {
       const at = instantOf(day, random.whole(7 * 60, 19 * 60));
       const amount = Math.round(pesos * random.between(0.5, 1.6)) * 100;
-      const payment = { ...spending, to: random.of(to), amount, at, ...tillOf(mainAccount, '1') };
+      const payment = { ...spending, to: random.of(to), amount, at, ...tillOf(account, '1') };
       const id = String(122_000_000_000 + (Date.parse(day) / 86_400_000) * 10 + place);
       if (random.chance(0.6) && at < now) expenses.push(expenseOf({ ...payment, id }));
     }

@@ -4,6 +4,7 @@ import { prepareStore } from '../../store/content';
 import { bookSale } from '../../store/sales/book';
 import { readingState } from '../records/book';
 import { announcedAfter } from '../records/movements';
+import { mainAccount } from './accounts';
 import { DemonstrationProvider } from './provider';
 
 const now = Date.parse('2026-03-12T18:42:00Z');
@@ -18,7 +19,7 @@ test.each([
 ])('$title', ({ isOn, amounts }) => {
   const db = new BetterSqlite3(':memory:');
   prepareStore(db, 20, now);
-  const provider = new DemonstrationProvider({ isOn, hasHistory: () => true });
+  const provider = new DemonstrationProvider({ isOn, accountOf: () => mainAccount });
   provider.open('shop', db, now);
   const { position } = readingState(db);
   const pay = (method: string, cents: number) => ({ method, amountCents: cents, pesosCents: cents });

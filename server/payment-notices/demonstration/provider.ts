@@ -3,6 +3,7 @@ import type { MPPaymentDetail } from '../../../contract/payment-notices';
 import type { Id } from '../../../contract/values';
 import { storeDay } from '../../store/store-time';
 import { readingState, saveMovement, saveReading } from '../records/book';
+import { movementOf } from '../records/movements';
 import { addDemoAccounts, mainAccount, tillOf } from './accounts';
 import { drawPayments, expensesSince } from './history';
 import { electronicMethods, movementsOfSale, type TillPayment } from './payments';
@@ -11,9 +12,9 @@ import { sampleMovements } from './samples';
 interface DemonstrationOptions {
   /** Without it no payment is ever made up: a shop would take it for money. */
   isOn: boolean;
-  /** Begins with two accounts and what came in until now. */
-  hasHistory(resourceId: Id): boolean;
-  /** Movements of its last two years; without a number, those of the sales that it has. */
+  /** Of a shop that begins with what came in until now. */
+  accountOf(resourceId: Id): Id | undefined;
+  /** Movements of the main shop's last two years; without a number, those of the sales that it has. */
   payments?: number;
 }
 
@@ -48,10 +49,16 @@ export class DemonstrationProvider {
   /** Before anything is read: the first time, its history is made. */
   open(resourceId: Id, db: Database, now: number): void {
     if (this.opened.has(resourceId)) return;
-    const { isOn, hasHistory, payments } = this.options;
-    if (isOn && hasHistory(resourceId) && readingState(db).position === 0)
-      db.transaction(() => fillHistory(db, now, payments))();
+    const { isOn, accountOf, payments } = this.options;
+    const account = accountOf(resourceId);
+    if (isOn && account && readingState(db).position === 0)
+      db.transaction(() => fillHistory(db, now, account, payments))();
     this.opened.add(resourceId);
+  }
+
+  /** Whether it has such a payment; what it has was read just now. */
+  confirms(db: Database, merchantId: Id, id: string): boolean {
+    return !this.failure && movementOf(db, merchantId, id) !== undefined;
   }
 
   /** Answers how many payments have come since the last time. */
@@ -103,14 +110,15 @@ function takeNewPayments(db: Database, merchantId: Id): TillPayment[] {
     }));
 }
 
-function fillHistory(db: Database, now: number, count?: number): void {
-  addDemoAccounts(db);
-  const ofSales = takeNewPayments(db, mainAccount);
-  const payments = count === undefined ? ofSales : drawPayments(now, count);
+function fillHistory(db: Database, now: number, account: Id, count?: number): void {
+  addDemoAccounts(db, account);
+  const isMain = account === mainAccount;
+  const ofSales = takeNewPayments(db, account);
+  const payments = count === undefined || !isMain ? ofSales : drawPayments(now, count);
   for (const payment of payments)
     for (const movement of movementsOfSale(payment, payment.at < now - 3_600_000)) saveMovement(db, movement, now);
   const first = storeDay(payments[0]?.at ?? now);
-  for (const movement of [...expensesSince(first, now), ...sampleMovements(tillOf(mainAccount, '1'), now)])
-    saveMovement(db, movement, now);
+  const samples = isMain ? sampleMovements(tillOf(account, '1'), now) : [];
+  for (const movement of [...expensesSince(account, first, now), ...samples]) saveMovement(db, movement, now);
   saveReading(db, now, { known: { first, last: storeDay(now) }, last_synced: new Date(now).toISOString() });
 }

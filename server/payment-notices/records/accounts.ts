@@ -8,7 +8,7 @@ import type { Fields } from '../../requests/input';
 import type { Shop } from '../../shop';
 
 interface StoredProfile extends MPAccountProfile {
-  /** Only the provider is told it, and whoever has it can only make us ask the provider again. */
+  /** Only the owner and the provider know it, and whoever has it can only make us ask the provider again. */
   notice_key: string;
 }
 
@@ -23,17 +23,18 @@ const profileOf = ({ profile }: AccountRow): StoredProfile => JSON.parse(profile
 const accountRows = (db: Database): AccountRow[] =>
   db.prepare<[], AccountRow>('SELECT merchant_id, name, profile FROM payment_accounts ORDER BY merchant_id').all();
 
-/** `noticesUrl` is where the provider sends its notices; the account's key follows. */
-export const storedAccounts = (db: Database, noticesUrl: string): MPAccount[] =>
+/** `noticesUrl` is where the provider sends its notices, and the account's key follows; null keeps both back. */
+export const storedAccounts = (db: Database, noticesUrl: string | null): MPAccount[] =>
   accountRows(db).map((row) => {
     const { notice_key, ...profile } = profileOf(row);
-    return { id: row.merchant_id, name: row.name, notification_url: noticesUrl + notice_key, profile };
+    const notification_url = noticesUrl === null ? '' : noticesUrl + notice_key;
+    return { id: row.merchant_id, name: row.name, notification_url, profile };
   });
 
 export const hasAccounts = (db: Database): boolean => accountRows(db).length > 0;
 
-export const isNoticeKey = (db: Database, key: string): boolean =>
-  accountRows(db).some((row) => profileOf(row).notice_key === key);
+export const accountOfNoticeKey = (db: Database, key: string): Id | undefined =>
+  accountRows(db).find((row) => profileOf(row).notice_key === key)?.merchant_id;
 
 const unknownProfile: MPAccountProfile = {
   display_name: '',

@@ -4,6 +4,7 @@ import type { MPPaymentRecord, MPRecordsSnapshot } from '../../../contract/payme
 import { prepareStore } from '../../store/content';
 import { Random } from '../../store/demo/random';
 import { addDays, storeDay } from '../../store/store-time';
+import { mainAccount } from '../demonstration/accounts';
 import { DemonstrationProvider } from '../demonstration/provider';
 import { saveMovement } from './book';
 import { movementOf, recordOf } from './movements';
@@ -13,13 +14,13 @@ const now = Date.parse('2026-03-12T18:42:00Z');
 const today = storeDay(now);
 const db = new BetterSqlite3(':memory:');
 prepareStore(db, 100, now, 500);
-new DemonstrationProvider({ isOn: true, hasHistory: () => true, payments: 2500 }).open('shop', db, now);
+new DemonstrationProvider({ isOn: true, accountOf: () => mainAccount, payments: 2500 }).open('shop', db, now);
 
 const everything = { start: addDays(today, -800), end: today };
 const ask = (query: Record<string, string>): MPRecordsSnapshot =>
   paymentRecords(db, {
     query: { ...everything, ...query },
-    noticesUrl: '',
+    noticesUrl: null,
     syncing: false,
     demonstration: true,
     pictureDomain: '',

@@ -20,8 +20,8 @@ import { summaryOf } from './summary';
 /** What the question is told besides what the page sent. */
 interface RecordsAsked {
   query: unknown;
-  /** Where the provider sends its notices; an account's id follows. */
-  noticesUrl: string;
+  /** Where the provider sends its notices; null for those who aren't told. */
+  noticesUrl: string | null;
   syncing: boolean;
   demonstration: boolean;
   pictureDomain: string;

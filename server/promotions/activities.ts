@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Database } from 'better-sqlite3';
 import type { PromotionRule } from '../../contract/promotions';
-import type { Id } from '../../contract/values';
+import type { Day, Id } from '../../contract/values';
 import { conflict, notFound } from '../requests/errors';
 import type { Fields } from '../requests/input';
 import {
@@ -104,13 +104,19 @@ function requireSeenRules(
   return { edited, rules };
 }
 
+const lastDayOf = ({ ends_on, ends_at }: PromotionRule): Day | null => (ends_on ?? ends_at)?.slice(0, 10) ?? null;
+
+/** Null without one, and for a rule that has gone. */
+export function lastDayOfRule(db: Database, id: Id): Day | null {
+  const rule = promotionRules(db).find((one) => one.id === id);
+  return rule ? lastDayOf(rule) : null;
+}
+
 /** Another program's activity may hold for some hours only. They go when the days change. */
 function holdsOnSameDays(rule: PromotionRule, { starts_on, ends_on, weekdays }: Activity): boolean {
-  const [first, last] = [rule.starts_on ?? rule.starts_at, rule.ends_on ?? rule.ends_at].map(
-    (day) => day?.slice(0, 10) ?? null,
-  );
+  const first = (rule.starts_on ?? rule.starts_at)?.slice(0, 10) ?? null;
   const isSameWeek = rule.weekdays.toSorted().join() === weekdays.toSorted().join();
-  return first === starts_on && last === ends_on && isSameWeek;
+  return first === starts_on && lastDayOf(rule) === ends_on && isSameWeek;
 }
 
 /**

@@ -29,30 +29,37 @@ const longestDays = 365;
 const mostTogether = 10;
 const wholePieces = { min: 1, max: 999_999, message: '件数须为大于零的整数。' };
 
-export function readActivity(fields: Fields, now: number): Activity {
+/** `formerEnd` is the last day that the activity has until now. It stays allowed, also where another program has set it. */
+export function readActivity(fields: Fields, now: number, formerEnd?: Day | null): Activity {
   const type = fields.oneOf('type', promotionTypes);
   return {
     type,
     name: fields.text('name', { max: 100, message: '请填写活动名称，最多100个字。' }),
-    ...readPeriod(fields, type, storeDay(now)),
+    ...readPeriod(fields, type, storeDay(now), formerEnd),
     weekdays: readWeekdays(fields),
     isByProduct: type === 'buy_get' || type === 'quantity_discount' || type === 'quantity_price',
     members: readMembers(fields, type),
   };
 }
 
-function readPeriod(fields: Fields, type: PromotionType, today: Day): Pick<Activity, 'starts_on' | 'ends_on'> {
+function readPeriod(
+  fields: Fields,
+  type: PromotionType,
+  today: Day,
+  formerEnd?: Day | null,
+): Pick<Activity, 'starts_on' | 'ends_on'> {
   const [starts_on, ends_on] = [readDay(fields, 'starts_on'), readDay(fields, 'ends_on')];
   if (type === 'mixed_quantity_price' && !(starts_on && ends_on))
     throw invalidInput('请选择开始和结束日期。', starts_on ? 'ends_on' : 'starts_on');
   if (!ends_on) return { starts_on, ends_on };
   // The day may have changed at the device already, and not yet here.
   const latest = addDays(today, longestDays + 1);
+  const isKept = ends_on === formerEnd;
   if (ends_on < today) throw invalidInput(`最早可选 ${addDays(today, 1)}`, 'ends_on');
-  if (ends_on > latest) throw invalidInput(`最晚可选 ${addDays(today, longestDays)}`, 'ends_on');
+  if (ends_on > latest && !isKept) throw invalidInput(`最晚可选 ${addDays(today, longestDays)}`, 'ends_on');
   const days = starts_on ? daysFrom(starts_on, ends_on) : 0;
   if (days < 0) throw invalidInput('结束日期不能早于开始日期。', 'ends_on');
-  if (days > longestDays) throw invalidInput(`活动最长${longestDays}天，请把结束日期改早。`, 'ends_on');
+  if (days > longestDays && !isKept) throw invalidInput(`活动最长${longestDays}天，请把结束日期改早。`, 'ends_on');
   return { starts_on, ends_on };
 }
 

@@ -149,7 +149,8 @@ test('hours from another program stay until the days change', async () => {
   const { requestOf, newProduct, withStore, rules, change, revisionsOf } = activities;
   const barcode = await newProduct(100);
   const schedule = [{ weekday: 5, starts_at: '19:00:00', ends_at: '21:00:00' }];
-  const friday = { starts_on: today, ends_on: null, weekdays: [5] };
+  // Longer than an activity that is made here may last
+  const friday = { starts_on: today, ends_on: addDays(today, 500), weekdays: [5] };
   const terms = { type: 'buy_get', name: '晚市', ...friday, schedule, buy_quantity: 1, gift_quantity: 1 } as const;
   const id = withStore((db) => addPromotionRule(db, barcode, terms));
   const schedules: PromotionRule['schedule'][] = [];

@@ -7,7 +7,7 @@ import { writeOnce } from '../requests/idempotency';
 import { type Fields, fieldsOf } from '../requests/input';
 import { requireStoreAccess, type StoreAccess, storeOf } from '../rights/store-access';
 import { promotionRules } from '../store/promotions';
-import { changeActivity, createActivity, deleteActivity, type WrittenActivity } from './activities';
+import { changeActivity, createActivity, deleteActivity, lastDayOfRule, type WrittenActivity } from './activities';
 import { readActivity } from './activity-input';
 
 export function promotionRoutes(app: FastifyInstance): void {
@@ -33,7 +33,7 @@ export function promotionRoutes(app: FastifyInstance): void {
     const { store, fields } = requireWriter(request);
     const { id } = request.params;
     return saveActivity(store, fields, id, () =>
-      changeActivity(store.db, id, readActivity(fields, shop.now()), fields),
+      changeActivity(store.db, id, readActivity(fields, shop.now(), lastDayOfRule(store.db, id)), fields),
     );
   });
 

@@ -87,6 +87,17 @@ test('an activity that is put off keeps its length', async () => {
   expect(dates()).toEqual(['2027-03-01', '2027-03-11']);
 });
 
+test('an activity can be changed on its last day, and its end only moved to a later one', async () => {
+  await build('2026-12-24', '2027-01-01');
+  const isFit = (): boolean => element<HTMLFormElement>('form').checkValidity();
+  await open('end');
+  await userEvent.click(key());
+  expect([...dates(), isFit()]).toEqual(['2026-12-24', '2027-01-01', true]);
+  vi.setSystemTime(new Date('2027-01-02T15:00:00Z'));
+  end().dispatchEvent(new Event('change'));
+  expect(isFit()).toBe(false);
+});
+
 test('a period that can’t be saved is mended where it is refused', async () => {
   await build('2026-10-01', '2026-12-24');
   expect(element<HTMLFormElement>('form').reportValidity()).toBe(false);

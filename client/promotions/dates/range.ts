@@ -6,9 +6,11 @@ import { daysBetween, promotionEndDateLimits, promotionPeriodMessage } from './e
 
 export const setupDateRange: PromotionEditorUi['setupDateRange'] = (start, end) => {
   for (const input of [start, end]) input.type = 'date';
+  // What an activity has stays allowed.
+  end.defaultValue = end.value;
   start.dataset.dateMovesPeer = '';
-  offerDateEntry(start, () => dateEntry());
-  offerDateEntry(end, () => dateEntry(start.value));
+  offerDateEntry(start, () => typedDayEntry());
+  offerDateEntry(end, () => endEntry(start.value, end.defaultValue));
 
   let days = daysBetween(start.value, end.value);
   start.addEventListener('change', () => {
@@ -18,17 +20,17 @@ export const setupDateRange: PromotionEditorUi['setupDateRange'] = (start, end) 
   });
   const check = (): void => {
     days = daysBetween(start.value, end.value);
-    end.setCustomValidity(promotionPeriodMessage(start.value, end.value));
+    end.setCustomValidity(promotionPeriodMessage(start.value, end.value, end.defaultValue));
   };
   end.addEventListener('change', check);
   // The picker opens with the bounds of the present day.
-  end.closest('label')?.addEventListener('focusin', () => Object.assign(end, promotionEndDateLimits()));
+  end.closest('label')?.addEventListener('focusin', () => Object.assign(end, promotionEndDateLimits(end.defaultValue)));
   check();
 };
 
 /** The end can also be told by the days from the start on. */
-function dateEntry(start?: string): DateEntry {
-  const entry = typedDayEntry((day) => (start === undefined ? '' : promotionPeriodMessage(start, day)));
+function endEntry(start: string, former: string): DateEntry {
+  const entry = typedDayEntry((day) => promotionPeriodMessage(start, day, former));
   if (!start) return entry;
   const label = document.createElement('label');
   setHtml(label, html`从开始起<input class="preview-date-days" type="number" min="1" max="365" step="1">天`);

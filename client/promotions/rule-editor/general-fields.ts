@@ -97,7 +97,7 @@ export function createGeneralFields(
     check() {
       const text = name.value.trim();
       name.setCustomValidity(text ? duplicateRuleNameMessage(text, ruleId()) : '请填写活动名称');
-      end?.setCustomValidity(promotionPeriodMessage(start?.value ?? null, end.value));
+      end?.setCustomValidity(promotionPeriodMessage(start?.value ?? null, end.value, end.defaultValue));
       days[0]?.setCustomValidity(chosenDays().length ? '' : '请至少选择一天');
     },
     read: () => ({

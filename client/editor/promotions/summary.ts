@@ -1,4 +1,5 @@
 import { type PromotionDirectory, type PromotionRule, promotionPaths } from '../../../contract/promotions';
+import { promotionLimits } from '../../core/cart-prices/weekdays';
 import { holdCurrent } from '../../core/current';
 import { $, html, type Markup, setHtml } from '../../core/dom';
 import { editorDialog } from '../../core/navigation/product-editor';
@@ -56,11 +57,12 @@ function offerOf(rule: PromotionRule, read: ReadDirectory): HTMLElement {
   offer.className = 'pos-promotion';
   const { label, tab } = kindOf(rule);
   const { days, left, state } = periodOf(rule, localIsoDate());
+  const limits = promotionLimits(rule);
   setHtml(
     offer,
     html`<h3><span class="state plain">${label}</span>${rule.name && html`<span>${rule.name}</span>`}</h3>
       <p class="note">${days}${left && html`<b class="${state}">${left}</b>`}</p>
-      <ul>${termsOf(rule).map(termLine)}</ul>`,
+      <ul>${termsOf(rule).map(termLine)}${limits && html`<li>${limits}</li>`}</ul>`,
   );
   const art = tab && $(`#${tab} .promotion-nav-art`)?.cloneNode(true);
   if (art instanceof Element) {

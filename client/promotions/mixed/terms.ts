@@ -1,11 +1,11 @@
 import type { PromotionRule, PromotionTier } from '../../../contract/promotions';
+import { promotionWeekdays, weekdayText } from '../../core/cart-prices/weekdays';
 import { html, setHtml } from '../../core/dom';
 import type { RuleEditorRequest } from '../inner-services';
 import { createTermsByProduct } from '../rule-editor/by-product';
 import type { ActivityTerms, EditorFrame } from '../rule-editor/frame';
 import type { ProductRow } from '../rule-editor/product-row';
 import { createTierRows } from '../tiers/rows';
-import { promotionWeekdays, weekdayText } from '../weekdays';
 import { createTrial } from './trial';
 
 const mostProducts = 10;

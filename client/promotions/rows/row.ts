@@ -1,9 +1,9 @@
 import type { PromotionRule } from '../../../contract/promotions';
+import { describePromotionSchedule, promotionLimits } from '../../core/cart-prices/weekdays';
 import { html, type Markup, rawHtml } from '../../core/dom';
 import { icon } from '../../ui/look/icons';
 import { money } from '../../ui/numbers/amounts';
 import { daysBetween } from '../dates/end-dates';
-import { describePromotionSchedule, promotionWeekdays, weekdayText } from '../weekdays';
 import { daysLeft, endDay, startDay, unnamed } from './order';
 import { mixedProducts, promotionProductLine, promotionRuleSummary, type SummaryLine } from './summary';
 
@@ -113,10 +113,10 @@ function memberList(members: readonly PromotionRule[]): Markup {
 }
 
 function period(rule: PromotionRule): Markup {
-  const days = promotionWeekdays(rule);
+  const limits = promotionLimits(rule);
   const schedule = rule.schedule?.length ? describePromotionSchedule(rule.schedule) : '';
   return html`<td class="promotion-period" title="${schedule}">
     <span>开始　${startDay(rule) || '不限'}</span><span>结束　${endDay(rule) || '不限'}</span>${
-      days.length < 7 && html`<b>只限${weekdayText(days)}</b>`
+      limits && html`<b>${limits}</b>`
     }</td>`;
 }

@@ -1,5 +1,13 @@
 import type { PromotionRule } from '../../../contract/promotions';
 import type { Id } from '../../../contract/values';
+import {
+  describePromotionSchedule,
+  PROMOTION_WEEKDAY_CHARS,
+  PROMOTION_WEEKDAY_ORDER,
+  promotionLimits,
+  promotionWeekdays,
+  slotHours,
+} from '../../core/cart-prices/weekdays';
 import { html, setHtml } from '../../core/dom';
 import { addMonths, deviceTime, movedToMonth } from '../../ui/dates/values';
 import { promotionPeriodMessage } from '../dates/end-dates';
@@ -7,12 +15,6 @@ import { setupDateRange } from '../dates/range';
 import { duplicateRuleNameMessage } from '../kit/activities';
 import { createLabelledField } from '../kit/fields';
 import type { ActivityInput } from '../kit/writes';
-import {
-  describePromotionSchedule,
-  PROMOTION_WEEKDAY_CHARS,
-  PROMOTION_WEEKDAY_ORDER,
-  promotionWeekdays,
-} from '../weekdays';
 
 /** Name, period and days: what every activity has. */
 export interface GeneralFields {
@@ -69,10 +71,6 @@ function createWeekdays(container: Element, chosen: readonly number[]): HTMLFiel
   return fieldset;
 }
 
-/** An activity from another program may hold for some hours only; here it is kept by the day. */
-const hasHours = ({ schedule = [] }: PromotionRule): boolean =>
-  schedule.some(({ starts_at = '', ends_at = '' }) => starts_at > '00:00:00' || (ends_at && ends_at < '23:59'));
-
 /** `ruleId` tells which activity may have the name already. */
 export function createGeneralFields(
   container: Element,
@@ -84,12 +82,15 @@ export function createGeneralFields(
   const weekdays = createWeekdays(container, rule ? promotionWeekdays(rule) : PROMOTION_WEEKDAY_ORDER);
   const days = [...weekdays.querySelectorAll('input')];
   const chosenDays = (): number[] => days.flatMap(({ checked, value }) => (checked ? [Number(value)] : []));
-  if (rule && hasHours(rule)) {
+  // An activity from another program may hold for some hours only; here it is kept by the day.
+  if (rule?.schedule?.some(slotHours)) {
+    const hours = document.createElement('p');
+    hours.textContent = `现在${promotionLimits(rule)}`;
     const note = document.createElement('p');
     note.className = 'note promo-schedule-note';
     note.textContent = '修改日期或星期后，全天生效。';
-    note.title = `现在：${describePromotionSchedule(rule.schedule ?? [])}`;
-    container.append(note);
+    note.title = `现在：${describePromotionSchedule(rule.schedule)}`;
+    container.append(hours, note);
   }
   return {
     name,

@@ -1,4 +1,4 @@
-import type { PromotionRule, PromotionSlot } from '../../contract/promotions';
+import type { PromotionRule, PromotionSlot } from '../../../contract/promotions';
 
 /** Days are numbered from Sunday, 0, and shown from Monday on. */
 export const PROMOTION_WEEKDAY_ORDER: readonly number[] = [1, 2, 3, 4, 5, 6, 0];
@@ -16,6 +16,28 @@ export function weekdayText(days: readonly number[]): string {
   const chosen = PROMOTION_WEEKDAY_ORDER.filter((day) => days.includes(day));
   if (chosen.length === 7) return '每天';
   return `周${chosen.map((day) => PROMOTION_WEEKDAY_CHARS[day]).join('、')}`;
+}
+
+/** "19:00–21:30"; empty for the whole day. */
+export function slotHours({ starts_at, ends_at }: PromotionSlot): string {
+  const from = (starts_at || '00:00').slice(0, 5);
+  const until = (ends_at || '24:00').slice(0, 5);
+  return from === '00:00' && until >= '23:59' ? '' : `${from}–${until}`;
+}
+
+/** "只限周一、二 19:00–21:30"; empty for an offer that holds all day and every day. */
+export function promotionLimits(rule: Partial<PromotionRule>): string {
+  const schedule = rule.schedule ?? [];
+  if (!schedule.some(slotHours)) {
+    const days = promotionWeekdays(rule);
+    return days.length < 7 ? `只限${weekdayText(days)}` : '';
+  }
+  const days = new Map<string, number[]>();
+  for (const slot of schedule) {
+    const hours = slotHours(slot) || '全天';
+    days.set(hours, [...(days.get(hours) ?? []), slot.weekday]);
+  }
+  return `只限${[...days].map(([hours, weekdays]) => `${weekdayText(weekdays)} ${hours}`).join('；')}`;
 }
 
 /** "周一、二 2026-03-01 至 2026-04-01 08:00:00–12:00:00；周日 …": slots of the same dates and hours together. */

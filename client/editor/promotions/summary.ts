@@ -1,8 +1,8 @@
 import { type PromotionDirectory, type PromotionRule, promotionPaths } from '../../../contract/promotions';
-import { promotionLimits } from '../../core/cart-prices/weekdays';
 import { holdCurrent } from '../../core/current';
 import { $, html, type Markup, setHtml } from '../../core/dom';
 import { editorDialog } from '../../core/navigation/product-editor';
+import { promotionLimits } from '../../core/prices/offer-schedule';
 import { provide, services } from '../../core/services';
 import { presentPlace } from '../../core/sessions/product-place';
 import type { EditorMode } from '../services';

@@ -1,6 +1,6 @@
 import type { PromotionRule, PromotionTier } from '../../../contract/promotions';
-import { promotionWeekdays, weekdayText } from '../../core/cart-prices/weekdays';
 import { html, setHtml } from '../../core/dom';
+import { promotionWeekdays, weekdayText } from '../../core/prices/offer-schedule';
 import type { RuleEditorRequest } from '../inner-services';
 import { createTermsByProduct } from '../rule-editor/by-product';
 import type { ActivityTerms, EditorFrame } from '../rule-editor/frame';

@@ -15,10 +15,9 @@ const rule: PromotionRule = {
 
 function row(changes: Partial<PromotionRule>, blocked = ''): string {
   const changed = { ...rule, ...changes };
-  return rowMarkup(
-    { rule: changed, members: [changed] },
-    { today: '2026-03-05', blocked, blockedBy: 'access' },
-  ).text.replaceAll(/<[^>]*>|\s+/g, ' ');
+  return rowMarkup({ rule: changed, members: [changed] }, { today: '2026-03-05', blocked, blockedBy: 'access' })
+    .text.replaceAll(/<[^>]*>|\s+/g, ' ')
+    .replaceAll('\u2060', '');
 }
 
 test.each<[Partial<PromotionRule>, string]>([

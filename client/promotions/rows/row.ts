@@ -1,6 +1,6 @@
 import type { PromotionRule } from '../../../contract/promotions';
-import { describePromotionSchedule, promotionLimits } from '../../core/cart-prices/weekdays';
 import { html, type Markup, rawHtml } from '../../core/dom';
+import { describePromotionSchedule, promotionLimits } from '../../core/prices/offer-schedule';
 import { icon } from '../../ui/look/icons';
 import { money } from '../../ui/numbers/amounts';
 import { daysBetween } from '../dates/end-dates';

@@ -1,5 +1,6 @@
 import type { PromotionRule } from '../../../contract/promotions';
 import type { Id } from '../../../contract/values';
+import { html, setHtml } from '../../core/dom';
 import {
   describePromotionSchedule,
   PROMOTION_WEEKDAY_CHARS,
@@ -7,8 +8,7 @@ import {
   promotionLimits,
   promotionWeekdays,
   slotHours,
-} from '../../core/cart-prices/weekdays';
-import { html, setHtml } from '../../core/dom';
+} from '../../core/prices/offer-schedule';
 import { addMonths, deviceTime, movedToMonth } from '../../ui/dates/values';
 import { promotionPeriodMessage } from '../dates/end-dates';
 import { setupDateRange } from '../dates/range';

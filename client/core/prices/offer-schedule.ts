@@ -22,7 +22,8 @@ export function weekdayText(days: readonly number[]): string {
 export function slotHours({ starts_at, ends_at }: PromotionSlot): string {
   const from = (starts_at || '00:00').slice(0, 5);
   const until = (ends_at || '24:00').slice(0, 5);
-  return from === '00:00' && until >= '23:59' ? '' : `${from}–${until}`;
+  // In a narrow column the two times stay together.
+  return from === '00:00' && until >= '23:59' ? '' : `${from}–\u2060${until}`;
 }
 
 /** "只限周一、二 19:00–21:30"; empty for an offer that holds all day and every day. */

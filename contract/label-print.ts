@@ -100,6 +100,8 @@ export interface LabelPrintJob {
   products: { barcode: string; gid: number; name: string }[];
   /** What is known of the printer, or why nothing was sent, for the user; empty when all is well. */
   problem: string;
+  /** Labels that are printed again: those of the first time couldn't be taken back from the print system. */
+  earlier_may_come?: true;
   confirmation_sync_pending: boolean;
   result_sync_pending: boolean;
 }

@@ -130,20 +130,20 @@ export function labelPrintRoutes(app: FastifyInstance): void {
     const { access, place } = printing(request);
     const { id } = askForPaper(place, request.params.job_id);
     await printJob(shop, access.resourceId, place, id);
-    return findJob(place, id).job;
+    return withNotice(findJob(place, id));
   });
 
-  app.post(at(paths.confirm), (request: OfJob): LabelPrintJob => {
-    return confirmCopies(printing(request).place, request.params.job_id, fieldsOf(request.body));
+  app.post(at(paths.confirm), async (request: OfJob): Promise<LabelPrintJob> => {
+    return withNotice(confirmCopies(printing(request).place, request.params.job_id, fieldsOf(request.body)));
   });
 
-  app.post(at(paths.confirm_page), (request: OfPage): LabelPrintJob => {
+  app.post(at(paths.confirm_page), async (request: OfPage): Promise<LabelPrintJob> => {
     const { job_id, page_id } = request.params;
-    return confirmPage(printing(request).place, job_id, page_id, fieldsOf(request.body));
+    return withNotice(confirmPage(printing(request).place, job_id, page_id, fieldsOf(request.body)));
   });
 
-  app.post(at(paths.confirm_paper), (request: OfJob): LabelPrintJob => {
-    return confirmPaper(printing(request).place, request.params.job_id, fieldsOf(request.body));
+  app.post(at(paths.confirm_paper), async (request: OfJob): Promise<LabelPrintJob> => {
+    return withNotice(confirmPaper(printing(request).place, request.params.job_id, fieldsOf(request.body)));
   });
 
   app.post(at(paths.reprint), async (request: OfJob): Promise<LabelPrintJob> => {

@@ -6,14 +6,14 @@ import type { Fields } from '../../requests/input';
 import { findJob, type JobPlace, reprintedJob, type StoredJob, takeFromWaiting, writeJob } from './job-records';
 
 /** Somebody has looked at the paper: so many labels of a product have come out, in all. */
-export function confirmCopies(place: JobPlace, jobId: Id, fields: Fields): LabelPrintJob {
+export function confirmCopies(place: JobPlace, jobId: Id, fields: Fields): StoredJob {
   const itemId = fields.text('item_id');
   const copies = fields.whole('confirmed_copies');
   return confirmOnce(place, jobId, fields, ['copies', itemId, copies], (job) => withCopies(job, itemId, copies));
 }
 
 /** … or these places of a sheet. */
-export function confirmPage(place: JobPlace, jobId: Id, pageId: Id, fields: Fields): LabelPrintJob {
+export function confirmPage(place: JobPlace, jobId: Id, pageId: Id, fields: Fields): StoredJob {
   const slots = fields.texts('slots');
   return confirmOnce(place, jobId, fields, ['page', pageId, ...slots], (job) =>
     withCountedPlaces(withPlaces(job, pageId, slots)),
@@ -21,7 +21,7 @@ export function confirmPage(place: JobPlace, jobId: Id, pageId: Id, fields: Fiel
 }
 
 /** … or all of this, of several products or sheets. */
-export function confirmPaper(place: JobPlace, jobId: Id, fields: Fields): LabelPrintJob {
+export function confirmPaper(place: JobPlace, jobId: Id, fields: Fields): StoredJob {
   const entries = fields.records('items', 500);
   return confirmOnce(place, jobId, fields, ['paper', fields.values.items], (job) => {
     if (entries.length === 0) throw invalidInput('请选择实际打印出的价签', 'items');
@@ -82,14 +82,14 @@ function confirmOnce(
   fields: Fields,
   what: readonly unknown[],
   confirm: (job: LabelPrintJob) => LabelPrintJob,
-): LabelPrintJob {
+): StoredJob {
   const { db, accountId } = place;
   writeOnce(db, { id: fields.text('confirmation_id', { max: 100 }), accountId, request: [jobId, ...what] }, () => {
     const stored = findJob(place, jobId);
     if (!onPaper.has(stored.job.status)) throw conflict('这批价签还没有送到打印机，不能确认出纸。', 'NOT_PRINTED');
     keepConfirmed(place, stored, confirm(stored.job));
   });
-  return findJob(place, jobId).job;
+  return findJob(place, jobId);
 }
 
 function keepConfirmed(place: JobPlace, stored: StoredJob, job: LabelPrintJob): void {

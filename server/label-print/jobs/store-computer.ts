@@ -6,6 +6,7 @@ import type { Shop } from '../../shop';
 import { printsHere } from '../printers/targets';
 import { type PrintOutcome, printNotice, printOnPaper } from '../printing/printers';
 import { refuseOutdated } from '../products/labelled-products';
+import { takeEarlierBack } from './earlier-paper';
 import { jobPictures, whyNotPrinted } from './job-pictures';
 import { findJob, givenUp, type JobPlace, readPaper, type StoredJob, withStatus, writeJob } from './job-records';
 
@@ -34,23 +35,32 @@ export async function printJob(shop: Shop, resourceId: Id, place: JobPlace, id: 
   if (stored.job.status !== 'DISPATCH_REQUESTED') return;
   const job = withStatus(stored.job, 'SUBMITTING');
   writeJob(db, { ...stored, job });
-  const { status, message, systemJob = '' } = await paperOut(shop, place, job);
+  const { status, message, systemJob = '', earlier_may_come } = await paperOut(shop, place, job);
   // A server that has ended meanwhile says at its next start that nobody knows. If it took very long, somebody may have looked.
   if (db.open && findJob(place, id).askedAt !== null)
-    writeJob(db, { ...stored, job: withStatus(job, status, message), askedAt: null, systemJob });
+    writeJob(db, {
+      ...stored,
+      job: { ...withStatus(job, status, message), ...(earlier_may_come && { earlier_may_come }) },
+      askedAt: null,
+      systemJob,
+    });
 }
 
-async function paperOut(shop: Shop, place: JobPlace, { id, profile, products }: LabelPrintJob): Promise<PrintOutcome> {
+type Outcome = PrintOutcome & Pick<LabelPrintJob, 'earlier_may_come'>;
+
+async function paperOut(shop: Shop, place: JobPlace, { id, profile, products }: LabelPrintJob): Promise<Outcome> {
   try {
     const pictures = await jobPictures(place, { id, profile });
     // Else a power cut might have it printed again.
     await untilStored(place.db);
-    return await printOnPaper(shop, {
+    const earlier_may_come = !(await takeEarlierBack(place, id));
+    const outcome = await printOnPaper(shop, {
       queue: profile.queue_name,
       title: products.length === 1 ? `价签 ${products[0]?.name}` : `价签 ${products.length} 件`,
       paper: profile.paper,
       pictures,
     });
+    return { ...outcome, ...(earlier_may_come && { earlier_may_come }) };
   } catch (error) {
     return { status: 'FAILED_BEFORE_SUBMIT', message: whyNotPrinted(error) };
   }

@@ -52,14 +52,27 @@ export class TestPrintSystem {
     await vi.waitFor(() => run('lpadmin', options), { interval: 50 });
   }
 
+  async removePrinter(name: string): Promise<void> {
+    await run('lpadmin', ['-x', name]);
+  }
+
   async pause(name: string): Promise<void> {
     await run('cupsdisable', [name]);
+  }
+
+  async resume(name: string): Promise<void> {
+    await run('cupsenable', [name]);
+  }
+
+  /** A line for each job. */
+  async waiting(name: string): Promise<string[]> {
+    return (await run('lpstat', ['-o', name])).stdout.split('\n').slice(0, -1);
   }
 
   /** What the printer was sent, once it has everything. */
   async printed(name: string): Promise<string> {
     const isDone = async (): Promise<void> => {
-      if ((await run('lpstat', ['-o', name])).stdout !== '') throw new Error('Still printing.');
+      if ((await this.waiting(name)).length > 0) throw new Error('Still printing.');
     };
     await vi.waitFor(isDone, { interval: 50 });
     return readFileSync(this.paper, 'latin1');

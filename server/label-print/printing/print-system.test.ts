@@ -9,6 +9,7 @@ import { readDetailedProducts } from '../../store/product-records';
 import { codesOn } from '../drawing/codes-under-test';
 import { type DotPicture, partsOf } from '../drawing/dot-picture';
 import { drawLabels } from '../drawing/draw-labels';
+import { isPaperWaiting, takePaperBack } from './print-system';
 import { hasPrintSystem, pageOnPaper, rowsOnLabel, TestPrintSystem } from './print-system-under-test';
 import { type PrintOutcome, printNotice, printOnPaper, printQueues } from './printers';
 
@@ -118,6 +119,24 @@ describe.skipIf(!hasPrintSystem)('with a print system', () => {
     );
   });
 
+  test('only the paper that is no longer wanted is taken back', async () => {
+    const jobs: string[] = [];
+    for (const _ of ['unwanted', 'wanted']) jobs.push((await printOn('pausada')).systemJob ?? '');
+    const [unwanted = '', wanted = ''] = jobs;
+    // Somebody in the shop's network may call a printer as he likes.
+    const others: string[] = [];
+    for (const name of [unwanted, unwanted.replace('pausada-', '')]) {
+      await system.addPrinter(name, 'zebra');
+      await system.pause(name);
+      others.push((await printOn(name)).systemJob ?? '');
+    }
+    expect(await takePaperBack(unwanted)).toBe(true);
+    expect(await Promise.all([unwanted, wanted, ...others].map(isPaperWaiting))).toEqual([false, true, true, true]);
+    expect(await takePaperBack(unwanted)).toBe(false);
+    for (const job of [wanted, ...others]) await takePaperBack(job);
+    for (const name of [unwanted, unwanted.replace('pausada-', '')]) await system.removePrinter(name);
+  });
+
   test('what keeps a printer from printing is known', async () => {
     expect(await printQueues(shop)).toEqual([
       { name: 'apagada', available: true },
@@ -125,10 +144,8 @@ describe.skipIf(!hasPrintSystem)('with a print system', () => {
       { name: 'oficina', available: true },
       { name: 'pausada', available: false },
     ]);
-    expect(await printOn('pausada')).toMatchObject({
-      status: 'SUBMITTED_TO_OS',
-      message: expect.stringContaining('已暂停'),
-    });
+    const { systemJob: paused = '' } = await printOn('pausada');
+    expect(await printNotice(paused)).toContain('已暂停');
     const { systemJob = '' } = await printOn('apagada');
     await vi.waitFor(async () => expect(await printNotice(systemJob)).toContain('没有反应'));
     expect(await printOn('nueva')).toMatchObject({

@@ -1,4 +1,5 @@
 import { type ExecFileException, execFile } from 'node:child_process';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { LabelPaper } from '../../../contract/label-print';
 import type { PrintOutcome, PrintQueue } from './printers';
 
@@ -6,6 +7,9 @@ import type { PrintOutcome, PrintQueue } from './printers';
 
 /** Whoever opens the page waits for what is asked; printers in the network are found after some seconds. */
 const longestMs = { ask: 5_000, find: 8_000, print: 20_000 };
+/** A few labels are out by then, and of a printer that is off it is known. */
+const watchedMs = 3_000;
+const betweenLooksMs = 200;
 
 interface Answer {
   text: string;
@@ -14,7 +18,7 @@ interface Answer {
 }
 
 function run(
-  command: 'lp' | 'lpstat',
+  command: 'lp' | 'lpstat' | 'cancel',
   options: readonly string[],
   timeout = longestMs.ask,
   input?: Buffer,
@@ -89,7 +93,7 @@ export async function printPdf(queue: string, title: string, paper: LabelPaper, 
   const { text, failure } = await run('lp', ['-d', queue, '-t', title, ...options], longestMs.print, pdf);
   if (!failure) {
     const [systemJob = ''] = wordsAt(text, /^request id is (\S+)/gm);
-    return { status: 'SUBMITTED_TO_OS', message: await systemNotice(systemJob), systemJob };
+    return { status: 'SUBMITTED_TO_OS', message: '', systemJob };
   }
   if (failure.isLate) return { status: 'DELIVERY_UNCERTAIN', message: '电脑的打印服务没有及时回答，请核对是否出纸。' };
   if (failure.isMissing) return { status: 'FAILED_BEFORE_SUBMIT', message: '这台电脑没有安装打印服务。' };
@@ -118,12 +122,39 @@ const reports: readonly (readonly [RegExp, string])[] = [
   ],
 ];
 
-/** What keeps a job from coming out, for the user; empty when nothing is known to. */
-export async function systemNotice(systemJob: string): Promise<string> {
-  const queue = systemJob.replace(/-\d+$/, '');
+const queueOf = (systemJob: string): string => systemJob.replace(/-\d+$/, '');
+
+/** Empty once it has everything; null while it is being printed, as far as anybody knows. */
+async function obstacleOf(systemJob: string): Promise<string | null> {
+  const queue = queueOf(systemJob);
   const [jobs, printer] = await Promise.all([run('lpstat', ['-l', '-o', queue]), run('lpstat', ['-l', '-p', queue])]);
   if (jobs.failure?.isLate) return '电脑的打印服务没有反应，请核对是否出纸；没有的话，请重启电脑。';
   if (jobs.failure && (await isStopped())) return stopped;
-  const isWaiting = wordsAt(jobs.text, /^(\S+)/gm).includes(systemJob);
-  return (isWaiting && reports.find(([report]) => report.test(printer.text))?.[1]) || '';
+  const waiting = jobs.text.split(/^(?=\S)/m).find((job) => job.startsWith(`${systemJob} `));
+  if (waiting === undefined) return '';
+  // Of a printer that is off, its job tells first.
+  const known = [printer.text, ...wordsAt(waiting, /^\s+Status: (.+)/gm)];
+  return reports.find(([report]) => known.some((text) => report.test(text)))?.[1] ?? null;
+}
+
+/** What keeps a job from coming out, for the user; empty when it is out. */
+export async function systemNotice(systemJob: string): Promise<string> {
+  for (const since = performance.now(); ; await wait(betweenLooksMs)) {
+    const obstacle = await obstacleOf(systemJob);
+    if (obstacle !== null) return obstacle;
+    if (performance.now() - since > watchedMs) return '打印机还没有印完这批价签，印完后请刷新状态。';
+  }
+}
+
+/** Also when the print system doesn't say. */
+export async function isPaperWaiting(systemJob: string): Promise<boolean> {
+  const { text, failure } = await run('lpstat', ['-o', queueOf(systemJob)]);
+  return failure !== undefined || wordsAt(text, /^(\S+)/gm).includes(systemJob);
+}
+
+/** Takes this one job out of its queue; answers whether it is gone. */
+export async function takePaperBack(systemJob: string): Promise<boolean> {
+  const [number] = wordsAt(systemJob, /-(\d+)$/g);
+  // A printer may be called "12" or "zebra-12", and would lose its job in place of this one. None has a stroke in its name.
+  return number !== undefined && !(await run('cancel', [`/-${number}`])).failure;
 }

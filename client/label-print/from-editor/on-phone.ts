@@ -20,7 +20,7 @@ import { defaultPrinterId } from '../workbench-printer/default-printer';
 import { callLabelPrintApi } from '../workbench-state/api';
 import { page } from '../workbench-state/page';
 import { type Guard, guardChoices } from './guard';
-import { type EditorPrintRecord, keepRecord, readRecord, recordKey } from './records';
+import { type EditorPrintRecord, keepRecord, noteRecord, readRecord, recordKey } from './records';
 import { savedItem } from './saved-product';
 
 const texts = {
@@ -84,9 +84,12 @@ async function print(barcode: string, isCurrent: CurrencyTest, options: EditorPr
   keepRecord(key, record);
   const keep = (changes: Partial<EditorPrintRecord>) => keepRecord(key, record, changes);
   try {
-    await printJob(record, profile, options.savedProductVersion === item.expected_version, keep, guard);
+    const isVersionKnown = options.savedProductVersion === item.expected_version;
+    const { status, problem } = await printJob(record, profile, isVersionKnown, keep, guard);
+    noteRecord(key, record, { status, state: isOut(status) ? 'accepted' : 'attention' });
+    if (!isOut(status)) throw new LabelNotOut(problem || texts.check);
   } catch (error) {
-    if (record.state === 'new') keep({ state: 'failed', error: errorMessage(error) });
+    if (record.state === 'new') noteRecord(key, record, { state: 'failed', error: errorMessage(error) });
     throw error;
   }
   return true;
@@ -124,7 +127,7 @@ async function settleEarlierPrint(key: string, record: EditorPrintRecord, { barc
   const { job_id } = record;
   const job = job_id && (await immediateCall('print_status', { job_id }).catch(() => null));
   if (!job || !isOut(job.status)) throw new Error(texts.printedBefore);
-  keepRecord(key, record, { state: 'accepted', status: job.status });
+  noteRecord(key, record, { state: 'accepted', status: job.status });
   return true;
 }
 
@@ -162,7 +165,7 @@ async function printJob(
   isVersionKnown: boolean,
   keep: Keep,
   guard: Guard,
-): Promise<void> {
+): Promise<PrintOutcome> {
   guard();
   const editorJob = isVersionKnown ? await submitEditorJob(record) : null;
   const job = editorJob ?? (await submitPreviewed(record, profile, keep, guard));
@@ -172,9 +175,7 @@ async function printJob(
     job.profile.target_kind === 'ANDROID_BLUETOOTH' &&
     isSameAddress(job.profile.bluetooth_address, profile.bluetooth_address);
   if (!isSamePrinter) throw new Error(texts.connectionChanged);
-  const { status, problem } = await sendToPrinter(editorJob ? 'print_editor_job' : 'print', job.id);
-  keep({ status, state: isOut(status) ? 'accepted' : 'attention' });
-  if (!isOut(status)) throw new LabelNotOut(problem || texts.check);
+  return sendToPrinter(editorJob ? 'print_editor_job' : 'print', job.id);
 }
 
 /** Null where the server only prints what was previewed. */

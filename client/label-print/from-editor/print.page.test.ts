@@ -154,6 +154,19 @@ test('a print of which nobody knows the end is never repeated by itself', async 
   expect(printed()).toBe(1);
 });
 
+test('a label that came out counts as printed, though the phone has no room left to note it', async () => {
+  phoneAnswers.set('print_editor_job', () => {
+    vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+      throw new DOMException('full', 'QuotaExceededError');
+    });
+    return { status: 'SUBMITTED_TO_OS' };
+  });
+  phoneAnswers.set('print_status', { status: 'SUBMITTED_TO_OS' });
+  for (const _ of ['first', 'again']) expect(await print()).toBe(true);
+  vi.restoreAllMocks();
+  expect(printed()).toBe(1);
+});
+
 test('a screen that grows dark while the label is printed loses nothing', async () => {
   phoneAnswers.set('print_editor_job', () => new Promise(() => {}));
   phoneAnswers.set('print_status', { status: 'SUBMITTED_TO_OS' });

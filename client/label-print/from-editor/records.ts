@@ -36,8 +36,15 @@ export function readRecord(key: string): EditorPrintRecord | null {
   return isRecord(record) && record.version === 1 ? (record as unknown as EditorPrintRecord) : null;
 }
 
-/** Fails when the device doesn't keep it: then nothing may be printed. */
-export function keepRecord(key: string, record: EditorPrintRecord, changes: Partial<EditorPrintRecord> = {}): void {
+type Changes = Partial<EditorPrintRecord>;
+
+/** What became of the label. On a full phone the record stays as it was: enough to print nothing twice. */
+export function noteRecord(key: string, record: EditorPrintRecord, changes: Changes = {}): boolean {
   Object.assign(record, changes, { updated_at: Date.now() });
-  if (!keepText(key, JSON.stringify(record))) throw new Error(notKept);
+  return keepText(key, JSON.stringify(record));
+}
+
+/** Before anything goes to the printer. Fails when the device doesn’t keep it: then nothing may be printed. */
+export function keepRecord(key: string, record: EditorPrintRecord, changes?: Changes): void {
+  if (!noteRecord(key, record, changes)) throw new Error(notKept);
 }

@@ -79,7 +79,7 @@ test('each label comes out once, though answers are lost, the page is reloaded a
   await press(page, '核对上次结果');
   await press(page, '预览未打印的价签');
   await pressUnanswered(page, ownShop, '继续打印这批', 'jobs/[^/]+/dispatch');
-  await press(page, '预览未打印的价签');
+  await press(page, '刷新状态');
   await expect(page.getByRole('button', { name: '确认 2 件已出纸' })).toBeEnabled();
   expect(labelsOnPaper(ownShop)).toBe(2);
 

@@ -52,6 +52,7 @@ test('thirty labels of three kinds come out group after group, whatever the pape
   // The roll ends in the middle of the first group: the phone knows what it hasn't sent.
   await setPrinter(page, { builtin: { labelsLeft: 4 } });
   await press(page, '打印 30 件');
+  await press(page, '全部勾选');
   await press(page, '确认 4 件已出纸');
   await setPrinter(page, {});
   await press(page, '补打没出纸的 6 件');

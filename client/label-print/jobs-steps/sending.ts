@@ -1,5 +1,5 @@
-import type { LabelPrintBatch, LabelPrintJob } from '../../../contract/label-print';
-import { ApiError, errorMessage } from '../../core/requests/error';
+import type { LabelPrintBatch, LabelPrintJob, PrintStatus } from '../../../contract/label-print';
+import { ApiError, errorMessage, isUnanswered } from '../../core/requests/error';
 import { renderPreview } from '../jobs-preview/preview-view';
 import { UnansweredCall } from '../phone-port/calls';
 import { callLabelPrintApi } from '../workbench-state/api';
@@ -16,14 +16,26 @@ import { hasLine, readyToSend, unsent } from './statuses';
 function tellOutcome({ status, dispatch_status, problem }: LabelPrintJob): void {
   if (status === 'FAILED_BEFORE_SUBMIT') setStatus(problem || '没有打印，请检查打印机后重新打印。', true);
   else if (dispatch_status === 'WAITING_FOR_HOST') setStatus('已通知门店电脑，请稍候再点“刷新状态”。');
-  else setStatus('请核对实际纸张，再确认已出纸张数。');
+  // What is wrong with the printer stands above the labels.
+  else setStatus(problem ? '' : '请核对实际纸张，再确认已出纸张数。');
 }
 
 /** Nobody knows how far the printer is: its state is asked for, and nothing is sent again. */
 function noteUnanswered(job: LabelPrintJob): void {
-  const items = job.items.map((item) => (unsent.has(item.status) ? { ...item, status: 'SUBMITTING' as const } : item));
-  takeJob({ ...job, status: 'SUBMITTING', items });
+  const onItsWay = <Line extends { status: PrintStatus }>(line: Line): Line =>
+    unsent.has(line.status) ? { ...line, status: 'SUBMITTING' } : line;
+  takeJob({
+    ...job,
+    status: 'SUBMITTING',
+    items: job.items.map(onItsWay),
+    ...(job.pages && { pages: job.pages.map(onItsWay) }),
+    problem: '没有收到打印结果，不确定是否已经出纸。',
+  });
 }
+
+/** The phone's app says by itself that a printer has had nothing. */
+const mayBePrinted = (job: LabelPrintJob, error: unknown): boolean =>
+  isPhoneJob(job) ? error instanceof UnansweredCall : isUnanswered(error);
 
 /** Products that changed since the preview are shown as they will be printed now, and printed at the next press. */
 const isOutdated = (error: unknown): boolean => error instanceof ApiError && error.code === 'PRODUCT_CHANGED';
@@ -40,11 +52,13 @@ export async function sendJob(): Promise<void> {
     tellOutcome(job);
   } catch (error) {
     if (!isCurrent()) throw error;
-    if (error instanceof UnansweredCall) noteUnanswered(waiting);
+    const isUnclear = mayBePrinted(waiting, error);
+    if (isUnclear) noteUnanswered(waiting);
     else if (isOutdated(error)) await previewRemaining();
     else upperRooms.renderJob();
     const problem = errorMessage(error);
-    throw new Error(isPhoneJob(waiting) ? problem : `价签任务已保存，但发送没有完成：${problem}`);
+    if (isPhoneJob(waiting)) throw new Error(problem);
+    throw new Error(`${isUnclear ? '没有收到打印结果' : '价签任务已保存，但发送没有完成'}：${problem}`);
   }
 }
 

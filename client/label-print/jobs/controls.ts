@@ -96,7 +96,7 @@ function controls(task: TaskState | null): Record<string, Control> {
     lpRecover: { isShown: isUnanswered },
     lpConfirmPaper: isNext('lpConfirmPaper'),
     lpNextGroup: isNext('lpNextGroup'),
-    lpReprintMissing: isNext('lpReprintMissing'),
+    lpReprintMissing: task?.reprint ? { isShown: true, text: task.reprint } : isNext('lpReprintMissing'),
     lpContinue: { isShown: hasUnsent && canContinue(job) },
     lpSend: { isShown: hasUnsent, text: isPreviewed ? '重新预览' : '预览未打印的价签' },
     lpRefresh: {

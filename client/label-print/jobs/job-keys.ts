@@ -6,7 +6,7 @@ import { requireJob } from '../jobs-steps/job';
 import { reprintItem, reprintPage } from '../jobs-steps/reprints';
 import { updateControls } from './controls';
 import { renderJob } from './job-panel';
-import { paperToConfirm, setMissingFrom, setOut } from './paper-choice';
+import { paperToConfirm, setAllOut, setMissingFrom, setOut } from './paper-choice';
 import { press } from './pressing';
 
 const numberIn = (line: Element | null, field: string): number =>
@@ -27,6 +27,11 @@ async function missFrom(id: string): Promise<void> {
   renderJob();
 }
 
+async function tickAll(): Promise<void> {
+  setAllOut(requireJob());
+  renderJob();
+}
+
 export const confirmChosenPaper = (): Promise<void> => confirmPaper(paperToConfirm(requireJob()));
 
 /** What one key of the job does; null for anything else. */
@@ -38,6 +43,7 @@ function taskOf(key: HTMLElement): (() => Promise<void>) | null {
   if (lpConfirmPage) return () => confirmPage(lpConfirmPage, tickedIn(line));
   if (lpReprintPage) return () => reprintPage(lpReprintPage, tickedIn(line));
   if (lpMissingFrom) return () => missFrom(lpMissingFrom);
+  if (key.matches('[data-lp-all-out]')) return tickAll;
   if (lpAbandonGroup) return () => abandonGroup(readKind(lpAbandonGroup));
   return null;
 }

@@ -6,7 +6,7 @@ import { awaitingPaper, inFlight, isUnsynchronised, statusLabel } from '../jobs-
 import { hasPhonePage } from '../workbench-state/layout';
 import { page } from '../workbench-state/page';
 import { batchGroups } from './batch-groups';
-import { isOpenItem } from './paper-choice';
+import { isLongInDoubt, isOpenItem, isOut } from './paper-choice';
 import { foldArrow, missingFromKey, paperTick } from './paper-tick';
 import { sheets } from './sheets';
 
@@ -32,7 +32,7 @@ function itemOf(item: LabelPrintItem, job: LabelPrintJob): Markup {
   if (pages || status === 'RENDERED') return html`<li class="lp-item"><p class="lp-item-head">${head}</p></li>`;
   const isOpen = isOpenItem(item);
   return html`<li class="lp-item">
-    ${isOnPaper && paperTick(item_id, name, isOpen)}
+    ${isOnPaper && paperTick({ id: item_id, name, isOpen, isOut: isOut(job, item_id) })}
     <details><summary class="lp-item-head">${head}${foldArrow}</summary>
       <div class="lp-item-steps">${isOnPaper && confirmation(item)}${reprint(item, job)}${
         isOpen && products.length > 1 && missingFromKey(item_id, '从这件起都没有出纸')
@@ -53,12 +53,14 @@ function mark({ status }: LabelPrintJob): Markup {
 }
 
 function heading(job: LabelPrintJob): Markup {
-  const { items, profile, problem, dispatch_status } = job;
+  const { items, profile, problem, dispatch_status, earlier_may_come } = job;
   return html`<header class="lp-job-head">
     <h2>本次打印 ${items.length} 件</h2>${mark(job)}
     <p class="one-line">${profile.queue_name}${dispatch_status === 'WAITING_FOR_HOST' && '：门店电脑还没有接收'}</p>
     ${problem && html`<p class="lp-problem">${problem}</p>`}
+    ${earlier_may_come && html`<p>上次打印的价签没能撤回，也可能出纸；同一商品请用新的一张。</p>`}
     ${isUnsynchronised(job) && (isPhoneJob(job) ? html`<p>出纸结果已记在手机上，等待同步。</p>` : html`<p class="lp-problem">出纸结果还没有同步，请刷新状态。</p>`)}
+    ${isLongInDoubt(job) && html`<button class="key dense" type="button" data-lp-all-out>全部勾选</button>`}
   </header>`;
 }
 
@@ -68,7 +70,7 @@ function lines(job: LabelPrintJob): Markup | null {
   const { pages, products } = job;
   const items = html`<ul class="lp-items">${job.items.map((item) => itemOf(item, job))}</ul>`;
   if (!pages) return items;
-  return html`${sheets(pages, products)}
+  return html`${sheets(pages, job)}
     <details class="lp-products"><summary class="lp-item-head">商品 ${products.length} 件${foldArrow}</summary>${items}</details>`;
 }
 

@@ -205,17 +205,42 @@ test('nothing is sent that the device can’t keep', async () => {
   expect(page.job?.status).toBe('SUBMITTED_TO_OS');
 });
 
-test('labels that could not be sent stay, are looked at again, and are printed once', async () => {
+test.each([0, 502])('after an answer of %i nobody says that nothing was printed', async (failed) => {
   choose('7790001');
   await press('lpPreview');
-  answers.set('jobs/job-1/dispatch', lostAnswer());
+  answers.set('jobs/job-1/dispatch', refusal(failed));
   await press('lpPrint');
-  expect([page.job?.status, page.statusIsError]).toEqual(['RENDERED', true]);
+  expect([page.statusIsError, key('lpSend').hidden, key('lpContinue').hidden]).toEqual([true, true, true]);
+  expect(element('.label-jobs').textContent).toContain('不确定是否已经出纸');
   // The printer had got it all the same.
   answers.set('jobs/job-1', jobWith('SUBMITTED_TO_OS'));
-  await press('lpSend');
+  await press('lpRefresh');
   expect(key('lpConfirmPaper').hidden).toBe(false);
   expect(sentTo('jobs/job-1/dispatch')).toHaveLength(1);
+});
+
+test('labels that were refused stay, are looked at again, and are printed once', async () => {
+  choose('7790001');
+  await press('lpPreview');
+  answers.set('jobs/job-1/dispatch', refusal(403));
+  await press('lpPrint');
+  expect([page.job?.status, page.statusIsError]).toEqual(['RENDERED', true]);
+  answers.set('jobs/job-1/dispatch', jobWith('SUBMITTED_TO_OS'));
+  await press('lpSend');
+  await press('lpContinue');
+  expect(key('lpConfirmPaper').hidden).toBe(false);
+});
+
+test('paper that a stopped printer still has is not said to be out', async () => {
+  const items = ['one', 'two'].map((item_id) => itemWith('SUBMITTED_TO_OS', { item_id }));
+  await openJob(jobWith('SUBMITTED_TO_OS', { items, problem: '打印机已暂停' }));
+  expect([key('lpConfirmPaper').hidden, key('lpRefresh').className, key('lpReprintMissing').hidden]).toEqual([
+    true,
+    expect.stringContaining('main'),
+    false,
+  ]);
+  await press(element('[data-lp-all-out]'));
+  expect(key('lpConfirmPaper').textContent).toBe('确认 2 件已出纸');
 });
 
 test('what came out of a printer is counted up to what was ordered, never down', async () => {

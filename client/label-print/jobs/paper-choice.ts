@@ -2,14 +2,18 @@ import type { LabelPrintItem, LabelPrintJob, LabelPrintPage, PaperConfirmation }
 import type { Id } from '../../../contract/values';
 import { awaitingPaper } from '../jobs-steps/statuses';
 
-/** Labels that the user has said are missing, by product or by place on a sheet. Paper usually comes out. */
-const missing = new Set<Id>();
+/** Whether a label has come out, as far as the user has said; by product or by place on a sheet. */
+const said = new Map<Id, boolean>();
 
-export const isOut = (id: Id): boolean => !missing.has(id);
+/** The printer has a problem, or nobody knows how far it came. */
+export const isInDoubt = ({ status, problem }: LabelPrintJob): boolean =>
+  status === 'DELIVERY_UNCERTAIN' || Boolean(problem);
+
+/** Paper usually comes out. In doubt only what the user has seen counts. */
+export const isOut = (job: LabelPrintJob, id: Id): boolean => said.get(id) ?? !isInDoubt(job);
 
 export function setOut(id: Id, isOnPaper: boolean): void {
-  if (isOnPaper) missing.delete(id);
-  else missing.add(id);
+  said.set(id, isOnPaper);
 }
 
 export const openSlots = ({ slots, confirmed_slots }: LabelPrintPage): Id[] =>
@@ -18,24 +22,41 @@ export const openSlots = ({ slots, confirmed_slots }: LabelPrintPage): Id[] =>
 export const isOpenItem = ({ status, copies, confirmed_copies }: LabelPrintItem): boolean =>
   awaitingPaper.has(status) && confirmed_copies < copies;
 
-/** Labels come out one after another: when the paper ends or the printer stops, all others are missing. */
-export function setMissingFrom({ items, pages }: LabelPrintJob, id: Id): void {
-  const lines = pages
-    ? pages.map((page) => ({ id: page.page_id, labels: openSlots(page) }))
+/** Products or sheets whose paper nobody has confirmed, with their labels. */
+const openLines = ({ items, pages }: LabelPrintJob): { id: Id; labels: Id[] }[] =>
+  pages
+    ? pages
+        .filter(({ status }) => awaitingPaper.has(status))
+        .map((page) => ({ id: page.page_id, labels: openSlots(page) }))
     : items.filter(isOpenItem).map(({ item_id }) => ({ id: item_id, labels: [item_id] }));
+
+/** Labels come out one after another: when the paper ends or the printer stops, all others are missing, and only they. */
+export function setMissingFrom(job: LabelPrintJob, id: Id): void {
+  const lines = openLines(job);
   const first = lines.findIndex((line) => line.id === id);
-  for (const label of lines.slice(first).flatMap(({ labels }) => labels)) setOut(label, false);
+  for (const [place, { labels }] of lines.entries())
+    for (const label of labels) setOut(label, place < first && said.get(label) !== false);
 }
 
+const openLabels = (job: LabelPrintJob): Id[] => openLines(job).flatMap(({ labels }) => labels);
+
+export function setAllOut(job: LabelPrintJob): void {
+  for (const label of openLabels(job)) setOut(label, true);
+}
+
+/** Nothing is ticked by itself, and there is much to tick. */
+export const isLongInDoubt = (job: LabelPrintJob): boolean => isInDoubt(job) && openLabels(job).length > 1;
+
 /** What has come out as far as the user has said, and nobody has confirmed yet. */
-export function paperToConfirm({ items, pages }: LabelPrintJob): PaperConfirmation['items'] {
+export function paperToConfirm(job: LabelPrintJob): PaperConfirmation['items'] {
+  const { items, pages } = job;
   if (!pages)
     return items
-      .filter((item) => isOpenItem(item) && isOut(item.item_id))
+      .filter((item) => isOpenItem(item) && isOut(job, item.item_id))
       .map(({ item_id, copies }) => ({ item_id, confirmed_copies: copies }));
   return pages
     .filter(({ status }) => awaitingPaper.has(status))
-    .map((page) => ({ page_id: page.page_id, slots: openSlots(page).filter(isOut) }))
+    .map((page) => ({ page_id: page.page_id, slots: openSlots(page).filter((slot) => isOut(job, slot)) }))
     .filter(({ slots }) => slots.length > 0);
 }
 

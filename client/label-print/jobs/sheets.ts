@@ -1,14 +1,15 @@
 import type { LabelPrintJob, LabelPrintPage } from '../../../contract/label-print';
 import { html, type Markup } from '../../core/dom';
 import { awaitingPaper, statusLabel } from '../jobs-steps/statuses';
-import { openSlots } from './paper-choice';
+import { isOut, openSlots } from './paper-choice';
 import { foldArrow, missingFromKey, paperTick } from './paper-tick';
 
-function slots(page: LabelPrintPage, products: LabelPrintJob['products']): Markup {
+function slots(page: LabelPrintPage, job: LabelPrintJob): Markup {
   const open = new Set(openSlots(page));
   const lines = page.slots.map(({ slot_id, gid, barcode, copies }) => {
-    const name = products.find((product) => product.gid === gid && product.barcode === barcode)?.name || barcode;
-    return html`<li>${paperTick(slot_id, name, open.has(slot_id), html`<span class="one-line">${name}</span><small>${copies} 份</small>`)}</li>`;
+    const name = job.products.find((product) => product.gid === gid && product.barcode === barcode)?.name || barcode;
+    const tick = { id: slot_id, name, isOpen: open.has(slot_id), isOut: isOut(job, slot_id) };
+    return html`<li>${paperTick(tick, html`<span class="one-line">${name}</span><small>${copies} 份</small>`)}</li>`;
   });
   return html`<ul class="lp-slots">${lines}</ul>`;
 }
@@ -25,7 +26,7 @@ function keys({ page_id, status }: LabelPrintPage, isConfirmed: boolean): Markup
   </div>`;
 }
 
-function sheet(page: LabelPrintPage, place: number, products: LabelPrintJob['products']): Markup {
+function sheet(page: LabelPrintPage, place: number, job: LabelPrintJob): Markup {
   const { status, confirmed_slots, error } = page;
   const isConfirmed = openSlots(page).length === 0;
   const isListed =
@@ -35,11 +36,11 @@ function sheet(page: LabelPrintPage, place: number, products: LabelPrintJob['pro
       <summary class="lp-item-head"><b>第 ${place + 1} 张纸</b><span>已确认 ${confirmed_slots.length} / ${page.slots.length}</span>
         <small>${statusLabel(status)}</small>${foldArrow}</summary>
       ${error && html`<p class="lp-problem">${error}</p>`}
-      ${isListed && html`${slots(page, products)}${keys(page, isConfirmed)}`}
+      ${isListed && html`${slots(page, job)}${keys(page, isConfirmed)}`}
     </details>
   </li>`;
 }
 
 /** Paper with several labels on it: each is confirmed or printed again by its place. */
-export const sheets = (pages: readonly LabelPrintPage[], products: LabelPrintJob['products']): Markup =>
-  html`<ul class="lp-sheets">${pages.map((page, place) => sheet(page, place, products))}</ul>`;
+export const sheets = (pages: readonly LabelPrintPage[], job: LabelPrintJob): Markup =>
+  html`<ul class="lp-sheets">${pages.map((page, place) => sheet(page, place, job))}</ul>`;

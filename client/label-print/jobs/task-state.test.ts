@@ -2,7 +2,8 @@ import { expect, test } from 'vitest';
 import type { LabelPrintJob } from '../../../contract/label-print';
 import { canAbandon } from '../jobs-steps/statuses';
 import { itemWith, jobWith, sheetWith } from '../jobs-under-test';
-import { paperToConfirm, setMissingFrom, setOut } from './paper-choice';
+import { printerProfile } from '../workbench-under-test';
+import { isLongInDoubt, paperToConfirm, setAllOut, setMissingFrom, setOut } from './paper-choice';
 import { type JobOnPage, taskState } from './task-state';
 
 const reprint = { job_id: 'job-1', request_id: 'reprint-1', items: [{ item_id: 'item-1', copies: 1 }] };
@@ -34,7 +35,18 @@ test.each<[string, Partial<JobOnPage>, string | null | undefined]>([
   ],
   ['the printer is getting it', { job: jobWith('SUBMITTING') }, 'lpRefresh'],
   ['paper came out', { job: jobWith('SUBMITTED_TO_OS') }, 'lpConfirmPaper'],
-  ['nobody knows whether paper came out', { job: jobWith('DELIVERY_UNCERTAIN') }, 'lpConfirmPaper'],
+  ['nobody knows whether paper came out', { job: jobWith('DELIVERY_UNCERTAIN') }, null],
+  ['the printer is off', { job: jobWith('SUBMITTED_TO_OS', { problem: '打印机没有反应' }) }, 'lpRefresh'],
+  [
+    'a phone’s printer has no paper left',
+    {
+      job: jobWith('SUBMITTED_TO_OS', {
+        problem: '打印机缺纸',
+        profile: printerProfile({ target_kind: 'ANDROID_BLUETOOTH' }),
+      }),
+    },
+    null,
+  ],
   ['half of it is confirmed', { job: jobWith('SUBMITTED_TO_OS', { items: two }) }, 'lpConfirmPaper'],
   [
     'the rest never went to the printer',
@@ -59,6 +71,17 @@ test('labels that the user misses are printed again once the others are confirme
     ['lpConfirmPaper', '确认 2 张价签已出纸'],
     ['lpReprintMissing', '补打没出纸的 1 张价签'],
   ]);
+});
+
+test('in doubt only what the user has seen has come out', () => {
+  const items = ['first', 'second', 'third', 'fourth'].map((item_id) => itemWith('DELIVERY_UNCERTAIN', { item_id }));
+  const job = jobWith('DELIVERY_UNCERTAIN', { items });
+  const state = () => taskState(onPage({ job }));
+  expect([isLongInDoubt(job), state()?.control, state()?.reprint]).toEqual([true, null, '补打没出纸的 4 件']);
+  setMissingFrom(job, 'third');
+  expect(state()?.text).toBe('确认 2 件已出纸');
+  setAllOut(job);
+  expect(state()?.text).toBe('确认 4 件已出纸');
 });
 
 test.each<[boolean, LabelPrintJob | null]>([

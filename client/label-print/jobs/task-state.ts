@@ -14,7 +14,7 @@ import {
   unsent,
 } from '../jobs-steps/statuses';
 import type { LabelPage } from '../workbench-state/page';
-import { countOf, missingCount, paperToConfirm } from './paper-choice';
+import { countOf, isInDoubt, missingCount, paperToConfirm } from './paper-choice';
 
 /** What the job on the page needs next: one key, and why. */
 export interface TaskState {
@@ -22,6 +22,8 @@ export interface TaskState {
   hint: string;
   /** The id of the key to press; null when there is nothing to press. */
   control: string | null;
+  /** What the key for another print says, where it is offered beside the next step. */
+  reprint?: string;
 }
 
 export type JobOnPage = Pick<LabelPage, 'job' | 'batch' | 'recovery' | 'pendingReprint' | 'continuedJob'>;
@@ -65,11 +67,7 @@ function stateOfJob(job: LabelPrintJob, isPreviewed: boolean): TaskState {
       control: 'lpRefresh',
     };
   if (job.dispatch_status === 'WAITING_FOR_HOST' || hasLine(job, inFlight))
-    return {
-      text: '刷新状态',
-      hint: job.dispatch_status ? '正在等待门店电脑打印。两分钟内没有接收，就不会再打印。' : '正在打印，请稍候再刷新。',
-      control: 'lpRefresh',
-    };
+    return { text: '刷新状态', hint: hintWhileSent(job), control: 'lpRefresh' };
   if (hasLine(job, awaitingPaper)) return stateOfPaper(job);
   if (hasLine(job, readyToSend) && isPhoneJob(job))
     return { text: '继续打印这批', hint: '这批价签还没有打印出来。检查打印机后继续。', control: 'lpContinue' };
@@ -89,6 +87,11 @@ function stateOfJob(job: LabelPrintJob, isPreviewed: boolean): TaskState {
   return { text: '查看任务详情', hint: '请查看每件商品的打印状态。', control: null };
 }
 
+function hintWhileSent({ dispatch_status, problem }: LabelPrintJob): string {
+  if (dispatch_status) return '正在等待门店电脑打印。两分钟内没有接收，就不会再打印。';
+  return problem ? '可能已经出纸。先刷新状态，再核对纸张。' : '正在打印，请稍候再刷新。';
+}
+
 const unitOf = ({ pages }: LabelPrintJob): string => (pages ? '张价签' : '件');
 
 /** Labels come out one after the other: where nobody knows how far it came, one press says what is missing. */
@@ -102,15 +105,18 @@ function hintFor(job: LabelPrintJob, out: number): string {
 
 function stateOfPaper(job: LabelPrintJob): TaskState {
   const out = countOf(paperToConfirm(job));
-  return out > 0
-    ? {
-        text: `确认 ${out} ${unitOf(job)}已出纸`,
-        hint: hintFor(job, out),
-        control: 'lpConfirmPaper',
-      }
-    : {
-        text: `补打没出纸的 ${missingCount(job)} ${unitOf(job)}`,
-        hint: isPhoneJob(job) ? '没有印好的价签再印一次。' : '没有印好的价签可以补打；先预览，再打印。',
-        control: 'lpReprintMissing',
-      };
+  if (out > 0) return { text: `确认 ${out} ${unitOf(job)}已出纸`, hint: hintFor(job, out), control: 'lpConfirmPaper' };
+  const reprint = `补打没出纸的 ${missingCount(job)} ${unitOf(job)}`;
+  if (isInDoubt(job) && hasLine(job, awaitingPaper)) return { ...stateInDoubt(job), reprint };
+  return {
+    text: reprint,
+    hint: isPhoneJob(job) ? '没有印好的价签再印一次。' : '没有印好的价签可以补打；先预览，再打印。',
+    control: 'lpReprintMissing',
+  };
 }
+
+/** A computer's print system keeps what hasn't come out yet. Of all other paper nobody will know more than who looks at it. */
+const stateInDoubt = ({ status, profile }: LabelPrintJob): TaskState =>
+  status === 'SUBMITTED_TO_OS' && profile.target_kind === 'WINDOWS_QUEUE'
+    ? { text: '刷新状态', hint: '价签还没有全部出纸。处理好打印机后刷新状态。', control: 'lpRefresh' }
+    : { text: '核对出纸', hint: '请看打印出来的纸：已出纸的打勾，没有出纸的补打。', control: null };

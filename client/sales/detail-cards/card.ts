@@ -47,9 +47,16 @@ export function detailCard(line: SalesDetailLine, extras: SalesDetailExtras, pla
         <span data-detail-fit>${salesDetailsNumber(line.quantity)} × ${salesDetailsMoney(unitPriceOf(line))}</span>
       </div>
     </div>
+    ${place.isReceipt && savingOf(line)}
     ${extraFields(line, extras)}
   </article>`;
 }
+
+/** Who bought two and got three finds three on one line, and less money. */
+const savingOf = ({ promotion_snapshot: offer, discount_amount: saved }: SalesDetailLine): Markup | false =>
+  offer !== null &&
+  Number(saved) > 0 &&
+  html`<p class="detail-offer-saving">${offer.description || '优惠'} · 已省 <b>${salesDetailsMoney(saved)}</b></p>`;
 
 /** Two fields share a row, as in the settings; where one of them is hidden the other takes it all. */
 function extraFields(line: SalesDetailLine, { fields }: SalesDetailExtras): Markup | false {

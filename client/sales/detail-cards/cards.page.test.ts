@@ -23,6 +23,7 @@ const line = (record_id: string, values: Partial<SalesDetailLine> = {}): SalesDe
     entry_source: 'scan',
     quantity: 2,
     amount: 300,
+    promotion_snapshot: null,
     ...values,
   }) as SalesDetailLine;
 const details = (...items: SalesDetailLine[]): SalesDetails =>
@@ -41,6 +42,8 @@ const control = {
   restore: vi.fn(),
   query: vi.fn(),
   error: vi.fn(),
+  preset: vi.fn(),
+  dateChanged: vi.fn(),
 };
 const pageBack = vi.fn();
 
@@ -66,6 +69,8 @@ beforeEach(() => {
   window.VarnoSalesDetailsControl = control as unknown as SalesDetailsControl;
   document.body.innerHTML = `<section id="salesDetails">
     <div id="salesSelectedDocument"><button id="backToSalesDocuments">← 返回销售单据</button></div>
+    <input id="salesDetailsProductSearch">
+    <div id="salesDetailsQuickRanges">${['yesterday', 'custom'].map((key) => `<button data-sales-details-quick="${key}"></button>`)}</div>
     <div id="salesDetailsPeopleRow"><select id="salesDetailsRegister"></select><select id="salesDetailsOperator"></select></div>
     <div id="salesDetailsStats"></div><div><table id="salesDetailsTable"></table></div></section>`;
   startDetailCards();
@@ -127,6 +132,15 @@ test('a receipt shows what was given behind what earned it, and what the offer s
   expect(element('.detail-recorded-saving').textContent).toContain('10,00');
 });
 
+test.each([
+  ['an offer', { type: 'buy_get', description: '买2件送1件' }, ['买2件送1件 · 已省 $ 150,00']],
+  ['the cashier’s own price', null, []],
+])('a receipt says what an offer saved: %s', (_, promotion_snapshot, texts) => {
+  cards().render(details(line('1', { promotion_snapshot, discount_amount: 150 })), true);
+  const shown = [...document.querySelectorAll('.detail-offer-saving')].map(({ textContent }) => textContent);
+  expect(shown.map((text) => text.replace(/\u00a0/g, ' '))).toEqual(texts);
+});
+
 describe('from a line to its receipt', () => {
   const found = details(line('1'), line('2'));
   const select = (receiptNo: string): void => {
@@ -172,6 +186,18 @@ test('a receipt that can’t be opened says why, and can be tried again', async 
   key.click();
   await vi.waitFor(() => expect(control.error).toHaveBeenCalledWith('no line'));
   expect(key.disabled).toBe(false);
+});
+
+test.each([
+  ['days, with a text', 'yesterday', 'leche', 1],
+  ['days, without one', 'yesterday', ' ', 0],
+  ['minutes that are still to be chosen', 'custom', 'leche', 0],
+])('%s: a range reads the lines by itself so often', (_, range, text, reads) => {
+  const load = vi.fn(async () => {});
+  vi.stubGlobal('loadSalesDetails', load);
+  element<HTMLInputElement>('#salesDetailsProductSearch').value = text;
+  element(`[data-sales-details-quick="${range}"]`).click();
+  expect([control.dateChanged.mock.calls.length, load.mock.calls.length]).toEqual([1, reads]);
 });
 
 describe('people', () => {

@@ -1,4 +1,5 @@
 import { $ } from '../../core/dom';
+import { salesValue } from '../periods/panels';
 import { isSalesRangeKey } from '../periods/presets';
 import { updateSalesDetailsQuickButtons } from '../periods/range-buttons';
 
@@ -13,9 +14,12 @@ function chooseRange({ target }: Event): void {
   const filters = $('#salesDetailsCustomFilters');
   filters?.classList.toggle('hidden', range !== 'custom' || !filters.classList.contains('hidden'));
   updateSalesDetailsQuickButtons();
-  if (isSalesRangeKey(range)) control.preset(range);
+  const isPreset = isSalesRangeKey(range);
+  if (isPreset) control.preset(range);
   else window.VarnoSalesMinuteRange?.prepare('salesDetails', false);
   control.dateChanged();
+  // Who chooses the minutes himself isn't done yet.
+  if (isPreset && salesValue('salesDetails', 'ProductSearch')) void window.loadSalesDetails?.(1);
 }
 
 export function startQuickRanges(): void {

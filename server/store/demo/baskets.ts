@@ -18,7 +18,6 @@ export interface TicketLine {
   costCents: Cents;
   amountCents: Cents;
   offer?: Offer;
-  isGift?: boolean;
 }
 
 /** What the till's keys for goods without a barcode say. */
@@ -39,17 +38,17 @@ export class Baskets {
 
   next(day: Day, daysAgo: number): TicketLine[] {
     const { random } = this;
-    const chosen = new Map<number, TicketLine[]>();
+    const chosen = new Map<number, TicketLine>();
     for (let left = 1 + Math.floor(random.next() ** 2 * 12); left > 0; left--) {
       const product = this.products[this.demand.draw(random)];
       if (product && !chosen.has(product.gid)) chosen.set(product.gid, this.bought(product, day, daysAgo));
     }
-    const lines = [...chosen.values()].flat();
+    const lines = [...chosen.values()];
     if (lines.length === 0 || random.chance(0.04)) lines.push(this.typed(daysAgo));
     return lines;
   }
 
-  private bought(product: StockedProduct, day: Day, daysAgo: number): TicketLine[] {
+  private bought(product: StockedProduct, day: Day, daysAgo: number): TicketLine {
     const { random } = this;
     const quantity = product.loose
       ? Math.round(random.between(0.15, 2.2) * 1000) / 1000
@@ -58,17 +57,15 @@ export class Baskets {
         : 1;
     const then = pricesThen(daysAgo);
     const unitCents = tens((day < product.priceSince ? product.earlierPrice : product.price) * then) * 100;
-    const line = { product, name: product.name, unitCents, costCents: Math.round(product.cost * then * 100) };
-    const full = { ...line, quantity, amountCents: Math.round(unitCents * quantity) };
-    if (product.loose) return [full];
+    const costCents = Math.round(product.cost * then * 100);
+    const line = { product, name: product.name, quantity, unitCents, costCents };
+    const full = { ...line, amountCents: Math.round(unitCents * quantity) };
+    if (product.loose) return full;
     if (product.gid % 17 === 0 && quantity > 2)
-      return [{ ...full, amountCents: Math.round(full.amountCents * 0.9), offer: discounted }];
-    if (product.gid % 41 === 0 && quantity === 2)
-      return [
-        { ...full, offer: withGift },
-        { ...line, quantity: 1, amountCents: 0, offer: withGift, isGift: true },
-      ];
-    return [full];
+      return { ...full, amountCents: Math.round(full.amountCents * 0.9), offer: discounted };
+    // The till sells the free one on the same line.
+    if (product.gid % 41 === 0 && quantity === 2) return { ...full, quantity: 3, offer: withGift };
+    return full;
   }
 
   private typed(daysAgo: number): TicketLine {

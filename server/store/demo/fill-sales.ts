@@ -82,8 +82,8 @@ function ticketWriter(db: Database): (ticket: Ticket) => void {
   );
   const addLine = db.prepare(`
     INSERT INTO sale_lines (id, sale_id, gid, sold_at, barcode, name, quantity, unit_price_cents, original_price_cents,
-      amount_cents, cost_cents, category_id, entry_source, promotion, promotion_group, gift_of)
-    VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`);
+      amount_cents, cost_cents, category_id, entry_source, promotion, promotion_group)
+    VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`);
   let saleId = 0;
   let lineId = 0;
   return ({ receiptNo, register, cashierId, soldAt, payments, lines }) => {
@@ -95,7 +95,7 @@ function ticketWriter(db: Database): (ticket: Ticket) => void {
     addSale.run(saleId, receiptNo, register, cashierId, soldAt, quantityOf(lines), totalOf(lines), discount);
     for (const { method, amountCents, pesosCents } of payments)
       addPayment.run(saleId, method, amountCents, pesosCents ?? null);
-    for (const { product, offer, isGift, ...line } of lines) {
+    for (const { product, offer, ...line } of lines) {
       lineId += 1;
       addLine.run(
         lineId,
@@ -113,8 +113,6 @@ function ticketWriter(db: Database): (ticket: Ticket) => void {
         product ? 'scan' : 'no_barcode',
         offer ? JSON.stringify({ type: offer.type, description: offer.description }) : null,
         offer ? `${offer.type}:${product?.gid}` : null,
-        // A gift follows the line that earned it.
-        isGift ? lineId - 1 : null,
       );
     }
   };

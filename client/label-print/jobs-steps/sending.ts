@@ -20,18 +20,21 @@ function tellOutcome({ status, dispatch_status, problem }: LabelPrintJob): void 
   else setStatus(problem ? '' : '请核对实际纸张，再确认已出纸张数。');
 }
 
-/** Nobody knows how far the printer is: its state is asked for, and nothing is sent again. */
-function noteUnanswered(job: LabelPrintJob): void {
-  const onItsWay = <Line extends { status: PrintStatus }>(line: Line): Line =>
+/** Nothing of it is said to be unsent while it may be coming out. */
+function onItsWay(job: LabelPrintJob): LabelPrintJob {
+  const begun = <Line extends { status: PrintStatus }>(line: Line): Line =>
     unsent.has(line.status) ? { ...line, status: 'SUBMITTING' } : line;
-  takeJob({
+  return {
     ...job,
     status: 'SUBMITTING',
-    items: job.items.map(onItsWay),
-    ...(job.pages && { pages: job.pages.map(onItsWay) }),
-    problem: '没有收到打印结果，不确定是否已经出纸。',
-  });
+    items: job.items.map(begun),
+    ...(job.pages && { pages: job.pages.map(begun) }),
+    problem: '',
+  };
 }
+
+/** Nobody knows how far the printer is: its state is asked for, and nothing is sent again. */
+const unanswered = '没有收到打印结果，不确定是否已经出纸。';
 
 /** The phone's app says by itself that a printer has had nothing. */
 const mayBePrinted = (job: LabelPrintJob, error: unknown): boolean =>
@@ -46,6 +49,7 @@ export async function sendJob(): Promise<void> {
   const waiting = requireJob();
   // What went wrong the last time would stand there while the labels come out.
   setStatus('正在送往打印机…');
+  takeJob(onItsWay(waiting));
   try {
     const job = await printJob(waiting);
     takeJob(job);
@@ -53,9 +57,8 @@ export async function sendJob(): Promise<void> {
   } catch (error) {
     if (!isCurrent()) throw error;
     const isUnclear = mayBePrinted(waiting, error);
-    if (isUnclear) noteUnanswered(waiting);
-    else if (isOutdated(error)) await previewRemaining();
-    else upperRooms.renderJob();
+    takeJob(isUnclear ? { ...onItsWay(waiting), problem: unanswered } : waiting);
+    if (isOutdated(error)) await previewRemaining();
     const problem = errorMessage(error);
     if (isPhoneJob(waiting)) throw new Error(problem);
     throw new Error(`${isUnclear ? '没有收到打印结果' : '价签任务已保存，但发送没有完成'}：${problem}`);

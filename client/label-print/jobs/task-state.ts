@@ -118,5 +118,9 @@ function stateOfPaper(job: LabelPrintJob): TaskState {
 /** A computer's print system keeps what hasn't come out yet. Of all other paper nobody will know more than who looks at it. */
 const stateInDoubt = ({ status, profile }: LabelPrintJob): TaskState =>
   status === 'SUBMITTED_TO_OS' && profile.target_kind === 'WINDOWS_QUEUE'
-    ? { text: '刷新状态', hint: '价签还没有全部出纸。处理好打印机后刷新状态。', control: 'lpRefresh' }
+    ? {
+        text: '刷新状态',
+        hint: '价签还没有全部出纸。处理好打印机后刷新状态；已出纸的可以先勾选。',
+        control: 'lpRefresh',
+      }
     : { text: '核对出纸', hint: '请看打印出来的纸：已出纸的打勾，没有出纸的补打。', control: null };

@@ -1,7 +1,7 @@
 /** Amounts of a receipt that are too long for their place get smaller letters. */
 
-/** A receipt may be paid in several ways on one line. */
-const smallest = (value: Element): number => (value.closest('.sales-document-payment') ? 6 : 8);
+/** Less than that nobody reads. */
+const smallest = 8;
 
 function fittingSize(value: HTMLElement): number | null {
   const { paddingLeft, paddingRight, fontSize } = getComputedStyle(value);
@@ -11,7 +11,7 @@ function fittingSize(value: HTMLElement): number | null {
   const { width } = contents.getBoundingClientRect();
   if (room <= 0 || width <= room + 0.5) return null;
   const size = Math.floor(((Number.parseFloat(fontSize) * room) / width) * 10) / 10 - 0.2;
-  return Math.max(smallest(value), size);
+  return Math.max(smallest, size);
 }
 
 function fit(table: Element): void {

@@ -61,7 +61,9 @@ export async function sendJob(): Promise<void> {
     if (isOutdated(error)) await previewRemaining();
     const problem = errorMessage(error);
     if (isPhoneJob(waiting)) throw new Error(problem);
-    throw new Error(`${isUnclear ? '没有收到打印结果' : '价签任务已保存，但发送没有完成'}：${problem}`);
+    throw new Error(
+      isUnclear ? '没有收到打印结果。请刷新状态，再核对纸张。' : `价签任务已保存，但发送没有完成：${problem}`,
+    );
   }
 }
 

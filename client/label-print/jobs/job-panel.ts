@@ -1,4 +1,4 @@
-import type { LabelPrintItem, LabelPrintJob } from '../../../contract/label-print';
+import type { LabelPrintItem, LabelPrintJob, PrintStatus } from '../../../contract/label-print';
 import { $, html, type Markup, rawHtml, setHtml } from '../../core/dom';
 import { type IconName, icon } from '../../ui/look/icons';
 import { isPhoneJob } from '../jobs-steps/phone';
@@ -28,7 +28,7 @@ function itemOf(item: LabelPrintItem, job: LabelPrintJob): Markup {
   const name = products.find((product) => product.barcode === barcode)?.name || barcode;
   const isOnPaper = awaitingPaper.has(status) || status === 'CONFIRMED_PRINTED';
   const head = html`<b class="one-line" title="${name}">${name}</b><span>${confirmed_copies} / ${copies}</span>
-    <small>${statusLabel(status)}</small>`;
+    <small>${labelOf(status, job)}</small>`;
   if (pages || status === 'RENDERED') return html`<li class="lp-item"><p class="lp-item-head">${head}</p></li>`;
   const isOpen = isOpenItem(item);
   return html`<li class="lp-item">
@@ -40,7 +40,12 @@ function itemOf(item: LabelPrintItem, job: LabelPrintJob): Markup {
   </li>`;
 }
 
-function mark({ status }: LabelPrintJob): Markup {
+/** A job whose answer was lost may be out by now. */
+const labelOf = (status: PrintStatus, { problem }: LabelPrintJob): string =>
+  problem && inFlight.has(status) ? '结果还不清楚' : statusLabel(status);
+
+function mark(job: LabelPrintJob): Markup {
+  const { status } = job;
   const [tone, sign]: [string, IconName] =
     status === 'CONFIRMED_PRINTED'
       ? ['ok', 'check']
@@ -49,7 +54,7 @@ function mark({ status }: LabelPrintJob): Markup {
         : awaitingPaper.has(status) || inFlight.has(status)
           ? ['wait', 'history']
           : ['plain', 'print'];
-  return html`<span class="state ${tone}">${rawHtml(icon(sign))}${statusLabel(status)}</span>`;
+  return html`<span class="state ${tone}">${rawHtml(icon(sign))}${labelOf(status, job)}</span>`;
 }
 
 function heading(job: LabelPrintJob): Markup {

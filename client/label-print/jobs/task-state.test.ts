@@ -77,7 +77,7 @@ test('in doubt only what the user has seen has come out', () => {
   const items = ['first', 'second', 'third', 'fourth'].map((item_id) => itemWith('DELIVERY_UNCERTAIN', { item_id }));
   const job = jobWith('DELIVERY_UNCERTAIN', { items });
   const state = () => taskState(onPage({ job }));
-  expect([isLongInDoubt(job), state()?.control, state()?.reprint]).toEqual([true, null, '补打没出纸的 4 件']);
+  expect([isLongInDoubt(job), state()?.control, state()?.reprint]).toEqual([true, null, '补打未确认的 4 件']);
   setMissingFrom(job, 'third');
   expect(state()?.text).toBe('确认 2 件已出纸');
   setAllOut(job);

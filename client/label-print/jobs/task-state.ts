@@ -106,10 +106,11 @@ function hintFor(job: LabelPrintJob, out: number): string {
 function stateOfPaper(job: LabelPrintJob): TaskState {
   const out = countOf(paperToConfirm(job));
   if (out > 0) return { text: `确认 ${out} ${unitOf(job)}已出纸`, hint: hintFor(job, out), control: 'lpConfirmPaper' };
-  const reprint = `补打没出纸的 ${missingCount(job)} ${unitOf(job)}`;
-  if (isInDoubt(job) && hasLine(job, awaitingPaper)) return { ...stateInDoubt(job), reprint };
+  const missing = `${missingCount(job)} ${unitOf(job)}`;
+  if (isInDoubt(job) && hasLine(job, awaitingPaper))
+    return { ...stateInDoubt(job), reprint: `补打未确认的 ${missing}` };
   return {
-    text: reprint,
+    text: `补打没出纸的 ${missing}`,
     hint: isPhoneJob(job) ? '没有印好的价签再印一次。' : '没有印好的价签可以补打；先预览，再打印。',
     control: 'lpReprintMissing',
   };

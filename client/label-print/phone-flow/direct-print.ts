@@ -40,5 +40,6 @@ export async function printWithDefaults(): Promise<void> {
     throw new Error('有价签不能打印，请调整后再打印。');
   }
   await submitLabels({ requireWanted });
-  services.notice(page.statusText, page.statusIsError);
+  const problem = page.job?.problem;
+  services.notice(problem || page.statusText, Boolean(problem) || page.statusIsError);
 }

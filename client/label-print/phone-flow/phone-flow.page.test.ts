@@ -101,6 +101,12 @@ test('one press connects the printer and prints what is chosen; another one conf
   expect(next()).toBe('开始下一批');
 });
 
+test('of a printer whose paper may have ended its user hears that, and nothing is said to be out', async () => {
+  phoneAnswers.set('print', phoneJob('SUBMITTED_TO_OS', { problem: '打印机缺纸，请核对纸张。' }));
+  await press('lpPrint');
+  expect([notices, next()]).toEqual([['打印机缺纸，请核对纸张。'], undefined]);
+});
+
 test.each<[string, string, () => void]>([
   [
     'the printer is off',

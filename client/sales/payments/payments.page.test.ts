@@ -4,6 +4,7 @@ import { element } from '../../ui/page-under-test';
 import breakdown from './breakdown.html?raw';
 import { showStats } from './breakdown-dialog';
 import { startPayments } from './start';
+import '../documents/panel.css';
 import './panel.css';
 
 const summary = {
@@ -64,6 +65,16 @@ describe('a receipt', () => {
     expect(items).toEqual(['转账$ 5', '比索现金$ 123.456.790']);
     expect(plain(draw('cash_amount'))).toBe('$ 123.456.790');
     expect(draw('operator').childElementCount).toBe(0);
+  });
+
+  test('keeps its letters where an amount has room below its name', () => {
+    const table = element('table');
+    table.style.cssText =
+      'width: 420px; --sales-documents-header-font-size: 20px; --sales-documents-body-font-size: 20px';
+    const cell = draw('payments');
+    window.VarnoSalesPayments?.fitDocuments(table);
+    const sizes = [...cell.querySelectorAll<HTMLElement>('.sales-document-value')].map(({ style }) => style.fontSize);
+    expect(sizes).toEqual(['', '']);
   });
 
   test('has smaller letters where an amount is too long, and no others', () => {

@@ -1,12 +1,14 @@
 import { $ } from '../dom';
 import { provide, services } from '../services';
 import { state } from '../state';
+import { followDepartures, returnToPlaceLeft } from './places-left';
 import { editorDialog } from './product-editor';
+import { followUnfolding, foldLastOpened } from './unfolded';
 
 /** The open one that the user is in, else the one opened last. */
 function frontmost<T extends Element>(selector: string): T | undefined {
   const open = [...document.querySelectorAll<T>(selector)];
-  return open.find((element) => element.contains(document.activeElement)) ?? open.at(-1);
+  return open.findLast((element) => element.contains(document.activeElement)) ?? open.at(-1);
 }
 
 function productIsLoading(): boolean {
@@ -31,11 +33,22 @@ function consumeNativeBackNavigation(): boolean {
     return (
       services.closeInquiryList() ||
       closeBatchWorkspace() ||
-      (state.salesTarget === 'details' && services.restorePosRecentSalesEditor())
+      (state.salesTarget === 'details' && services.restorePosRecentSalesEditor()) ||
+      leaveWithinPage()
     );
   }
-  closeDialog(dialog);
+  if (!foldLastOpened(dialog)) closeDialog(dialog);
   return true;
+}
+
+/** By the page's own way back, else out of what was opened in it. */
+function leaveWithinPage(): boolean {
+  const page = $('.tab-panel.active');
+  if (!page) return false;
+  const keys = page.querySelectorAll<HTMLButtonElement>('.varno-return-button:enabled');
+  const key = [...keys].findLast((one) => one.checkVisibility());
+  key?.click();
+  return key !== undefined || foldLastOpened(page) || returnToPlaceLeft();
 }
 
 function closeBatchWorkspace(): boolean {
@@ -54,5 +67,7 @@ function closeDialog(dialog: HTMLDialogElement): void {
 
 export function startBackNavigation(): void {
   provide({ consumeNativeBackNavigation });
+  followUnfolding();
+  followDepartures();
   window.VarnoNativeBack = { consume: consumeNativeBackNavigation };
 }

@@ -27,7 +27,9 @@ const codeField = (): HTMLInputElement | null => form()?.querySelector('[name="p
 
 function showPanel(isShown: boolean): void {
   panel()?.classList.toggle('hidden', !isShown);
-  $('#openPosNodePairing')?.classList.toggle('hidden', isShown || state.databaseAccess?.host_bound === true);
+  const key = $('#openPosNodePairing');
+  key?.classList.toggle('hidden', state.databaseAccess?.host_bound === true);
+  if (key) key.ariaExpanded = String(isShown);
 }
 
 export function showHostPairing({ resources, host_bound }: Partial<DatabaseAccessData>): void {
@@ -137,8 +139,9 @@ export function startHostBinding(): void {
     void claimPosNodePairingCode(codeField()?.value);
   });
   $('#openPosNodePairing')?.addEventListener('click', () => {
-    showPanel(true);
-    codeField()?.focus();
+    const opens = panel()?.classList.contains('hidden') === true;
+    showPanel(opens);
+    if (opens) codeField()?.focus();
   });
   $('#unpairPosNode')?.addEventListener('click', () => void unpairHost());
 }

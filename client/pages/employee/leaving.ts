@@ -1,5 +1,6 @@
 import { staffPaths } from '../../../contract/staff-page';
 import { $ } from '../../core/dom';
+import { leaveFrontmost, leaveWithinPage } from '../../core/navigation/step-back';
 import { clearMessages, reportStaffError, tellStaff } from './message';
 import { forgetPerson, staff, staffRequest } from './session';
 import { resetStaffView } from './session-view';
@@ -56,7 +57,8 @@ export async function returnToLogin(): Promise<void> {
 
 /** True when the page has done what the phone's back key asked for. */
 export function consumeBackKey(): boolean {
-  if (!staff.centralAccount || staff.token !== null) return false;
+  if (leaveFrontmost()) return true;
+  if (!staff.centralAccount || staff.token !== null) return leaveWithinPage(document.body);
   void returnToLogin();
   return true;
 }

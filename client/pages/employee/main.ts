@@ -6,6 +6,7 @@ import { startDatePicker } from '../../ui/dates/picker';
 import { startDialog, startPageQuestions } from '../../ui/dialogs/dialog';
 import { startExpandChevrons } from '../../ui/expansion/chevrons';
 import { startCloseControls } from '../../ui/frame/close-controls';
+import { startReturnButtons } from '../../ui/frame/return-buttons';
 import { startNoticeParticles } from '../../ui/notices/particles';
 import { startToast } from '../../ui/notices/toast';
 import { startDecimalFields } from '../../ui/numbers/decimal-handlers';
@@ -32,6 +33,7 @@ startScanner();
 startPasswordVisibility();
 startTextEditMenu();
 startCloseControls();
+startReturnButtons();
 publishStoredDecimal();
 publishEmployeeScanner();
 

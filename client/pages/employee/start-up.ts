@@ -1,6 +1,7 @@
 import type { StaffLoginContext, StaffModule, StaffSession } from '../../../contract/staff-page';
 import type { Id } from '../../../contract/values';
 import { $ } from '../../core/dom';
+import { followUnfolding } from '../../core/navigation/unfolded';
 import type { NativeIdentityChannel } from '../../core/sign-in/native-identity';
 import { openLabels, publishStaffLabels } from './labels';
 import {
@@ -105,6 +106,7 @@ export function startStaffPage(toLogin = () => location.replace('/login')): void
     return;
   }
   publishStaffLabels();
+  followUnfolding();
   window.VarnoNativeBack = { consume: consumeBackKey };
   followSignInCard();
   followProducts();

@@ -24,6 +24,8 @@ export const desk = {
 };
 
 let settlements = 0;
+/** Changes by hand, and how many of them have been saved or given up. */
+let [changes, settledChanges] = [0, 0];
 /** The save that is on its way, and the key that was pressed for it. */
 let saving = { settlement: 0, key: '' };
 
@@ -31,7 +33,23 @@ let saving = { settlement: 0, key: '' };
 export function clearDesk(employee: PayrollEmployee | null): void {
   settlements += 1;
   Object.assign(desk, { employee, periodId: '', creation: randomUuid(), result: null, isPaid: false });
+  settledChanges = changes;
   showSaving();
+}
+
+export function noteChange(): void {
+  changes += 1;
+}
+
+/** Whether leaving would cost what somebody has filled in. */
+export const hasUnsavedChanges = (): boolean => changes !== settledChanges;
+
+/** Call it when the changes are sent; what it answers, when they are saved. What is typed in between isn't. */
+export function holdChanges(): () => void {
+  const sent = changes;
+  return () => {
+    settledChanges = sent;
+  };
 }
 
 /** Tells after each wait whether the same settlement still lies there. */

@@ -23,7 +23,7 @@ import { completePayrollRules, isRuleMissing, readBaseAmount, readPayrollRules }
 import { smallAmountsDoubt, wageDoubt } from '../rules/likely-wage';
 import { calculate } from '../settlement/calculate';
 import { cycleLabels, keyOf } from '../settlement/tables';
-import { beginSaving, desk, holdSettlement, showStatus } from './desk';
+import { beginSaving, desk, holdChanges, holdSettlement, showStatus } from './desk';
 import { openPeriodHistory, paidDaysDoubt, readPeriods } from './history';
 import { isOutdated, markOutdated, renderPayrollResult, showNextStep } from './result';
 
@@ -127,9 +127,11 @@ export async function savePeriod(finalize: boolean): Promise<void> {
     const settled = finalize ? await settleFinally(isCurrent) : settle();
     if (!settled || !isCurrent()) return;
     showStatus('正在保存…');
+    const noteSaved = holdChanges();
     const { id } = await payrollRequest<{ id: Id }>(...requestOf(settled, finalize));
     const done = finalize ? '本期工资已完成，员工资料和规则快照已保存。' : '草稿已保存，以后可以继续填写。';
     if (!isCurrent()) return services.notice(`${employee?.name}：${done}`);
+    noteSaved();
     desk.periodId = id;
     desk.isPaid = finalize;
     showNextStep();

@@ -1,7 +1,7 @@
 import { $ } from '../../core/dom';
 import { loadPeriodHolidays } from '../attendance/loading';
 import { copySummary, printSlip } from '../slip/handing-out';
-import { desk, showStatus } from './desk';
+import { desk, hasUnsavedChanges, noteChange, showStatus } from './desk';
 import { loadPayrollEmployees } from './employees';
 import { openPayrollHelp } from './help';
 import { loadPeriodHistory } from './history';
@@ -10,6 +10,10 @@ import { deactivateEmployee, fillEmployeeForm, openNewEmployee, saveEmployee, sh
 import { calculatePayroll, followChanges, savePeriod } from './settling';
 import { openPayrollPeriod } from './stored-period';
 import { closeWorkspace, openEmployeeWorkspace, startNewSettlement } from './workspace';
+
+/** What only says which days are meant costs nothing to choose again. */
+const notSaved = '.payroll-period, .payroll-bulk';
+const changingKeys = '#applyPayrollBulk, #applyPayrollWeekday, #payrollPurchaseBody button';
 
 /** Each time the page is opened: the employees and holidays may have changed, what was typed stays. */
 export async function activatePayroll(): Promise<void> {
@@ -21,7 +25,7 @@ export function bindPayrollPage(): void {
   const onClick = (id: string, act: () => unknown): void => $(`#${id}`)?.addEventListener('click', () => void act());
   onClick('refreshPayrollEmployees', loadPayrollEmployees);
   onClick('newPayrollEmployee', openNewEmployee);
-  onClick('closePayrollWorkspace', closeWorkspace);
+  onClick('closePayrollWorkspace', leaveWorkspace);
   onClick('editPayrollEmployee', () => fillEmployeeForm(desk.employee));
   onClick('openPayrollHistory', loadPeriodHistory);
   onClick('newPayrollSettlement', startNewSettlement);
@@ -45,6 +49,21 @@ export function bindPayrollPage(): void {
   $('#payrollEmployeeForm [name="position"]')?.addEventListener('change', showCustomPosition);
   bindDialogs();
   followWorkspace();
+}
+
+async function leaveWorkspace(): Promise<void> {
+  if (!hasUnsavedChanges() || (await mayBeLost())) closeWorkspace();
+}
+
+async function mayBeLost(): Promise<boolean | undefined> {
+  return window.LumatraDialog?.confirm({
+    icon: '薪',
+    title: '不保存就离开吗？',
+    message: `${desk.employee?.name}的出勤和工资还没有保存，离开后要重新填写。想留着，请先按“保存草稿”。`,
+    confirmText: '不保存，离开',
+    cancelText: '继续填写',
+    focusCancel: true,
+  });
 }
 
 const pressed = (target: EventTarget | null, selector: string): HTMLElement | null =>
@@ -77,6 +96,12 @@ function bindDialogs(): void {
 /** Days also change without anybody typing: holidays arrive, many are set at once. */
 function followWorkspace(): void {
   for (const change of ['input', 'change', 'click']) $('#payrollWorkspace')?.addEventListener(change, followChanges);
+  $('#payrollWorkspace')?.addEventListener('input', ({ target }) => {
+    if (!pressed(target, notSaved)) noteChange();
+  });
+  $('#payrollWorkspace')?.addEventListener('click', ({ target }) => {
+    if (pressed(target, changingKeys)) noteChange();
+  });
   const days = $('#payrollAttendanceBody');
   if (days) new MutationObserver(followChanges).observe(days, { childList: true, subtree: true });
 }

@@ -27,9 +27,10 @@ import { guardEscape, handlePosEditorShortcut, handleWindowsPosEditorShortcut } 
 import { currentPosShortcutSettings, posShortcutStorageKey } from './shortcuts/store';
 import { isDesktopPosShortcutEnvironment } from './surroundings';
 
-/** The sign on the phone keyboard's Enter key. The name and the percentages have theirs in the page. */
+/** The sign on the phone keyboard's Enter key. Some fields have theirs in the page. */
 function refreshPosEnterKeyHints(): void {
-  const fields = '#posProductEditForm input:not([name="total_fee_percent"], [name="profit_percent"])';
+  const ownHints = '[name="total_fee_percent"], [name="profit_percent"], [name="retail_price"]';
+  const fields = `#posProductEditForm input:not(${ownHints})`;
   for (const field of document.querySelectorAll<HTMLInputElement>(fields)) {
     field.enterKeyHint = isAndroidApp() ? 'next' : 'enter';
   }

@@ -9,7 +9,7 @@ import {
   selectPosEditorFieldValue,
 } from '../numbers/overwrite';
 import { insertedIntoNumber } from '../numbers/overwrite-text';
-import { movePosEditorFocusToNext } from './stepping';
+import { leaveByEnter } from './enter';
 
 /** What the keyboards of phones and of Chinese input do beside typing letters. */
 
@@ -97,5 +97,5 @@ export function handlePosEditorBeforeInput(event: InputEvent): void {
   if (!endsField(event, field)) return;
   event.preventDefault();
   event.stopPropagation();
-  if (hasFocus) movePosEditorFocusToNext(field, true);
+  if (hasFocus) leaveByEnter(field);
 }

@@ -5,7 +5,6 @@ import { element, nextFrame, pretendHost } from '../../ui/page-under-test';
 import { field, fill, openForm } from '../form-under-test';
 import type { EditorMode } from '../services';
 import { startEditorKeyboard } from '../start-keyboard';
-import { directRetailEditModeKey } from './direct-retail';
 
 const focused = (): string => document.activeElement?.getAttribute('name') ?? document.activeElement?.id ?? '';
 const selected = (name: string): string => {
@@ -104,25 +103,22 @@ test('Enter on the retail price saves once, and a save that only asks gives the 
   expect(savePosProduct).toHaveBeenCalledOnce();
 });
 
-test('on a phone Enter leaves the retail price for the stock, and after the last field the form', async () => {
+test('on a phone Enter on the retail price presses the red key, and the next-field key leads on to the stock', async () => {
   await page.viewport(390, 844);
-  open();
+  const savePosProduct = vi.fn(async () => {});
+  open('edit', { savePosProduct });
   element<HTMLInputElement>('#posInventoryDelta').disabled = false;
+  const red = element('#saveAndQueuePosProduct');
+  element('#savePosProductDesktop').classList.remove('main');
+  red.classList.add('main');
   field('retail_price').focus();
   await userEvent.keyboard('{Enter}');
+  expect(savePosProduct).toHaveBeenCalledExactlyOnceWith(red);
+  await vi.waitFor(() => expect(focused()).toBe('retail_price'));
+  await userEvent.keyboard('{End}');
   expect(focused()).toBe('posInventoryDelta');
   for (const details of document.querySelectorAll('details')) details.open = false;
   await userEvent.keyboard('{Enter}');
-  expect(document.activeElement).toBe(document.body);
-});
-
-test('who opens products for their price alone is done with it at Enter: the phone puts its keyboard away', async () => {
-  await page.viewport(390, 844);
-  open();
-  localStorage.setItem(directRetailEditModeKey(), 'true');
-  field('retail_price').focus();
-  await userEvent.keyboard('{Enter}');
-  localStorage.clear();
   expect(document.activeElement).toBe(document.body);
 });
 

@@ -1,39 +1,20 @@
-import { $, supplierDialogOpen } from '../../core/dom';
+import { supplierDialogOpen } from '../../core/dom';
 import { isEditorOpen } from '../../core/navigation/product-editor';
-import { services } from '../../core/services';
-import { state } from '../../core/state';
 import { isPhoneLayout } from '../../ui/phone-layout';
 import { editorCursor, isNextStep, isPosEditorPrimaryStep, isStepField } from '../form/focus-order';
 import { disarmPosEditorNumericOverwrite, selectForOverwriting } from '../numbers/overwrite';
 import { capturePosEditorStepScroll, stepScroll } from '../scrolling/guard';
 import { preservePosEditorStepScroll } from '../scrolling/keep-in-view';
+import { leaveByEnter } from './enter';
 import { forgetImeSnapshot } from './input-method';
 import { movePosEditorFocusToNext } from './stepping';
 
-/** Enter walks through the editor's fields; on a desktop it saves from the retail price. */
+/** Enter walks through the editor's fields, and saves from the retail price. */
 
 const isEnter = ({ key, code, keyCode }: KeyboardEvent): boolean =>
   key === 'Enter' || code === 'Enter' || keyCode === 13;
 
 export const isComposingKey = ({ isComposing, keyCode }: KeyboardEvent): boolean => isComposing || keyCode === 229;
-
-/** A save that doesn't close the editor gives the cursor back: often it only asks for a second Enter. */
-async function saveFromField(field: HTMLElement): Promise<void> {
-  const button = $<HTMLButtonElement>('#savePosProductDesktop');
-  if (!button || button.disabled) return;
-  const token = state.posProductLoadToken;
-  disarmPosEditorNumericOverwrite(field);
-  field.blur();
-  try {
-    await services.savePosProduct(button);
-  } catch (error) {
-    services.reportPosProductSaveFailure(error);
-  }
-  const isIdle = document.activeElement?.matches('body, #posProductEditor');
-  if (!isIdle || !isEditorOpen() || token !== state.posProductLoadToken) return;
-  field.focus({ preventScroll: true });
-  selectForOverwriting(field);
-}
 
 /** Its other uses stay with the text: Shift selects up to the end, Ctrl goes there. */
 const isNextKey = ({ key, shiftKey, ctrlKey }: KeyboardEvent): boolean => key === 'End' && !shiftKey && !ctrlKey;
@@ -47,8 +28,8 @@ export function handlePosEditorKeyboard(event: KeyboardEvent): void {
   if (isComposingKey(event) && name !== 'unit_code') return;
   event.preventDefault();
   event.stopPropagation();
-  if (!fromEnter || name !== 'retail_price' || isPhoneLayout()) movePosEditorFocusToNext(field, fromEnter);
-  else if (!event.repeat) void saveFromField(field);
+  if (!fromEnter) movePosEditorFocusToNext(field);
+  else if (name !== 'retail_price' || !event.repeat) leaveByEnter(field);
 }
 
 export function handlePosEditorFieldBlur({ target: field }: FocusEvent): void {

@@ -13,17 +13,10 @@ import { revealPosEditorStep } from '../scrolling/follow-row';
 import { cancelPosEditorStepScroll } from '../scrolling/guard';
 import { preservePosEditorStepScroll } from '../scrolling/keep-in-view';
 import { cancelPosEditorMobileAlignment } from '../scrolling/keyboard';
-import { directRetailEditModeEnabled } from './direct-retail';
 import { applyAndroidCreateStepDefault } from './stepping-defaults';
 
 /** On the phone what comes after the price is the stock that the goods on hand make. */
 const afterRetailPrice = '#posInventoryDelta';
-
-/** The phone app has a choice of its own for where the cursor begins. */
-function beginsAtRetailPrice(field: HTMLElement): boolean {
-  const preference = window.VarnoAndroidFocusPreference;
-  return preference ? preference.resolve() === field : directRetailEditModeEnabled();
-}
 
 const nameOf = (field: HTMLElement): string => field.getAttribute('name') ?? '';
 
@@ -36,17 +29,13 @@ function mayLeave(form: HTMLFormElement, field: HTMLElement, fromEnter: boolean)
     return !complaint || services.reportPosEditorValidity(form, field, '');
   }
   if (field.name !== 'unit_code' || services.resolvePosUnitInput(field, fromEnter)) return true;
-  field.reportValidity();
-  return false;
+  return services.reportPosEditorValidity(form, field, '');
 }
 
 function nextStep(fields: readonly HTMLElement[], field: HTMLElement): HTMLElement | undefined {
-  const isPhonePrice = nameOf(field) === 'retail_price' && isPhoneLayout();
-  // Who opens products for their price alone is done: without the keyboard the save keys can be seen.
-  if (isPhonePrice && beginsAtRetailPrice(field)) return undefined;
   const later = fields.slice(fields.indexOf(field) + 1);
   const candidates = later.filter((candidate) => !window.VarnoAndroidEditorSkip?.isSkipped(candidate));
-  const jumps = isPhonePrice && !posEditorUsesVisualOrder();
+  const jumps = nameOf(field) === 'retail_price' && isPhoneLayout() && !posEditorUsesVisualOrder();
   const target = jumps ? candidates.find((candidate) => candidate.matches(afterRetailPrice)) : undefined;
   return target ?? candidates[0];
 }

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { editorForm } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
 import { startDecimalFields } from '../../ui/numbers/decimal-handlers';
@@ -48,12 +49,33 @@ test('of several wrong fields the first in the form is named and gets the cursor
   expect(element('#posEditorStatus').textContent).toBe('还不能保存：请填写规格');
 });
 
-test('a wrong field is marked until something else stands in it', () => {
-  openFilled({ specification: '' });
+test('all that is wrong is marked at once, each until something else stands in it', () => {
+  openFilled({ specification: '', unit_code: '' });
+  const marked = () => [...document.querySelectorAll('[aria-invalid="true"]')].map((one) => one.getAttribute('name'));
   validate();
-  expect(field('specification').ariaInvalid).toBe('true');
+  expect(marked()).toEqual(['specification', 'unit_code']);
   fill('specification', '2');
-  expect([field('specification').ariaInvalid, validate()]).toEqual([null, true]);
+  expect(marked()).toEqual(['unit_code']);
+  editorForm()?.reset();
+  expect(marked()).toEqual([]);
+});
+
+test('a unit behind the specification goes to its own field, unless another one stands there', async () => {
+  const { said } = openForm('create');
+  const [specification, unit] = [field('specification'), field('unit_code')];
+  specification.focus();
+  await userEvent.keyboard('1kg');
+  expect([specification.value, unit.value, document.activeElement, said]).toEqual(['1', 'kg', unit, []]);
+  specification.select();
+  await userEvent.keyboard('5m');
+  expect([specification.value, unit.value, said]).toEqual(['5', 'kg', [expect.stringContaining('规格只填数字')]]);
+  fill('unit_code', '');
+  fill('chinese_name', '500 ml');
+  field('chinese_name').select();
+  await userEvent.copy();
+  specification.select();
+  await userEvent.paste();
+  expect([specification.value, unit.value]).toEqual(['500', 'ml']);
 });
 
 test('a percentage that another program stored with more decimals lets its product be saved', () => {

@@ -1,8 +1,9 @@
 import { isAndroidApp } from '../../core/host/mode';
-import { editorField, setEditorStatus } from '../../core/navigation/product-editor';
+import { editorField, editorForm, setEditorStatus } from '../../core/navigation/product-editor';
 import { provide, services } from '../../core/services';
 import { prefersReducedMotion } from '../../ui/motion/preference';
 import { textWithout } from '../../ui/text-without';
+import { followUnitsInSpecification } from './unit-after-number';
 import { limitMessage, optionalPriceMessage, retailPriceMessage, specificationMessage } from './validation-rules';
 
 /** Checks the form before it is saved, and leads the user to the first field that is wrong. */
@@ -48,8 +49,8 @@ function isControl(element: Element): element is Control {
   return ['INPUT', 'SELECT', 'TEXTAREA'].includes(element.tagName);
 }
 
-function firstWrong(form: HTMLFormElement): Control | undefined {
-  return [...form.elements].filter(isControl).find((control) => control.willValidate && !control.validity.valid);
+function wrongOnes(form: HTMLFormElement): Control[] {
+  return [...form.elements].filter(isControl).filter((control) => control.willValidate && !control.validity.valid);
 }
 
 const isReachable = (control: HTMLElement): boolean =>
@@ -71,11 +72,18 @@ function complaintOf(control: Control): string {
   return `${textWithout(caption, 'kbd, small, a, button, .visually-hidden').trim()}${wanted}`;
 }
 
-/** Red until something else is filled in. */
-function markWrong(control: HTMLElement): void {
+/** Red until something else is filled in. What a picker shows changes with the select behind it. */
+function markWrong(target: Control): void {
+  const control = controlToFocus(target);
+  if (!control) return;
   control.ariaInvalid = 'true';
   const unmark = (): void => control.removeAttribute('aria-invalid');
-  for (const event of ['input', 'change']) control.addEventListener(event, unmark, { once: true });
+  for (const changed of new Set([target, control]))
+    for (const event of ['input', 'change']) changed.addEventListener(event, unmark, { once: true });
+}
+
+function unmarkAll(form: HTMLFormElement): void {
+  for (const marked of form.querySelectorAll('[aria-invalid]')) marked.removeAttribute('aria-invalid');
 }
 
 let flash: Animation | null = null;
@@ -91,8 +99,10 @@ function flashOutline(control: HTMLElement): void {
 }
 
 function reportPosEditorValidity(form: HTMLFormElement, field?: Element | null, prefix = '还不能保存：'): boolean {
-  const target = field instanceof HTMLElement && isControl(field) ? field : firstWrong(form);
+  const wrong = field instanceof HTMLElement && isControl(field) ? [field] : wrongOnes(form);
+  const [target] = wrong;
   if (!target) return true;
+  for (const one of wrong) markWrong(one);
   window.VarnoAndroidEditorLayout?.reveal(target);
   const fold = target.closest('details');
   if (fold) fold.open = true;
@@ -101,7 +111,6 @@ function reportPosEditorValidity(form: HTMLFormElement, field?: Element | null, 
   setEditorStatus(message);
   services.notice(message, true);
   if (!control) return false;
-  markWrong(control);
   control.scrollIntoView({ block: 'center' });
   control.focus({ preventScroll: true });
   if (isAndroidApp()) flashOutline(control);
@@ -114,4 +123,7 @@ export function startFormValidation(): void {
     const field = editorField(name);
     field?.addEventListener('input', () => field.setCustomValidity(''));
   }
+  const form = editorForm();
+  form?.addEventListener('reset', () => unmarkAll(form));
+  if (form) followUnitsInSpecification(form);
 }

@@ -1,4 +1,5 @@
-import { html, type Markup, setHtml } from '../../core/dom';
+import { html, type Markup, rawHtml, setHtml } from '../../core/dom';
+import { icon } from '../../ui/look/icons';
 import { snapshotFacts } from '../in-use/snapshot-facts';
 import type { BackupChoiceDialog, BackupChoiceDialogOptions } from '../services';
 
@@ -9,16 +10,16 @@ const openingEvent = 'lumatradatabasebackupopening';
 
 const checks = [
   {
-    icon: '🖥️',
+    sign: 'host',
     text: '数据库电脑：请确认电脑已开机，网线没有脱落或 Wi-Fi 已连接。 同时确认柏砚数据库主机程序正在运行，商品数据库服务正常。',
   },
-  { icon: '📶', text: '网络：请确认这台手机或电脑已连上网线或 Wi-Fi，并且能正常上网。' },
+  { sign: 'web', text: '网络：请确认这台手机或电脑已连上网线或 Wi-Fi，并且能正常上网。' },
   {
-    icon: '🔐',
+    sign: 'lock',
     text: '远程访问：请确认店主已为你开通远程访问权限。使用手机流量时，流量要打开且不能欠费停机；使用其他 Wi-Fi 时，该 Wi-Fi 要能正常上网。',
   },
-  { icon: '💡', text: '检查好以后请重新连接。仍然连不上时，请联系店主。' },
-];
+  { sign: 'info', text: '检查好以后请重新连接。仍然连不上时，请联系店主。' },
+] as const;
 
 let opened = 0;
 
@@ -68,8 +69,8 @@ function buildDialog(options: BackupChoiceDialogOptions): HTMLDialogElement {
           <summary>连不上时检查这几项</summary>
           <ul>
             ${checks.map(
-              ({ icon, text }) =>
-                html`<li><span class="lumatra-backup-choice-check-icon" aria-hidden="true">${icon}</span><span>${text}</span></li>`,
+              ({ sign, text }) =>
+                html`<li><span class="lumatra-backup-choice-check-icon">${rawHtml(icon(sign, 'small'))}</span><span>${text}</span></li>`,
             )}
           </ul>
         </details>

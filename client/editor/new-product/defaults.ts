@@ -87,7 +87,7 @@ function askToReplaceMargin(margin: number): Promise<boolean> {
   return services.showVarnoConfirm({
     icon: '率',
     title: '换成这个分类的默认利润？',
-    message: `你已经填了利润。这个分类的默认利润是 ${formatNumber(margin)}%。`,
+    message: `您已经填了利润。这个分类的默认利润是 ${formatNumber(margin)}%。`,
     confirmText: '使用默认利润',
     cancelText: '保留我填的',
   });

@@ -39,7 +39,7 @@ export function openNextScanned(): boolean {
 const saveFirst = (code: string) => ({
   icon: '存',
   title: '先保存这件商品？',
-  message: `你改的内容还没有保存。扫到的 ${code} 随后打开。`,
+  message: `您改的内容还没有保存。扫到的 ${code} 随后打开。`,
   confirmText: '保存，再开下一件',
   cancelText: '继续填写',
 });

@@ -235,7 +235,7 @@ function showStorePrompt(title: string, explanation: string, key?: Markup): void
 }
 
 export function showSharedStoreInquiryPrompt(): void {
-  showStorePrompt('这家门店没有向你开放商品资料', '请店主在“团队”里给这台设备授权，或者在上面换一家门店。');
+  showStorePrompt('这家门店没有向您开放商品资料', '请店主在“团队”里给这台设备授权，或者在上面换一家门店。');
 }
 
 export function showUnpairedOwnStorePrompt(): void {

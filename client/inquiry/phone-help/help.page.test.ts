@@ -1,5 +1,7 @@
 import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { rawHtml } from '../../core/dom';
+import { type IconName, icon } from '../../ui/look/icons';
 import { element, nextFrame, pretendHost } from '../../ui/page-under-test';
 import { extractQuestionHelp, readingTime } from './reading';
 import { start } from './start';
@@ -7,31 +9,38 @@ import '../../ui/look/tokens.css';
 import '../../ui/look/components.css';
 import './panel.css';
 
-const card = (label: string, body: string, icon: string, note = false) => ({ label, body, icon, note });
+const card = (label: string, body: string, sign: IconName, note = false) => {
+  return { label, body, icon: rawHtml(icon(sign)), note };
+};
+const asOnPage = (markup: string) => rawHtml(markup.replace('/></svg>', '></path></svg>'));
 const popover = (id: string, content: string) =>
   `<details class="help-popover" id="${id}"><summary aria-label="价格说明"> ? </summary>
     <div class="help-popover-content"><button>×</button>${content}</div></details>`;
 
 describe('a help as cards', () => {
   it.each([
-    ['one paragraph', '<p>输入  条码。</p>', [card('说明', '输入 条码。', '📋')]],
-    ['plain words', '输入条码。', [card('说明', '输入条码。', '📋')]],
+    ['one paragraph', '<p>输入  条码。</p>', [card('说明', '输入 条码。', 'book')]],
+    ['plain words', '输入条码。', [card('说明', '输入条码。', 'book')]],
     [
       'a list',
-      '<ol><li>一<small>甲</small></li><li><b>扫码</b> 对准白框</li><li><i aria-hidden="true">🔎</i><b>查</b>名称</li></ol>',
-      [card('说明 1', '一甲', '📋'), card('扫码', '对准白框', '🧮'), card('查', '名称', '🔎')],
+      `<ol><li>一<small>甲</small></li><li><b>扫码</b> 对准白框</li><li>${icon('search')}<b>查</b>名称</li></ol>`,
+      [
+        card('说明 1', '一甲', 'book'),
+        card('扫码', '对准白框', 'tools'),
+        { ...card('查', '名称', 'search'), icon: asOnPage(icon('search')) },
+      ],
     ],
     [
       'warnings',
       '<p>注意库存。</p><p class="help-note">不会保存。</p>',
-      [card('说明 1', '注意库存。', '⚠️', true), card('说明 2', '不会保存。', '⚠️', true)],
+      [card('说明 1', '注意库存。', 'warn', true), card('说明 2', '不会保存。', 'warn', true)],
     ],
     [
       'a label as long as a sentence',
       `<p><b>${'长'.repeat(27)}</b>提醒</p>`,
-      [card('重要提醒', `${'长'.repeat(27)}提醒`, '📋')],
+      [card('重要提醒', `${'长'.repeat(27)}提醒`, 'book')],
     ],
-    ['sections with a heading', '<section><h3>价格</h3><p>按成本</p></section>', [card('价格', '按成本', '📋')]],
+    ['sections with a heading', '<section><h3>价格</h3><p>按成本</p></section>', [card('价格', '按成本', 'book')]],
     ['nothing', '', []],
   ])('is read from %s', (_name, content, cards) => {
     document.body.innerHTML = popover('help', content);
@@ -50,7 +59,7 @@ describe('a help as cards', () => {
     [100, 28],
     [5000, 180],
   ])('of %i letters stays for %i seconds', (letters, seconds) => {
-    expect(readingTime([card('', '字'.repeat(letters), '')])).toBe(seconds);
+    expect(readingTime([card('', '字'.repeat(letters), 'info')])).toBe(seconds);
   });
 });
 

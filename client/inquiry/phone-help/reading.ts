@@ -1,3 +1,5 @@
+import { html, type Markup, rawHtml } from '../../core/dom';
+import { type IconName, icon } from '../../ui/look/icons';
 import { textWithout } from '../../ui/text-without';
 import type { QuestionHelp, QuestionHelpCard } from './services';
 
@@ -12,8 +14,7 @@ const items = 'li,p,small,[class*="help-formula"]';
 const labels = 'b, strong';
 const icons = '.pos-price-help-icon, [aria-hidden="true"]';
 
-const fallbackIcons = ['📋', '🧮', '💡', '🔎', '📈'];
-const warningIcon = '⚠️';
+const fallbackIcons: readonly IconName[] = ['book', 'tools', 'info', 'search', 'sales'];
 const longestLabel = 26;
 
 const plain = (text: string | null | undefined): string => (text ?? '').replace(/\s+/g, ' ').trim();
@@ -22,6 +23,16 @@ const textOf = (element: Element | null | undefined): string => plain(element?.t
 function sectionHeading(item: Element): Element | null {
   const section = item.closest('section');
   return section?.querySelector(':scope > strong, :scope > h3, :scope > div > h3') ?? null;
+}
+
+const usualSign = (position: number): Markup => rawHtml(icon(fallbackIcons[position % fallbackIcons.length] ?? 'info'));
+
+/** Its own sign, drawn or written, as the page shows it. */
+function signOf(place: Element | null): Markup | null {
+  const sign = place?.querySelector(icons);
+  const drawn = sign?.matches('svg') ? sign : sign?.querySelector('svg');
+  if (drawn) return rawHtml(drawn.outerHTML);
+  return textOf(sign) ? html`${textOf(sign)}` : null;
 }
 
 function cardOf(item: Element, position: number, count: number): QuestionHelpCard {
@@ -34,12 +45,11 @@ function cardOf(item: Element, position: number, count: number): QuestionHelpCar
     label = /仅供|注意|提醒/.test(body) ? '重要提醒' : '详细说明';
   }
   const isNote = /note|warning|privacy|result/.test(item.className) || /^(?:仅供|请注意|注意|提醒)/.test(body);
-  const icon = textOf(item.querySelector(icons)) || textOf(item.closest('section')?.querySelector(icons));
   return {
     label,
     body,
     note: isNote,
-    icon: isNote ? warningIcon : icon || (fallbackIcons[position % fallbackIcons.length] ?? ''),
+    icon: isNote ? rawHtml(icon('warn')) : (signOf(item) ?? signOf(item.closest('section')) ?? usualSign(position)),
   };
 }
 

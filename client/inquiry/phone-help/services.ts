@@ -1,9 +1,11 @@
+import type { Markup } from '../../core/dom';
+
 /** One thing that a help has to say. */
 export interface QuestionHelpCard {
   label: string;
   body: string;
   /** One sign. */
-  icon: string;
+  icon: Markup;
   /** A warning rather than an instruction. */
   note: boolean;
 }

@@ -47,7 +47,7 @@ export const featureTexts: Record<Language, Record<Feature, FeatureText>> = {
       lines: [
         '相机对着标签慢慢移过去，一张张自动记下。',
         '和收银对上：已卖的、没卖的、放太久的分开列。',
-        '对不上的会标出来等你查，不会直接算成损失。',
+        '对不上的会标出来等您查，不会直接算成损失。',
       ],
     },
     tools: {
@@ -55,7 +55,7 @@ export const featureTexts: Record<Language, Record<Feature, FeatureText>> = {
       lines: [
         '美元、人民币、比索，按当天汇率换算。',
         '工资、加班和迟到，算好就能打成工资单。',
-        '别的店提醒过的商品，进货前先看到；新版本也会告诉你。',
+        '别的店提醒过的商品，进货前先看到；新版本也会告诉您。',
       ],
     },
   },

@@ -34,12 +34,12 @@ export async function loadSalaryAdjustmentHistory(force = false): Promise<void> 
     setHtml($('#salaryHistoryList'), html`<p class="error"></p>`);
     showUnreadLine($('#salaryHistoryList > p'), '历史记录读取失败', error, readAgain);
     if (!state.salaryPreviousRecord)
-      showUnreadLine($('#salaryPreviousMethod'), '📝 没有读到上次采用的方案', error, readAgain);
+      showUnreadLine($('#salaryPreviousMethod'), '没有读到上次采用的方案', error, readAgain);
   }
 }
 
 function showReading(): void {
-  setOptionalTextContent('salaryPreviousMethod', '📝 正在读取上次采用的方案…');
+  setOptionalTextContent('salaryPreviousMethod', '正在读取上次采用的方案…');
   setHtml($('#salaryHistoryList'), html`<p>正在读取历史记录…</p>`);
 }
 
@@ -51,7 +51,7 @@ export function applySalaryPreviousRecord(record: SalaryAdjustment | null, { kee
   if (!isFirst) state.salaryResults = null;
   setOptionalTextContent(
     'salaryPreviousMethod',
-    record ? `📝 上次采用的方案：【${methodLabel(record)}】` : '📝 暂无历史调薪方案记录',
+    record ? `上次采用的方案：【${methodLabel(record)}】` : '暂无历史调薪方案记录',
   );
   if (record) {
     fill('salaryStartMonth', record.effective_month);

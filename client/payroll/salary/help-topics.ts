@@ -1,6 +1,8 @@
+import type { IconName } from '../../ui/look/icons';
+
 /** Either sections, or an introduction with points. */
 export type SalaryHelpTopic = { readonly title: string } & (
-  | { readonly sections: readonly { icon: string; title: string; paragraphs: readonly string[] }[] }
+  | { readonly sections: readonly { icon: IconName; title: string; paragraphs: readonly string[] }[] }
   | { readonly intro: string; readonly points: readonly string[]; readonly source: string }
 );
 
@@ -22,15 +24,15 @@ export const salaryHelpContent: Readonly<Record<string, SalaryHelpTopic>> = {
   presentismo: {
     title: '满勤奖 Presentismo',
     sections: [
-      { icon: '🎁', title: '它是什么', paragraphs: ['员工一个月不缺勤、不常迟到，在基础工资之外多发的奖金。'] },
-      { icon: '💬', title: '怎么和员工说', paragraphs: ['“基础工资照发；这个月满勤，再加百分之十。”'] },
+      { icon: 'gift', title: '它是什么', paragraphs: ['员工一个月不缺勤、不常迟到，在基础工资之外多发的奖金。'] },
+      { icon: 'team', title: '怎么和员工说', paragraphs: ['“基础工资照发；这个月满勤，再加百分之十。”'] },
       {
-        icon: '🧾',
+        icon: 'receipt',
         title: '怎么计算',
         paragraphs: ['满勤奖 ＝ 调整后的基础工资 × 满勤奖比例。基础工资涨了，满勤奖也跟着涨。'],
       },
       {
-        icon: '⚖️',
+        icon: 'info',
         title: '请注意',
         paragraphs: [
           '比例和条件要事先说清楚，最好写进工资单；行业集体合同（convenio）另有规定时，按合同办。',

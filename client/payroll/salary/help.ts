@@ -1,4 +1,5 @@
-import { $, html, type Markup, setHtml, setOptionalTextContent } from '../../core/dom';
+import { $, html, type Markup, rawHtml, setHtml, setOptionalTextContent } from '../../core/dom';
+import { icon } from '../../ui/look/icons';
 import { type SalaryHelpTopic, salaryHelpContent } from './help-topics';
 
 const dialog = (): HTMLDialogElement | null => $<HTMLDialogElement>('#salaryHelpDialog');
@@ -14,8 +15,8 @@ function openSalaryHelp(name = ''): void {
 function topicMarkup(topic: SalaryHelpTopic): Markup {
   if ('sections' in topic)
     return html`${topic.sections.map(
-      ({ icon, title, paragraphs }) =>
-        html`<section><h3><span aria-hidden="true">${icon}</span> ${title}</h3>${paragraphs.map((text) => html`<p>${text}</p>`)}</section>`,
+      ({ icon: sign, title, paragraphs }) =>
+        html`<section><h3>${rawHtml(icon(sign, 'small'))} ${title}</h3>${paragraphs.map((text) => html`<p>${text}</p>`)}</section>`,
     )}`;
   return html`<p>${topic.intro}</p><ul>${topic.points.map((point) => html`<li>${point}</li>`)}</ul>
     <p class="account-help-note">${topic.source}</p>`;

@@ -157,7 +157,7 @@ class RuleEditor implements EditorFrame {
 
   async #isGivenUp(): Promise<boolean> {
     const [title, confirmText] = this.#request.rule ? ['放弃这次修改？', '放弃修改'] : ['放弃这个新活动？', '放弃新建'];
-    const texts = { icon: '弃', title, message: '你填的内容会丢掉。', confirmText, cancelText: '继续填写' };
+    const texts = { icon: '弃', title, message: '您填的内容会丢掉。', confirmText, cancelText: '继续填写' };
     const isCurrent = (): boolean => this.editor.open;
     const isConfirmed = await window.LumatraDialog?.confirm({ ...texts, focusCancel: true, isCurrent });
     return isConfirmed === true;

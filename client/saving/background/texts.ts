@@ -33,7 +33,7 @@ export function discardQuestion(mode: EditorMode, whatFollows = ''): DialogOptio
   return {
     icon: '弃',
     title: isCreate ? '放弃这件新商品？' : '放弃这次修改？',
-    message: `你填的内容会丢掉${whatFollows}。`,
+    message: `您填的内容会丢掉${whatFollows}。`,
     confirmText: isCreate ? '放弃新建' : '放弃修改',
     cancelText: '继续填写',
     focusCancel: true,

@@ -7,6 +7,25 @@ import type {} from '../client/ui/services';
 import { desktop, expect, openNewestProduct, openSetup, openSignedIn, password, phone, test } from './shop';
 import { freePort, launchShop, type ShopProcess } from './shop-process';
 
+/** Letters that nobody reads at arm's length. Raised cents belong to the number before them. */
+const tinyLetters = (page: Page, within: string): Promise<string[]> =>
+  page
+    .locator(within)
+    .first()
+    .evaluate((root) => {
+      const texts = document.createTreeWalker(root, NodeFilter.SHOW_TEXT);
+      const found = new Set<string>();
+      for (let node = texts.nextNode(); node; node = texts.nextNode()) {
+        const place = node.parentElement;
+        const text = node.textContent?.trim();
+        if (!text || !place || place.closest('sup, .visually-hidden')) continue;
+        const size = Number.parseFloat(getComputedStyle(place).fontSize);
+        if (size < 12 && place.checkVisibility({ opacityProperty: true, visibilityProperty: true }))
+          found.add(`${size}px: ${text.slice(0, 30)} (${place.className || place.localName})`);
+      }
+      return [...found];
+    });
+
 /** Everything on screen, or only what stands in one part of it, must be usable without eyes and without a mouse. */
 async function expectNoBarrier(page: Page, within = 'html'): Promise<void> {
   await expect(page.locator(within).first()).toBeVisible();
@@ -16,6 +35,7 @@ async function expectNoBarrier(page: Page, within = 'html'): Promise<void> {
     .filter(({ impact }) => impact === 'serious' || impact === 'critical')
     .flatMap(({ id, nodes }) => nodes.map(({ target, failureSummary }) => `${id}: ${target} ${failureSummary}`));
   expect.soft(barriers).toEqual([]);
+  if ((page.viewportSize()?.width ?? 0) <= phone.width) expect.soft(await tinyLetters(page, within)).toEqual([]);
 }
 
 async function openApp(page: Page, shop: ShopProcess): Promise<void> {

@@ -12,7 +12,10 @@ export function sync(): void {
   const caption = captionOf(fieldNamed(preferredName()) ?? fieldNamed('cost_price'));
   const shown = `光标：${caption}`;
   if (text.textContent === shown) return;
-  text.textContent = shown;
+  // On a narrow phone it breaks there, and not within a word.
+  const name = document.createElement('span');
+  name.textContent = caption;
+  text.replaceChildren('光标：', name);
   label.title = shown;
   label.ariaLabel = `打开商品时的位置，${shown}`;
 }

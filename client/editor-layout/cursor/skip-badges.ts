@@ -37,7 +37,7 @@ function show(field: Field): void {
   badges.set(field, badge);
   const [box, around] = [field.getBoundingClientRect(), parent.getBoundingClientRect()];
   badge.style.left = `${box.right - around.left - parent.clientLeft + parent.scrollLeft - 7}px`;
-  badge.style.top = `${box.top - around.top - parent.clientTop + parent.scrollTop + 3}px`;
+  badge.style.top = `${box.top - around.top - parent.clientTop + parent.scrollTop + 1}px`;
 }
 
 function remove(field: Field): void {

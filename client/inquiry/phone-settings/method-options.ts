@@ -34,7 +34,7 @@ function option(method: SearchMethod, isShown: boolean): Markup {
       isForCamera && rawHtml(' disabled')
     }><i>${rawHtml(icon('check'))}</i></label>
     <span class="android-search-method-name" data-search-drag="${method}" role="button" tabindex="0"
-      data-auto-fit-text data-auto-fit-minimum-size="10" aria-label="长按拖动${label}排序">${label}</span>
+      data-auto-fit-text data-auto-fit-minimum-size="12" aria-label="长按拖动${label}排序">${label}</span>
   </div>`;
 }
 

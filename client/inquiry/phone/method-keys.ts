@@ -57,7 +57,7 @@ function takeInCategoryKey(): void {
   anchor.classList.add('android-inquiry-action');
   keyRow()?.append(anchor);
   const label = $('#productCategoryFilterLabel');
-  if (label) label.dataset.autoFitMinimumSize = '10';
+  if (label) label.dataset.autoFitMinimumSize = '12';
 }
 
 export function startMethodKeys(): void {

@@ -7,7 +7,8 @@ const layout = (width: number) => toolbarLayout({ width, gap: 4, title: 44, labe
 it.each([
   [400, 14, false, false],
   [320, 12.7, false, false],
-  [270, 10.2, true, false],
+  [300, 12.2, true, false],
+  [270, 13.4, true, true],
   [230, 10.7, true, true],
 ])('a phone with room for %i pixels has letters of %f', (width, fontSize, wrapsFirst, isTwoRows) => {
   expect(layout(width)).toMatchObject({ fontSize, wrapsFirst, isTwoRows });

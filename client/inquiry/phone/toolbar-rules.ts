@@ -20,7 +20,9 @@ interface ToolbarLayout {
 }
 
 const largest = 14;
-const smallest = 10;
+const smallest = 12;
+/** Where even two lines leave no room for that. */
+const tiniest = 10;
 const keyPadding = 14;
 const narrowestKey = 44;
 /** A key that stands alone doesn't fill the line. */
@@ -41,15 +43,15 @@ export function toolbarLayout({ width, gap, title, labels }: ToolbarRoom): Toolb
   const wrapsFirst = needed(smallest, false) > beside;
   const isTwoRows = needed(smallest, wrapsFirst) > beside;
   const space = isTwoRows ? width - (labels.length - 1) * gap : beside;
-  const fontSize = largestSize((size) => needed(size, wrapsFirst) <= space);
+  const fontSize = largestSize((size) => needed(size, wrapsFirst) <= space, isTwoRows ? tiniest : smallest);
   const keys = keyWidths(labels, fontSize, wrapsFirst);
   const spare = Math.min(mostSpare, Math.max(0, space - sum(keys)) / labels.length);
   return { fontSize, keys: keys.map((key) => key + spare), wrapsFirst, isTwoRows };
 }
 
-function largestSize(fits: (size: number) => boolean): number {
+function largestSize(fits: (size: number) => boolean, least: number): number {
   if (fits(largest)) return largest;
-  let [low, high] = [smallest, largest];
+  let [low, high] = [least, largest];
   for (let step = 0; step < 9; step += 1) {
     const middle = (low + high) / 2;
     if (fits(middle)) low = middle;

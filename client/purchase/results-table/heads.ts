@@ -63,6 +63,8 @@ function dressHead(cell: HTMLElement, column: PurchaseTableColumn, sort: Purchas
 const arrowDistance = 6;
 /** Of two lines the longer one has about so much of the text. */
 const longerLine = 0.6;
+/** Smaller ones nobody reads on a phone at arm's length. */
+const leastSize = 12;
 
 function fittingSize(label: HTMLElement, headerFont: number): { size: number; isTight: boolean } {
   const { paddingLeft, paddingRight } = getComputedStyle(label);
@@ -70,9 +72,10 @@ function fittingSize(label: HTMLElement, headerFont: number): { size: number; is
   const arrow = label.querySelector<HTMLElement>('.pa-sort-arrow')?.offsetWidth ?? 0;
   const text = label.querySelector<HTMLElement>('.pa-header-text')?.offsetWidth ?? 0;
   const available = inside - arrow - arrowDistance;
-  const size = fitHeaderFont(headerFont, available, text);
+  const fit = (room: number, needed: number): number => Math.max(leastSize, fitHeaderFont(headerFont, room, needed));
+  const size = fit(available, text);
   const isTight = (text * size) / headerFont > Math.max(0, available) + 1;
-  return { size: isTight ? fitHeaderFont(headerFont, inside, text * longerLine) : size, isTight };
+  return { size: isTight ? fit(inside, text * longerLine) : size, isTight };
 }
 
 /** Writes and measures in turns, so that the page is laid out once for all heads. */

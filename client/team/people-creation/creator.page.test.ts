@@ -110,10 +110,11 @@ test('after a lost answer the first body goes out again, and who changed the for
   open();
   answers = [lost];
   await beginButcher();
+  const offered = (): boolean[] => [key('核对结果').checkVisibility(), key('再添加一个').checkVisibility()];
+  expect(offered()).toEqual([false, false]);
   await press('保存');
+  expect(offered()).toEqual([true, false]);
   await userEvent.fill(field('display_name'), 'Juan Pérez Gómez');
-  await press('再添加一个');
-  expect(lastTold()).toBe('请先核对当前创建结果，不能开始另一笔新增。');
   await press('返回选择');
   expect(shown.area.dataset.stage).toBe('carnicero');
   await press('保存');

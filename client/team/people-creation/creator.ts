@@ -27,15 +27,15 @@ class CreatorForms implements Creator {
   #firstField: TeamField | null = null;
   /** Stands in for the forms while the store looks after nobody here. */
   #isOff = false;
-  /** Only for a creation that the server knows nothing of. */
-  #reopenKey: HTMLButtonElement | null = null;
+  /** Keys that mean nothing before a creation has been sent, and when each of them does. */
+  #laterKeys: { key: HTMLButtonElement; isUseful: () => boolean }[] = [];
 
   constructor(host: CreatorHost) {
     this.#host = host;
     this.#creations = new PersonCreations(host, {
       form: () => this.#form,
       close: () => this.#setStage(''),
-      refresh: () => this.#showReopenKey(),
+      refresh: () => this.#showLaterKeys(),
     });
     this.area.className = 'team-people-create';
     goOnWithEnter(this.area);
@@ -84,9 +84,10 @@ class CreatorForms implements Creator {
     this.#isOff = false;
     this.#form = null;
     this.#firstField = null;
+    this.#laterKeys = [];
     this.area.dataset.stage = this.#stage || 'closed';
     this.area.replaceChildren(...this.#content(list));
-    this.#showReopenKey();
+    this.#showLaterKeys();
   }
 
   #content(list: TeamPeopleList): HTMLElement[] {
@@ -132,18 +133,17 @@ class CreatorForms implements Creator {
       row(
         this.#button('保存', submit, 'main'),
         this.#newReopenKey(() => this.#host.tell('可以修改后再保存。')),
-        this.#button('核对结果', check, 'bare'),
-        this.#button('再添加一个', () => this.#startAnother(), 'bare'),
+        this.#later(this.#button('核对结果', check, 'bare'), () => this.#creations.isUnsettled),
+        this.#later(
+          this.#button('再添加一个', () => this.#startAnother(), 'bare'),
+          () => this.#creations.pending?.saved === true,
+        ),
       ),
     ];
   }
 
   #startAnother(): void {
     if (this.#creations.isBusy) return;
-    if (!this.#creations.pending?.saved) {
-      this.#host.tell('请先核对当前创建结果，不能开始另一笔新增。');
-      return;
-    }
     this.#goTo('choice');
     this.#host.tell('上一份资料已保存，请选择下一位。');
   }
@@ -168,16 +168,21 @@ class CreatorForms implements Creator {
   }
 
   #newReopenKey(goOn: () => void): HTMLButtonElement {
-    this.#reopenKey = this.#button('重新填写', () => {
+    const key = this.#button('重新填写', () => {
       this.#creations.reopen();
-      this.#showReopenKey();
+      this.#showLaterKeys();
       goOn();
     });
-    return this.#reopenKey;
+    return this.#later(key, () => this.#creations.isUnknownToServer);
   }
 
-  #showReopenKey(): void {
-    if (this.#reopenKey) this.#reopenKey.hidden = !this.#creations.isUnknownToServer;
+  #later(key: HTMLButtonElement, isUseful: () => boolean): HTMLButtonElement {
+    this.#laterKeys.push({ key, isUseful });
+    return key;
+  }
+
+  #showLaterKeys(): void {
+    for (const { key, isUseful } of this.#laterKeys) key.hidden = !isUseful();
   }
 
   /** The owner decides whether the shop's people are looked after here; reading the page changes nothing. */

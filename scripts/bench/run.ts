@@ -19,6 +19,7 @@ import { measureProgram } from './program.ts';
 import { measureSales } from './sales.ts';
 import { measureSaves } from './saves.ts';
 import { measureScaleLabels } from './scale-labels.ts';
+import { measureSearch } from './search.ts';
 import { measureStartUp } from './start-up.ts';
 import { measureTill } from './till.ts';
 import { measureTillFaults } from './till-faults.ts';
@@ -32,6 +33,7 @@ const benches: Record<string, Bench> = {
   'product-editor': measureProductEditor,
   inquiry: measureInquiry,
   'phone-search': measurePhoneSearch,
+  search: measureSearch,
   load: measureLoad,
   prices: measurePrices,
   dollars: measureDollars,

@@ -1,5 +1,5 @@
 import type { Database } from 'better-sqlite3';
-import { searchedProducts } from '../../store/search/texts';
+import { searchTexts } from '../../store/search/texts';
 import { searchable } from '../../store/search/words';
 
 /** How much a product of the shop looks like an article that a wholesaler writes in his own way. */
@@ -34,7 +34,9 @@ function alike(one: string, other: string): number {
 /** The best first. A word that few products have tells more than one that many have. */
 export function mostAlike(db: Database, query: string, most: number): Likeness[] {
   const asked = wordsOf(query);
-  const products = searchedProducts(db).map(({ gid, words }) => ({ gid, words: wordsOf(words) }));
+  const products = searchTexts(db)
+    .texts()
+    .map(({ gid, words }) => ({ gid, words: wordsOf(words) }));
   const hits = asked.map((word) => products.map(({ words }) => Math.max(0, ...words.map((own) => alike(word, own)))));
   const weights = hits.map((found) => Math.log(1 + products.length / (1 + found.filter((hit) => hit > 0).length)));
   const total = weights.reduce((sum, weight) => sum + weight, 0);

@@ -1,9 +1,8 @@
 import type { Database } from 'better-sqlite3';
 import { type ChosenCategories, categoriesNaming, chosenCategories } from '../named-categories';
-import { type SearchedProduct, searchedProducts } from './texts';
+import { factNames, searchTexts } from './texts';
+import type { Vocabulary } from './vocabulary';
 import { searchable, searchWords } from './words';
-
-type Test = (product: SearchedProduct) => boolean;
 
 /** The gids of the products in which every word of the text stands, the newest change first. */
 export function findByWords(
@@ -13,33 +12,34 @@ export function findByWords(
   limit: number,
   offset: number,
 ): number[] {
-  const tests = [...inCategories(db, categories), ...searchWords(text).map((word) => hasWord(db, word))];
+  const texts = searchTexts(db);
+  const { vocabulary } = texts;
+  const wanted = [
+    ...inCategories(db, vocabulary, categories),
+    ...searchWords(text).map((word) => [...vocabulary.having(word), ...namedBy(db, vocabulary, word)]),
+  ];
   const found: number[] = [];
   let left = offset;
-  for (const product of searchedProducts(db)) {
+  for (const gid of texts.having(wanted)) {
     if (found.length >= limit) break;
-    if (!tests.every((test) => test(product))) continue;
     if (left > 0) left -= 1;
-    else found.push(product.gid);
+    else found.push(gid);
   }
   return found;
 }
 
-function inCategories(db: Database, categories: ChosenCategories): Test[] {
+function inCategories(db: Database, vocabulary: Vocabulary, categories: ChosenCategories): number[][] {
   const { category, subcategory } = chosenCategories(db, categories);
-  const tests: Test[] = [];
-  if (category) tests.push(({ category_id }) => category_id !== null && category.includes(category_id));
-  if (subcategory) tests.push(({ subcategory_id }) => subcategory_id !== null && subcategory.includes(subcategory_id));
-  return tests;
+  return [category?.map(factNames.category), subcategory?.map(factNames.subcategory)].flatMap((names) =>
+    names ? [names.map((name) => vocabulary.numberOfFact(name))] : [],
+  );
 }
 
-/** In the product's own texts, or in the name of its category or unit. */
-function hasWord(db: Database, word: string): Test {
-  const categories = new Set<number | null>(categoriesNaming(db, word));
-  const units = new Set(unitsNaming(db, word));
-  if (categories.size + units.size === 0) return ({ words }) => words.includes(word);
-  return ({ words, category_id, subcategory_id, unit_code }) =>
-    words.includes(word) || categories.has(category_id) || categories.has(subcategory_id) || units.has(unit_code);
+/** Categories and units with the word in their names. */
+function namedBy(db: Database, vocabulary: Vocabulary, word: string): number[] {
+  const categories = categoriesNaming(db, word).flatMap((id) => [factNames.category(id), factNames.subcategory(id)]);
+  const units = unitsNaming(db, word).map(factNames.unit);
+  return [...categories, ...units].map((name) => vocabulary.numberOfFact(name));
 }
 
 const unitsNaming = (db: Database, word: string): string[] =>

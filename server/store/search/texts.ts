@@ -1,19 +1,26 @@
 import type { Database } from 'better-sqlite3';
-import { searchable } from './words';
+import { Vocabulary } from './vocabulary';
 
-/** What a search needs to know of a product. */
-export interface SearchedProduct {
+interface SearchedProduct {
   readonly gid: number;
   readonly updated_at: string;
-  readonly category_id: number | null;
-  readonly subcategory_id: number | null;
-  readonly unit_code: string;
-  /** The words by which it is found; those of its category and unit are looked up with them. */
-  readonly words: string;
+  /** Where its words are listed, and how many. */
+  readonly start: number;
+  readonly count: number;
+}
+
+/** As the database has it. */
+interface ReadProduct {
+  gid: number;
+  updated_at: string;
+  category_id: number | null;
+  subcategory_id: number | null;
+  unit_code: string;
+  words: string;
 }
 
 /** A product that is gone has its gid alone. */
-type Change = SearchedProduct | { gid: number; updated_at: null };
+type Change = ReadProduct | { gid: number; updated_at: null };
 
 const facts = `p.updated_at, p.category_id, p.subcategory_id, p.unit_code,
   p.name || ' ' || p.chinese_name || ' ' || p.short_name || ' ' || p.additional_info || ' ' || p.specification AS words`;
@@ -21,13 +28,31 @@ const facts = `p.updated_at, p.category_id, p.subcategory_id, p.unit_code,
 /** More changes than this take longer one by one than all products anew. */
 const mostChanges = 5000;
 
+/** Under these a product's category and unit stand among its words. */
+export const factNames = {
+  category: (id: number | null): string => `category ${id}`,
+  subcategory: (id: number | null): string => `subcategory ${id}`,
+  unit: (code: string): string => `unit ${code}`,
+};
+
+/** In which of some lists each word is, a bit for each. */
+interface Marks {
+  bits: Uint32Array;
+  all: number;
+}
+const mostBits = 30;
+
 /**
- * All products in memory, the newest change first: to look through 50,000 of them takes SQLite several times as long, and
- * most searches end with their first page.
+ * All products in memory, the newest change first: to look through 50,000 of them takes SQLite many times as long, and most
+ * searches end with their first page.
  */
-class SearchTexts {
-  products: SearchedProduct[] = [];
+export class SearchTexts {
+  vocabulary = new Vocabulary();
+  private products: SearchedProduct[] = [];
   private known = new Map<number, SearchedProduct>();
+  /** The words of all products, one product after the other. Those of former names stay until all are read anew. */
+  private words = new Uint32Array(0);
+  private length = 0;
   /** Up to here the changes have been taken over. */
   private position = -1;
 
@@ -44,6 +69,37 @@ class SearchTexts {
     this.position = position;
   }
 
+  /** The products that have a word of each list, the newest change first. */
+  *having(lists: readonly (readonly number[])[]): Generator<number> {
+    if (lists.some((list) => list.length === 0)) return;
+    const groups = Array.from({ length: Math.ceil(lists.length / mostBits) }, (_, index) =>
+      this.marksOf(lists.slice(index * mostBits, (index + 1) * mostBits)),
+    );
+    for (const product of this.products) if (groups.every((marks) => this.isMarked(product, marks))) yield product.gid;
+  }
+
+  /** Each product with the words by which it is found. */
+  texts(): { gid: number; words: string }[] {
+    return this.products.map(({ gid, start, count }) => {
+      const words = Array.from(this.words.subarray(start, start + count), (number) => this.vocabulary.wordAt(number));
+      return { gid, words: words.join(' ') };
+    });
+  }
+
+  private marksOf(lists: readonly (readonly number[])[]): Marks {
+    const bits = new Uint32Array(this.vocabulary.size);
+    for (const [index, list] of lists.entries())
+      for (const number of list) bits[number] = (bits[number] ?? 0) | (1 << index);
+    return { bits, all: 2 ** lists.length - 1 };
+  }
+
+  private isMarked({ start, count }: SearchedProduct, { bits, all }: Marks): boolean {
+    const { words } = this;
+    let found = 0;
+    for (let place = start; place < start + count; place++) found |= bits[words[place] ?? 0] ?? 0;
+    return found === all;
+  }
+
   private changes(): Change[] {
     return this.db
       .prepare<[number, number], Change>(
@@ -57,7 +113,7 @@ class SearchTexts {
     if (before) this.products.splice(this.placeOf(before), 1);
     this.known.delete(change.gid);
     if (change.updated_at === null) return;
-    const product = comparable(change);
+    const product = this.listed(change, before);
     this.products.splice(this.placeOf(product), 0, product);
     this.known.set(product.gid, product);
   }
@@ -76,15 +132,52 @@ class SearchTexts {
 
   /** In the order in which they are stored, which is much faster, and sorted here. */
   private readAll(): void {
-    const products = this.db.prepare<[], SearchedProduct>(`SELECT p.gid, ${facts} FROM products p NOT INDEXED`).all();
-    this.products = products.map(comparable).sort(newestFirst);
+    const products = this.db.prepare<[], ReadProduct>(`SELECT p.gid, ${facts} FROM products p NOT INDEXED`).all();
+    this.vocabulary = new Vocabulary();
+    this.length = 0;
+    this.products = products.sort(newestFirst).map((product) => this.listed(product));
     this.known = new Map(this.products.map((product) => [product.gid, product]));
+  }
+
+  private listed({ gid, updated_at, ...product }: ReadProduct, before?: SearchedProduct): SearchedProduct {
+    const words = this.wordsOf(product);
+    // Most changes leave them as they are.
+    const isSame =
+      before?.count === words.length && words.every((word, index) => this.words[before.start + index] === word);
+    return { gid, updated_at, start: isSame ? before.start : this.list(words), count: words.length };
+  }
+
+  private wordsOf({
+    words,
+    category_id,
+    subcategory_id,
+    unit_code,
+  }: Omit<ReadProduct, 'gid' | 'updated_at'>): number[] {
+    const facts = [factNames.category(category_id), factNames.subcategory(subcategory_id), factNames.unit(unit_code)];
+    const numbers = facts.map((name) => this.vocabulary.numberOfFact(name));
+    for (const written of words.split(/\s+/)) {
+      const number = this.vocabulary.numberOf(written);
+      // Short names repeat long ones.
+      if (!numbers.includes(number)) numbers.push(number);
+    }
+    return numbers;
+  }
+
+  /** Where they stand from now on. */
+  private list(words: readonly number[]): number {
+    const start = this.length;
+    this.length += words.length;
+    if (this.length > this.words.length) {
+      const longer = new Uint32Array(Math.ceil(this.length * 1.2) + 1000);
+      longer.set(this.words);
+      this.words = longer;
+    }
+    for (const [index, word] of words.entries()) this.words[start + index] = word;
+    return start;
   }
 }
 
-const comparable = (product: SearchedProduct): SearchedProduct => ({ ...product, words: searchable(product.words) });
-
-function newestFirst(one: SearchedProduct, other: SearchedProduct): number {
+function newestFirst(one: ReadProduct | SearchedProduct, other: ReadProduct | SearchedProduct): number {
   if (one.updated_at === other.updated_at) return one.gid - other.gid;
   return one.updated_at > other.updated_at ? -1 : 1;
 }
@@ -97,10 +190,11 @@ function textsOf(db: Database): SearchTexts {
   return texts;
 }
 
-export function searchedProducts(db: Database): readonly SearchedProduct[] {
+/** As of now. */
+export function searchTexts(db: Database): SearchTexts {
   const texts = textsOf(db);
   texts.takeOverChanges();
-  return texts.products;
+  return texts;
 }
 
 /** For a second connection to the same store. */

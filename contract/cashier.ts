@@ -33,7 +33,7 @@ export interface CashierList {
   password_key?: CashierPasswordKey;
 }
 
-interface CashierWrite {
+export interface CashierChange {
   resource_id: Id;
   expected_version: string;
   operation_id: Id;
@@ -43,9 +43,6 @@ interface CashierWrite {
   /** Only a new one. On the shop's network it travels in the envelope, sealed for [`resource_id`, `operation_id`]. */
   password?: string;
   password_envelope?: CashierPasswordEnvelope;
-}
-
-export interface CashierChange extends CashierWrite {
   disabled: boolean;
 }
 

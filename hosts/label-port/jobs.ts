@@ -1,6 +1,6 @@
 import { randomHex } from '../../client/core/bytes';
 import { errorMessage } from '../../client/core/requests/error';
-import type { ItemConfirmation, LabelPrintJob, PhonePaper } from '../../contract/label-print';
+import type { ItemConfirmation, LabelPrintJob, PhonePaper, PhoneTake } from '../../contract/label-print';
 import type { Id } from '../../contract/values';
 import type { PrinterConnection } from './connection';
 import { isAllOut, type KeptJob, shownJob, withConfirmation } from './kept-job';
@@ -121,7 +121,11 @@ export class PhoneJobs {
     });
     try {
       return await askAgainIfLost<PhonePaper>({
-        ...{ resource_id, operation: 'phone_take', parameters: { job_id, take_id } },
+        ...{
+          resource_id,
+          operation: 'phone_take',
+          parameters: { job_id, take_id } satisfies PhoneTake & { job_id: Id },
+        },
       });
     } catch (error) {
       if (!isLineFailure(error)) this.#records.remove(job_id);

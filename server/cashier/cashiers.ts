@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import type { Database } from 'better-sqlite3';
 import { isSameNumber } from '../../client/checkout/cashier-number';
-import type { CashierList, CashierRecord } from '../../contract/cashier';
+import type { CashierChange, CashierList, CashierRecord } from '../../contract/cashier';
 import { type CashFloat, type CashierIdentity, entryRefusals } from '../../contract/checkout';
 import { mostCash, openShifts } from '../checkout/shifts';
 import { readTillSetting, type Till, writeTillSetting } from '../checkout/till';
@@ -99,7 +99,7 @@ interface CashierContent {
   disabled: 0 | 1;
 }
 
-function readCashier({ db }: Till, fields: Fields, id?: number): CashierContent {
+function readCashier({ db }: Till, fields: Fields<keyof CashierChange>, id?: number): CashierContent {
   const number = fields.text('number', { pattern: /^\d{1,16}$/, message: '收银员编号只能填1到16位数字。' });
   const same = findByNumber(db, number);
   if (same && same.id !== id) throw invalidInput(`编号 ${number} 已由${same.name}使用。`, 'number');
@@ -111,12 +111,12 @@ function readCashier({ db }: Till, fields: Fields, id?: number): CashierContent 
   };
 }
 
-function refuseOldList({ db }: Till, fields: Fields): void {
+function refuseOldList({ db }: Till, fields: Fields<'expected_version'>): void {
   if (fields.text('expected_version') !== versionOf(allCashiers(db)))
     throw conflict('收银员名单刚刚在其他设备修改过，请重新读取后再改。');
 }
 
-export function createCashier(till: Till, fields: Fields, password: KeptPassword): void {
+export function createCashier(till: Till, fields: Fields<keyof CashierChange>, password: KeptPassword): void {
   refuseOldList(till, fields);
   till.db
     .prepare(
@@ -127,7 +127,12 @@ export function createCashier(till: Till, fields: Fields, password: KeptPassword
 }
 
 /** Without a new password the old one stays. */
-export function changeCashier(till: Till, id: number, fields: Fields, password: KeptPassword | null): void {
+export function changeCashier(
+  till: Till,
+  id: number,
+  fields: Fields<keyof CashierChange>,
+  password: KeptPassword | null,
+): void {
   refuseOldList(till, fields);
   if (!findCashier(till.db, id)) throw notFound('没有找到这位收银员。');
   const content = readCashier(till, fields, id);

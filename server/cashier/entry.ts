@@ -7,6 +7,7 @@ import {
   type CashierEntryResult,
   type CashierIdentity,
   entryRefusals,
+  type RosterQuery,
 } from '../../contract/checkout';
 import type { Id } from '../../contract/values';
 import {
@@ -34,7 +35,7 @@ import { newVerifier } from './verifiers';
 /** What a till needs to know before somebody signs in at it. */
 export async function entryContext(
   till: Till,
-  query: Fields,
+  query: Fields<keyof RosterQuery>,
   { signer, now }: { signer: SigningKey; now: number },
 ): Promise<CashierEntryContext> {
   const shift = ownOpenShift(till);

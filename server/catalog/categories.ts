@@ -1,5 +1,5 @@
 import type { Database } from 'better-sqlite3';
-import type { CategoryRecord } from '../../contract/catalog';
+import type { CategoryDeleteRequest, CategoryRecord } from '../../contract/catalog';
 import { conflict, invalidInput, notFound } from '../requests/errors';
 import type { Fields } from '../requests/input';
 import { categoryUses, refuseWhileUsed } from './uses';
@@ -135,7 +135,7 @@ export function changeCategory(db: Database, id: number, fields: Fields): Catego
   return recordOf(requireCategory(db, id));
 }
 
-export function deleteCategory(db: Database, fields: Fields): void {
+export function deleteCategory(db: Database, fields: Fields<keyof CategoryDeleteRequest>): void {
   const category = requireCategory(db, fields.whole('category_id'));
   requireSeen(category, fields.whole('expected_version'));
   refuseWhileUsed(categoryUses(db, category.id), '这个分类');

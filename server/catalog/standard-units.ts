@@ -1,5 +1,5 @@
 import type { Database } from 'better-sqlite3';
-import type { UnitChange, UnitCreateRequest, UnitRecord } from '../../contract/catalog';
+import type { UnitChange, UnitCreateRequest, UnitRecord, UnitRestoreRequest } from '../../contract/catalog';
 import { invalidInput } from '../requests/errors';
 import type { Fields } from '../requests/input';
 import { placeUnits, readUnits, requireSeenUnits, unitChange, writeUnit } from './units';
@@ -31,7 +31,7 @@ function unitFor(standard: string, units: readonly UnitRecord[], selections: Fie
 }
 
 /** The standard units get their names back and stand first; the shop's own follow as they were. Says only what would be, until it is confirmed. */
-export function restoreUnits(db: Database, fields: Fields): UnitChange {
+export function restoreUnits(db: Database, fields: Fields<keyof UnitRestoreRequest>): UnitChange {
   requireSeenUnits(db, fields);
   const units = readUnits(db);
   const selections = fields.record('selections');

@@ -1,6 +1,15 @@
 import { createHash } from 'node:crypto';
 import type { Database } from 'better-sqlite3';
-import type { UnitChange, UnitCreateReply, UnitCreateRequest, UnitList, UnitRecord } from '../../contract/catalog';
+import type {
+  CodeDeleteRequest,
+  UnitChange,
+  UnitCreateReply,
+  UnitCreateRequest,
+  UnitList,
+  UnitOrderRequest,
+  UnitRecord,
+  UnitUpdateRequest,
+} from '../../contract/catalog';
 import { conflict, invalidInput, notFound } from '../requests/errors';
 import type { Fields } from '../requests/input';
 import { heldUnitChanges } from './held-changes';
@@ -25,13 +34,13 @@ export function unitChange(
   return { status, units, version: versionOf(status === 'preview' ? readUnits(db) : units) };
 }
 
-export function requireSeenUnits(db: Database, fields: Fields): void {
+export function requireSeenUnits(db: Database, fields: Fields<'expected_version'>): void {
   if (fields.text('expected_version') !== versionOf(readUnits(db))) {
     throw conflict('单位刚刚在其他设备改过，请重新读取后再改。');
   }
 }
 
-export const unitNames = (fields: Fields): UnitCreateRequest => ({
+export const unitNames = (fields: Fields<keyof UnitCreateRequest>): UnitCreateRequest => ({
   name: fields.text('name', { max: 64, message: '请填写单位名称。' }),
   chinese_name: fields.optionalText('chinese_name', { max: 64 }) ?? '',
   spanish_name: fields.optionalText('spanish_name', { max: 64 }) ?? '',
@@ -67,7 +76,7 @@ export function writeUnit(db: Database, { code, name, chinese_name, spanish_name
   db.prepare('UPDATE products SET barcode = barcode WHERE unit_code = ?').run(code);
 }
 
-export function changeUnit(db: Database, fields: Fields): UnitChange {
+export function changeUnit(db: Database, fields: Fields<keyof UnitUpdateRequest>): UnitChange {
   requireSeenUnits(db, fields);
   const code = fields.text('code', { max: 64 });
   const names = unitNames(fields);
@@ -86,7 +95,7 @@ export function placeUnits(db: Database, codes: readonly string[]): void {
   for (const [index, code] of codes.entries()) put.run(index + 1, code);
 }
 
-export function orderUnits(db: Database, fields: Fields): UnitChange {
+export function orderUnits(db: Database, fields: Fields<keyof UnitOrderRequest>): UnitChange {
   requireSeenUnits(db, fields);
   const codes = fields.texts('codes');
   const known = new Set(readUnits(db).map(({ code }) => code));
@@ -97,7 +106,7 @@ export function orderUnits(db: Database, fields: Fields): UnitChange {
   return unitChange(db);
 }
 
-export function deleteUnit(db: Database, fields: Fields): void {
+export function deleteUnit(db: Database, fields: Fields<keyof CodeDeleteRequest>): void {
   requireSeenUnits(db, fields);
   const code = fields.text('code', { max: 64 });
   refuseWhileUsed(unitUses(db, code), '这个单位');

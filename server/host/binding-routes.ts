@@ -1,13 +1,18 @@
 import type { FastifyInstance } from 'fastify';
 import { databasePaths } from '../../contract/database';
-import { type HostPairingReply, type HostStatus, storeHostPaths } from '../../contract/store-host';
+import {
+  type HostPairingReply,
+  type HostPairingRequest,
+  type HostStatus,
+  storeHostPaths,
+} from '../../contract/store-host';
 import packageRecord from '../../package.json' with { type: 'json' };
 import { findAccount } from '../core/accounts';
 import { Attempts } from '../core/attempts';
 import { accountOf } from '../core/sign-ins';
 import { instant } from '../database/resources';
 import { invalidInput, notAllowed, notFound, tooOften } from '../requests/errors';
-import { fieldsOf } from '../requests/input';
+import { type Fields, fieldsOf } from '../requests/input';
 import type { Shop } from '../shop';
 import { giveHostedDatabase, hostedResource } from './binding';
 
@@ -73,7 +78,7 @@ export function bindingRoutes(app: FastifyInstance, shop: Shop): void {
   }));
 
   app.post(storeHostPaths.pairingCode, (request): HostPairingReply => {
-    const fields = fieldsOf(request.body);
+    const fields: Fields<keyof HostPairingRequest> = fieldsOf(request.body);
     const name = fields.text('device_name', { min: 0, max: 120, message: '设备名称过长。' });
     const resource = hostedResource(shop);
     if (!resource) throw invalidInput('这台电脑上还没有商品数据库，请先通过开店助手建立或导入。');

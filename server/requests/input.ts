@@ -20,12 +20,13 @@ const decimal = /^\s*[+-]?(\d+(\.\d*)?|\.\d+)(e[+-]?\d+)?\s*$/i;
 
 /**
  * What a request says, read field by field: `fieldsOf(request.body).text('name')`. A missing or unfit field refuses
- * the request and names itself. Numbers and flags may also be written as text, as in a query.
+ * the request and names itself. Numbers and flags may also be written as text, as in a query. Whoever takes
+ * `Fields<keyof UnitOrderRequest>` can read no other names than the contract has.
  */
-export class Fields {
+export class Fields<Name extends string = string> {
   constructor(readonly values: Readonly<Record<string, unknown>>) {}
 
-  has(name: string): boolean {
+  has(name: Name): boolean {
     const value = this.values[name];
     return value !== undefined && value !== null;
   }
@@ -35,7 +36,7 @@ export class Fields {
   }
 
   /** Trimmed; must not be empty unless `min` is 0. */
-  text(name: string, { min = 1, max = 500, pattern, message }: TextLimits = {}): string {
+  text(name: Name, { min = 1, max = 500, pattern, message }: TextLimits = {}): string {
     const value = this.values[name];
     // Databases and printers take a NUL for the end of the text.
     const text =
@@ -49,23 +50,23 @@ export class Fields {
     return text;
   }
 
-  optionalText(name: string, limits: TextLimits = {}): string | undefined {
+  optionalText(name: Name, limits: TextLimits = {}): string | undefined {
     return this.has(name) && this.values[name] !== '' ? this.text(name, limits) : undefined;
   }
 
   /** For records that have to be kept whatever somebody has written: empty, blank and too long are all the same to them. */
-  keptText(name: string, longest = 500): string {
+  keptText(name: Name, longest = 500): string {
     return this.has(name) ? this.text(name, { min: 0, max: Number.POSITIVE_INFINITY }).slice(0, longest) : '';
   }
 
   /** As it was sent, for passwords. */
-  secret(name: string, message = '请输入密码。'): string {
+  secret(name: Name, message = '请输入密码。'): string {
     const value = this.values[name];
     if (typeof value !== 'string' || value === '' || value.length > 1000) throw invalidInput(message, name);
     return value;
   }
 
-  number(name: string, { min = -1e15, max = 1e15, message }: NumberLimits = {}): number {
+  number(name: Name, { min = -1e15, max = 1e15, message }: NumberLimits = {}): number {
     const value = this.values[name];
     const number = typeof value === 'string' && decimal.test(value) ? Number(value) : value;
     if (typeof number !== 'number' || !Number.isFinite(number) || number < min || number > max)
@@ -73,57 +74,57 @@ export class Fields {
     return number;
   }
 
-  whole(name: string, limits: NumberLimits = {}): number {
+  whole(name: Name, limits: NumberLimits = {}): number {
     const number = this.number(name, limits);
     if (!Number.isSafeInteger(number)) throw invalidInput(limits.message ?? `“${name}”必须是整数。`, name);
     return number;
   }
 
-  optionalWhole(name: string, limits: NumberLimits = {}): number | undefined {
+  optionalWhole(name: Name, limits: NumberLimits = {}): number | undefined {
     return this.has(name) && this.values[name] !== '' ? this.whole(name, limits) : undefined;
   }
 
-  optionalNumber(name: string, limits: NumberLimits = {}): number | undefined {
+  optionalNumber(name: Name, limits: NumberLimits = {}): number | undefined {
     return this.has(name) && this.values[name] !== '' ? this.number(name, limits) : undefined;
   }
 
   /** False when absent. */
-  flag(name: string): boolean {
+  flag(name: Name): boolean {
     const value = this.values[name];
     if (value === undefined || value === null || value === false || value === 'false' || value === '0') return false;
     if (value === true || value === 'true' || value === '1') return true;
     throw invalidInput(`“${name}”必须是是或否。`, name);
   }
 
-  oneOf<Choice extends string>(name: string, choices: readonly Choice[], message?: string): Choice {
+  oneOf<Choice extends string>(name: Name, choices: readonly Choice[], message?: string): Choice {
     const value = this.values[name];
     const choice = choices.find((candidate) => candidate === value);
     if (choice === undefined) throw invalidInput(message ?? `“${name}”不在可选范围内。`, name);
     return choice;
   }
 
-  record(name: string): Fields {
+  record(name: Name): Fields {
     const value = this.values[name];
     if (!isRecord(value)) throw invalidInput(`请检查“${name}”的内容。`, name);
     return new Fields(value);
   }
 
   /** A list of records. */
-  records(name: string, max = 5000): Fields[] {
+  records(name: Name, max = 5000): Fields[] {
     return this.list(name, max).map((value) => {
       if (!isRecord(value)) throw invalidInput(`请检查“${name}”的内容。`, name);
       return new Fields(value);
     });
   }
 
-  texts(name: string, max = 5000): string[] {
+  texts(name: Name, max = 5000): string[] {
     return this.list(name, max).map((value) => {
       if (typeof value !== 'string') throw invalidInput(`请检查“${name}”的内容。`, name);
       return value;
     });
   }
 
-  private list(name: string, max: number): unknown[] {
+  private list(name: Name, max: number): unknown[] {
     const value = this.values[name];
     if (!Array.isArray(value) || value.length > max) throw invalidInput(`请检查“${name}”的内容。`, name);
     return value;

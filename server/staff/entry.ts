@@ -1,6 +1,6 @@
 import type { Database } from 'better-sqlite3';
 import type { FastifyRequest } from 'fastify';
-import type { StaffDeviceReply } from '../../contract/staff-page';
+import type { StaffActivation, StaffDeviceReply } from '../../contract/staff-page';
 import type { Id } from '../../contract/values';
 import { fingerprint, hashPassword, isPassword, newToken } from '../core/passwords';
 import { readNewPassword } from '../core/registration';
@@ -102,10 +102,10 @@ const wrongPassword = '账号或密码不正确。第一次使用时，请先用
 const otherDevice = '您的账号在另一台设备上使用。要换到这台设备，请向店主要一个重置码。';
 const wrongCode = () => invalidInput('授权码或重置码不正确，或者已经失效。请核对账号，或向店主要一个新的。', 'code');
 
-const readAccount = (fields: Fields): string =>
+const readAccount = (fields: Fields<keyof StaffActivation>): string =>
   fields.text('account', { pattern: /^\d{10}$/, message: '请输入完整的十位账号。' });
 
-function readDevice(fields: Fields): Device {
+function readDevice(fields: Fields<keyof StaffActivation>): Device {
   return {
     device_key: fields.text('device_key', { max: 128, message: '无法识别当前设备，请重新打开柏砚。' }),
     device_name: fields.keptText('device_name', 120),

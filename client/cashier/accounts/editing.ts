@@ -1,4 +1,10 @@
-import { type CashierList, type CashierRecord, cashierPaths, shortestCashierPassword } from '../../../contract/cashier';
+import {
+  type CashierChange,
+  type CashierList,
+  type CashierRecord,
+  cashierPaths,
+  shortestCashierPassword,
+} from '../../../contract/cashier';
 import { offlineVerifier } from '../../../contract/offline-cashiers';
 import type { Id } from '../../../contract/values';
 import { $ } from '../../core/dom';
@@ -67,7 +73,7 @@ async function save({ form, value }: FormDialog): Promise<string> {
     name: value('name'),
     note: value('note'),
     disabled: form.querySelector<HTMLInputElement>('[name="disabled"]')?.checked === true,
-  };
+  } satisfies Omit<CashierChange, 'operation_id'>;
   const [method, path] = cashier
     ? (['PUT', `${cashierPaths.cashiers}/${cashier.id}`] as const)
     : (['POST', cashierPaths.cashiers] as const);

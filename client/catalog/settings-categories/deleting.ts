@@ -1,3 +1,4 @@
+import type { CategoryDeleteRequest } from '../../../contract/catalog';
 import { $ } from '../../core/dom';
 import type { CatalogDeleteTarget } from '../services';
 import { editForm, finishWith, refreshControls } from './controls';
@@ -39,7 +40,7 @@ function deleteTarget(): CatalogDeleteTarget | null {
       resource_id: panel.context?.resource_id ?? '',
       category_id: String(record.id),
       expected_version: Number(record.record_version),
-    },
+    } satisfies Omit<CategoryDeleteRequest, 'request_id'>,
     current: () => panel.edit === edit && isSameDrawing() && isSameReference(),
   };
 }

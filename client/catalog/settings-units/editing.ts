@@ -1,4 +1,9 @@
-import { catalogPaths, type UnitRecord } from '../../../contract/catalog';
+import {
+  type CodeDeleteRequest,
+  catalogPaths,
+  type UnitRecord,
+  type UnitUpdateRequest,
+} from '../../../contract/catalog';
 import { $ } from '../../core/dom';
 import type { CatalogDeleteTarget } from '../services';
 import { settingsScope } from '../settings-changes/scope';
@@ -68,7 +73,8 @@ export async function saveUnitEdit(): Promise<void> {
   const names = namesIn(form);
   if (!names.name) return;
   unitPanel.isSavingEdit = true;
-  await saveUnitChange(catalogPaths.unitsManage, { code: edit.code, ...names, expected_version: edit.version });
+  const change = { code: edit.code, ...names, expected_version: edit.version };
+  await saveUnitChange(catalogPaths.unitsManage, change satisfies Omit<UnitUpdateRequest, 'operation_id'>);
   unitPanel.isSavingEdit = false;
   refreshUnitForm();
 }
@@ -100,7 +106,7 @@ function deleteTarget(): CatalogDeleteTarget | null {
   return {
     key: `${edit.scope}:unit:${edit.code}`,
     name: shownName(unit),
-    payload: { code: edit.code, expected_version: edit.version },
+    payload: { code: edit.code, expected_version: edit.version } satisfies Omit<CodeDeleteRequest, 'operation_id'>,
     current: () => unitPanel.edit === edit && settingsScope() === edit.scope,
   };
 }

@@ -1,4 +1,4 @@
-import { catalogPaths } from '../../../contract/catalog';
+import { catalogPaths, type UnitOrderRequest } from '../../../contract/catalog';
 import { saveUnitChange } from './changes';
 import { canMoveUnits, renderUnitTable, unitFrame } from './table';
 import { tellUnits, unitPanel } from './unit-state';
@@ -52,5 +52,6 @@ export async function saveUnitOrder(): Promise<void> {
     return;
   }
   const codes = unitPanel.units.map(({ code }) => code);
-  await saveUnitChange(catalogPaths.unitsOrder, { codes, expected_version: unitPanel.version });
+  const order = { codes, expected_version: unitPanel.version } satisfies Omit<UnitOrderRequest, 'operation_id'>;
+  await saveUnitChange(catalogPaths.unitsOrder, order);
 }

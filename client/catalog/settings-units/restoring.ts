@@ -1,4 +1,4 @@
-import { catalogPaths, type UnitRecord } from '../../../contract/catalog';
+import { catalogPaths, type UnitRecord, type UnitRestoreRequest } from '../../../contract/catalog';
 import { errorMessage } from '../../core/requests/error';
 import { saveUnitChange, unitRequest } from './changes';
 import { isUnitWorkOpen, tellFinishFirst } from './moving';
@@ -35,7 +35,7 @@ export async function restoreStandardUnits(): Promise<void> {
   try {
     const selections = askSelections();
     if (!selections) return;
-    const restore = { expected_version: unitPanel.version, selections };
+    const restore = { expected_version: unitPanel.version, selections } satisfies UnitRestoreRequest;
     await unitRequest(catalogPaths.unitsRestore, restore, true);
     await saveUnitChange(catalogPaths.unitsRestore, { ...restore, confirm: true });
   } catch (error) {

@@ -1,4 +1,9 @@
-import { type HostPairingReply, type HostStatus, storeHostPaths } from '../../../contract/store-host';
+import {
+  type HostPairingReply,
+  type HostPairingRequest,
+  type HostStatus,
+  storeHostPaths,
+} from '../../../contract/store-host';
 import { $, setHtml } from '../../core/dom';
 import { errorMessage } from '../../core/requests/error';
 import { deviceTime } from '../../ui/dates/values';
@@ -85,13 +90,14 @@ async function generateManagementPairingCode(centralUrl: string): Promise<void> 
     const fields = Object.fromEntries(new FormData(part<HTMLFormElement>('pairingForm')));
     const rebind = latestStatus?.bound === true;
     if (rebind && !(await confirmRebind(latestStatus ?? {}))) return showStatus('没有更换管理账号。');
-    const body = { ...fields, device_name: String(fields.device_name ?? '').trim(), rebind };
+    const central_url = String(fields.central_url ?? '');
+    const body: HostPairingRequest = { central_url, device_name: String(fields.device_name ?? '').trim(), rebind };
     const reply = await request<HostPairingReply>(storeHostPaths.pairingCode, {
       method: 'POST',
       headers: { 'Content-Type': 'application/json' },
       body: JSON.stringify(body),
     });
-    offerContinuation(reply, String(fields.central_url || centralUrl));
+    offerContinuation(reply, central_url || centralUrl);
     showStatus('连接已准备好，请登录店主账号完成连接。');
     await loadStatus();
   } catch (error) {

@@ -1,4 +1,4 @@
-import type { LabelPrintJob, PhonePaper, PhoneResult, PrintStatus } from '../../../contract/label-print';
+import type { LabelPrintJob, PhonePaper, PhoneResult, PhoneTake, PrintStatus } from '../../../contract/label-print';
 import type { Id } from '../../../contract/values';
 import { conflict } from '../../requests/errors';
 import type { Fields } from '../../requests/input';
@@ -8,7 +8,7 @@ import { refuseOutdated } from '../products/labelled-products';
 import { labelDots } from './label-dots';
 import { notePrinted } from './printed-labels';
 
-const takeIdIn = (fields: Fields): Id => fields.text('take_id', { max: 100 });
+const takeIdIn = (fields: Fields<keyof PhoneTake>): Id => fields.text('take_id', { max: 100 });
 const recordLost = '手机没有留下这次打印的记录，不确定是否出纸。请核对纸张后再确认或补打。';
 
 /** Gives a job to the phone once. Until its result is told, the phone may ask again: the answer may have been lost. */

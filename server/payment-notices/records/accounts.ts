@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import type { Database } from 'better-sqlite3';
-import type { MPAccount, MPAccountProfile } from '../../../contract/payment-notices';
+import type { MPAccount, MPAccountProfile, MPAccountRequest } from '../../../contract/payment-notices';
 import type { Id } from '../../../contract/values';
 import { sealSecret } from '../../database/sealed-secret';
 import { invalidInput } from '../../requests/errors';
@@ -71,7 +71,7 @@ type TokenCheck = (token: string) => boolean;
 export function connectAccount(
   shop: Shop,
   resourceId: Id,
-  fields: Fields,
+  fields: Fields<keyof MPAccountRequest>,
   isValid: TokenCheck,
 ): { id: Id; isNew: boolean } {
   const db = shop.stores.of(resourceId);
@@ -92,7 +92,10 @@ export function connectAccount(
   return { id, isNew: !former };
 }
 
-function readProfile(fields: Fields, former: MPAccountProfile = unknownProfile): Partial<MPAccountProfile> {
+function readProfile(
+  fields: Fields<keyof MPAccountRequest>,
+  former: MPAccountProfile = unknownProfile,
+): Partial<MPAccountProfile> {
   const alias = fields.optionalText('alias', { max: 80 }) ?? '';
   const cvu = fields.optionalText('cvu', { pattern: /^\d{22}$/, message: 'CVU 是 22 位数字。' }) ?? '';
   return {

@@ -2,6 +2,7 @@ import { parseNumber } from '../../../client/ui/numbers/argentine-numbers';
 import {
   failedPaymentStatuses,
   fundingSources,
+  type MPRecordsQuery,
   type MultiSelectFilter,
   paymentChannels,
 } from '../../../contract/payment-notices';
@@ -23,7 +24,7 @@ export interface PaymentsQuery {
   reference: string;
 }
 
-export function readPaymentsQuery(query: Fields): PaymentsQuery {
+export function readPaymentsQuery(query: Fields<keyof MPRecordsQuery>): PaymentsQuery {
   const methods = codesOf(query, 'method');
   const sources = codesOf(query, 'funding_source');
   const text = query.optionalText('query', { max: 100 }) ?? '';
@@ -47,13 +48,13 @@ export function readPaymentsQuery(query: Fields): PaymentsQuery {
 }
 
 /** Each code once. */
-function codesOf(query: Fields, name: string): string[] {
+function codesOf(query: Fields<keyof MPRecordsQuery>, name: keyof MPRecordsQuery): string[] {
   const codes = (query.optionalText(name, { max: 2000 }) ?? '').split(',').map((code) => code.trim());
   return [...new Set(codes)].filter((code) => code !== '');
 }
 
 /** Days, or minutes within them. */
-export function readPaymentsRange(query: Fields): SalesRange {
+export function readPaymentsRange(query: Fields<'start' | 'end'>): SalesRange {
   const start = query.text('start', { message: '请选择开始日期。' });
   const end = query.text('end', { message: '请选择结束日期。' });
   return readSalesRange(

@@ -358,14 +358,3 @@ declare module '../core/services' {
     closeVarnoActionDialog(confirmed?: boolean): void;
   }
 }
-
-declare module '../core/state' {
-  interface AppState {
-    noticeExitTimer: ReturnType<typeof setTimeout> | null;
-    /** When the toast goes, in milliseconds; 0 without one. */
-    noticeDeadline: number;
-    noticeRing: Animation | null;
-    /** Where the toast stands while no dialog is open. */
-    noticeHome: Element | null;
-  }
-}

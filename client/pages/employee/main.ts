@@ -14,7 +14,6 @@ import { publishStoredDecimal } from '../../ui/numbers/stored-decimal';
 import { startColumnReorder } from '../../ui/reorder/columns';
 import { startReorder } from '../../ui/reorder/reorder';
 import { startSaveResultNotices } from '../../ui/save-results/notices';
-import { uiState } from '../../ui/state';
 import { startPasswordVisibility } from '../../ui/text-fields/password-visibility';
 import { startScanner } from '../../ui/text-fields/scanner';
 import { startTextEditMenu } from '../../ui/text-fields/text-edit-menu';
@@ -22,7 +21,7 @@ import { publishEmployeeScanner } from './products/scanner';
 import { startStaffPage } from './start-up';
 
 // For the toast alone: nothing else here has a state of the main page's.
-beginState(coreState, uiState);
+beginState(coreState);
 startNativeIdentity();
 startToast();
 startSaveResultNotices();

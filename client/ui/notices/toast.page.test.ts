@@ -2,7 +2,6 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { provide, services } from '../../core/services';
 import { beginState } from '../../core/state';
 import { element, pretendHost } from '../page-under-test';
-import { uiState } from '../state';
 import { startProductUpdateNotices, startToast } from './toast';
 import markup from './toast.html?raw';
 
@@ -13,7 +12,7 @@ beforeEach(() => {
   document.body.innerHTML = `
     <dialog id="posProductEditor"><div id="posEditorStatus" class="hidden"></div><input></dialog>
     <dialog id="later"></dialog>${markup}`;
-  beginState(uiState, { noticeTimer: null });
+  beginState({ noticeTimer: null });
   startToast();
   provide({ noticeRemoteProductUpdate: updated });
   startProductUpdateNotices();

@@ -13,6 +13,18 @@ const icons: Record<string, string> = { error: '!', success: '✓', cancel: '–
 const saveFailurePrefix = /^(?:商品保存失败|保存失败|保存未完成|未保存)[：:]\s*/;
 const exitTime = 240;
 
+interface ToastState {
+  exitTimer?: ReturnType<typeof setTimeout>;
+  /** When the toast goes, in milliseconds; 0 without one. */
+  deadline: number;
+  /** Runs out around the close button. */
+  ring?: Animation;
+  /** Where the toast stands while no dialog is open. */
+  home?: Element | null;
+}
+
+let own: ToastState = { deadline: 0 };
+
 /** How the toast may move; empty when it may not. */
 function noticeMotionMode(): string {
   const root = document.documentElement;
@@ -61,14 +73,13 @@ function writeStatus(box: Element, text: string): void {
 
 function stopTimers(): void {
   if (state.noticeTimer !== null) clearTimeout(state.noticeTimer);
-  if (state.noticeExitTimer !== null) clearTimeout(state.noticeExitTimer);
+  clearTimeout(own.exitTimer);
   state.noticeTimer = null;
-  state.noticeExitTimer = null;
 }
 
 function moveInto(toast: Element, host: Element | null): void {
-  state.noticeHome ??= toast.parentElement;
-  const parent = host ?? state.noticeHome;
+  own.home ??= toast.parentElement;
+  const parent = host ?? own.home;
   if (parent && toast.parentElement !== parent) parent.append(toast);
 }
 
@@ -99,18 +110,17 @@ function notice(message: string, isError = false, { showCountdown = false, tone 
     toast.dataset.noticeMotion = 'enter';
   }
   const duration = isAndroidApp() ? 8000 : 5000;
-  state.noticeDeadline = Date.now() + duration;
+  own.deadline = Date.now() + duration;
   runRing(duration);
   updateNoticeCountdown();
 }
 
 /** On the phone the ring around the close button empties as the time runs out. */
 function runRing(duration: number): void {
-  state.noticeRing?.cancel();
-  state.noticeRing = null;
+  own.ring?.cancel();
   const ring = $<SVGCircleElement>('#noticeCloseProgress');
   if (!isAndroidApp() || typeof ring?.animate !== 'function') return;
-  state.noticeRing = ring.animate([{ strokeDashoffset: '0' }, { strokeDashoffset: '100' }], {
+  own.ring = ring.animate([{ strokeDashoffset: '0' }, { strokeDashoffset: '100' }], {
     duration,
     easing: noticeMotionMode() ? 'linear' : `steps(${duration / 1000})`,
     fill: 'forwards',
@@ -118,7 +128,7 @@ function runRing(duration: number): void {
 }
 
 function updateNoticeCountdown(): void {
-  const remaining = state.noticeDeadline - Date.now();
+  const remaining = own.deadline - Date.now();
   if (!(remaining > 0)) {
     hideNotice({ animate: true });
     return;
@@ -129,9 +139,8 @@ function updateNoticeCountdown(): void {
 
 function hideNotice({ animate = false }: { animate?: boolean } = {}): void {
   stopTimers();
-  state.noticeDeadline = 0;
-  state.noticeRing?.cancel();
-  state.noticeRing = null;
+  own.deadline = 0;
+  own.ring?.cancel();
   $('#noticeCountdown')?.replaceChildren();
   const toast = $('#notice');
   if (!toast) return;
@@ -144,10 +153,11 @@ function hideNotice({ animate = false }: { animate?: boolean } = {}): void {
     return;
   }
   toast.dataset.noticeMotion = 'exit';
-  state.noticeExitTimer = setTimeout(finish, exitTime);
+  own.exitTimer = setTimeout(finish, exitTime);
 }
 
 export function startToast(): void {
+  own = { deadline: 0 };
   provide({ notice, hideNotice });
   window.lumatraNotice = notice;
   whenParsed(() => $('#noticeClose')?.addEventListener('click', () => hideNotice({ animate: true })));

@@ -4,7 +4,6 @@ import { beginState } from '../../core/state';
 import { startRequestBusy } from '../notices/request-busy';
 import { startToast } from '../notices/toast';
 import { element, nextFrame, pretendHidden } from '../page-under-test';
-import { uiState } from '../state';
 import { startSaveResultNotices } from './notices';
 import '../look/components.css';
 import '../notices/toast.css';
@@ -26,7 +25,7 @@ beforeAll(() => {
     <nav><button type="button" id="elsewhere">税票</button></nav>
     <div class="hidden"><p role="alert" id="unseen"></p></div><dialog id="editor"><button type="button" id="saveEdit">保存</button>
       <button type="button" id="saveNext">保存</button><p role="alert" id="price"></p></dialog>`;
-  beginState(uiState, { noticeTimer: null });
+  beginState({ noticeTimer: null });
   provide({});
   startRequestBusy();
   startToast();

@@ -17,7 +17,7 @@ import { startVoice } from './voice/start';
  *
  * - `session/` Whose till this is, its way to the server, its line of messages, and what this device keeps
  * - `voice/` What customer and cashier hear: the amount in Spanish, and tones
- * - `cart/` What the customer takes, line by line, and what it comes to
+ * - `cart/` What the customer takes, line by line. What it costs is reckoned in `core/cart-prices/`
  * - `lookup/` Finding a product by its code, its name or a short number
  * - `catalogue/` The shop's products on this device, so that the till sells without a network
  * - `payment-methods/` In which ways can customers pay, and in which order are they offered?

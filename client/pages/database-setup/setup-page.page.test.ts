@@ -4,7 +4,7 @@ import { offline, ScriptedServer, signIn, silence } from '../../core/requests-un
 import { element } from '../../ui/page-under-test';
 import markup from './index.html?raw';
 import { departure, page } from './page';
-import { json, refusal } from './scripted-host';
+import { json, refusal } from './scripted-host-under-test';
 import { startSetupPage } from './setup-page';
 
 const path = (name: string): string => `/api/local-pos-node/setup/${name}`;

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { type HostStatus, storeHostPaths } from '../../../contract/store-host';
 import { offline, ScriptedServer, signIn } from '../../core/requests-under-test';
 import { element } from '../../ui/page-under-test';
-import { json, refusal } from '../database-setup/scripted-host';
+import { json, refusal } from '../database-setup/scripted-host-under-test';
 import { startHostPage } from './host-page';
 import markup from './index.html?raw';
 

@@ -22,7 +22,7 @@ interface Panel extends PhotoRetouchOptions {
 }
 
 const enhancedKey = html`
-  <button class="key" type="button" data-retouch="enhanced" aria-pressed="false" hidden>AI 增强</button>
+  <button class="key toggle" type="button" data-retouch="enhanced" aria-pressed="false" hidden>AI 增强</button>
 `;
 
 const markupFor = (canBeEnhanced: boolean) => html`
@@ -30,7 +30,7 @@ const markupFor = (canBeEnhanced: boolean) => html`
   <div class="product-photo-tools">
     <button class="key" type="button" data-retouch="rotate">${rawHtml(icon('refresh'))}旋转</button>
     <button class="key" type="button" data-retouch="crop">裁剪</button>
-    <button class="key" type="button" data-retouch="original" aria-pressed="true">原图</button>
+    <button class="key toggle" type="button" data-retouch="original" aria-pressed="true">原图</button>
     ${canBeEnhanced && enhancedKey}
   </div>
 `;

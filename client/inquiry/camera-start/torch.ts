@@ -123,7 +123,7 @@ export function startBarcodeTorch(): void {
   key = document.createElement('button');
   key.type = 'button';
   key.id = 'toggleBarcodeTorch';
-  key.className = 'key icon-only';
+  key.className = 'key icon-only toggle';
   key.addEventListener('click', () => switchTorch(!torch?.on));
   title.after(key);
   title.parentElement?.classList.add('barcode-scanner-torch-heading');

@@ -100,7 +100,7 @@ class PeriodPicker {
     this.#synchronise();
     const options = [...this.#select.options].map(
       ({ value, text, selected, disabled }) =>
-        html`<button class="key" type="button" role="radio" aria-checked="${selected}" data-period-value="${value}" ${disabled && 'disabled'}>${text}</button>`,
+        html`<button class="key toggle" type="button" role="radio" aria-checked="${selected}" data-period-value="${value}" ${disabled && 'disabled'}>${text}</button>`,
     );
     setHtml(this.#dialog.querySelector('.sales-period-options'), html`${options}`);
     this.#dialog.showModal();

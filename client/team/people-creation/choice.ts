@@ -6,7 +6,7 @@ import { type CreationKind, deviceLabel } from './device-labels';
 export function renderCreatorChoice({ job_details }: TeamPeopleList) {
   const options = Object.entries(job_details).map(([kind, { label, spanish, start }]) => {
     const name = deviceLabel(kind as CreationKind, label);
-    return html`<button class="team-job-option" type="button" data-device-role="${kind}" data-initial="${[...name][0]}"
+    return html`<button class="team-job-option toggle" type="button" data-device-role="${kind}" data-initial="${[...name][0]}"
       aria-label="${`${name} ${spanish} · ${start}起`}"><b>${name}</b><small>${spanish} <span>${start}起</span></small></button>`;
   });
   return html`<h4>给谁或什么设备建资料？</h4><div class="team-job-options">${options}</div>`;

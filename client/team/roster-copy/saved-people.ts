@@ -157,7 +157,7 @@ function offerRoles(container: HTMLElement, { job_details }: RosterCopies['peopl
   block.dataset.teamBackupOptions = '';
   const buttons = roles.map(([role, { label, spanish }]) => {
     const text = [label, spanish].filter(Boolean).join(' ');
-    return html`<button class="team-job-option" type="button" data-device-role="${role}" data-initial="${[...label][0]}">${text}</button>`;
+    return html`<button class="team-job-option toggle" type="button" data-device-role="${role}" data-initial="${[...label][0]}">${text}</button>`;
   });
   setHtml(block, html`<p class="note">本机备份 · 选择设备用途</p>${buttons}`);
   const [first] = body.children;

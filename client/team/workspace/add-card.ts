@@ -76,7 +76,7 @@ function ensureDeviceAddChoices(body: HTMLElement): void {
   block.dataset.teamBackupOptions = '';
   const buttons = Object.entries(deviceLabels).map(
     ([role, label]) =>
-      html`<button class="team-job-option" type="button" data-device-role="${role}" data-initial="${[...label][0]}">${label}</button>`,
+      html`<button class="team-job-option toggle" type="button" data-device-role="${role}" data-initial="${[...label][0]}">${label}</button>`,
   );
   setHtml(block, html`<p class="note">选择设备用途</p>${buttons}`);
   const waiting = waitingText(body);

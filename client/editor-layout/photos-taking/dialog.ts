@@ -31,7 +31,7 @@ const markup = html`
 
 export function buildPhotoDialog(isFromGallery: boolean): PhotoDialog {
   const dialog = document.createElement('dialog');
-  dialog.className = 'dialog-frame product-photo-dialog';
+  dialog.className = 'dialog-frame fills-phone product-photo-dialog';
   dialog.ariaLabel = '商品图片';
   setHtml(dialog, markup);
   const part = <T extends Element>(selector: string): T => {

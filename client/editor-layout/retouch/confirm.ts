@@ -26,7 +26,7 @@ export async function confirm(
 
 function askAbout(photo: Blob, active: () => boolean): Promise<Blob | null> {
   const dialog = document.createElement('dialog');
-  dialog.className = 'dialog-frame product-photo-dialog';
+  dialog.className = 'dialog-frame fills-phone product-photo-dialog';
   dialog.ariaLabel = '确认图片';
   setHtml(dialog, markup);
   const preview = dialog.querySelector('img');

@@ -51,7 +51,7 @@ export function openCrop(photo: HTMLImageElement, isActive: () => boolean): Crop
 
 function buildDialog(): Pick<CropDialog, 'dialog' | 'canvas'> {
   const dialog = document.createElement('dialog');
-  dialog.className = 'dialog-frame product-photo-crop';
+  dialog.className = 'dialog-frame fills-phone product-photo-crop';
   dialog.ariaLabel = '自由裁剪';
   setHtml(dialog, markup);
   const canvas = document.createElement('canvas');

@@ -38,7 +38,7 @@ export const presentPhonePage: PromotionEditorUi['presentPhonePage'] = (editor, 
   });
   const isOverProduct = returnHost instanceof HTMLDialogElement;
   heading.tabIndex = -1;
-  editor.classList.add('promo-editor-page');
+  editor.classList.add('dialog-frame', 'fills-phone', 'promo-editor-page');
   editor.prepend(headerFor(editor, heading, isOverProduct ? '返回商品' : '返回活动列表'));
 
   const closed = new AbortController();

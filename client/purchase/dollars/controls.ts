@@ -24,7 +24,7 @@ setHtml(
     </label>
     ${tick('posUsdPurchaseShared', '后续使用此汇率')}
     <button class="key" type="button" id="posUsdPurchaseApply">保存汇率</button>
-    <p id="posUsdPurchaseStatus" role="status"></p>`,
+    <p class="visually-hidden" id="posUsdPurchaseStatus" role="status"></p>`,
 );
 
 function part<T extends HTMLElement>(name: string): T {

@@ -14,7 +14,9 @@ const speaksOf = (message: string, words: readonly string[]): boolean => words.s
 export function say(message: string): void {
   controls.status.textContent = message;
   controls.panel.title = message;
-  controls.status.classList.toggle('usd-error-tip', speaksOf(message, panelTips));
+  const isPanelTip = speaksOf(message, panelTips);
+  controls.status.classList.toggle('usd-error-tip', isPanelTip);
+  controls.status.classList.toggle('visually-hidden', !isPanelTip);
   const inEditor = panelMode.isOn ? '' : message;
   editorStatus.textContent = inEditor;
   const isTip = speaksOf(inEditor, editorTips);

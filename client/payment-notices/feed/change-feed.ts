@@ -58,7 +58,9 @@ export function endAccess(error: unknown): void {
   setBanner(message, 'error');
   consolePanel()?.classList.add('mp-closed');
   const key = html`<button class="key" type="button" id="mpReadAgain">重新读取</button>`;
-  setHtml($('#mpViewContent'), blank('failed', '现在看不到收款资料', '', key));
+  // On the phone the line that says why stands beside the account, which goes.
+  const reason = isSummaryMode() ? message : '';
+  setHtml($('#mpViewContent'), blank('failed', '现在看不到收款资料', reason, key));
 }
 
 /** The line is cut. What comes meanwhile is announced once it is back. */

@@ -81,7 +81,8 @@ declare global {
       ruleId: Id,
       host: Element | null,
       onSaved: () => unknown,
-      options: { directory: PromotionDirectory; scope: string },
+      /** What the caller has read already, and for which shop. */
+      options?: { directory: PromotionDirectory; scope: string },
     ) => Promise<unknown>;
   }
 }

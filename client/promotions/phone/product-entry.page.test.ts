@@ -95,6 +95,6 @@ test('nothing opens once the product has been closed, and a missing offer says s
   const open = (id: string) => window.VarnoOpenProductPromotion?.(id, host(), () => {}, { directory, scope: 'b' });
   await expect(open('5')).rejects.toThrow('没有找到这个活动');
   loadPromotionDirectory.mockImplementationOnce(async () => host().close());
-  await open('4');
+  await window.VarnoOpenProductPromotion?.('4', host(), () => {});
   expect(openPromotionEditor).not.toHaveBeenCalled();
 });

@@ -22,21 +22,16 @@ export function requireWritablePromotions(): PromotionDirectory {
   return directory;
 }
 
-const openProductPromotion: NonNullable<Window['VarnoOpenProductPromotion']> = async (
-  ruleId,
-  host,
-  onSaved,
-  { directory, scope },
-) => {
+const openProductPromotion: NonNullable<Window['VarnoOpenProductPromotion']> = async (ruleId, host, onSaved, read) => {
   const isSameShop = holdPlace();
   const isWanted = (): boolean => host instanceof HTMLDialogElement && host.open && isSameShop();
   if (!isWanted()) return;
   const isUsable =
-    scope === currentPromotionScope() &&
-    directory.can_manage &&
-    directory.resource_id &&
-    directory.database_fingerprint;
-  if (isUsable) services.adoptPromotionDirectory(directory, scope);
+    read?.scope === currentPromotionScope() &&
+    read.directory.can_manage &&
+    read.directory.resource_id &&
+    read.directory.database_fingerprint;
+  if (read && isUsable) services.adoptPromotionDirectory(read.directory, read.scope);
   else await services.loadPromotionDirectory();
   if (!isWanted() || !(host instanceof HTMLDialogElement)) return;
   const rule = requireWritablePromotions().items.find(({ id }) => String(id) === String(ruleId));

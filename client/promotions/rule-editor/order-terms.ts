@@ -50,6 +50,7 @@ export function createOrderTerms({ fields }: EditorFrame, rule: PromotionRule | 
   for (const [key, label] of modes) {
     const button = document.createElement('button');
     button.type = 'button';
+    button.name = 'amount_mode';
     button.value = key;
     button.textContent = label;
     button.addEventListener('click', () => choose(key));

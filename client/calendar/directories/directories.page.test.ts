@@ -52,6 +52,13 @@ test('what comes within 180 days is listed, into the next year, and what is due 
   expect(element<HTMLDialogElement>('#calendarDayDialog').open).toBe(true);
 });
 
+test('holidays are told though nobody knows yet what is to be done', async () => {
+  Object.assign(calendar, { tasks: [], personalLoaded: false });
+  await renderUpcomingDates();
+  expect(names('#calendarUpcomingFullList')).toContain('元旦');
+  expect(element('#calendarNearDays').textContent).toMatch(/最近要办\s*还没有读到/);
+});
+
 test('the list says up to when it goes, where six months are more than it holds', async () => {
   const weekly = [1, 2].map((weekday) => ({ ...once(`${weekday}`, ''), recurrence_type: 'weekly' as const, weekday }));
   calendar.tasks = weekly;

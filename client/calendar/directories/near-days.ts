@@ -5,6 +5,7 @@ import { addDays } from '../../ui/dates/values';
 import { separator, weekdayNames, weekdayOf } from '../days';
 import { eventName, isChinese, shortTypeLabel } from '../model/kinds';
 import { type CalendarEntry, entryName } from '../month/entries';
+import { isPersonalKnown } from '../personal/loading';
 import { distance, shortDay } from './distance';
 
 /** Above the month: is it a holiday today or tomorrow, when is the next one, and what must be done first. */
@@ -22,7 +23,7 @@ export function renderNearDays(
     html`${nearDay('今天', today, daysOff)}
       ${nearDay('明天', tomorrow, daysOff)}
       ${figure('再下一个节假日', next ? eventName(next) : '六个月内没有', next && `${shortDay(next.date, next.date)}${separator}${weekdayNames[weekdayOf(next.date)]}`)}
-      ${figure('最近要办', duty ? entryName(duty) : '没有待办', duty && `${shortDay(duty.date, duty.date)}${separator}${distance(duty.date, today)}`)}`,
+      ${figure('最近要办', duty ? entryName(duty) : isPersonalKnown() ? '没有待办' : '还没有读到', duty && `${shortDay(duty.date, duty.date)}${separator}${distance(duty.date, today)}`)}`,
   );
 }
 

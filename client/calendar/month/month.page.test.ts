@@ -101,16 +101,19 @@ test('a month is there at once, and what could not be read comes once the server
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const status = element('#calendarStatus');
   const year = json({ ...yearOf([holiday('2034-01-05')]), year: 2034 });
-  server.answer(`${calendarPaths.holidays}2034`, refusal(503, '', '稍后再试'), year);
+  const failure = (): Response => refusal(503, '', '稍后再试');
+  server.answer(`${calendarPaths.holidays}2034`, failure(), failure(), year);
   calendar.viewedMonth = '2034-01';
   const opening = refreshCalendar();
   expect([element('#calendarMonthTitle').textContent, day('2034-01-31').isConnected]).toEqual(['2034年 一月', true]);
   await opening;
   expect([status.className, status.textContent]).toEqual([
     expect.stringContaining('error'),
-    expect.stringMatching(/稍后再试。.*恢复后会自动补上/),
+    expect.stringMatching(/恢复后会自动补上：稍后再试/),
   ]);
   expect(element('.calendar-side').textContent).not.toContain('近期重要日期…');
+  press('#calendarStatus button');
+  await expect.poll(() => status.textContent).toContain('稍后再试');
   await vi.advanceTimersByTimeAsync(10_000);
   vi.useRealTimers();
   await expect.poll(() => status.textContent).toContain('数据更新');

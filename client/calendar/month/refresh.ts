@@ -1,13 +1,13 @@
-import { connectionErrorText } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
 import { errorStatus } from '../../core/requests/error';
 import { services } from '../../core/services';
+import { showUnreadLine } from '../../ui/look/unread';
 import { showStatusLine } from '../../ui/notices/status-line';
 import { separator } from '../days';
 import { loadYear, unreadYear } from '../model/years';
 import { calendar } from '../page-state';
-import { isPersonalKnown, personalReady } from '../personal/loading';
+import { personalReady } from '../personal/loading';
 import { refreshCredentialReminders } from '../personal/reminders';
 import type { CalendarYear } from '../services';
 
@@ -43,13 +43,13 @@ export async function refreshCalendar({
   });
   try {
     const [year] = await Promise.all([holidays, untilTold(personal)]);
-    if (isCurrent() && isPersonalKnown()) await services.renderUpcomingDates();
+    if (isCurrent()) await services.renderUpcomingDates();
     await personal;
     if (!isCurrent()) return;
     if (showReminder) refreshCredentialReminders(true);
     setStatus(freshness(year));
   } catch (error) {
-    if (isCurrent()) tellFailure(error, showReminder);
+    if (isCurrent()) tellFailure(error, { showReminder, isRepeated });
   }
 }
 
@@ -67,11 +67,15 @@ function showMonth(year: CalendarYear): void {
 }
 
 /** What is missing comes by itself once the line is back, as long as somebody looks. */
-function tellFailure(error: unknown, showReminder: boolean): void {
+function tellFailure(error: unknown, { showReminder, isRepeated }: RefreshOptions): void {
   const status = errorStatus(error);
   const isRefused = status >= 400 && status < 500;
-  const reason = status === 0 ? '没有连接' : connectionErrorText(error).replace(/。$/, '');
-  setStatus(isRefused ? reason : `${reason}。节假日和待办还没有全部读到，恢复后会自动补上。`, true);
+  // Drawn anew, the line would be read out again, and its key slip away from under the finger.
+  if (!isRepeated) {
+    const missing = `节假日和待办还没有全部读到${isRefused ? '' : '，恢复后会自动补上'}`;
+    setStatus('', true);
+    showUnreadLine($('#calendarStatus'), missing, error, () => refreshCalendar({ showReminder }));
+  }
   for (const place of document.querySelectorAll('#calendar [data-calendar-awaited]')) {
     if (place.matches('.bone')) place.replaceWith('—');
     else place.textContent = '还没有读到';
@@ -79,7 +83,7 @@ function tellFailure(error: unknown, showReminder: boolean): void {
   if (!isRefused) repeating = setTimeout(() => repeat(showReminder), pauseAfterFailureMs);
 }
 
-function repeat(showReminder: boolean): void {
+function repeat(showReminder = false): void {
   if ($('#calendar')?.checkVisibility()) void refreshCalendar({ showReminder, isRepeated: true });
 }
 

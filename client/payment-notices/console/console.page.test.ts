@@ -86,6 +86,14 @@ test('an answer that is no list, and one that fails, leave what was known', asyn
   }
 });
 
+test('a page that could read nothing says so, and reads again at a press', async () => {
+  await open(refused(500, '服务器出错'), { items: [payment()], total: 1 });
+  expect([text('#mpAccountName'), text('#mpViewContent')]).toEqual(['收款账户', expect.stringContaining('没有读到')]);
+  element('#mpViewContent button').click();
+  await pass(0);
+  expect([text('#mpAccountName'), text('#mpViewContent')]).toEqual(['永兴超市', expect.stringContaining('1.500,00')]);
+});
+
 test('a payment that comes in while an amount is typed doesn’t search for half of it', async () => {
   await open({}, {}, {});
   field('mpQuery').focus();

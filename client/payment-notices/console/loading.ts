@@ -1,8 +1,10 @@
 import { type MPRecordsSnapshot, paymentNoticePaths } from '../../../contract/payment-notices';
 import { holdCurrent } from '../../core/current';
+import { $ } from '../../core/dom';
 import { errorMessage, errorStatus } from '../../core/requests/error';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
+import { showUnread } from '../../ui/look/unread';
 import { setBanner } from '../console-state/banner';
 import { chosenValue, consolePanel, currentScope, isAccessRefused } from '../console-state/place';
 import { recordsQuery } from '../console-state/query';
@@ -105,5 +107,15 @@ function showFailure(error: unknown, load: number): void {
     return;
   }
   showInterruption(errorMessage(error) || '收款资料没有读取成功，请稍后再试。', 'error');
+  if (!mpConsole.snapshot) showNothingRead(error);
   resumeChangeFeedLater();
+}
+
+/** In place of what still promised to come. */
+function showNothingRead(error: unknown): void {
+  const content = $('#mpViewContent');
+  consolePanel()?.classList.remove('mp-outdated');
+  $('#mpAccountName')?.replaceChildren('收款账户');
+  // The next attempts come by themselves: their failures leave the key where it is.
+  if (!content?.firstChild) showUnread(content, '没有读到收款资料', error, () => loadRecords());
 }

@@ -18,5 +18,5 @@ export const toolsState = {
   crossPesoQuote: null,
   crossYuanQuote: null,
   crossInputCurrency: 'ars',
-  crossInputValues: { ars: '1,000,000', cny: '' },
+  crossInputValues: { ars: '', cny: '' },
 } satisfies Partial<AppState>;

@@ -70,14 +70,18 @@ export function selectCrossInputCurrency(currency: string): void {
   const text = field?.value ?? '';
   values[before] = shouldReplaceCrossDefault(text, before) ? crossDefaultAmount(before) : text;
   state.crossInputCurrency = currency;
-  if (field) field.value = values[currency] || crossDefaultAmount(currency);
+  if (field) field.value = values[currency];
   renderCrossInputCurrency();
 }
 
 export function renderCrossInputCurrency(): void {
   const currency = state.crossInputCurrency;
   markInputCurrency('cross', currency);
-  $('#crossAmount')?.setAttribute('placeholder', directions[currency].from.wanted);
+  const field = $<HTMLInputElement>('#crossAmount');
+  if (field) {
+    field.value ||= crossDefaultAmount(currency);
+    field.placeholder = directions[currency].from.wanted;
+  }
   renderCrossCalculator();
 }
 

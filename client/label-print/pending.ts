@@ -14,7 +14,7 @@ async function printing(): Promise<LabelPrinting> {
 
 const pending: LabelPrinting = {
   editorConnection: async () => ({ connected: false }),
-  prepareEditorPrint: async () => (await printing()).prepareEditorPrint(),
+  prepareEditorPrint: async (known) => (await printing()).prepareEditorPrint(known),
   printEditorProduct: async (...details) => (await printing()).printEditorProduct(...details),
   immediateCall: async (...details) => (await printing()).immediateCall(...details),
   hasPendingOutput: () => false,

@@ -37,8 +37,10 @@ export interface EditorPrintContext {
 
 export interface LabelPrinting {
   editorConnection(): Promise<PrinterConnectionState>;
-  /** Reads ahead what the next print needs; fails with a message for the user. */
-  prepareEditorPrint(): Promise<EditorPrintContext>;
+  /** Reads ahead what the next print needs, or takes it from what is known; fails with a message for the user. */
+  prepareEditorPrint(
+    known?: Promise<Pick<EditorPrintContext, 'scope' | 'profiles'> | null>,
+  ): Promise<EditorPrintContext>;
   /** Once for each save; fails with a message for the user. */
   printEditorProduct(
     barcode: string,

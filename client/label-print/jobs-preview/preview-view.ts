@@ -6,18 +6,19 @@ import { kindNames } from './template-kinds';
 const base64 = /^[A-Za-z0-9+/=]+$/;
 
 /** As large as it comes out of the printer, if there is room. */
-const picture = (png: string, width: number): Markup | null =>
+const picture = (png: string, width: number, text = ''): Markup | null =>
   base64.test(png)
-    ? html`<img src="data:image/png;base64,${png}" alt="" decoding="async" style="width: ${width}mm">`
+    ? html`<img src="data:image/png;base64,${png}" alt="${text}" decoding="async" style="width: ${width}mm">`
     : null;
 
 const label = (
   { product: { name }, png_base64, error = '', selection }: LabelPreviewItem,
   width: number,
   copies: number,
+  text?: string,
 ) =>
   html`<li${error && html` class="bad"`}>
-    ${picture(png_base64, width)}
+    ${picture(png_base64, width, text)}
     <p><span class="one-line" title="${name}">${name}</span><span>${selection?.copies ?? copies} 张</span></p>
     ${error && html`<p class="lp-preview-error">${error}</p>`}
   </li>`;
@@ -43,16 +44,12 @@ export function renderPreview({ items = [], pages = [] }: LabelPreview, width: n
 
 /** One kind of label after the other, as they will come out of the printer. */
 export function renderBatchPreview({ groups }: BatchPreview): void {
-  const blocks = groups.map(
-    ({
-      template_kind,
-      paper,
-      copies,
-      items_preview,
-    }) => html`<li class="lp-preview-group"><b>${kindNames[template_kind] ?? template_kind}</b>
+  const blocks = groups.map(({ template_kind, paper, copies, items_preview }) => {
+    const kind = kindNames[template_kind] ?? template_kind;
+    return html`<li class="lp-preview-group"><b>${kind}</b>
         <span>${paper.width_mm} × ${paper.height_mm} mm · ${count(copies)} 张</span></li>
-      ${badFirst(items_preview).map((item) => label(item, paper.width_mm, 1))}`,
-  );
+      ${badFirst(items_preview).map((item) => label(item, paper.width_mm, 1, `${kind}单张价签预览`))}`;
+  });
   show(html`${blocks}`);
 }
 

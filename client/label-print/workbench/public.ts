@@ -32,7 +32,7 @@ async function open(): Promise<void> {
 
 const printing: LabelPrinting = {
   editorConnection,
-  prepareEditorPrint: () => prepareEditorPrint(),
+  prepareEditorPrint,
   printEditorProduct,
   immediateCall: immediateCall as LabelPrinting['immediateCall'],
   hasPendingOutput,

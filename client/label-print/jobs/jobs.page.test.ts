@@ -275,6 +275,14 @@ test('the places of a sheet are confirmed and printed again as they are ticked',
   expect(sentTo('jobs/job-1/pages/sheet-d/confirm')).toHaveLength(1);
 });
 
+test('the places of a sheet that was never sent are chosen for another print', async () => {
+  const pages = [sheetWith('FAILED_BEFORE_SUBMIT', ['left', 'right'])];
+  await openJob(jobWith('FAILED_BEFORE_SUBMIT', { pages, problem: '打印机不接收任务' }));
+  answers.set('jobs/job-1/reprint', jobWith('RENDERED', { id: 'job-2' }));
+  await press(element('[data-lp-reprint-page]'));
+  expect(sentTo('jobs/job-1/reprint')[0]?.body).toMatchObject({ items: [{ slots: ['left', 'right'] }] });
+});
+
 test('only what surely wasn’t printed is given up', async () => {
   provide({ showVarnoConfirm: async () => true });
   await openJob(jobWith('FAILED_BEFORE_SUBMIT'));

@@ -5,9 +5,9 @@ import { awaitingPaper } from '../jobs-steps/statuses';
 /** Whether a label has come out, as far as the user has said; by product or by place on a sheet. */
 const said = new Map<Id, boolean>();
 
-/** The printer has a problem, or nobody knows how far it came. */
+/** The printer had the labels, and has a problem; or nobody knows how far it came. */
 export const isInDoubt = ({ status, problem }: LabelPrintJob): boolean =>
-  status === 'DELIVERY_UNCERTAIN' || Boolean(problem);
+  status === 'DELIVERY_UNCERTAIN' || (status === 'SUBMITTED_TO_OS' && Boolean(problem));
 
 /** Paper usually comes out. In doubt only what the user has seen counts. */
 export const isOut = (job: LabelPrintJob, id: Id): boolean => said.get(id) ?? !isInDoubt(job);

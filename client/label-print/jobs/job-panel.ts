@@ -6,7 +6,7 @@ import { awaitingPaper, inFlight, isUnsynchronised, statusLabel } from '../jobs-
 import { hasPhonePage } from '../workbench-state/layout';
 import { page } from '../workbench-state/page';
 import { batchGroups } from './batch-groups';
-import { isLongInDoubt, isOpenItem, isOut } from './paper-choice';
+import { isOpenItem, isOut, undecidedCount } from './paper-choice';
 import { foldArrow, missingFromKey, paperTick } from './paper-tick';
 import { sheets } from './sheets';
 
@@ -65,7 +65,7 @@ function heading(job: LabelPrintJob): Markup {
     ${problem && html`<p class="lp-problem">${problem}</p>`}
     ${earlier_may_come && html`<p>上次打印的价签没能撤回，也可能出纸；同一商品请用新的一张。</p>`}
     ${isUnsynchronised(job) && (isPhoneJob(job) ? html`<p>出纸结果已记在手机上，等待同步。</p>` : html`<p class="lp-problem">出纸结果还没有同步，请刷新状态。</p>`)}
-    ${isLongInDoubt(job) && html`<button class="key dense" type="button" data-lp-all-out>全部勾选</button>`}
+    ${undecidedCount(job) > 1 && html`<button class="key dense" type="button" data-lp-all-out>全部勾选</button>`}
   </header>`;
 }
 

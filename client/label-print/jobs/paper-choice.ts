@@ -6,7 +6,7 @@ import { awaitingPaper } from '../jobs-steps/statuses';
 const said = new Map<Id, boolean>();
 
 /** The printer had the labels, and has a problem; or nobody knows how far it came. */
-export const isInDoubt = ({ status, problem }: LabelPrintJob): boolean =>
+const isInDoubt = ({ status, problem }: LabelPrintJob): boolean =>
   status === 'DELIVERY_UNCERTAIN' || (status === 'SUBMITTED_TO_OS' && Boolean(problem));
 
 /** Paper usually comes out. In doubt only what the user has seen counts. */
@@ -44,8 +44,9 @@ export function setAllOut(job: LabelPrintJob): void {
   for (const label of openLabels(job)) setOut(label, true);
 }
 
-/** Nothing is ticked by itself, and there is much to tick. */
-export const isLongInDoubt = (job: LabelPrintJob): boolean => isInDoubt(job) && openLabels(job).length > 1;
+/** Labels in doubt of which the user hasn't said anything: they are not ticked by themselves. */
+export const undecidedCount = (job: LabelPrintJob): number =>
+  isInDoubt(job) ? openLabels(job).filter((label) => !said.has(label)).length : 0;
 
 /** What has come out as far as the user has said, and nobody has confirmed yet. */
 export function paperToConfirm(job: LabelPrintJob): PaperConfirmation['items'] {

@@ -3,7 +3,7 @@ import type { LabelPrintJob } from '../../../contract/label-print';
 import { canAbandon } from '../jobs-steps/statuses';
 import { itemWith, jobWith, sheetWith } from '../jobs-under-test';
 import { printerProfile } from '../workbench-under-test';
-import { isLongInDoubt, paperToConfirm, setAllOut, setMissingFrom, setOut } from './paper-choice';
+import { paperToConfirm, setAllOut, setMissingFrom, setOut } from './paper-choice';
 import { type JobOnPage, taskState } from './task-state';
 
 const reprint = { job_id: 'job-1', request_id: 'reprint-1', items: [{ item_id: 'item-1', copies: 1 }] };
@@ -77,11 +77,13 @@ test('in doubt only what the user has seen has come out', () => {
   const items = ['first', 'second', 'third', 'fourth'].map((item_id) => itemWith('DELIVERY_UNCERTAIN', { item_id }));
   const job = jobWith('DELIVERY_UNCERTAIN', { items });
   const state = () => taskState(onPage({ job }));
-  expect([isLongInDoubt(job), state()?.control, state()?.reprint]).toEqual([true, null, '补打未确认的 4 件']);
+  expect([state()?.control, state()?.reprint]).toEqual([null, '补打未确认的 4 件']);
   setMissingFrom(job, 'third');
   expect(state()?.text).toBe('确认 2 件已出纸');
   setAllOut(job);
   expect(state()?.text).toBe('确认 4 件已出纸');
+  setMissingFrom(job, 'first');
+  expect([state()?.control, state()?.text]).toEqual(['lpReprintMissing', '补打没出纸的 4 件']);
 });
 
 test.each<[boolean, LabelPrintJob | null]>([

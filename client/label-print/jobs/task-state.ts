@@ -14,7 +14,7 @@ import {
   unsent,
 } from '../jobs-steps/statuses';
 import type { LabelPage } from '../workbench-state/page';
-import { countOf, isInDoubt, missingCount, paperToConfirm } from './paper-choice';
+import { countOf, missingCount, paperToConfirm, undecidedCount } from './paper-choice';
 
 /** What the job on the page needs next: one key, and why. */
 export interface TaskState {
@@ -92,23 +92,14 @@ function hintWhileSent({ dispatch_status, problem }: LabelPrintJob): string {
   return problem ? '可能已经出纸。先刷新状态，再核对纸张。' : '正在打印，请稍候再刷新。';
 }
 
+const lookAtPaper = '请看打印出来的纸：没有印好的取消勾选，其余的一起确认。';
 const unitOf = ({ pages }: LabelPrintJob): string => (pages ? '张价签' : '件');
-
-/** Labels come out one after the other: where nobody knows how far it came, one press says what is missing. */
-function hintFor(job: LabelPrintJob, out: number): string {
-  const isUnknown = job.status === 'DELIVERY_UNCERTAIN' && !hasLine(job, unsent);
-  const one = job.pages ? '张' : '件';
-  return isUnknown && out > 1
-    ? `可能没有全部出纸。点开第一${one}没印好的，选“从这${one}起都没有出纸”。`
-    : '请看打印出来的纸：没有印好的取消勾选，其余的一起确认。';
-}
 
 function stateOfPaper(job: LabelPrintJob): TaskState {
   const out = countOf(paperToConfirm(job));
-  if (out > 0) return { text: `确认 ${out} ${unitOf(job)}已出纸`, hint: hintFor(job, out), control: 'lpConfirmPaper' };
+  if (out > 0) return { text: `确认 ${out} ${unitOf(job)}已出纸`, hint: lookAtPaper, control: 'lpConfirmPaper' };
   const missing = `${missingCount(job)} ${unitOf(job)}`;
-  if (isInDoubt(job) && hasLine(job, awaitingPaper))
-    return { ...stateInDoubt(job), reprint: `补打未确认的 ${missing}` };
+  if (undecidedCount(job) > 0) return { ...stateInDoubt(job), reprint: `补打未确认的 ${missing}` };
   return {
     text: `补打没出纸的 ${missing}`,
     hint: isPhoneJob(job) ? '没有印好的价签再印一次。' : '没有印好的价签可以补打；先预览，再打印。',
@@ -116,12 +107,19 @@ function stateOfPaper(job: LabelPrintJob): TaskState {
   };
 }
 
-/** A computer's print system keeps what hasn't come out yet. Of all other paper nobody will know more than who looks at it. */
-const stateInDoubt = ({ status, profile }: LabelPrintJob): TaskState =>
-  status === 'SUBMITTED_TO_OS' && profile.target_kind === 'WINDOWS_QUEUE'
-    ? {
-        text: '刷新状态',
-        hint: '价签还没有全部出纸。处理好打印机后刷新状态；已出纸的可以先勾选。',
-        control: 'lpRefresh',
-      }
-    : { text: '核对出纸', hint: '请看打印出来的纸：已出纸的打勾，没有出纸的补打。', control: null };
+/** A computer’s print system keeps what hasn’t come out yet. Of all other paper only who looks at it will know more. */
+function stateInDoubt(job: LabelPrintJob): TaskState {
+  if (job.status === 'SUBMITTED_TO_OS' && job.profile.target_kind === 'WINDOWS_QUEUE')
+    return {
+      text: '刷新状态',
+      hint: '价签还没有全部出纸。处理好打印机后刷新状态；已出纸的可以先勾选。',
+      control: 'lpRefresh',
+    };
+  // Labels come out one after the other: one press says where the printer stopped.
+  const one = job.pages ? '张' : '件';
+  const hint =
+    undecidedCount(job) > 1
+      ? `请看纸：全部印好就点“全部勾选”；不然点开第一${one}没印好的，选“从这${one}起都没有出纸”。`
+      : '请看打印出来的纸：已出纸的打勾，没有出纸的补打。';
+  return { text: '核对出纸', hint, control: null };
+}

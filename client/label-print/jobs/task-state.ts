@@ -112,7 +112,7 @@ function stateInDoubt(job: LabelPrintJob): TaskState {
   if (job.status === 'SUBMITTED_TO_OS' && job.profile.target_kind === 'WINDOWS_QUEUE')
     return {
       text: '刷新状态',
-      hint: '价签还没有全部出纸。处理好打印机后刷新状态；已出纸的可以先勾选。',
+      hint: '价签还没有全部出纸，请稍后刷新状态；已出纸的可以先勾选。',
       control: 'lpRefresh',
     };
   // Labels come out one after the other: one press says where the printer stopped.

@@ -48,13 +48,12 @@ test.describe('in the browser', () => {
     expect(asked).toEqual(['/api/pos-sales/receipt-lines']);
   });
 
-  test('weeks and months are searched before they are over', async ({ page, shop }) => {
+  test('weeks and months are searched by themselves, before they are over', async ({ page, shop }) => {
     await openSignedIn(page, shop);
     await findMilk(page);
     const asked = followSales(page);
     for (const [index, range] of ['本周', '本月'].entries()) {
       await page.getByRole('button', { name: range }).and(page.locator('[data-sales-details-quick]')).click();
-      await page.locator('#salesDetailsProductSearch').press('Enter');
       await expect.poll(() => asked.length).toBe(index + 1);
     }
   });

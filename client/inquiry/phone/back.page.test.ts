@@ -1,4 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest';
+import { provide } from '../../core/services';
 import { startWayBackToInquiry } from './back';
 
 const back = () => window.VarnoNativeBack?.consume();
@@ -20,4 +21,16 @@ it('the back key leads to the inquiry when the page has no other use for it', ()
   page.mockReturnValue(false);
   expect([back(), opened.mock.calls.length]).toEqual([true, 1]);
   expect([back(), opened.mock.calls.length]).toEqual([false, 1]);
+});
+
+it('a search ends before the app is left', () => {
+  document.documentElement.classList.add('android-native-shell');
+  document.body.innerHTML = `<button class="tab active" data-tab="priceSearch">商品</button>
+    <section class="tab-panel active" id="priceSearch"><input id="globalSearchInput" value="leche"></section>`;
+  const runInquirySearch = vi.fn(async () => {});
+  provide({ runInquirySearch });
+  window.VarnoNativeBack = { consume: () => false };
+  startWayBackToInquiry();
+  expect([back(), document.querySelector('input')?.value, runInquirySearch.mock.calls.length]).toEqual([true, '', 1]);
+  expect(back()).toBe(false);
 });

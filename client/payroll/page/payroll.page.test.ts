@@ -261,3 +261,23 @@ test('mending the profile keeps the days that were typed', async () => {
   press('calculatePayroll');
   expect(net()).toBe('$ 71.500,00');
 });
+
+test('nobody leaves a wage that he has filled in without being asked, and nobody else is asked', async () => {
+  const isAtDesk = (): boolean => !element('#payrollWorkspace').hidden;
+  open(ana);
+  press('closePayrollWorkspace');
+  expect([isAtDesk(), confirm.mock.calls.length]).toEqual([false, 0]);
+
+  open(ana);
+  await userEvent.fill(element('#payrollAttendanceBody [data-field="lateMinutes"]'), '15');
+  confirm.mockResolvedValueOnce(false);
+  press('closePayrollWorkspace');
+  await vi.waitFor(() => expect(confirm).toHaveBeenCalledOnce());
+  expect(isAtDesk()).toBe(true);
+
+  server.answer(periodsOf(ana), json({ id: 'kept' }));
+  press('savePayrollDraft');
+  await vi.waitFor(() => expect(status()).toContain('草稿已保存'));
+  press('closePayrollWorkspace');
+  expect([isAtDesk(), confirm.mock.calls.length]).toEqual([false, 1]);
+});

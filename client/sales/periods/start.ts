@@ -3,7 +3,7 @@ import { state } from '../../core/state';
 import { everyMidnight, shopCalendar } from '../../ui/dates/midnight';
 import { applySalesDetailsRange } from './details-range';
 import { minutePrefixes, salesMinuteRange } from './minute-range';
-import { isSalesPrefix, salesField, salesPrefixes, writeSalesDates } from './panels';
+import { isCustomRangeOpen, isSalesPrefix, salesField, salesPrefixes, writeSalesDates } from './panels';
 import { publishPresetLoaders } from './preset-loading';
 import { salesPresetDates } from './presets';
 import { setSalesCustomRangeOpen, updateSalesDetailsQuickButtons, updateSalesRangeButtons } from './range-buttons';
@@ -24,12 +24,13 @@ function applySalesRangePreset({ dataset }: HTMLElement): void {
   void window.loadSalesDocuments?.(1);
 }
 
-function openCustomRange({ dataset }: HTMLElement): void {
+function toggleCustomRange({ dataset }: HTMLElement): void {
   const prefix = dataset.salesPrefix;
   if (!isSalesPrefix(prefix)) return;
-  setSalesCustomRangeOpen(prefix);
+  const opens = !isCustomRangeOpen(prefix);
+  setSalesCustomRangeOpen(prefix, opens);
   updateSalesRangeButtons(prefix);
-  salesMinuteRange.prepare(prefix);
+  if (opens) salesMinuteRange.prepare(prefix);
 }
 
 /** The days follow the minutes: they are what the presets and the report's other parts look at. */
@@ -69,7 +70,7 @@ export function startPeriods(): void {
   window.applySalesDetailsRange = applySalesDetailsRange;
   publishPresetLoaders();
   bindAll('[data-sales-range]', applySalesRangePreset);
-  bindAll('[data-sales-custom-range]', openCustomRange);
+  bindAll('[data-sales-custom-range]', toggleCustomRange);
   for (const prefix of salesPrefixes) {
     for (const side of ['Start', 'End']) {
       salesField(prefix, side)?.addEventListener('input', () => updateSalesRangeButtons(prefix));

@@ -93,11 +93,3 @@ export function openMenu(column: string, panel: HTMLElement): void {
     capture,
   );
 }
-
-/** The phone's back key closes the menu before it leaves the page. */
-export function closeMenuOnBack(): void {
-  const back = window.VarnoNativeBack;
-  if (!back) return;
-  const { consume } = back;
-  back.consume = () => closeMenu() || consume();
-}

@@ -2,7 +2,7 @@ import { $ } from '../../core/dom';
 import { closeClearDialog, openClearDialog } from '../box-calculator/clear-dialog';
 import { calculate } from '../custom-numbers/calculate';
 import { normalizeInput } from '../custom-numbers/texts';
-import { closeMenu, closeMenuOnBack, openColumn } from './menu';
+import { closeMenu, openColumn } from './menu';
 import { openColumnMenu } from './menu-items';
 import { addRow, clearRows, deleteRow, rowHasAnyValue, sheet } from './sheet';
 import { getExportSnapshot } from './snapshot';
@@ -109,6 +109,5 @@ export function startCustomCalculator(): void {
   $('#boxCalculator')?.addEventListener('click', pressedPanel, true);
   table.addEventListener('click', pressedTable);
   bindTyping(body);
-  closeMenuOnBack();
   joinActivation();
 }

@@ -1,0 +1,90 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { element } from '../../ui/page-under-test';
+import { followDepartures, returnToPlaceLeft } from './places-left';
+import { leaveFrontmost, leaveWithinPage } from './step-back';
+import { followUnfolding } from './unfolded';
+
+const back = (): boolean => leaveFrontmost() || leaveWithinPage(element('.tab-panel.active')) || returnToPlaceLeft();
+const press = (name: string): Promise<void> => userEvent.click(page.getByRole('button', { name }));
+const isOpen = (id: string): boolean => element<HTMLDetailsElement>(`#${id}`).open;
+
+beforeAll(() => {
+  followUnfolding();
+  followDepartures();
+});
+
+/** Its keys do what the real ones do: show one panel, and open or hide what they name. */
+beforeEach(() => {
+  document.body.innerHTML = `
+    <style>.tab-panel:not(.active) { display: none }</style>
+    <nav class="tabs"><button class="active" data-shows="list">列表</button><button data-shows="settings">设置</button></nav>
+    <button data-shows="settings">连接</button>
+    <section class="tab-panel active" id="list">
+      <details id="standing" open><summary>常开</summary>1</details>
+      <details id="first"><summary>第一</summary><button data-shows="settings">去设置</button></details>
+      <details id="second"><summary>第二</summary>2</details>
+      <button aria-expanded="false" id="later">稍后</button>
+    </section>
+    <section class="tab-panel" id="settings">
+      <details id="hidden"><summary>别处</summary>3</details>
+      <section id="form" data-way-back="#leave" hidden>4</section><button id="leave">查询</button>
+    </section>`;
+  for (const key of document.querySelectorAll<HTMLElement>('[data-shows]')) {
+    key.addEventListener('click', () => {
+      for (const one of document.querySelectorAll<HTMLElement>('nav button, .tab-panel'))
+        one.classList.toggle('active', [one.id, one.dataset.shows].includes(key.dataset.shows));
+    });
+  }
+  element('#leave').addEventListener('click', () => {
+    element('#form').hidden = true;
+  });
+});
+
+test('what the user has opened closes, the last one first, and what stands open stays', async () => {
+  element<HTMLDetailsElement>('#hidden').open = true;
+  for (const name of ['第一', '第二']) await userEvent.click(page.getByText(name));
+  expect([back(), isOpen('first'), isOpen('second')]).toEqual([true, true, false]);
+  expect([back(), isOpen('first')]).toEqual([true, false]);
+  expect([back(), isOpen('standing'), isOpen('hidden')]).toEqual([false, true, true]);
+});
+
+test('a part that opens only when an answer has come closes as well', async () => {
+  const key = element('#later');
+  await userEvent.click(key);
+  key.ariaExpanded = 'true';
+  key.addEventListener('click', () => {
+    key.ariaExpanded = 'false';
+  });
+  expect([back(), key.ariaExpanded, back()]).toEqual([true, 'false', false]);
+});
+
+test('whoever was led to another page by a key comes back, and whoever chose its tab stays', async () => {
+  await press('连接');
+  expect([back(), element('.tab-panel.active').id, back()]).toEqual([true, 'list', false]);
+  await press('设置');
+  expect([back(), element('.tab-panel.active').id]).toEqual([false, 'settings']);
+});
+
+test('a form that stands in place of others is left by the key that it names', () => {
+  element('nav [data-shows="settings"]').click();
+  element('#form').hidden = false;
+  expect([back(), element('#form').hidden, back()]).toEqual([true, true, false]);
+});
+
+test('of two dialogs the inner one closes first, and before it what was opened in it', async () => {
+  document.body.insertAdjacentHTML(
+    'beforeend',
+    '<dialog id="outer"><dialog id="inner"><details id="fold"><summary>更多</summary>5</details></dialog></dialog>',
+  );
+  const [outer, inner] = [element<HTMLDialogElement>('#outer'), element<HTMLDialogElement>('#inner')];
+  outer.showModal();
+  inner.showModal();
+  await userEvent.click(page.getByText('更多'));
+  const step = (): boolean[] => [back(), isOpen('fold'), inner.open, outer.open];
+  expect([step(), step(), step()]).toEqual([
+    [true, false, true, true],
+    [true, false, false, true],
+    [true, false, false, false],
+  ]);
+});

@@ -32,6 +32,6 @@ test('staff arrange the phone’s search keys, and look for words in a category'
   expect(await back()).toBe(true);
   await expect(help).toBeHidden();
   await page.getByRole('button', { name: '设置', exact: true }).tap();
-  expect([await back(), await back()]).toEqual([true, false]);
+  expect([await back(), await back(), await back()], 'the settings, the search, the app').toEqual([true, true, false]);
   await expect(page.locator('#priceSearch')).toBeVisible();
 });

@@ -3,8 +3,7 @@ import { provide, services } from '../services';
 import { state } from '../state';
 import { followDepartures, returnToPlaceLeft } from './places-left';
 import { editorDialog } from './product-editor';
-import { leaveFrontmost, leaveWithinPage } from './step-back';
-import { followUnfolding } from './unfolded';
+import { followSteps, leaveFrontmost, leaveWithinPage } from './step-back';
 
 function productIsLoading(): boolean {
   return $('#posProductLoadingOverlay')?.matches(':not([hidden], .hidden)') ?? false;
@@ -41,7 +40,7 @@ function closeDialog(dialog: HTMLDialogElement): void {
 
 export function startBackNavigation(): void {
   provide({ consumeNativeBackNavigation });
-  followUnfolding();
+  followSteps();
   followDepartures();
   window.VarnoNativeBack = { consume: consumeNativeBackNavigation };
 }

@@ -1,16 +1,15 @@
-import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { element } from '../../ui/page-under-test';
 import { followDepartures, returnToPlaceLeft } from './places-left';
-import { leaveFrontmost, leaveWithinPage } from './step-back';
-import { followUnfolding } from './unfolded';
+import { followSteps, leaveFrontmost, leaveWithinPage } from './step-back';
 
 const back = (): boolean => leaveFrontmost() || leaveWithinPage(element('.tab-panel.active')) || returnToPlaceLeft();
 const press = (name: string): Promise<void> => userEvent.click(page.getByRole('button', { name }));
 const isOpen = (id: string): boolean => element<HTMLDetailsElement>(`#${id}`).open;
 
 beforeAll(() => {
-  followUnfolding();
+  followSteps();
   followDepartures();
 });
 
@@ -70,6 +69,33 @@ test('a form that stands in place of others is left by the key that it names', (
   element('nav [data-shows="settings"]').click();
   element('#form').hidden = false;
   expect([back(), element('#form').hidden, back()]).toEqual([true, true, false]);
+});
+
+test('what somebody has typed into a form that forgets it is given up only by himself', async () => {
+  const confirm = vi.fn(async () => false);
+  Object.assign(window, { LumatraDialog: { confirm } });
+  element('#list').insertAdjacentHTML(
+    'beforeend',
+    '<form id="edit" data-forgets><input aria-label="名称"><button type="button" data-cancel>取消</button></form>',
+  );
+  const form = element('#edit');
+  form.querySelector('button')?.addEventListener('click', () => {
+    form.hidden = true;
+  });
+  await userEvent.fill(page.getByLabelText('名称'), '蔬菜');
+  expect(back()).toBe(true);
+  await vi.waitFor(() => expect(confirm).toHaveBeenCalledOnce());
+  expect(form.hidden).toBe(false);
+  confirm.mockResolvedValueOnce(true);
+  back();
+  await vi.waitFor(() => expect(form.hidden).toBe(true));
+
+  // What is opened anew with the next press holds nothing of it.
+  await press('设置');
+  await press('列表');
+  form.hidden = false;
+  back();
+  expect([form.hidden, confirm.mock.calls.length]).toEqual([true, 2]);
 });
 
 test('of two dialogs the inner one closes first, and before it what was opened in it', async () => {

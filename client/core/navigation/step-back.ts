@@ -1,9 +1,11 @@
-import { foldLastOpened } from './unfolded';
+import { followTyping, isInputGivenUp, losesInput } from './typed-input';
+import { followUnfolding, keyOfLastOpened, openedBy } from './unfolded';
 
 /**
  * What the phone's back key does on every page: one step out of whatever is open, the innermost first. A new form needs
- * nothing for it as long as it folds out of a `details` or of a key with `aria-expanded`, has a key that leads back, or
- * names in `data-way-back` the key that does.
+ * nothing for it as long as it folds out of a `details` or of a key with `aria-expanded`, or has a key that leads back or
+ * one with `data-cancel`. Another key that does is named by `data-way-back`. With `data-forgets` the user is asked before
+ * what he has typed goes.
  */
 
 /** The open one that the user is in, else the one opened last. */
@@ -26,18 +28,30 @@ export function leaveFrontmost(close = (dialog: HTMLDialogElement): void => dial
     return true;
   }
   const dialog = frontmost<HTMLDialogElement>('dialog[open]');
-  if (dialog && !foldLastOpened(dialog)) closeDialog(dialog, close);
+  if (dialog && !press(keyOfLastOpened(dialog))) closeDialog(dialog, close);
   return dialog !== undefined;
 }
+
+/** As the user would. */
+function press(key: HTMLElement | undefined): boolean {
+  if (key && losesInput(key, openedBy(key))) void isInputGivenUp().then((isGivenUp) => isGivenUp && key.click());
+  else key?.click();
+  return key !== undefined;
+}
+
+const waysOut = '.varno-return-button:enabled, [data-cancel]:enabled, [data-way-back]';
 
 /** By the page's own way back, else out of what was opened in it. */
 export function leaveWithinPage(page: Element | null): boolean {
   if (!page) return false;
   const lastVisible = (selector: string): HTMLElement | undefined =>
     [...page.querySelectorAll<HTMLElement>(selector)].findLast((element) => element.checkVisibility());
-  const part = lastVisible('.varno-return-button:enabled, [data-way-back]');
+  const part = lastVisible(waysOut);
   const key = part?.dataset.wayBack ? lastVisible(part.dataset.wayBack) : part;
-  if (!key) return foldLastOpened(page);
-  key.click();
-  return true;
+  return press(key ?? keyOfLastOpened(page));
+}
+
+export function followSteps(): void {
+  followUnfolding();
+  followTyping();
 }

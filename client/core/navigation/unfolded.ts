@@ -3,15 +3,13 @@
  * `aria-expanded`. What stands open by itself, or opens with its page, isn't his.
  */
 
-type Control = HTMLElement;
-
 const controls = 'details > summary, button[aria-expanded], [role="button"][aria-expanded]';
 
-let unfolded: Control[] = [];
+let unfolded: HTMLElement[] = [];
 /** What could have been opened by the last press. */
-let closedAtPress: Control[] = [];
+let closedAtPress: HTMLElement[] = [];
 
-function isOpen(control: Control): boolean {
+function isOpen(control: HTMLElement): boolean {
   const { parentElement } = control;
   if (control.localName === 'summary' && parentElement instanceof HTMLDetailsElement) return parentElement.open;
   return control.ariaExpanded === 'true';
@@ -26,17 +24,19 @@ function noteOpened(): void {
 
 function beforePress(): void {
   noteOpened();
-  const all = document.querySelectorAll<Control>(controls);
+  const all = document.querySelectorAll<HTMLElement>(controls);
   closedAtPress = [...all].filter((control) => !isOpen(control) && control.checkVisibility());
 }
 
-/** By its own key, as the user would. False when nothing of his is open there. */
-export function foldLastOpened(place: Element): boolean {
+/** The key that closes it again. None when nothing of the user's is open there. */
+export function keyOfLastOpened(place: Element): HTMLElement | undefined {
   noteOpened();
-  const control = unfolded.findLast((one) => place.contains(one) && one.checkVisibility());
-  control?.click();
-  return control !== undefined;
+  return unfolded.findLast((control) => place.contains(control) && control.checkVisibility());
 }
+
+/** A `details` keeps what stands in it. */
+export const openedBy = (control: Element): Element | null =>
+  document.getElementById(control.getAttribute('aria-controls') ?? '');
 
 export function followUnfolding(): void {
   document.addEventListener('click', beforePress, true);

@@ -1,7 +1,7 @@
 import type { StaffLoginContext, StaffModule, StaffSession } from '../../../contract/staff-page';
 import type { Id } from '../../../contract/values';
 import { $ } from '../../core/dom';
-import { followUnfolding } from '../../core/navigation/unfolded';
+import { followSteps } from '../../core/navigation/step-back';
 import type { NativeIdentityChannel } from '../../core/sign-in/native-identity';
 import { openLabels, publishStaffLabels } from './labels';
 import {
@@ -106,7 +106,7 @@ export function startStaffPage(toLogin = () => location.replace('/login')): void
     return;
   }
   publishStaffLabels();
-  followUnfolding();
+  followSteps();
   window.VarnoNativeBack = { consume: consumeBackKey };
   followSignInCard();
   followProducts();

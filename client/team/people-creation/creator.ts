@@ -38,6 +38,7 @@ class CreatorForms implements Creator {
       refresh: () => this.#showLaterKeys(),
     });
     this.area.className = 'team-people-create';
+    this.area.dataset.forgets = '';
     goOnWithEnter(this.area);
   }
 

@@ -18,7 +18,7 @@ const tinyLetters = (page: Page, within: string): Promise<string[]> =>
       for (let node = texts.nextNode(); node; node = texts.nextNode()) {
         const place = node.parentElement;
         const text = node.textContent?.trim();
-        if (!text || !place || place.closest('sup, .visually-hidden')) continue;
+        if (!text || !place || place.closest('sup, .visually-hidden, [aria-hidden="true"]')) continue;
         const size = Number.parseFloat(getComputedStyle(place).fontSize);
         if (size < 12 && place.checkVisibility({ opacityProperty: true, visibilityProperty: true }))
           found.add(`${size}px: ${text.slice(0, 30)} (${place.className || place.localName})`);

@@ -87,7 +87,11 @@ export class ComputerClerk extends Clerk {
     await page.locator('#discardUnsavedProduct').click();
     await page.locator('#varnoActionConfirm').click();
     // A product that was changed opens as it is now.
-    if (!save.isNew) await expect(status(page)).toHaveText(/资料已就绪|没有打开|这件商品已在其他设备更新/);
+    if (!save.isNew) {
+      const opened = page.locator('#posProductEditForm[data-product-loaded="true"]');
+      const told = status(page).filter({ hasText: /没有打开|这件商品已在其他设备更新/ });
+      await expect(opened.or(told).first()).toBeAttached();
+    }
     await this.closeEditor();
   }
 }

@@ -138,7 +138,7 @@ async function readAndShow(opening: Opening, signal: AbortSignal, hideOverlay: (
   const metadata = await metadataWithChoicesOf(product, outcomeOf(await others), isCurrent);
   if (!metadata) return false;
   fillPosProductSelects(metadata, product.category_code, product.unit_code, product.subcategory_code);
-  if (read.mayChange) openForChanges(isPhone);
+  if (read.mayChange) openForChanges();
   else showProductToRead(product);
   window.VarnoProductPhoto?.open(product, isCurrent);
   if (opening.wantsDollarsFirst) await window.VarnoUsdPurchase?.whenReadyToEdit();
@@ -153,11 +153,11 @@ async function readAndShow(opening: Opening, signal: AbortSignal, hideOverlay: (
   return true;
 }
 
-function openForChanges(isPhone: boolean): void {
+function openForChanges(): void {
   setPosEditorDataReady(true);
   services.updateSecondRetailPermission();
   services.updatePosRetailPriceWarning();
-  setEditorStatus(isPhone ? '' : '资料已就绪');
+  setEditorStatus('');
 }
 
 /** Far from the shop's computer every read takes long: the figures don't wait for the product. */

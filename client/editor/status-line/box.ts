@@ -12,8 +12,10 @@ export function messageIn(box: Element, besides: readonly (Node | null)[]): stri
   return texts.join('').trim();
 }
 
-export function markImportance(box: Element, message: string): boolean {
-  const isCritical = needsAttention(message);
+export function markImportance(box: HTMLElement, message: string): boolean {
+  const isFailure = box.dataset.failure === message;
+  const isCritical = isFailure || needsAttention(message);
+  box.classList.toggle('is-failure', isFailure);
   box.classList.toggle('is-critical', isCritical);
   box.setAttribute('role', isCritical ? 'alert' : 'status');
   return isCritical;

@@ -25,9 +25,9 @@ afterEach(() => vi.useRealTimers());
 
 test('on a computer an ordinary message goes after a while; one that matters stays until it is closed', async () => {
   await open();
-  await say('资料已就绪');
+  await say('图片已移除');
   await vi.advanceTimersByTimeAsync(10_000);
-  await say('资料已就绪');
+  await say('图片已移除');
   await vi.advanceTimersByTimeAsync(10_000);
   expect([isShown(), box().role]).toEqual([true, 'status']);
   await vi.advanceTimersByTimeAsync(5000);

@@ -40,6 +40,19 @@ export function renderPromotionList(): void {
   keepingFocus(view.list, () => (rules.length ? drawTable(view, rules) : setHtml(view.list, html`${emptyList(view)}`)));
 }
 
+/** The list begins with what ends first: what was just made stands far below, where nobody would see it. */
+export function showNewActivity(known: ReadonlySet<PromotionRule['id']>): void {
+  const view = activeView();
+  const made = promotionLists.rules.find(({ id }) => !known.has(id));
+  if (!view || !made || known.size === 0) return;
+  const place = sortedRules(listedRules(view), view.order, deviceTime().slice(0, 10)).indexOf(made);
+  if (place >= view.drawn) {
+    view.drawn = place + 1;
+    renderPromotionList();
+  }
+  view.list.querySelector(`[data-promotion-id="${CSS.escape(String(made.id))}"]`)?.scrollIntoView({ block: 'center' });
+}
+
 const listedRules = ({ type, query }: TabView): PromotionRule[] =>
   matchingRules(promotionLists.rules, type, query.value, { whole: isPhoneLayout() });
 

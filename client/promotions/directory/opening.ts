@@ -6,10 +6,12 @@ import { isPhoneLayout } from '../../ui/phone-layout';
 import { isOfPresentShop, writablePromotions } from '../access';
 import type { PromotionEditorOptions, RuleEditorElement } from '../inner-services';
 import { phonePage } from '../kit/phone-page';
+import { promotionLists } from '../lists';
 import { openMixedQuantityEditor } from '../mixed/editor';
 import { refreshProductPickers } from '../picker/picker';
 import { openPromotionRuleEditor } from '../rule-editor/editor';
 import { loadPromotionCatalogProducts } from './catalogue';
+import { showNewActivity } from './list';
 import { reading } from './reading';
 import { promotionsPage } from './views';
 
@@ -39,8 +41,10 @@ export function openPromotionEditor(type: PromotionType, options: PromotionEdito
     onSaved: async (message) => {
       options.onSaved?.();
       reading.savedNotice = message ?? '活动已保存。';
+      const known = new Set(promotionLists.rules.map(({ id }) => id));
       await services.loadPromotionDirectory({ force: true });
       editor.restoreReturnScroll?.();
+      showNewActivity(known);
     },
     returnHost,
     product: options.product,

@@ -6,6 +6,7 @@ import { element, nextFrame } from '../../ui/page-under-test';
 import '../../ui/look/components.css';
 import './panel.css';
 import '../rows/rows.css';
+import { showNewActivity } from './list';
 import { startPromotionsPage } from './page';
 import markup from './panel.html?raw';
 
@@ -237,6 +238,13 @@ test('a long list is drawn on as the user scrolls, and not shortened when it is 
   expect(names()).toHaveLength(100);
   await userEvent.fill(element('input', panel()), 'yerba');
   expect(names().length).toBeLessThan(100);
+});
+
+test('an activity that was just made comes into view, however far down it stands', async () => {
+  await answer(directory(Array.from({ length: 100 }, (_, place) => rule({ id: String(place) }))));
+  showNewActivity(new Set(Array.from({ length: 99 }, (_, place) => String(place))));
+  const { top, bottom } = element('[data-promotion-id="99"]', panel()).getBoundingClientRect();
+  expect([top >= 0, bottom <= innerHeight]).toEqual([true, true]);
 });
 
 test('an activity opens once, and its price is that of the products read meanwhile', async () => {

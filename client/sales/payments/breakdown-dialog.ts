@@ -48,8 +48,9 @@ function breakdown(summary: SalesSummary): Markup {
   if (shares.length === 0) return html`<p class="note">${nothingPaid}</p>`;
   const total = sharedTotal(shares);
   const ring = ringParts(shares);
+  const isWithoutDollars = shares.some(({ ars }) => ars === null);
   const columns = shares.length > 3 ? 'sales-payment-breakdown-grid is-two-columns' : 'sales-payment-breakdown-grid';
-  return html`${ring && html`<div class="sales-payment-ring" style="background:conic-gradient(${ring})"><div><span>合计</span><strong data-auto-fit-number>${paymentMoney(total)}</strong></div></div>`}
+  return html`${ring && html`<div class="sales-payment-ring" style="background:conic-gradient(${ring})"><div><span>合计</span><strong data-auto-fit-number>${paymentMoney(total)}</strong>${isWithoutDollars && html`<span>不含未折算的美元</span>`}</div></div>`}
     <div class="${columns}">${shares.map((share, index) => shareCard(share, index, total))}</div>
     ${shares.some(({ ars }) => ars === null || ars < 0) && html`<p class="note">${incompleteShares}</p>`}`;
 }

@@ -59,16 +59,22 @@ function tellProductEditor(box: HTMLElement, message: string, isSaid: boolean, h
   }
   if (host !== editorDialog()) return false;
   // Writing it anew starts the box's own time again, also when the text stays.
-  if (isSaid) box.textContent = connectionErrorText(statusText(box));
+  if (isSaid) showFailure(box, connectionErrorText(statusText(box)));
   else writeStatus(box, connectionErrorText(message));
   hideNotice();
   box.classList.remove('hidden');
   return true;
 }
 
-function writeStatus(box: Element, text: string): void {
-  noteAnswer(box, text);
+/** The box goes by the mark: an error is one whatever its words are. */
+function showFailure(box: HTMLElement, text: string): void {
+  box.dataset.failure = text.trim();
   box.textContent = text;
+}
+
+function writeStatus(box: HTMLElement, text: string): void {
+  noteAnswer(box, text);
+  showFailure(box, text);
 }
 
 function stopTimers(): void {

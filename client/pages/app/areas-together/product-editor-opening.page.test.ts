@@ -24,7 +24,7 @@ test('a product comes with its details and can be saved', async () => {
   page.answer = (path) => contextReply(path, product({ carton_price: 10.129 }));
   expect(await services.openPosProductEditor(barcode)).toBe(true);
   expect(dialog().open).toBe(true);
-  expect([shownBarcode(), status(), need('#posEditorCurrentStock').textContent]).toEqual([barcode, '资料已就绪', '8']);
+  expect([shownBarcode(), status(), need('#posEditorCurrentStock').textContent]).toEqual([barcode, '', '8']);
   const names = ['name', 'retail_price', 'carton_price', 'safe_stock', 'unit_code', 'chinese_name', 'product_form'];
   expect(names.map((name) => field(name).value)).toEqual(['YERBA MATE', '3.190', '10,13', '', 'u', '马黛茶', 'NORMAL']);
   expect(need<HTMLButtonElement>('#savePosProductDesktop').disabled).toBe(false);
@@ -85,7 +85,7 @@ test('the sales are waited for two seconds; then the product opens, and they fol
   type('name', 'YERBA');
   fail(new Error('断线'));
   await expect.poll(() => field('name').value).toBe('YERBA');
-  expect([dialog().open, status()]).toEqual([true, '资料已就绪']);
+  expect([dialog().open, status()]).toEqual([true, '']);
 });
 
 test.each([

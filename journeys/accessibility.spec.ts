@@ -17,8 +17,9 @@ const tinyLetters = (page: Page, within: string): Promise<string[]> =>
       const found = new Set<string>();
       for (let node = texts.nextNode(); node; node = texts.nextNode()) {
         const place = node.parentElement;
-        const text = node.textContent?.trim();
-        if (!text || !place || place.closest('sup, .visually-hidden, [aria-hidden="true"]')) continue;
+        const text = node.textContent?.trim() ?? '';
+        if (!place || !/[\p{L}\p{N}]/u.test(text)) continue;
+        if (place.closest('sup, .visually-hidden, [aria-hidden="true"]')) continue;
         const size = Number.parseFloat(getComputedStyle(place).fontSize);
         if (size < 12 && place.checkVisibility({ opacityProperty: true, visibilityProperty: true }))
           found.add(`${size}px: ${text.slice(0, 30)} (${place.className || place.localName})`);

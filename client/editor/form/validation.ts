@@ -102,10 +102,11 @@ function reportPosEditorValidity(form: HTMLFormElement, field?: Element | null, 
   const wrong = field instanceof HTMLElement && isControl(field) ? [field] : wrongOnes(form);
   const [target] = wrong;
   if (!target) return true;
-  for (const one of wrong) markWrong(one);
   window.VarnoAndroidEditorLayout?.reveal(target);
   const fold = target.closest('details');
   if (fold) fold.open = true;
+  // The short name comes by itself with the rest.
+  for (const one of wrong) if (one === target || one.name !== 'short_name') markWrong(one);
   const control = controlToFocus(target);
   const message = `${prefix}${complaintOf(target)}${control ? '' : '（这一格在“界面设置”里隐藏了）'}`;
   setEditorStatus(message);

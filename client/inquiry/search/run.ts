@@ -61,7 +61,7 @@ export async function globalSearch({ opensSingle = true }: SearchOptions = {}): 
   const storeId = chosenStoreId();
   if (unreadableStore(storeId) === 'unpaired') {
     showUnpairedOwnStorePrompt();
-    services.notice('本店还没有绑定数据库主机，请先在设置里绑定。', true);
+    services.notice('还没有商品数据库，请先建立或连接。', false, { tone: 'info' });
     return;
   }
   if (!storeId) {

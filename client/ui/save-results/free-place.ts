@@ -15,8 +15,8 @@ export function freeTop(toast: Box, kept: readonly Box[]): number {
   return top;
 }
 
-/** The search box, whatever is being typed in, and the other toasts. */
-const kept = '[role="combobox"]:not(form *), input:focus, textarea:focus, .result-toast:not([hidden])';
+/** The search box, which product is open, whatever is being typed in, and the other toasts. */
+const kept = '#posEditorName, [role="combobox"]:not(form *), input:focus, textarea:focus, .result-toast:not([hidden])';
 /** The title of a dialog, and the keys that close it. */
 const inHead = 'header > :not(.spring)';
 const answers = 'footer button';

@@ -55,10 +55,12 @@ test('no field lies under the keyboard or the save keys while Enter walks throug
   const walked: string[] = [];
   while (await page.evaluate(() => document.activeElement?.matches('input, textarea'))) {
     await expect.poll(() => isCursorCovered(page)).toBe(false);
-    walked.push(
-      await page.evaluate(() => document.activeElement?.getAttribute('name') || document.activeElement?.id || ''),
+    const name = await page.evaluate(
+      () => document.activeElement?.getAttribute('name') || document.activeElement?.id || '',
     );
-    await page.keyboard.press('Enter');
+    walked.push(name);
+    // From the price Enter would save.
+    await page.keyboard.press(name === 'retail_price' ? 'End' : 'Enter');
   }
   expect(walked).toEqual(expect.arrayContaining(['retail_price', 'posInventoryDelta', 'posProductStatusTrigger']));
   expect(walked).toContain('androidCategorySecondaryKeyboard');

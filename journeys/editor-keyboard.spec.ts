@@ -1,5 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
 import { inquiryPaths } from '../contract/inquiry';
+import { stepOn } from './product-editor';
 import { desktop, expect, newestBarcodes, openSignedIn, test } from './shop';
 
 const editor = (page: Page): Locator => page.locator('#posProductEditor');
@@ -116,7 +117,7 @@ for (const host of ['browser', 'phone app'] as const) {
         expect(cursor.y).toBeGreaterThanOrEqual(heading.y + heading.height);
         expect(cursor.y + cursor.height).toBeLessThanOrEqual(keys.y);
       }).toPass();
-      await page.keyboard.press('Enter');
+      await stepOn(page);
     }
     expect(steps).toBeGreaterThan(12);
   });

@@ -1,4 +1,4 @@
-import { editor, field, isCursorCovered, lookUp, price, readProduct, someProducts } from './product-editor';
+import { editor, field, isCursorCovered, lookUp, price, readProduct, someProducts, stepOn } from './product-editor';
 import { expect, openSignedIn, phone, test } from './shop';
 
 test.use({
@@ -55,12 +55,10 @@ test('no field lies under the keyboard or the save keys while Enter walks throug
   const walked: string[] = [];
   while (await page.evaluate(() => document.activeElement?.matches('input, textarea'))) {
     await expect.poll(() => isCursorCovered(page)).toBe(false);
-    const name = await page.evaluate(
-      () => document.activeElement?.getAttribute('name') || document.activeElement?.id || '',
+    walked.push(
+      await page.evaluate(() => document.activeElement?.getAttribute('name') || document.activeElement?.id || ''),
     );
-    walked.push(name);
-    // From the price Enter would save.
-    await page.keyboard.press(name === 'retail_price' ? 'End' : 'Enter');
+    await stepOn(page);
   }
   expect(walked).toEqual(expect.arrayContaining(['retail_price', 'posInventoryDelta', 'posProductStatusTrigger']));
   expect(walked).toContain('androidCategorySecondaryKeyboard');

@@ -99,3 +99,9 @@ export async function openProduct(page: Page, { barcode }: Pick<PosProduct, 'bar
 
 export const rowOf = (page: Page, barcode: string): Locator =>
   page.locator('#marketSearchBody tr', { hasText: barcode });
+
+/** To the next field, as Enter leads everywhere but from the price: there it saves. */
+export async function stepOn(page: Page): Promise<void> {
+  const isAtPrice = await page.locator('[name="retail_price"]:focus').count();
+  await page.keyboard.press(isAtPrice ? 'End' : 'Enter');
+}

@@ -72,13 +72,14 @@ export function changeDetails(writer: ProductWriter, barcode: string, fields: Fi
   const { db, resourceId } = writer;
   const product = requireProduct(db, barcode);
   requireSeenDetails(readDetails(db, resourceId, product), fields);
+  requireNameCounts(product, fields);
   writeDetails(db, product.gid, fields);
   return readDetails(db, resourceId, requireProduct(db, barcode));
 }
 
 /** The editor's one save: the product, its stock and its details, all or nothing. */
 export function saveEditor(writer: ProductWriter, barcode: string, fields: Fields): PosProductEditorSaveReply {
-  saveProductOfEditor(writer, barcode, fields);
+  requireNameCounts(saveProductOfEditor(writer, barcode, fields), fields);
   return saveDetailsOfEditor(writer, barcode, fields);
 }
 
@@ -104,6 +105,13 @@ function requireSeenDetails(details: PosProductEditorDetails, fields: Fields): v
   if (details.recovery.length > 0)
     throw conflict('这件商品上次保存只完成了一部分。请重新打开商品，先点“完成上次保存”。');
   if (fields.whole('version') !== details.version) throw conflict('商品附加资料已变化，请重新打开商品后再修改。');
+}
+
+/** Beside the shop's own suppliers a typed name would be kept and never shown. */
+function requireNameCounts({ supplier, supplier_name }: PosProduct, fields: Fields): void {
+  if (!fields.has('supplier') || supplier || !supplier_name) return;
+  const name = fields.record('supplier').text('name', { max: 128 });
+  if (name !== supplier_name) throw conflict(`供应商要从名单里选，没有改成“${name}”`);
 }
 
 function writeDetails(db: Database, gid: number, fields: Fields): void {

@@ -1,6 +1,7 @@
 import { $ } from '../../core/dom';
 import { editorDialog, editorForm } from '../../core/navigation/product-editor';
 import { state } from '../../core/state';
+import { linkedSuppliers } from '../../core/values/linked-suppliers';
 import { decimalTextOf } from '../../ui/numbers/field-value';
 import { changeField, reasonField, refreshInventoryReasons } from '../stock/reasons';
 import { formatStock } from '../stock/rules';
@@ -56,6 +57,12 @@ const hasCopiedStock = (): boolean => Number.isFinite(state.offlineProductBase?.
 /** Such a change is sent later as a whole; one that the phone keeps by itself holds neither stock nor net content. */
 export const mayChangeCopiedStock = (): boolean => showsCopiedDetails() && editorForm()?.dataset.keptDraft !== 'true';
 
+/** The names of those of the shop's suppliers that the product has: beside them none can be typed. */
+function suppliersOfProduct(): string {
+  if (isNewProduct()) return '';
+  return linkedSuppliers((showsCopiedDetails() && state.offlineProductBase) || shown.loadedProduct || {});
+}
+
 /** Called after every change of what is shown, and when the form says that its product is ready. */
 export function refreshDetailFields(): void {
   const { detail, busy, pendingSave, recovery } = shown;
@@ -64,8 +71,10 @@ export function refreshDetailFields(): void {
   const isCurrent = shown.isCurrent();
   const isNew = isNewProduct();
   const isSettled = pendingSave === null && recovery === null;
-  const mayNameSupplier =
-    isCopied || (isNew && form.offlineCreate === 'true') || (detail !== null && !detail.inventory_only && isCurrent);
+  const suppliers = suppliersOfProduct();
+  const isRead = isCopied || (detail !== null && !detail.inventory_only && isCurrent);
+  const mayNameSupplier = (isNew && form.offlineCreate === 'true') || (isRead && !suppliers);
+  showLinkedSuppliers(suppliers);
   const mayNameChinese = productOwnsChineseName() || (detail !== null && !detail.inventory_only && !shown.baseOnly);
   allow(supplierField(), !busy && mayNameSupplier);
   allow($('#posEditorSupplierMode'), !busy && mayNameSupplier);
@@ -75,6 +84,13 @@ export function refreshDetailFields(): void {
   allow(changeField(), !busy && isSettled && (hasFreeStock || (hasEditableStock(shown) && isCurrent)));
   allow(reasonField(), !busy && isSettled && (hasFreeStock || (form.mode === 'edit' && form.productLoaded === 'true')));
   refreshInventoryReasons();
+}
+
+/** They stand where a name would be typed, but not as the field's own text: of them there is nothing to save. */
+function showLinkedSuppliers(names: string): void {
+  const field = supplierField();
+  if (field) field.placeholder = names || '手动填写名称';
+  $('#posEditorSupplierHint')?.replaceChildren(names && '连上商品数据库后才能改供应商');
 }
 
 export function allowNetContent(isAllowed: boolean, withPreview = isAllowed): void {
@@ -177,7 +193,7 @@ export function showGists(): void {
   const perPallet = $<HTMLInputElement>('#posPalletCartonCount')?.value;
   const carton = ['Length', 'Width', 'Height'].map((side) => $<HTMLInputElement>(`#posCarton${side}Cm`)?.value);
   const gists = {
-    ...(isSupplierChosen ? {} : { supplier }),
+    ...(isSupplierChosen ? {} : { supplier: suppliersOfProduct() || supplier }),
     net: netQuantity && `${netQuantityField()?.value} ${netUnit}`,
     packaging: perPallet ? `每托盘 ${perPallet} 箱` : carton.every(Boolean) && `${carton.join(' × ')} cm`,
   };

@@ -1,4 +1,5 @@
 import { services } from '../../core/services';
+import { linkedSuppliers } from '../../core/values/linked-suppliers';
 import {
   allowNetContent,
   mayChangeCopiedStock,
@@ -13,7 +14,7 @@ import type { CopiedProduct } from '../services';
 export function fillCopiedDetails(form: HTMLFormElement, product: CopiedProduct, changes: object): void {
   showStock(product.stock);
   writeDetails({
-    supplier: product.editor_supplier_name ?? '',
+    supplier: linkedSuppliers(product) ? '' : (product.editor_supplier_name ?? ''),
     netQuantity: String(product.net_quantity ?? ''),
     netUnit: product.net_unit ?? '',
   });

@@ -100,6 +100,7 @@ test("whoever keeps the database's category keeps no subcategory of another one"
   expect(database.saveCombined).toHaveBeenCalledWith(expect.objectContaining({ product: saved }), { scope: 'full' });
 });
 
+const listed = { supplier: null, supplier_name: 'MAYORISTA' };
 const limited = { inventory_only: true, product_save_supported: true };
 
 test.each([
@@ -107,6 +108,7 @@ test.each([
   ['another product under the code', draftOf({ retail_price: 1 }), { product: { gid: 6 } }, '身份'],
   ['another database', draftOf({ retail_price: 1 }), { details: { database_resource_id: '8' } }, '身份'],
   ['packaging on a way that can’t carry it', draftOf({ carton_length_cm: 30 }), { details: limited }, '包装'],
+  ['a supplier who isn’t chosen', draftOf({ editor_supplier_name: 'NUEVO' }), { product: listed }, '“NUEVO”'],
   ['a product without its version', draftOf({ retail_price: 1 }), { product: { updated_at: null } }, '不完整'],
 ])('%s waits, and nothing is written or marked', async (_name, draft, database, reason) => {
   const hooks = databaseWith(database);

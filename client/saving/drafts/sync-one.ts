@@ -4,6 +4,7 @@ import { connectionErrorText } from '../../core/connection-errors';
 import type { OfflineProductDraft } from '../../core/host/bridges';
 import { isRecord } from '../../core/json-record';
 import { errorCode, errorStatus } from '../../core/requests/error';
+import { linkedSuppliers, notTypedText } from '../../core/values/linked-suppliers';
 import { type CategoryBinding, categoryBinding } from '../field-values';
 import { compareFields } from './comparing';
 import type {
@@ -100,6 +101,8 @@ async function readProduct(draft: OfflineProductDraft, hooks: DraftSyncHooks): P
   if (!sameProductIdentity(draft, product, data)) throw new Error('商品身份或数据库已变化，草稿已保留');
   const reason = basicSyncBlockReason(draft, data);
   if (reason) throw new Error(reason);
+  const typed = text(draft.changes.editor_supplier_name);
+  if (typed && linkedSuppliers(product)) throw new Error(`${notTypedText(typed)}。请打开商品核对后再保存`);
   // Without it the database couldn't tell whether somebody else was quicker.
   if (!product.updated_at) throw new Error('商品资料不完整，请稍后再试');
   return { product, details: data, scope };

@@ -1,11 +1,12 @@
 import { editorForm, isEditorOpen, modeOf, setEditorStatus } from '../../core/navigation/product-editor';
 import { type Services, services } from '../../core/services';
+import { notTypedText } from '../../core/values/linked-suppliers';
 import type { ProductSaveJob } from '../queue/job';
 import { mayBeCorrected } from '../queue/routes';
 import { isUnsent } from '../queue/standing';
 import type { BackgroundSaveDraft } from '../services';
 import { isCorrectable } from './job-stages';
-import { changedByOthers, fillChanges, fillNewProduct, knownLists } from './saved-input';
+import { changedByOthers, fillChanges, fillNewProduct, knownLists, supplierNotTyped } from './saved-input';
 import type { WaitingSaves } from './start';
 
 /** Leads from a save that was refused, or hasn't left the phone, back into the editor, until it is saved anew. */
@@ -83,8 +84,11 @@ async function reopenEditor({ drafts }: WaitingSaves, job: ProductSaveJob): Prom
   const form = editorForm();
   if (!form || !isEditorOpen()) throw new Error(texts.notOpened);
   form.dataset.correctedSave = job.id;
-  const taken = draft || job.mode === 'create' ? '' : changedByOthers(job);
+  const isFilled = !draft && job.mode === 'edit';
+  const taken = isFilled ? changedByOthers(job) : '';
+  const supplier = isFilled ? supplierNotTyped(job) : '';
   if (taken) services.notice(`别人也改了${taken}。这里是您填的，请核对后再保存。`, true);
+  else if (supplier) services.notice(`${notTypedText(supplier)}。请核对后再保存。`, true);
   else if (isUnsent(job)) setEditorStatus(job.mode === 'create' ? texts.waitingProduct : texts.waiting);
   else if (!draft) services.notice(texts.refilled, true);
 }

@@ -1,6 +1,7 @@
 import { $, type FormControl, isFormControl } from '../../core/dom';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
+import { linkedSuppliers } from '../../core/values/linked-suppliers';
 import { writeShownText } from '../../ui/numbers/shown-text';
 import { requestedProduct } from '../pending-saves-review/compared-fields';
 import type { FieldSnapshot, ProductSaveJob, SaveFields } from '../queue/job';
@@ -135,9 +136,14 @@ function detailsOf({ request, followups: { deferredEdit: edit } }: ProductSaveJo
   return { chinese_name, supplier, net_quantity, net_unit, inventory_delta, inventory_reason };
 }
 
+/** A supplier's name that was typed for a product whose suppliers are chosen from the list; else empty. */
+export const supplierNotTyped = (job: ProductSaveJob): string =>
+  linkedSuppliers(shownProduct()) ? (detailsOf(job).supplier?.name ?? '') : '';
+
 function fillDetails({ supplier, ...details }: Details): void {
   write($('#posEditorChineseName'), details.chinese_name);
-  write($('#posEditorSupplierSearch'), supplier === undefined ? undefined : (supplier?.name ?? ''));
+  const isTyped = supplier !== undefined && !linkedSuppliers(shownProduct());
+  write($('#posEditorSupplierSearch'), isTyped ? (supplier?.name ?? '') : undefined);
   write($('#posNetUnit'), details.net_unit);
   write($('#posInventoryReason'), details.inventory_reason);
   writeNumber($('#posNetQuantity'), details.net_quantity);

@@ -249,6 +249,12 @@ test.each<[string, Partial<DeferredEditIntent>, Shop, string]>([
     '商品附加资料已变化，请在待同步列表核对',
   ],
   [
+    'a typed supplier where the product has suppliers of the list',
+    { extensions: { supplier } },
+    { product: { supplier: null, supplier_name: 'MAYORISTA' }, details: { supplier: null } },
+    '供应商要从名单里选，没有改成“NUEVO”',
+  ],
+  [
     'a Chinese name that was replaced',
     { extensions: { chinese_name: '茶' } },
     { details: { chinese_name: '巴西茶' } },

@@ -1,6 +1,7 @@
 import type { PosProduct, PosProductEditorDetails } from '../../../contract/editor';
 import type { EditorDetailFields, PosProductEditorSaveRequest, PosProductFields } from '../../../contract/saving';
 import { isRecord } from '../../core/json-record';
+import { linkedSuppliers, notTypedText } from '../../core/values/linked-suppliers';
 import { readEditorForSync } from '../drafts/sync-one';
 import { editorDetailsPath, editorSavePath, productPath } from '../editor-requests';
 import { categoryBinding } from '../field-values';
@@ -175,7 +176,9 @@ function extrasOf({ supplier, note, ...others }: EditorDetailFields): object {
   };
 }
 
-function checkExtras({ intent, base }: StagedEdit, { details, values }: Current): void {
+function checkExtras({ intent, base }: StagedEdit, { product, details, values }: Current): void {
+  const typed = intent.extensions.supplier?.name;
+  if (typed && linkedSuppliers(product)) throw refusal(notTypedText(typed));
   const extras = Object.entries(extrasOf(intent.extensions));
   if (extras.length > 0 && details.inventory_only) {
     throw refusal('附加资料尚未核对，原备注、供应商和净含量输入仍保留');

@@ -120,6 +120,19 @@ test('a name typed by hand gives way to a supplier of the list, in every list, a
   expect(await shown()).toEqual(['', '', null, null]);
 });
 
+test('beside a supplier of the list no name can be typed, and nothing of such a save is written', async () => {
+  const barcode = await newProduct(link(5, 'X1'));
+  const { product, details } = await open(barcode);
+  const beside = { gid: details.gid, resource: details.resource, version: details.version };
+  const typed = { ...beside, supplier: { source: 'CUSTOM', name: 'DON ZENÓN' } };
+  const change = { expected_updated_at: product.updated_at, retail_price: 950 };
+  const whole = { ...typed, request_id: 'typed', product: change };
+  const refused = { status: 409, body: { detail: '供应商要从名单里选，没有改成“DON ZENÓN”' } };
+  expect(await owner.post(`${path(barcode)}/editor-save`, whole)).toMatchObject(refused);
+  expect(await owner.send('PATCH', `${path(barcode)}/editor-details`, typed)).toMatchObject(refused);
+  expect((await open(barcode)).product).toEqual(product);
+});
+
 test('a supplier’s code leads to his product as the delivery note writes it', async () => {
   const padded = await newProduct(link(6, 'ab-0042'), link(7, '0815'));
   const plain = await newProduct(link(7, '815'));

@@ -1,5 +1,14 @@
 import { expectCopy } from './phone-copy';
-import { changeElsewhere, editor, openInquiry, openProduct, price, readProduct, someProducts } from './product-editor';
+import {
+  changeElsewhere,
+  editor,
+  openInquiry,
+  openProduct,
+  price,
+  readProduct,
+  rowOf,
+  someProducts,
+} from './product-editor';
 import { expect, phone, test } from './shop';
 
 test.use({ host: 'android', viewport: phone, hasTouch: true });
@@ -32,10 +41,16 @@ test('prices changed without a network leave by themselves, but never over what 
   // That was a zero too many.
   for (const product of products) await saveAt(product, '65430');
   await expect(page.getByRole('button', { name: '待同步 2 件' })).toBeVisible();
+  // Whoever is asked for the price reads the list.
+  for (const { barcode } of products) await expect(rowOf(page, barcode)).toContainText('待同步$ 65.430');
   await changeElsewhere(page, ownShop, taken, { retail_price: 54320 });
 
   await context.setOffline(false);
   await expect.poll(() => stored(free)).toBe(65430);
+  await expect(page.getByRole('button', { name: '待处理 1 件' })).toBeVisible();
+  await expect(rowOf(page, free.barcode)).toContainText('$ 65.430');
+  await expect(rowOf(page, taken.barcode)).toContainText('$ 54.320');
+  await expect(page.locator('#marketSearchBody')).not.toContainText('待同步');
   await page.getByRole('button', { name: '待处理 1 件' }).tap();
   await page.getByRole('button', { name: '修改原输入' }).tap();
   await expect(price(page)).toHaveValue('65.430');

@@ -96,6 +96,7 @@ const neighbours: Partial<Services> = {
   canCreateProductInSelectedDatabase: () => true,
   inquiryStoreDatabaseResource: () => null,
   synchronizeDatabaseBackupScope: () => {},
+  withWaitingEdit: () => null,
   updatePriceStoreSourceNote: () => {},
   usingChosenDatabaseBackup: () => false,
   databaseBackupReconnectPending: () => false,

@@ -1,5 +1,6 @@
 import type { OfflineAuthorizationLease } from '../../contract/core';
 import type { PosProductMetadata } from '../../contract/editor';
+import type { InquiryRow } from '../../contract/inquiry';
 import type { PosProductFields, PosProductSaveReply } from '../../contract/saving';
 import type { Id } from '../../contract/values';
 import type { DatabaseBackupScope } from '../backup/services';
@@ -251,6 +252,15 @@ declare module '../core/services' {
     openOfflineProductSyncDialog(): Promise<void>;
     /** Once after the database came back: asks whether to look through the changes kept on the phone. */
     maybePromptOfflineProductSync(): Promise<void>;
+    /**
+     * The newest save of this product in the phone's queue that hasn't arrived, with what it changes: nothing, once it was
+     * refused.
+     */
+    waitingEdit(barcode: string): { id: Id; changes: Partial<CopiedProduct> } | null;
+    /** The product as it is once the phone has sent what is kept of it; null when nothing waits. Quick. */
+    withWaitingEdit(row: InquiryRow): InquiryRow | null;
+    /** Draws the inquiry's list anew where something waits now, or no longer does. */
+    showWaitingEdits(): void;
     /** Opens the editor on a save of this product that hasn't left the phone, to go on from there; false when none waits. */
     openWaitingSave(barcode: string): Promise<boolean>;
     /**

@@ -54,6 +54,7 @@ beforeEach(() => {
     },
     renderOfflineProductDraftCard: () => {},
     renderLocalNewProducts: () => {},
+    showWaitingEdits: () => {},
   });
   services.synchronizeDatabaseBackupScope();
 

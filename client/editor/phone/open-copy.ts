@@ -15,7 +15,6 @@ import { rememberShownInput } from '../opening/typed-input';
 import type { CopiedProduct } from '../services';
 import { fillCopiedDetails } from './copied-details';
 import { keptDraft } from './draft-store';
-import { changesIn, waitingEdit } from './waiting-change';
 import { lockWithheldFields } from './withheld-fields';
 
 /** Opens a product from the phone's copy, with what the phone has kept of changes to it. */
@@ -52,14 +51,14 @@ export function openCopy(barcode: string, { preview = false }: CopyOptions = {})
   if (preview && isWithoutCosts(product) && !withheldProductFields(context.lease.permissions).has('cost_price'))
     return null;
   // Of a change that is on its way the database will tell by itself.
-  const waiting = preview ? null : waitingEdit(barcode);
+  const waiting = preview ? null : services.waitingEdit(barcode);
   const kept = keptDraft(context, barcode);
   // The queue keeps a second copy of what it couldn't send; what has arrived the phone knows by itself.
   const isSettled = kept?.status === 'synced' || (waiting !== null && kept?.request_id === waiting.id);
   const draft = isSettled ? null : kept;
   // What was refused is looked after in the list of kept changes.
   if (draft && draft.status !== 'pending') return null;
-  const copy = { product, draft, waiting: waiting && changesIn(waiting) };
+  const copy = { product, draft, waiting: waiting?.changes ?? null };
   return showCopy(copy, context, preview) ? copy : null;
 }
 

@@ -67,7 +67,10 @@ export const boneCells = ({ columns }: InquiryTablePreferences): Markup[] =>
     .filter(({ visible }) => visible)
     .map((column) => html`<td class="${columnClass(column)}"><span class="bone"></span></td>`);
 
-type CellsOf = (row: InquiryRow, isChosen: boolean) => Markup[];
+type CellsOf = (row: InquiryRow, isChosen: boolean, isWaiting: boolean) => Markup[];
+
+/** The price isn't in the database yet: others still sell at the old one. */
+const waitingMark = html`<span class="market-waiting">待同步</span>`;
 
 /** Makes the cells of one redraw: what those of a column have in common is put together once. */
 export function inquiryMarketCells(settings: RowSettings): CellsOf {
@@ -78,13 +81,14 @@ export function inquiryMarketCells(settings: RowSettings): CellsOf {
     const start = cellStart(column, settings, positions[index] ?? '');
     return { key: column.key, start, style: styleText(inquiryCellStyle(column, settings.isPhone)) };
   });
-  return (row, isChosen) =>
+  return (row, isChosen, isWaiting) =>
     prepared.map(({ key, start, style }) => {
       if (key === 'name') {
         const content = nameContent(row.name || none, style, settings, isChosen);
         return html`${start}${nameTarget(row, settings, isChosen)}>${content}</td>`;
       }
       const unit = key === 'specification' && html` data-unit="${row.unit || none}"`;
-      return html`${start}${unit}>${cellContent(row, key, settings)}</td>`;
+      const mark = isWaiting && key === 'retail_price' && waitingMark;
+      return html`${start}${unit}>${mark}${cellContent(row, key, settings)}</td>`;
     });
 }

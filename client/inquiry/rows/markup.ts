@@ -31,7 +31,9 @@ export function productRows(settings: RowSettings): (row: InquiryRow) => Markup 
   const cellsOf = inquiryMarketCells(settings);
   const isOpened = canOpen && !isBatch;
   const isFromCopy = isAndroidOfflineProductLookup();
-  return (row) => {
+  return (read) => {
+    const waiting = services.withWaitingEdit(read);
+    const row = waiting ?? read;
     const barcode = String(row.barcode ?? '');
     const isChosen = isBatch ? state.batchSelectedBarcodes.has(barcode) : barcode === state.marketSelectedBarcode;
     const marked = isBatch ? 'batch-retail-selected' : 'is-keyboard-selected';
@@ -39,7 +41,7 @@ export function productRows(settings: RowSettings): (row: InquiryRow) => Markup 
     return html`<tr class="${name.filter(Boolean).join(' ')}" data-market-row data-inquiry-paired data-barcode="${barcode}"
       aria-selected="${String(isChosen)}"${isChosen && !isBatch && html` id="${selectedRowId}"`}${isOpened && html` data-open-product="${barcode}"`}${
         isFromCopy && html` data-offline-product="${barcode}"`
-      }>${cellsOf(row, isChosen)}</tr>`;
+      }>${cellsOf(row, isChosen, waiting !== null)}</tr>`;
   };
 }
 

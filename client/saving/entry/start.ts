@@ -20,6 +20,7 @@ import { takeBackLabel } from './printed-labels';
 import { reviewQueuedProductSave } from './review';
 import { deferredProductEditContext } from './staged-base';
 import { openSaveJobStore } from './store';
+import { showWaitingEdits, waitingEdit, withWaitingEdit } from './waiting-edits';
 
 const followMs = 2000;
 
@@ -55,6 +56,7 @@ function startQueue(store: SaveJobStore): void {
       const isOther = changed.length !== jobs.length;
       jobs = changed;
       renderPendingSaves();
+      showWaitingEdits();
       // The changes kept beside them are counted without those that are sent from here.
       if (isOther) services.renderOfflineProductDraftCard();
     },
@@ -99,6 +101,9 @@ export function start(): void {
   provide({
     productSaveQueueContext,
     deferredProductEditContext,
+    waitingEdit,
+    withWaitingEdit,
+    showWaitingEdits,
     pendingProductDrafts,
     discardQueuedProductDraftMirror,
     confirmQueuedProductDraft,

@@ -33,6 +33,7 @@ beforeEach(() => {
     verifiedAndroidBackupStatus: vi.fn(),
     retryCurrentDatabaseBackup: vi.fn(async () => false),
     renderLocalNewProducts: () => {},
+    showWaitingEdits: () => {},
     offlineProductDrafts: () => [],
     androidCatalogOnline: () => false,
   });

@@ -98,6 +98,7 @@ export function renderOfflineBar(): void {
   const isPhone = isAndroidFullCatalogMode();
   if (isPhone) drawKeptChanges();
   services.renderLocalNewProducts();
+  services.showWaitingEdits();
   const isUsingBackup = isPhone && isAndroidOfflineProductLookup();
   const isLost = isPhone ? isDatabaseLost() : false;
   if (isLost === false && !isUsingBackup) forgetFailures();

@@ -5,6 +5,7 @@ import type { OfflineProductDraft } from '../../../core/host/bridges';
 import { provide, services } from '../../../core/services';
 import { state } from '../../../core/state';
 import { start as startProductsFromCopy } from '../../../editor/phone/start';
+import { waitingEdit } from '../../../saving/entry/waiting-edits';
 import { startDecimalFields } from '../../../ui/numbers/decimal-handlers';
 import { pretendHost } from '../../../ui/page-under-test';
 import {
@@ -140,15 +141,18 @@ test.each([
   [
     'kept for later',
     { followups: { deferredEdit: { changes: { retail_price: 3290 }, extensions: {} } }, request: { body: {} } },
+    '3.290',
   ],
-  ['sent in vain', { followups: {}, request: { body: { product: { retail_price: 3290 }, gid: 7 } } }],
-])('a change that was %s shows in the copy until it has arrived', async (_, job) => {
+  ['sent in vain', { followups: {}, request: { body: { product: { retail_price: 3290 }, gid: 7 } } }, '3.290'],
+  ['refused', { state: 'failed', followups: {}, request: { body: { retail_price: 3290 } } }, '3.190'],
+])('of a change that was %s the copy shows what may still arrive', async (_, job, shown) => {
   const waiting = { id: 'single-1', barcode, mode: 'edit', identity: 'me', state: 'unknown', ...job };
   const queue = { context: () => ({ identity: 'me' }), engine: { rows: () => [waiting] } };
   vi.stubGlobal('VarnoProductSaveQueueUI', queue);
+  provide({ waitingEdit });
   phone.drafts.set(barcode, { barcode, request_id: 'single-1', status: 'unknown', changes: {} });
   expect(await open()).toBe(true);
-  expect([field('retail_price').value, field('name').value]).toEqual(['3.290', 'Yerba Mate']);
+  expect([field('retail_price').value, field('name').value]).toEqual([shown, 'Yerba Mate']);
 });
 
 test('what this device may not see shows a dash and never becomes a change', async () => {

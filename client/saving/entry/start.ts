@@ -10,6 +10,7 @@ import { createQueue } from '../queue/queue';
 import type { ProductSaveQueue, ProductSaveQueueOptions, SaveJobStore } from '../queue/services';
 import { prepareStagedEdit } from '../staged/prepare';
 import { startStagedSaves } from '../staged/start';
+import { refusedText } from '../staged/texts';
 import { claim } from './claim';
 import { completeQueuedProductSave, withoutFollowUps } from './confirmed';
 import { productSaveQueueContext } from './context';
@@ -45,6 +46,7 @@ function openQueue(store: SaveJobStore, tellers: Tellers): ProductSaveQueue {
       return saved && services.completeQueuedProductSave(reviewed ? withoutFollowUps(job) : job, saved);
     },
     onLost: (job) => void takeBackLabel(job),
+    onRefused: (job) => services.notice(refusedText(job), true),
     onError: (error) => console.warn('手机待保存：', errorMessage(error)),
   });
 }

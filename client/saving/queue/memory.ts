@@ -49,6 +49,7 @@ export class QueueMemory {
       onRecoveredConfirmed: () => {},
       onReplaced: () => {},
       onLost: () => {},
+      onRefused: () => {},
       onError: () => {},
       claim: async () => () => {},
       isInEditor: () => false,

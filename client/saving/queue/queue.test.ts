@@ -104,6 +104,15 @@ test.each<[string, Error, SaveJobState, boolean, SaveProgress?]>([
   expect(stored()).toHaveLength(comesAgain ? 0 : 1);
 });
 
+test('a refusal is told with its reason whenever it comes, also where nobody waits for the save any more', async () => {
+  const onRefused = vi.fn();
+  const { queue, execute } = open([{}], { onRefused });
+  execute.mockRejectedValueOnce(mark('售价不对', { status: 422 }));
+  await queue.refresh();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(onRefused.mock.calls).toMatchObject([[{ id: 'a', state: 'failed', error: '售价不对' }]]);
+});
+
 test.each([
   ['of unknown outcome', noLine, [5, 10, 20, 30, 30]],
   ['that was never sent', mark('读取超时', { beforeMutation: true }), [5, 10, 15, 20, 25, 30, 30]],

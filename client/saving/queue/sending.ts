@@ -106,8 +106,14 @@ async function settleFailure(queue: QueueMemory, attempt: Attempt, error: unknow
   const state = stateAfter(error, attempt, row);
   await keepFailure(queue, row, state, error);
   await tellFailure(queue, attempt.key, error);
-  if (state === 'failed') queue.options.onLost(row);
+  if (state === 'failed') tellRefusal(queue, queue.rows.get(attempt.key) ?? row);
   return { ok: false, error, state };
+}
+
+function tellRefusal({ options, hooks }: QueueMemory, job: ProductSaveJob): void {
+  options.onLost(job);
+  // Whoever waits for it has been told already.
+  if (!hooks.get(keyOf(job))?.failure) options.onRefused(job);
 }
 
 /** "failed" only where the database certainly hasn't changed the product. */

@@ -71,6 +71,8 @@ export interface ProductSaveQueueOptions {
   onReplaced?(job: ProductSaveJob): unknown;
   /** The database won't get this save: it was refused, or the user gave it up. */
   onLost?(job: ProductSaveJob): unknown;
+  /** The database has refused a save that nobody on this page waits for. */
+  onRefused?(job: ProductSaveJob): unknown;
   onError?(error: unknown): void;
   /**
    * Lets one page of the app alone work on a job until it gives it back, or ends. Null while another page does; without

@@ -7,7 +7,7 @@ import type { DeferredEditIntent, FieldSnapshot, StagedProductEdit } from '../qu
 import type { AndroidDeferredSave, EditorAction, ProductSaveQueueUI } from '../services';
 import { baseWithDetails, intentOf, isEmptyEdit } from './intent';
 import { canStage, isOpenStill, type StagingContext, stagingContext, whileKeeping } from './staging';
-import { keptText, refusedText, stockQuestion, takenBackText } from './texts';
+import { keptText, stockQuestion, takenBackText } from './texts';
 
 /** Keeps what the user has changed in the open product, to be sent once the database can be reached. */
 
@@ -64,8 +64,8 @@ function stagedEdit(form: HTMLFormElement, context: StagingContext, button: Elem
 /** With the database at hand most changes have arrived before anybody could read that they are waiting. */
 function tellWaiting({ engine }: ProductSaveQueueUI, id: Id, edit: StagedProductEdit): void {
   const job = engine.rows().find((row) => row.id === id);
-  if (job?.state === 'failed') services.notice(refusedText(job), true);
-  else if (job && job.state !== 'confirmed') services.notice(keptText(edit));
+  // A refusal is told when it comes.
+  if (job && job.state !== 'failed' && job.state !== 'confirmed') services.notice(keptText(edit));
 }
 
 async function enqueue(queue: ProductSaveQueueUI, edit: StagedProductEdit): Promise<void> {

@@ -139,11 +139,7 @@ test.each([
 test.each<[string, Partial<ProductSaveJob>[], string[]]>([
   ['arrived', [], []],
   ['is still on its way', [{ id: 'single-1', state: 'sending' }], ['已保存到手机，待同步；电脑商品尚未更新。']],
-  [
-    'was refused',
-    [{ id: 'single-1', state: 'failed', name: 'YERBA', error: '别人也改了零售价' }],
-    ['YERBA 没有保存：别人也改了零售价。请点“待处理”查看'],
-  ],
+  ['was refused, which the queue tells', [{ id: 'single-1', state: 'failed' }], []],
 ])(
   'a change of a product that is still being read is sent at once, and the user hears of it when it %s',
   async (_, jobs, said) => {

@@ -1,5 +1,5 @@
 import type { ProductSaveJob } from '../queue/job';
-import { isOfPlace, mayTakePresentRoute } from '../queue/routes';
+import { isOfPlace, mayTakePresentRoute, waitsForOtherWay } from '../queue/routes';
 import { awaitsReview, failingStep, isUnsent, waitsForAutomaticRetry } from '../queue/standing';
 import type { PendingProductDraft, SaveQueueContext } from '../services';
 
@@ -17,17 +17,20 @@ export function isSentAtOnce(job: ProductSaveJob, context: SaveQueueContext | nu
   return context?.online === true && isOfPlace(job, context) && !job.error && !job.progress.preflight_retry_at;
 }
 
+const queued: Stage = { words: '待同步', tone: 'queued' };
+
 function progressOf(job: ProductSaveJob): Stage {
   if (job.state === 'confirmed') return { words: '已保存', tone: 'done' };
   if (job.state === 'failed') return { words: '失败', tone: 'attention' };
   if (waitsForAutomaticRetry(job)) return { words: '等待自动重试', tone: 'waiting' };
   if (job.state === 'unknown' || awaitsReview(job)) return { words: '结果待确认', tone: 'attention' };
   if (job.state === 'editing') return { words: '待处理', tone: 'attention' };
-  return job.state === 'sending' ? { words: '同步中', tone: 'sending' } : { words: '待同步', tone: 'queued' };
+  return job.state === 'sending' ? { words: '同步中', tone: 'sending' } : queued;
 }
 
-export function stageOf(job: ProductSaveJob): Stage {
-  const { words, tone } = progressOf(job);
+export function stageOf(job: ProductSaveJob, context: SaveQueueContext | null): Stage {
+  // Nothing is tried again before the phone is back on the way that this one needs.
+  const { words, tone } = context && waitsForOtherWay(job, context) ? queued : progressOf(job);
   return { words: `${job.mode === 'create' ? '新建' : '修改'}${words}`, tone };
 }
 

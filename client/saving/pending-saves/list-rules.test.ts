@@ -19,7 +19,7 @@ test.each<[words: string, tone: string, changes: Partial<ProductSaveJob>]>([
   ['修改待处理', 'attention', { state: 'editing' }],
   ['修改已保存', 'done', { state: 'confirmed' }],
 ])('%s', (words, tone, changes) => {
-  expect(stageOf(jobOf(changes))).toEqual({ words, tone });
+  expect(stageOf(jobOf(changes), context)).toEqual({ words, tone });
 });
 
 describe('the closed list', () => {
@@ -29,6 +29,8 @@ describe('the closed list', () => {
     name: '',
     status,
   });
+  // It may be sent on its own way only.
+  const unguarded = { ...jobOf().request, body: { request_id: 'single-1', expected_updated_at: null } };
   const otherWay = '["7","remote","https://varno","1"]';
 
   test.each<[text: string, jobs: Partial<ProductSaveJob>[], online: boolean, sendingMs?: number]>([
@@ -37,7 +39,8 @@ describe('the closed list', () => {
     ['待同步 1 件', [{ state: 'queued' }], false],
     ['待同步 2 件', [{ scope: otherWay }, { progress: { preflight_retry_at: 9 } }], true],
     ['自动重试中 1 件', [{ state: 'unknown', progress: retrying }], true],
-    ['待同步 1 件', [{ state: 'unknown', progress: retrying, scope: otherWay }], true],
+    ['自动重试中 1 件', [{ state: 'unknown', progress: retrying, scope: otherWay }], true],
+    ['待同步 1 件', [{ state: 'unknown', progress: retrying, scope: otherWay, request: unguarded }], true],
     [
       '等网络恢复 1 件 · 待处理 2 件',
       [{ state: 'unknown', progress: retrying }, { state: 'failed' }, { state: 'editing' }],

@@ -19,7 +19,7 @@ function rowOfJob(job: ProductSaveJob, context: SaveQueueContext | null): ListRo
     key: job.id,
     title: job.name,
     barcode: job.barcode,
-    stage: stageOf(job),
+    stage: stageOf(job, context),
     notes: jobNotes(job, context, isLabelPrinted(job)),
     keys: actions.map((action) => ({ action, text: keyTextOf(action, job) })),
   };

@@ -1,5 +1,5 @@
 import type { ProductSaveJob } from '../queue/job';
-import { isOfPlace, isStagedEdit, mayTakePresentRoute, waitsForOtherWay } from '../queue/routes';
+import { isOfPlace, isStagedEdit, waitsForOtherWay } from '../queue/routes';
 import { awaitsReview, failingStep, waitsForAutomaticRetry } from '../queue/standing';
 import type { PendingProductDraft, SaveQueueContext } from '../services';
 import { actionsOf, type JobAction } from './job-stages';
@@ -33,13 +33,8 @@ function unknownNote(job: ProductSaveJob, context: SaveQueueContext | null): str
   return `${told}还是不行就点“放弃${what}”，再重新${what}。`;
 }
 
-function otherWayNote(job: ProductSaveJob, context: SaveQueueContext): string {
-  const told = '保存时用的是另一种连接，连回去后会自动提交。';
-  return mayTakePresentRoute(job, context) ? `${told}也可以点上面的“一键重试同步”，用现在的连接提交。` : told;
-}
-
 function nextStep(job: ProductSaveJob, context: SaveQueueContext | null): string {
-  if (context && waitsForOtherWay(job, context)) return otherWayNote(job, context);
+  if (context && waitsForOtherWay(job, context)) return '保存时用的是另一种连接，连回去后会自动提交。';
   const isCorrectedHere = actionsOf(job).includes('correct');
   switch (job.state) {
     case 'queued':

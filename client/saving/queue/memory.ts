@@ -33,7 +33,7 @@ export class QueueMemory {
   readonly busy = new Set<JobKey>();
   /** Since the store was last asked for its list: what it says of these is out of date. */
   readonly changed = new Set<JobKey>();
-  /** The way that the user chose for a new product, in place of the one it was made on. */
+  /** The present way to the database, for saves that were made on another one. */
   readonly chosenRoutes = new Map<JobKey, string>();
   /** What follows their save was done; only the job itself couldn't be cleared away. */
   readonly completed = new Set<JobKey>();

@@ -1,13 +1,15 @@
 import type { ProductSaveJob } from './job';
 import { keyOf, type QueueMemory } from './memory';
 import { dueTimeOf } from './retries';
+import { mayTakePresentRoute } from './routes';
 import { sendJob } from './sending';
 import { isSendable } from './standing';
 
 /** Sends what is due, one job at a time, and wakes up for what is due later. Safe to call at any time. */
 export async function pump(queue: QueueMemory): Promise<void> {
-  giveUpRequestsOffRoute(queue);
   leaveChosenRoutes(queue);
+  takePresentRoute(queue);
+  giveUpRequestsOffRoute(queue);
   if (queue.sending) return;
   const waiting = [...queue.rows.values()].filter(
     (job) => isSendable(job) && queue.isOnRoute(job) && !queue.busy.has(keyOf(job)) && !queue.isHeld(job),
@@ -30,12 +32,22 @@ function giveUpRequestsOffRoute(queue: QueueMemory): void {
   }
 }
 
-/** Another way is in use: a new product goes out on its own one again. */
+/** Another way is in use by now. */
 function leaveChosenRoutes(queue: QueueMemory): void {
   const context = queue.context();
   if (!context?.online) return;
   for (const [key, route] of queue.chosenRoutes) {
     if (route !== context.scope && key !== queue.sending) queue.chosenRoutes.delete(key);
+  }
+}
+
+/** A save that was begun on the street must not wait for the street again, nor for the user. */
+function takePresentRoute(queue: QueueMemory): void {
+  const context = queue.context();
+  if (!context?.online) return;
+  for (const [key, job] of queue.rows) {
+    const isAway = isSendable(job) && !queue.isOnRoute(job) && !queue.isTaken(key);
+    if (isAway && mayTakePresentRoute(job, context)) queue.chosenRoutes.set(key, context.scope);
   }
 }
 

@@ -31,6 +31,7 @@ const jobOf = (changes: Partial<ProductSaveJob> = {}): ProductSaveJob => ({
   progress: {},
   ...changes,
 });
+const unguarded = { ...jobOf().request, body: { request_id: 'a', expected_updated_at: null } };
 const creation: Partial<ProductSaveJob> = {
   mode: 'create',
   request: { url: '/api/pos-products', method: 'POST', body: { request_id: 'a', barcode: '779' } as never },
@@ -159,7 +160,8 @@ test.each<[string, Partial<ProductSaveJob>, { sentAfter: number | null; isRetry?
 test.each<[string, boolean, Partial<ProductSaveJob>, Partial<SaveQueueContext>]>([
   ['on its own way', true, {}, {}],
   ['without a line', false, {}, { online: false }],
-  ['on another way', false, {}, { scope: remote }],
+  ['on another way', true, {}, { scope: remote }],
+  ['on another way, where it could be done twice', false, { request: unguarded }, { scope: remote }],
   ['on any way, made without the database', true, { scope: stagedScope }, { scope: remote }],
   ['in another account', false, {}, { identity: '["2","7"]' }],
 ])('a job is sent %s: %s', async (_where, isSent, job, place) => {
@@ -173,14 +175,14 @@ test.each<[string, boolean, Partial<ProductSaveJob>, Partial<SaveQueueContext>]>
   expect(execute).toHaveBeenCalledTimes(1);
 });
 
-test('a save goes out on another way to the same database once the user says so, unless that could do it twice', async () => {
-  const unguarded = { ...jobOf().request, body: { request_id: 'c', expected_updated_at: null } };
+test('what waits for the user goes out on another way to the same database too, unless that could do it twice', async () => {
   const doubtful = { id: 'b', barcode: '780', state: 'unknown' } as const;
   const { queue, execute, context } = open([creation, doubtful, { id: 'c', barcode: '781', request: unguarded }]);
   context.scope = remote;
   await queue.refresh();
+  await settle();
   await expect(queue.retry('c')).rejects.toThrow('请恢复这笔任务原来的数据库连接');
-  for (const id of ['a', 'b']) await expect(queue.retry(id)).resolves.toMatchObject({ ok: true });
+  await expect(queue.retry('b')).resolves.toMatchObject({ ok: true });
   expect(execute.mock.calls).toMatchObject(['a', 'b'].map((id) => [{ id, scope: remote }, { retry: true }]));
 });
 

@@ -17,7 +17,7 @@ export function isOfPlace(job: Place, context: SaveQueueContext | null): boolean
   return context?.identity === job.identity && (context.scope === job.scope || isStagedEdit(job));
 }
 
-/** `chosenRoute` is the way that the user has chosen for it in place of its own. */
+/** `chosenRoute` is the way that it takes in place of its own. */
 export function isOnRoute(job: Place, context: SaveQueueContext | null, chosenRoute?: string): boolean {
   return context?.online === true && isOfPlace(chosenRoute ? { ...job, scope: chosenRoute } : job, context);
 }
@@ -49,11 +49,11 @@ const areRegistered = (job: Place, { identity, scope }: SaveQueueContext): boole
 
 /** It would go out by itself, but for the way that the phone is on. */
 export const waitsForOtherWay = (job: ProductSaveJob, context: SaveQueueContext): boolean =>
-  context.online && isSendable(job) && !isOfPlace(job, context);
+  context.online && isSendable(job) && !isOfPlace(job, context) && !mayTakePresentRoute(job, context);
 
 /**
- * When the user says so, a save goes out on another way than its own. The same database answers there, and what can't be
- * applied twice can't do harm: a save begun on the street must not wait for the street again.
+ * A save goes out on another way than its own where the same database answers, and where it can't be applied twice. What
+ * the user has compared with the database is bound to the way on which he did.
  */
 export function mayTakePresentRoute(job: ProductSaveJob, context: SaveQueueContext): boolean {
   const { existing_review, existing_product_review } = job.progress;

@@ -45,7 +45,7 @@ test('the phone fetches its copy of the products, and half of one never counts',
   await expect(question).toContainText('使用备份');
   await page.keyboard.press('Escape');
   await page.getByRole('button', { name: '商品', exact: true }).click();
-  await expect(bar).toContainText(/备份时间 \d{4}-\d\d-\d\d \d\d:\d\d/);
+  await expect(bar).toContainText(/备份时间 \d{4}-\d\d-\d\d\s+\d\d:\d\d/);
 });
 
 test.describe('at the till', () => {

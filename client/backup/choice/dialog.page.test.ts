@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { provide } from '../../core/services';
 import { element } from '../../ui/page-under-test';
 import { presentDialog } from './dialog';
 
@@ -36,15 +37,40 @@ test('Escape, the ground behind the dialog and the page itself close it without 
   expect(await Promise.all([byKey.result, byGround.result, byPage.result])).toEqual(['close', 'close', 'close']);
 });
 
+test('whoever types keeps the keyboard until he pauses, and is asked nothing that is settled by then', () => {
+  vi.useFakeTimers();
+  const field = document.body.appendChild(document.createElement('input'));
+  const isAsked = (): boolean => document.querySelector('dialog') !== null;
+  field.focus();
+  presentDialog({ backup }).close();
+  presentDialog({ backup });
+  vi.advanceTimersByTime(900);
+  field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+  vi.advanceTimersByTime(900);
+  expect([isAsked(), document.activeElement]).toEqual([false, field]);
+  vi.advanceTimersByTime(100);
+  expect(document.querySelectorAll('dialog')).toHaveLength(1);
+  vi.useRealTimers();
+});
+
+test.each([
+  ['a computer', null, '不能修改'],
+  ['a phone', {}, '连上后自动同步'],
+])('on %s it says what becomes of changes', (_, scope, words) => {
+  provide({ offlineProductDraftScope: () => scope as never });
+  presentDialog({ backup, backupInUse: true });
+  expect(element('[id$="BackupWarning"]').textContent).toContain(words);
+});
+
 test('it announces itself, says what the backup is, and a hasty Enter changes nothing', () => {
+  provide({ offlineProductDraftScope: () => null });
   const opening = vi.fn();
   document.addEventListener('lumatradatabasebackupopening', opening, { once: true });
   presentDialog({ backup, backupInUse: true });
   expect(opening).toHaveBeenCalledOnce();
   expect(document.activeElement?.textContent).toBe('重新连接');
   const described = dialog().getAttribute('aria-describedby')?.split(' ') ?? [];
-  const [message, warning] = described.map((id) => element(`#${id}`).textContent);
+  const [message] = described.map((id) => element(`#${id}`).textContent);
   expect(message).toContain('5.000');
   expect(message).toContain('2026-09-07');
-  expect(warning).toContain('不能修改');
 });

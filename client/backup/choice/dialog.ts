@@ -1,7 +1,9 @@
 import { html, type Markup, rawHtml, setHtml } from '../../core/dom';
+import { services } from '../../core/services';
 import { icon } from '../../ui/look/icons';
 import { snapshotFacts } from '../in-use/snapshot-facts';
 import type { BackupChoiceDialog, BackupChoiceDialogOptions } from '../services';
+import { afterTyping } from './typing-pause';
 
 type Answer = 'backup' | 'retry' | 'close';
 
@@ -42,6 +44,10 @@ function keysOf({ backup, backupInUse }: BackupChoiceDialogOptions): Markup {
     <button class="primary key main" type="button" data-answer="backup">${backupInUse ? '继续使用备份' : '使用备份'}</button>`;
 }
 
+/** Phones keep what is changed meanwhile, where the user may change products. */
+const outlook = (): string =>
+  services.offlineProductDraftScope() ? '修改会先保存在手机里，连上后自动同步。' : '重新连接以前只能查看，不能修改。';
+
 function buildDialog(options: BackupChoiceDialogOptions): HTMLDialogElement {
   opened += 1;
   const id = `lumatraBackupChoice${opened}`;
@@ -62,7 +68,7 @@ function buildDialog(options: BackupChoiceDialogOptions): HTMLDialogElement {
         ${messageOf(options, `${id}Message`)}
         ${
           options.backupInUse &&
-          html`<p class="lumatra-backup-choice-backup-warning" id="${id}BackupWarning">现在看到的是备份里的资料，价格和库存可能已经变化。重新连接以前只能查看，不能修改。</p>`
+          html`<p class="lumatra-backup-choice-backup-warning" id="${id}BackupWarning">现在看到的是备份里的资料，价格和库存可能已经变化。${outlook()}</p>`
         }
         <p class="lumatra-backup-choice-quiet">点右上角的连接状态，可以随时重新连接。</p>
         <details class="lumatra-backup-choice-checks" id="${id}Checks">
@@ -95,7 +101,9 @@ export function presentDialog(options: BackupChoiceDialogOptions): BackupChoiceD
   const result = new Promise<Answer>((resolve) => {
     settle = resolve;
   });
+  let isAnswered = false;
   const answer = (given: Answer): void => {
+    isAnswered = true;
     settle(given);
     if (dialog.open) dialog.close();
     dialog.remove();
@@ -110,10 +118,13 @@ export function presentDialog(options: BackupChoiceDialogOptions): BackupChoiceD
   });
   dialog.addEventListener('close', () => answer('close'));
 
-  document.dispatchEvent(new CustomEvent(openingEvent));
-  document.body.append(dialog);
-  dialog.showModal();
-  const first = dialog.querySelector<HTMLElement>(options.backup ? 'footer .secondary' : 'footer .primary');
-  first?.focus({ preventScroll: true });
+  afterTyping(() => {
+    if (isAnswered) return;
+    document.dispatchEvent(new CustomEvent(openingEvent));
+    document.body.append(dialog);
+    dialog.showModal();
+    const first = dialog.querySelector<HTMLElement>(options.backup ? 'footer .secondary' : 'footer .primary');
+    first?.focus({ preventScroll: true });
+  });
   return { result, close: () => answer('close') };
 }

@@ -2,7 +2,7 @@ import { $ } from '../../core/dom';
 import { isAndroidOfflineProductLookup } from '../../core/host/mode';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
-import { deviceTime } from '../../ui/dates/values';
+import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
 import { count } from '../../ui/numbers/amounts';
 
 /** The lines above the phone's list: how old it is, or how much was found. */
@@ -14,11 +14,6 @@ export function showLine(selector: string, text: string): void {
   line?.classList.toggle('hidden', text === '');
 }
 
-function shortTime(instant: string | undefined): string {
-  const time = new Date(instant ?? '');
-  return Number.isNaN(time.getTime()) ? '未知' : deviceTime(time).slice(5, 16).replace('T', ' ');
-}
-
 /** The copy is shown until the connected database has sent its products. */
 function isPreviewShown(): boolean {
   const mode = state.databaseConnection?.mode;
@@ -28,7 +23,10 @@ function isPreviewShown(): boolean {
 export function showCopyLines(): void {
   // It says which product was not found, and offers to create it.
   if (services.hasActiveAndroidMissingProductPrompt()) return;
-  showLine('#inquiryBackupTime', isPreviewShown() ? `手机备份 ${shortTime(state.androidCatalogBackupTime)}` : '');
+  showLine(
+    '#inquiryBackupTime',
+    isPreviewShown() ? `手机备份 ${displayInquiryUpdateDate(state.androidCatalogBackupTime)}` : '',
+  );
   const isNarrowed = state.marketSearchQuery !== '' || state.marketPrimaryCategory !== null;
   const isCounted = isAndroidOfflineProductLookup() && isNarrowed;
   showLine('#globalSearchStatus', isCounted ? `找到 ${count(state.marketSearchRows.length)} 件商品` : '');

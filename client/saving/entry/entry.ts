@@ -1,6 +1,5 @@
 import type { Id } from '../../../contract/values';
 import { errorStatus } from '../../core/requests/error';
-import { services } from '../../core/services';
 import { isPresentPlace } from '../../core/sessions/product-place';
 import { newSaveId } from '../../core/values/new-save-id';
 import { isInEditor } from '../pending-saves/reopening';
@@ -11,6 +10,7 @@ import { waitsForAutomaticRetry } from '../queue/standing';
 import type { BackgroundSaveDraft, EditorSaveQueueItem, ProductSaveQueueUI, SaveQueueContext } from '../services';
 import { productSaveQueueContext } from './context';
 import { completeAction } from './printed-labels';
+import { tellFailed } from './told-failures';
 
 /** How saves come into the phone's queue: from the editor, and as changes that are sent later. */
 
@@ -96,7 +96,7 @@ export function createEntry(engine: ProductSaveQueue): SaveEntry {
     const job = engine.rows().find((row) => row.id === id);
     if (job?.state === 'failed') markFailed();
     if (job && waitsForAutomaticRetry(job)) return;
-    services.notice(`商品 ${barcode} 还没确认保存成功。你填的内容还在，请点“待处理”查看并重试。`, true);
+    tellFailed({ id }, `商品 ${barcode} 还没确认保存成功。你填的内容还在，请点“待处理”查看并重试。`);
   }
 
   /** Without a connection there is no way to be bound to: what is corrected waits for the same one as before. */

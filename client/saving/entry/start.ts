@@ -21,6 +21,7 @@ import { takeBackLabel } from './printed-labels';
 import { reviewQueuedProductSave } from './review';
 import { deferredProductEditContext } from './staged-base';
 import { openSaveJobStore } from './store';
+import { takeBackSettled, tellFailed } from './told-failures';
 import { showWaitingEdits, waitingEdit, withWaitingEdit } from './waiting-edits';
 
 const followMs = 2000;
@@ -46,7 +47,7 @@ function openQueue(store: SaveJobStore, tellers: Tellers): ProductSaveQueue {
       return saved && services.completeQueuedProductSave(reviewed ? withoutFollowUps(job) : job, saved);
     },
     onLost: (job) => void takeBackLabel(job),
-    onRefused: (job) => services.notice(refusedText(job), true),
+    onRefused: (job) => tellFailed(job, refusedText(job)),
     onError: (error) => console.warn('手机待保存：', errorMessage(error)),
   });
 }
@@ -59,6 +60,7 @@ function startQueue(store: SaveJobStore): void {
       jobs = changed;
       renderPendingSaves();
       showWaitingEdits();
+      takeBackSettled(changed);
       // The changes kept beside them are counted without those that are sent from here.
       if (isOther) services.renderOfflineProductDraftCard();
     },

@@ -54,7 +54,7 @@ const reconnect = () => element<HTMLButtonElement>('#androidOfflineReconnect');
 
 test('the bar says how old the products are, from the loss of the database until it is back', () => {
   expect(line()).toContain('可以先用手机备份');
-  expect(time()).toMatch(/^备份时间 2026-09-07 \d\d:00$/);
+  expect(time()).toMatch(/^备份时间 2026-09-07\s+\d\d:00$/);
   isUsingBackup = true;
   services.renderOfflineProductDraftCard();
   expect(line()).toBe('正在用手机备份：中心店，5.000 种商品');

@@ -1,4 +1,4 @@
-import { deviceTime } from '../../ui/dates/values';
+import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
 import { count } from '../../ui/numbers/amounts';
 
 /** What the phone knows of its copy while the database is out of reach. */
@@ -18,11 +18,6 @@ interface OfflineBarTexts {
   isFailed: boolean;
 }
 
-function backupTime(lastSuccess: string): string {
-  const time = new Date(lastSuccess);
-  return Number.isNaN(time.getTime()) ? '未知' : deviceTime(time).slice(0, 16).replace('T', ' ');
-}
-
 function lineOf({ isUsingBackup, mayRead, backup, shop, failure }: OfflineFacts): string {
   if (!mayRead) return '这台手机现在不能用商品备份，请联网后再试。';
   if (failure) return failure;
@@ -35,7 +30,7 @@ export function offlineBarTexts(facts: OfflineFacts): OfflineBarTexts {
   const { mayRead, backup, failure } = facts;
   return {
     line: lineOf(facts),
-    time: mayRead && backup ? `备份时间 ${backupTime(backup.lastSuccess)}` : '',
+    time: mayRead && backup ? `备份时间 ${displayInquiryUpdateDate(backup.lastSuccess)}` : '',
     isFailed: !mayRead || failure !== '',
   };
 }

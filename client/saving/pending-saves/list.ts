@@ -1,6 +1,7 @@
 import { $, setHtml } from '../../core/dom';
 import { blank } from '../../ui/look/blank';
 import type { ProductSaveJob } from '../queue/job';
+import { isSendable } from '../queue/standing';
 import type { PendingProductDraft, SaveQueueContext } from '../services';
 import { actionsOf, stageOf, stageOfDraft } from './job-stages';
 import { drawRows, type ListRow } from './rows';
@@ -39,7 +40,11 @@ function outlookOf(
   if (!context?.online) return '修改已保留在手机，等待恢复连接';
   // These wait for the user.
   if (jobs.length === 0 && drafts.length > 0) return '请点最下面的“查看”，逐个同步。';
-  return '电脑确认后会自动从这里消失。';
+  const isOnItsWay = (job: ProductSaveJob): boolean =>
+    isSendable(job) || job.state === 'sending' || (job.state === 'confirmed' && !job.cleanupPending);
+  const stopped = jobs.filter((job) => !isOnItsWay(job)).length;
+  if (stopped === 0) return '电脑确认后会自动从这里消失。';
+  return stopped === jobs.length ? '请逐件处理。' : `其中 ${stopped} 件请您处理，其余会自动消失。`;
 }
 
 export function drawList(

@@ -5,17 +5,17 @@ import { showFailure } from '../../core/requests/show-failure';
 import { provide, services } from '../../core/services';
 import { state } from '../../core/state';
 import { dismissInquirySearchKeyboard } from '../search-box/box';
-import { setInquirySearchMode } from '../search-box/modes';
-import type { ScanTarget } from './services';
+import { inquirySearchMode, setInquirySearchMode } from '../search-box/modes';
+import type { ScanOptions, ScanTarget } from './services';
 
 /** The scanner loads later; who opens it sooner waits for it. */
 
 /** Whoever closes the scanner before it is there no longer wants it. */
 let closings = 0;
 
-async function toggleBarcodeScanner(target: ScanTarget = 'inquiry'): Promise<boolean> {
+async function toggleBarcodeScanner(target: ScanTarget = 'inquiry', options?: ScanOptions): Promise<boolean> {
   try {
-    return await services.openBarcodeScanner(target);
+    return await services.openBarcodeScanner(target, options);
   } catch (error) {
     showFailure(error);
     return false;
@@ -39,8 +39,14 @@ function followKeys({ target }: MouseEvent): void {
     return;
   }
   dismissInquirySearchKeyboard();
-  if (isAndroidFullCatalogMode()) setInquirySearchMode('barcode', { focus: false });
-  void toggleBarcodeScanner();
+  if (!isAndroidFullCatalogMode() || isOpen()) {
+    void toggleBarcodeScanner();
+    return;
+  }
+  const before = inquirySearchMode();
+  setInquirySearchMode('barcode', { focus: false });
+  // The words that still stand in the box are no barcode. A code that is found switches by itself.
+  void toggleBarcodeScanner('inquiry', { onClose: () => setInquirySearchMode(before, { focus: false }) });
 }
 
 export function provideCameraPending(): void {

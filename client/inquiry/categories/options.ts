@@ -41,7 +41,7 @@ export function productCategoryButton(
   const popup = hasChildren && rawHtml('aria-haspopup="listbox" data-has-subcategories');
   const sign = hasChildren ? icon('right', 'small') : isActive && level === 'secondary' ? icon('check', 'small') : '';
   return html`<button class="product-category-option ${isActive && 'is-active'}" type="button"
-    ${choiceState(isActive)} data-category-level="${level}" data-category-code="${code}" ${popup}
+    ${choiceState(isActive)} data-category-level="${level}" data-category-code="${code}" data-product-${level}-category ${popup}
   ><span class="one-line">${name || code}</span>${rawHtml(sign)}</button>`;
 }
 

@@ -1,4 +1,5 @@
 import { $ } from '../dom';
+import { state } from '../state';
 
 /** What writes to the server or opens something there. Reading and looking around go on without a network. */
 const writeControls = [
@@ -23,7 +24,11 @@ const writeControls = [
 /** Stand among them, but only open and close a card. */
 const foldControls = '#settingsForm [data-crawler-card-toggle]';
 
-const offlineText = '连不上柏砚服务器。现在只能看这台设备保存过的资料，恢复后会自动更新。';
+/** For whoever has no database the device has kept nothing either. */
+function offlineText(): string {
+  const kept = state.databaseAccess?.resources.length === 0 ? '' : '现在只能看这台设备保存过的资料，';
+  return `连不上柏砚服务器。${kept}恢复后会自动更新。`;
+}
 
 type FormControl = HTMLButtonElement | HTMLInputElement | HTMLSelectElement;
 
@@ -41,7 +46,7 @@ export class OfflineMode {
     this.isOffline = offline;
     document.body.classList.toggle('offline-mode', offline);
     const note = $('#offlineNote');
-    if (note) note.textContent = offline ? offlineText : '';
+    if (note) note.textContent = offline ? offlineText() : '';
     for (const control of document.querySelectorAll<FormControl | HTMLAnchorElement>(writeControls)) {
       if (control instanceof HTMLAnchorElement) {
         control.classList.toggle('offline-disabled', offline);

@@ -18,7 +18,8 @@ function isOpen(control: HTMLElement): boolean {
 /** Some open only when an answer has come, so this looks again when it matters. */
 function noteOpened(): void {
   const opened = closedAtPress.filter((control) => isOpen(control) && !unfolded.includes(control));
-  unfolded = [...unfolded.filter((control) => control.isConnected && isOpen(control)), ...opened];
+  // What was left open on another page belongs to that page when the user comes back.
+  unfolded = [...unfolded.filter((control) => isOpen(control) && control.checkVisibility()), ...opened];
   closedAtPress = closedAtPress.filter((control) => !isOpen(control));
 }
 

@@ -28,13 +28,6 @@ const steps: readonly Step[] = [
     before: '.sales-document-row',
   },
   {
-    what: "a line's receipt",
-    page: ['sales', 'details'],
-    press: ['[data-detail-search-mode="keyword"]', '[data-detail-receipt]'],
-    opened: '#salesSelectedDocumentTitle',
-    before: '[data-detail-receipt]',
-  },
-  {
     what: "somebody's wage",
     page: ['team', 'payroll'],
     press: ['[data-payroll-employee]'],

@@ -69,9 +69,10 @@ export function showWaitingEdits(): void {
   const inQueue = editsInQueue().filter((job) => isWaiting(job) || isArriving(job));
   const products = new Map([...keptChanges(), ...inQueue.map((job) => [job.barcode, changesIn(job)] as const)]);
   const scope = services.androidCatalogScope();
+  const isNothing = products.size + known.products.size === 0;
   const isSame = scope === known.scope && JSON.stringify([...products]) === JSON.stringify([...known.products]);
   known = { scope, products };
-  if (isSame) return;
+  if (isNothing || isSame) return;
   // What has just arrived is in the phone's catalogue, but not yet in the list on screen.
   if (services.androidCatalogAvailable()) services.applyAndroidCatalogQuery();
   else services.renderMarketSearchRows();

@@ -351,9 +351,6 @@ declare module '../core/state' {
     androidCatalogResumePromise?: { readonly scope: string; readonly promise: Promise<boolean> } | null;
     /** The present search is answered by all products of the database: it needs no newer ones. */
     androidCatalogFullRead?: boolean;
-    androidCatalogPaused?: boolean;
-    /** The connection for which the list was last refreshed. */
-    androidCatalogRefreshKey?: string;
     /** The online read under way; the connection code ends it before a new check. */
     androidCatalogAbort?: AbortController | null;
     androidCatalogDeniedScope?: string;

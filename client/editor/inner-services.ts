@@ -203,7 +203,6 @@ declare module '../core/state' {
     posProductMetadataSavedAt?: number;
     /** Raised when the store's categories or units change. */
     posProductMetadataGeneration?: number;
-    posProductMetadataReads?: Map<string, Promise<PosProductMetadata>>;
     /** Raised by every opening and every closing: what belongs to an older one is dropped. */
     posProductLoadToken: number;
     /** What the terminal's own scanner read last. */
@@ -214,7 +213,6 @@ declare module '../core/state' {
     /** So many of the next closings are not the end of the editing. */
     posEditorCloseSkipCount?: number;
     newProductDefaultsState?: NewProductDefaultsState;
-    posEditorCategoryChanges?: number;
 
     posSalesController: AbortController | null;
     /** Raised by every reset and every new read of the sales figures: an older reply is dropped. */

@@ -301,8 +301,6 @@ declare module '../core/state' {
     marketFullLoadGeneration: number;
     marketFullLoadKey: string;
     marketFullLoadPromise: Promise<boolean> | null;
-    /** When the full list was read; 0 once a change of the database has been announced. */
-    marketFullLoadedAt?: number;
     /** Ends the read of the full list that is under way. */
     marketFullLoadRead?: AbortController | null;
     /** In which order the pages of any other list are read; without one the newest change comes first. */

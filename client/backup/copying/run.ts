@@ -145,10 +145,13 @@ async function copyProducts(call: Call, signal: AbortSignal): Promise<ProductBac
   }
 }
 
+/** The database and account that the run under way is for. */
+let runPlace = '';
+
 function startRun(call: Call): Promise<ProductBackupResult> {
   const abort = new AbortController();
   state.productBackupAbort = abort;
-  state.productBackupPlace = call.place;
+  runPlace = call.place;
   report(call, { state: 'running' });
   const run = copyProducts(call, abort.signal).finally(() => {
     if (state.productBackupPromise === run) state.productBackupPromise = null;
@@ -169,7 +172,7 @@ async function joinOrStart(call: Call): Promise<ProductBackupResult> {
   const running = state.productBackupPromise;
   if (!services.androidCatalogOnline()) throw new Error('现在没有连接商品数据库，连接后再备份。');
   if (!running) return startRun(call);
-  if (state.productBackupPlace !== call.place) throw new Error('手机正在备份另一个商品数据库，请稍后再试。');
+  if (runPlace !== call.place) throw new Error('手机正在备份另一个商品数据库，请稍后再试。');
   return running;
 }
 

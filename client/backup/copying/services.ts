@@ -132,12 +132,9 @@ declare module '../../core/state' {
     androidBackupHistoryFailedScope?: string;
     /** The outcome of a manual run, shown for a moment; until then its key can't be pressed again. */
     androidProductBackupButtonResult?: 'success' | 'failed' | '';
-    /** What the phone last said of its copy, and what the settings show of it; each for one state of the copy. */
-    productBackupDiagnostics?: ProductBackupDiagnostics;
+    /** What the settings show of the phone's words on its copy, for one state of the copy. */
     shownProductBackupDiagnostics?: ProductBackupDiagnostics;
-    /** The run under way, and the database and account that it is for. */
     productBackupPromise?: Promise<ProductBackupResult> | null;
-    productBackupPlace?: string;
     /** Ends the run under way: the phone goes on where it stopped. */
     productBackupAbort?: AbortController | null;
     /** What the settings show of the last run. */

@@ -113,8 +113,9 @@ test.each([
 
 test('the phone counts its copy once for each state of it', () => {
   const count = vi.spyOn(phone, 'getProductBackupDiagnostics');
-  for (let reads = 0; reads < 3; reads += 1) services.verifiedAndroidBackupStatus({ id: '7' });
-  phone.status.snapshot_id += 1;
-  services.verifiedAndroidBackupStatus({ id: '7' });
+  for (const snapshot of [41, 41, 41, 42]) {
+    phone.status.snapshot_id = snapshot;
+    services.verifiedAndroidBackupStatus({ id: '7' });
+  }
   expect(count).toHaveBeenCalledTimes(2);
 });

@@ -20,17 +20,19 @@ export function androidProductBackupDiagnosticKey(
   return JSON.stringify([services.posProductMetadataCacheKey(), String(id), identity, count]);
 }
 
+let lastSaid: ProductBackupDiagnostics | undefined;
+
 /** The phone counts its whole copy for this, so it is asked once for each state of the copy. */
 export function readAndroidProductBackupDiagnostics(
   resource: { id: Id },
   status: Partial<ProductBackupStatus>,
 ): DiagnosticsReply {
   const key = androidProductBackupDiagnosticKey(resource, status);
-  const known = [state.productBackupDiagnostics, state.shownProductBackupDiagnostics].find((read) => read?.key === key);
+  const known = [lastSaid, state.shownProductBackupDiagnostics].find((read) => read?.key === key);
   if (known) return known;
   const text = window.VarnoAndroid?.getProductBackupDiagnostics?.(String(resource.id));
   const reply: DiagnosticsReply = text ? JSON.parse(text) : {};
-  if (!reply.error) state.productBackupDiagnostics = { ...reply, key };
+  if (!reply.error) lastSaid = { ...reply, key };
   return reply;
 }
 

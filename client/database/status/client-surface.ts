@@ -92,18 +92,16 @@ function showWire(wire: WireState, text: string, isHost: boolean): void {
   if (hostLine && wire === 'pending') hostLine.textContent = '正在检查商品数据库';
 }
 
+/** The connection for which the list was last refreshed. */
+let refreshedFor = '';
+
 /** The phone's list of products follows the connection while the user looks at it, once for each change. */
 function refreshPhoneCatalog(): void {
   if (!isAndroidFullCatalogMode() || !isPanelShown('priceSearch')) return;
   const connection = state.databaseConnection;
-  const key = [
-    connection?.resource_id ?? '',
-    connection?.mode ?? 'checking',
-    isOnline(),
-    state.androidCatalogPaused === true,
-  ].join('|');
-  if (key === state.androidCatalogRefreshKey) return;
-  state.androidCatalogRefreshKey = key;
+  const key = [connection?.resource_id ?? '', connection?.mode ?? 'checking', isOnline()].join('|');
+  if (key === refreshedFor) return;
+  refreshedFor = key;
   setTimeout(() => {
     services.refreshAndroidCatalog().catch((error: unknown) => {
       services.showOfflineProductSearchMessage(`商品目录刷新失败：${connectionErrorText(error)}`);

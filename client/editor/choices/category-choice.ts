@@ -6,15 +6,17 @@ import { state } from '../../core/state';
 import { reselectOfflinePosCategoryBinding } from './category-binding';
 import { fillPosSubcategories, formMetadata } from './fill-selects';
 
+let changes = 0;
+
 /** The second level and the usual profit follow the chosen category. */
 async function handlePosCategoryChange(form: HTMLFormElement, choice: HTMLSelectElement): Promise<void> {
   reselectOfflinePosCategoryBinding(form);
   const code = choice.value;
-  const change = (state.posEditorCategoryChanges ?? 0) + 1;
-  state.posEditorCategoryChanges = change;
+  changes += 1;
+  const change = changes;
   const [token, scope] = [state.posProductLoadToken, services.posProductMetadataCacheKey()];
   const isCurrent = (): boolean =>
-    state.posEditorCategoryChanges === change &&
+    changes === change &&
     state.posProductLoadToken === token &&
     services.posProductMetadataCacheKey() === scope &&
     choice.value === code &&

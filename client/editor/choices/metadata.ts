@@ -55,10 +55,7 @@ export function cachedPosProductMetadata(): PosProductMetadata | null {
   return saved.metadata;
 }
 
-function readsUnderWay(): Map<string, Promise<PosProductMetadata>> {
-  state.posProductMetadataReads ??= new Map();
-  return state.posProductMetadataReads;
-}
+let readsUnderWay = new Map<string, Promise<PosProductMetadata>>();
 
 async function readMetadata(begun: string, options: ApiOptions): Promise<PosProductMetadata> {
   const generation = state.posProductMetadataGeneration ?? 0;
@@ -83,7 +80,7 @@ export async function loadPosProductMetadata({
   const cached = force ? null : cachedPosProductMetadata();
   if (cached) return cached;
   const key = posProductMetadataCacheKey();
-  const reads = readsUnderWay();
+  const reads = readsUnderWay;
   const running = reads.get(key);
   if (running && !onBackupResponseBytes) return running;
   const read = readMetadata(key, onBackupResponseBytes ? { onBackupResponseBytes } : {}).finally(() => {
@@ -96,7 +93,7 @@ export async function loadPosProductMetadata({
 function forgetMetadata(): void {
   keep(null, '', 0);
   state.posProductMetadataGeneration = (state.posProductMetadataGeneration ?? 0) + 1;
-  state.posProductMetadataReads = new Map();
+  readsUnderWay = new Map();
   removeStored(sessionKey, 'session');
 }
 

@@ -33,10 +33,11 @@ function setWindowsMarketRetry(shown: boolean): void {
 
 /** A list this young is the database's own, also where the page doesn't hear of the changes in it. */
 const freshMs = 30_000;
+let listReadAt = 0;
 
 function isKnownToBeCurrent(): boolean {
   if (!state.marketFullReady || state.marketFullLoadKey !== currentWindowsMarketLoadKey()) return false;
-  if (Date.now() - (state.marketFullLoadedAt ?? 0) < freshMs) return true;
+  if (Date.now() - listReadAt < freshMs) return true;
   return hearsEveryChange(String(services.inquiryStoreDatabaseResource(chosenStoreId())?.id ?? ''));
 }
 
@@ -120,7 +121,7 @@ async function readWholeList(storeId: Id, signal: AbortSignal, isCurrent: () => 
     if (!isCurrent() || !(await services.verifyDatabaseBackupConnection({ signal })) || !isCurrent()) return false;
     state.marketAllRows = withPendingSave(Array.isArray(reply) ? reply : [], storeId, true);
     state.marketFullReady = true;
-    state.marketFullLoadedAt = Date.now();
+    listReadAt = Date.now();
     services.markDatabaseBackupRecovered();
     adoptTypedQuery();
     applyWindowsFullMarketQuery();

@@ -2,7 +2,7 @@ import type { Database } from 'better-sqlite3';
 import type { Fields } from '../requests/input';
 import { Conditions } from '../store/conditions';
 import { bitsOf } from '../store/sales/ways-of-paying';
-import { readSalesRange, type SalesRange } from './range';
+import { type DayRange, readSalesRange, type SalesRange, type TimeRange } from './range';
 
 /** A part of a statement with its values. */
 export interface Sql {
@@ -10,22 +10,28 @@ export interface Sql {
   values: (string | number)[];
 }
 
+const among = 'IN (SELECT value FROM json_each(?))';
+
 /** Sums of whole days, and the same rows made of single receipts. */
 interface Counted {
   days: string;
   receipts: string;
+  /** Of those that were looked for. */
+  listed: string;
 }
 
 const sales: Counted = {
   days: 'SELECT day, receipts, amount_cents, items FROM sales_by_day',
   receipts: 'SELECT substr(sold_at, 1, 10) AS day, 1 AS receipts, amount_cents, item_count AS items FROM sales',
+  listed: 'SELECT day, 1, amount_cents, items FROM listed_receipts',
 };
 
+const paid = `method, pay.amount_cents, coalesce(pesos_cents, 0) AS pesos_cents,
+  method = 'dollars' AND pesos_cents IS NULL AS without_rate`;
 const payments: Counted = {
   days: 'SELECT method, amount_cents, pesos_cents, without_rate FROM payments_by_day',
-  receipts: `SELECT method, pay.amount_cents, coalesce(pesos_cents, 0) AS pesos_cents,
-      method = 'dollars' AND pesos_cents IS NULL AS without_rate
-    FROM sales JOIN sale_payments pay ON pay.sale_id = sales.id`,
+  receipts: `SELECT ${paid} FROM sales JOIN sale_payments pay ON pay.sale_id = sales.id`,
+  listed: `SELECT ${paid} FROM listed_receipts listed CROSS JOIN sale_payments pay ON pay.sale_id = listed.id`,
 };
 
 /** The sales that a query is about. Whole days come from their sums; only what is left of others is counted anew. */
@@ -34,22 +40,28 @@ export class ChosenSales {
   /** Registers, cashiers and ways of paying, which the sums know too. */
   private readonly people: Sql[];
   /** One receipt or some, by number or amount. */
-  private readonly looked: Sql[];
+  private readonly looked: Looked | undefined;
 
   constructor(db: Database, query: Fields) {
     this.range = readSalesRange(query);
     this.people = [...readPeople(query), ...readMethods(query)];
-    this.looked = readReceipt(db, query);
+    this.looked = listReceipts(db, query, this.receiptsBetween(this.range));
   }
 
-  /** Else each receipt is counted. */
+  /** Else receipts are counted one by one. */
   get isFromSums(): boolean {
-    return this.looked.length === 0;
+    return !this.looked;
   }
 
   /** Conditions on `sales`. */
   get receipts(): Conditions {
-    return this.receiptsBetween(this.range);
+    const chosen = this.receiptsBetween(this.range);
+    return this.looked ? chosen.where(this.looked.receipts.sql, ...this.looked.receipts.values) : chosen;
+  }
+
+  /** Conditions on the sums of days. */
+  daysBetween({ first, last }: DayRange): Conditions {
+    return where([between('day', first, last), ...this.people]);
   }
 
   /** A table of `day`, `receipts`, `amount_cents` and `items`. */
@@ -62,20 +74,22 @@ export class ChosenSales {
     return this.rowsOf(payments);
   }
 
-  private rowsOf({ days, receipts }: Counted): Sql {
-    const { whole, parts } = this.isFromSums ? this.range : { whole: undefined, parts: [this.range] };
+  private rowsOf({ days, receipts, listed }: Counted): Sql {
+    const { whole, parts } = this.range;
     const sources = [
-      ...(whole ? [{ rows: days, chosen: where([between('day', whole.first, whole.last), ...this.people]) }] : []),
+      ...(whole ? [{ rows: days, chosen: this.daysBetween(whole) }] : []),
       ...parts.map((part) => ({ rows: receipts, chosen: this.receiptsBetween(part) })),
     ];
+    const { registers } = this.looked ?? {};
+    if (registers) for (const { chosen } of sources) chosen.where(registers.sql, ...registers.values);
     return {
-      sql: `(${sources.map(({ rows, chosen }) => `${rows} ${chosen.sql}`).join(' UNION ALL ')})`,
+      sql: `(${[...sources.map(({ rows, chosen }) => `${rows} ${chosen.sql}`), ...(registers ? [listed] : [])].join(' UNION ALL ')})`,
       values: sources.flatMap(({ chosen }) => chosen.values),
     };
   }
 
-  private receiptsBetween({ from, to }: { from: string; to: string }): Conditions {
-    return where([between('sold_at', from, to), ...this.people, ...this.looked]);
+  private receiptsBetween({ from, to }: TimeRange): Conditions {
+    return where([between('sold_at', from, to), ...this.people]);
   }
 }
 
@@ -89,8 +103,6 @@ function where(conditions: readonly Sql[]): Conditions {
   for (const { sql, values } of conditions) all.where(sql, ...values);
   return all;
 }
-
-const among = 'IN (SELECT value FROM json_each(?))';
 
 /** Registers and cashiers. */
 export function readPeople(query: Fields): Sql[] {
@@ -123,22 +135,57 @@ function chosenCodes(query: Fields, name: string): string[] | undefined {
   return [text];
 }
 
-/** Numbers that fewer receipts have are looked up once, and not for each figure. */
-const fewReceipts = 1000;
-
-function readReceipt(db: Database, query: Fields): Sql[] {
-  const number = query.optionalText('receipt_query');
-  const amount = query.optionalNumber('amount_query');
-  return [
-    ...(number ? [hasNumber(db, number)] : []),
-    ...(amount === undefined ? [] : [{ sql: 'sales.amount_cents = ?', values: [Math.round(amount * 100)] }]),
-  ];
+interface Looked {
+  /** A condition on `sales`. */
+  receipts: Sql;
+  /** Those of which every receipt is meant: they are counted as if nothing were looked for. */
+  registers: Sql;
 }
 
-function hasNumber(db: Database, part: string): Sql {
-  const having = 'SELECT id FROM sales WHERE instr(receipt_no, ?) > 0';
-  const found = db.prepare<[string, number], number>(`${having} LIMIT ?`).pluck().all(part, fewReceipts);
-  return found.length < fewReceipts
-    ? { sql: `sales.id ${among}`, values: [JSON.stringify(found)] }
-    : { sql: `sales.id IN (${having})`, values: [part] };
+/** More than this are found sooner by going through all receipts. */
+const manyReceipts = 20_000;
+
+/** Looks for a number or an amount once, and not for each figure: what it finds stands in a table of this connection. */
+function listReceipts(db: Database, query: Fields, chosen: Conditions): Looked | undefined {
+  const number = query.optionalText('receipt_query');
+  const amount = query.optionalNumber('amount_query');
+  if (!number && amount === undefined) return undefined;
+  const whole = number && amount === undefined ? registersNumbered(db, number) : [];
+  const registers = { sql: `register ${among}`, values: [JSON.stringify(whole)] };
+  if (number) chosen.where('instr(receipt_no, ?) > 0', number);
+  if (amount !== undefined) chosen.where('sales.amount_cents = ?', Math.round(amount * 100));
+  if (whole.length > 0) chosen.where(`NOT ${registers.sql}`, ...registers.values);
+  db.prepare(
+    'CREATE TEMP TABLE IF NOT EXISTS listed_receipts (id INTEGER PRIMARY KEY, day TEXT, amount_cents INTEGER, items NUMERIC)',
+  ).run();
+  db.prepare('DELETE FROM listed_receipts').run();
+  const { changes } = db
+    .prepare(
+      `INSERT INTO listed_receipts SELECT id, substr(sold_at, 1, 10), amount_cents, item_count FROM sales ${chosen.sql}`,
+    )
+    .run(...chosen.values);
+  const isListed = `${changes > manyReceipts ? '+' : ''}sales.id IN (SELECT id FROM listed_receipts)`;
+  return {
+    receipts:
+      whole.length > 0 ? { ...registers, sql: `${registers.sql} OR ${isListed}` } : { sql: isListed, values: [] },
+    registers,
+  };
+}
+
+/** "0001-" stands in all receipts of the first register: in what the lowest and the highest number begin with. */
+function registersNumbered(db: Database, part: string): string[] {
+  const registers = db
+    .prepare<[], { register: string; least: string; most: string }>(
+      `SELECT register, min(least_receipt) AS least, max(most_receipt) AS most FROM sales_by_day GROUP BY register`,
+    )
+    .all();
+  return registers
+    .filter(({ least, most }) => sameBeginning(least, most).includes(part))
+    .map(({ register }) => register);
+}
+
+function sameBeginning(one: string, other: string): string {
+  let length = 0;
+  while (length < one.length && one[length] === other[length]) length += 1;
+  return one.slice(0, length);
 }

@@ -5,19 +5,21 @@ import type { Fields } from '../requests/input';
 import { Conditions } from '../store/conditions';
 import { readProducts } from '../store/product-records';
 import { readMethods, readPeople, type Sql } from './chosen-sales';
-import { type ListPage, readOrder, readPage } from './pages';
-import { inMonths, readSalesRange, type TimeRange } from './range';
-import { searchedGoods } from './sold-goods';
+import { groupsOfFirst, ofGroup, orderedBy, type SortColumn } from './first-rows';
+import { type ListOrder, type ListPage, readOrder, readPage } from './pages';
+import { inMonths, lastDayOf, readSalesRange, type TimeRange } from './range';
+import { type SearchedGoods, searchedGoods } from './sold-goods';
 
-const name = '(SELECT name FROM sold_goods WHERE id = goods_id) COLLATE NOCASE';
+const ends = (row: string, name: string): SortColumn => ({ row, least: `least_${name}`, most: `most_${name}` });
+const name = ofGroup('(SELECT name FROM sold_goods WHERE id = goods_id) COLLATE NOCASE');
 const columns = {
-  sold_at: 'sold_at',
-  barcode: '(SELECT barcode FROM sold_goods WHERE id = goods_id)',
+  sold_at: { row: 'sold_at', least: 'month', most: 'month' },
+  barcode: ofGroup('(SELECT barcode FROM sold_goods WHERE id = goods_id)'),
   name,
   product_name: name,
-  unit_price: 'unit_price_cents',
-  quantity: 'quantity',
-  line_amount: 'amount_cents',
+  unit_price: ends('unit_price_cents', 'price'),
+  quantity: ends('quantity', 'quantity'),
+  line_amount: ends('amount_cents', 'amount'),
 } as const;
 const newestFirst = 'sold_at DESC, id';
 
@@ -26,10 +28,11 @@ export function salesDetails(db: Database, query: Fields): SalesDetails {
   const page = readPage(query, 50);
   const chosen = chosenLines(db, query);
   const totals = totalsOf(db, chosen);
-  const order = readOrder(query, detailSortKeys, columns, newestFirst);
-  const ids = order === newestFirst && isCommon(db, page, totals) ? newestLines(db, chosen, page) : undefined;
+  const order = readOrder(query, detailSortKeys, columns);
+  const ids =
+    !order && isCommon(db, page, totals) ? newestLines(db, chosen, page) : linesInOrder(db, chosen, order, page);
   return {
-    items: linesOf(db, ids ?? linesInOrder(db, chosen, order, page)),
+    items: linesOf(db, ids),
     total: totals.line_count,
     page: page.page,
     page_size: page.page_size,
@@ -39,46 +42,98 @@ export function salesDetails(db: Database, query: Fields): SalesDetails {
 
 interface ChosenLines {
   range: TimeRange;
-  /** Null: all. */
-  goods: string | null;
+  /** Undefined: all. */
+  goods: SearchedGoods | undefined;
   receipt: string | undefined;
-  /** Registers, cashiers and ways of paying. */
+  /** Registers and cashiers. */
   people: Sql[];
+  methods: Sql[];
 }
 
 function chosenLines(db: Database, query: Fields): ChosenLines {
-  const goods = searchedGoods(db, query);
   return {
-    range: readSalesRange(query),
-    goods: goods ? JSON.stringify(goods) : null,
+    range: inSoldMonths(db, readSalesRange(query)),
+    goods: searchedGoods(db, query),
     receipt: query.optionalText('receipt_no'),
-    people: [
-      ...readPeople(query),
-      ...readMethods(query).map(({ sql, values }) => ({
-        sql: `sale_id IN (SELECT id FROM sales WHERE ${sql})`,
-        values,
-      })),
-    ],
+    people: readPeople(query),
+    methods: readMethods(query).map(({ sql, values }) => ({
+      sql: `sale_id IN (SELECT id FROM sales WHERE ${sql})`,
+      values,
+    })),
+  };
+}
+
+/** Whole months come from their sums: one that ends before or begins after everything that was sold is whole too. */
+function inSoldMonths(db: Database, { from, to }: TimeRange): TimeRange {
+  const sold = (end: 'min' | 'max'): string =>
+    db.prepare<[], string>(`SELECT ${end}(sold_at) FROM sales`).pluck().get() ?? '';
+  return {
+    from: from <= sold('min') ? `${from.slice(0, 7)}-01 00:00:00` : from,
+    to: to >= sold('max') ? `${lastDayOf(to.slice(0, 7))} 23:59:59` : to,
   };
 }
 
 const ofGoods = 'goods_id IN (SELECT value FROM json_each(?))';
 
-function conditions({ goods, receipt, people }: ChosenLines, { from, to }: TimeRange): Conditions {
+function conditions({ goods, receipt, people, methods }: ChosenLines, { from, to }: TimeRange): Conditions {
   const filter = new Conditions();
   if (receipt) filter.where('sale_id IN (SELECT id FROM sales WHERE receipt_no = ?)', receipt);
-  if (goods !== null) filter.where(ofGoods, goods);
+  if (goods) filter.where(ofGoods, JSON.stringify(goods.found));
   filter.where('sold_at BETWEEN ? AND ?', from, to);
-  for (const { sql, values } of people) filter.where(sql, ...values);
+  for (const { sql, values } of [...people, ...methods]) filter.where(sql, ...values);
   return filter;
 }
 
-function linesInOrder(db: Database, chosen: ChosenLines, order: string, { page_size, offset }: ListPage): number[] {
-  const { sql, values } = conditions(chosen, chosen.range);
+/** The sums that know which lines are meant, and conditions on them. */
+function sumsOf({ goods, receipt, people, methods }: ChosenLines, months: TimeRange | undefined) {
+  if (receipt || methods.length > 0 || !months) return undefined;
+  const filter = new Conditions().where('month BETWEEN ? AND ?', months.from, months.to);
+  // The shorter list is sooner looked through for each sum.
+  if (goods && goods.others.length < goods.found.length) filter.where(`NOT ${ofGoods}`, JSON.stringify(goods.others));
+  else if (goods) filter.where(ofGoods, JSON.stringify(goods.found));
+  for (const { sql, values } of people) filter.where(sql, ...values);
+  // Without one the sums of all would be gone through for a cashier.
+  if (people.length > 0) filter.where('register IN (SELECT DISTINCT register FROM sales_by_day)');
+  return people.length > 0
+    ? { table: 'goods_by_month_and_cashier', key: 'register, cashier_id, goods_id', filter }
+    : { table: 'goods_by_month', key: 'goods_id', filter };
+}
+
+function linesInOrder(
+  db: Database,
+  chosen: ChosenLines,
+  order: ListOrder<SortColumn> | undefined,
+  { page_size, offset }: ListPage,
+): number[] {
+  const months = order && monthsOfFirst(db, chosen, order, offset + page_size);
+  const { sql, values } = conditions(months ? { ...chosen, goods: undefined } : chosen, chosen.range);
+  const near = `CROSS JOIN sale_lines ON goods_id = goods AND sold_at BETWEEN near AND near || '~'`;
   return db
-    .prepare<unknown[], number>(`SELECT id FROM sale_lines ${sql} ORDER BY ${order} LIMIT ? OFFSET ?`)
+    .prepare<unknown[], number>(
+      `SELECT id FROM ${months ? `${months.sql} ${near}` : 'sale_lines'} ${sql}
+       ORDER BY ${orderedBy(order, newestFirst)} LIMIT ? OFFSET ?`,
+    )
     .pluck()
-    .all(...values, page_size, offset);
+    .all(...(months?.values ?? []), ...values, page_size, offset);
+}
+
+/**
+ * A table of the `goods` and months, `near`, of which the first lines of a list were sold; undefined when all must be looked
+ * at.
+ */
+function monthsOfFirst(
+  db: Database,
+  chosen: ChosenLines,
+  order: ListOrder<SortColumn>,
+  count: number,
+): Sql | undefined {
+  const { from, to } = chosen.range;
+  const whole = sumsOf(chosen, inMonths(chosen.range).whole);
+  const first = whole && groupsOfFirst(db, { table: whole.table, time: 'month', whole: whole.filter }, order, count);
+  const months = first && sumsOf(chosen, { from: from.slice(0, 7), to: to.slice(0, 7) });
+  if (!months) return undefined;
+  const { sql, values } = months.filter.where(first.sql, ...first.values);
+  return { sql: `(SELECT DISTINCT goods_id AS goods, month AS near FROM ${months.table} ${sql})`, values };
 }
 
 /** Whether the page is found sooner among all lines, from the newest on, than by going through those of each product. */
@@ -126,24 +181,24 @@ function totalsOf(db: Database, chosen: ChosenLines): SalesDetailTotals {
   };
 }
 
-/** Whole months come from their sums, unless the lines of some people are asked for. */
+/** Whole months come from their sums. */
 function soldByGoods(chosen: ChosenLines): Sql {
-  const hasSums = !chosen.receipt && chosen.people.length === 0;
-  const { whole, parts } = hasSums ? inMonths(chosen.range) : { whole: undefined, parts: [chosen.range] };
-  const months = new Conditions();
-  if (chosen.goods !== null) months.where(ofGoods, chosen.goods);
-  if (whole) months.where('month BETWEEN ? AND ?', whole.from, whole.to);
+  const { whole, parts } = inMonths(chosen.range);
+  const sums = sumsOf(chosen, whole);
   const sources = [
-    ...(whole ? [{ rows: 'SELECT goods_id, lines, amount_cents, quantity FROM goods_by_month', filter: months }] : []),
-    ...parts.map((part) => ({
-      rows: 'SELECT goods_id, 1 AS lines, amount_cents, quantity FROM sale_lines',
+    ...(sums ? [{ ...sums, lines: 'sum(lines)' }] : []),
+    ...(sums ? parts : [chosen.range]).map((part) => ({
+      ...{ table: 'sale_lines', key: 'goods_id', lines: 'count(*)' },
       filter: conditions(chosen, part),
     })),
   ];
-  return {
-    sql: sources.map(({ rows, filter }) => `${rows} ${filter.sql}`).join(' UNION ALL '),
-    values: sources.flatMap(({ filter }) => filter.values),
-  };
+  // Each by itself in its own order: to sort all of them together would take several times as long.
+  const rows = sources.map(
+    ({ table, key, lines, filter }) =>
+      `SELECT goods_id, ${lines} AS lines, sum(amount_cents) AS amount_cents, sum(quantity) AS quantity
+       FROM ${table} ${filter.sql} GROUP BY ${key}`,
+  );
+  return { sql: rows.join(' UNION ALL '), values: sources.flatMap(({ filter }) => filter.values) };
 }
 
 const amountOfReceipt = (db: Database, receipt: string): Cents =>

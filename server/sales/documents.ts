@@ -9,32 +9,31 @@ import {
 } from '../../contract/sales';
 import type { Cents } from '../../contract/values';
 import type { Fields } from '../requests/input';
-import { ChosenSales } from './chosen-sales';
-import { readOrder, readPage } from './pages';
+import { ChosenSales, type Sql } from './chosen-sales';
+import { groupsOfFirst, ofGroup, orderedBy, type SortColumn } from './first-rows';
+import { type ListOrder, type ListPage, readOrder, readPage } from './pages';
 import { type CheckoutDevice, salesPeople } from './people';
 
+const ends = (row: string, name: string): SortColumn => ({ row, least: `least_${name}`, most: `most_${name}` });
 const columns = {
-  sold_at: 'sold_at',
-  register: 'CAST(register AS INTEGER)',
-  receipt_no: 'receipt_no',
-  operator: '(SELECT name FROM cashiers WHERE id = cashier_id) COLLATE NOCASE',
-  sale_amount: 'amount_cents',
-  discount_amount: 'discount_cents',
-  item_count: 'item_count',
+  sold_at: { row: 'sold_at', least: 'day', most: 'day' },
+  register: ofGroup('CAST(register AS INTEGER)'),
+  receipt_no: ends('receipt_no', 'receipt'),
+  operator: ofGroup('(SELECT name FROM cashiers WHERE id = cashier_id) COLLATE NOCASE'),
+  sale_amount: ends('amount_cents', 'amount'),
+  discount_amount: ends('discount_cents', 'discount'),
+  item_count: ends('item_count', 'items'),
   // Those that were paid in the same ways stand together.
-  payments: 'methods',
+  payments: ofGroup('methods'),
 } as const;
+const newestFirst = 'sold_at DESC, id DESC';
 
 /** The receipts of a page, with the figures and the people of all that were chosen. */
 export function salesDocuments(db: Database, query: Fields, devices: readonly CheckoutDevice[]): SalesDocuments {
-  const { page, page_size, offset } = readPage(query, 20);
+  const listPage = readPage(query, 20);
+  const { page, page_size, offset } = listPage;
   const chosen = new ChosenSales(db, query);
-  const order = readOrder(query, documentSortKeys, columns, 'sold_at DESC, id DESC');
-  const { sql, values } = chosen.receipts;
-  const ids = db
-    .prepare<unknown[], number>(`SELECT id FROM sales ${sql} ORDER BY ${order} LIMIT ? OFFSET ?`)
-    .pluck()
-    .all(...values, page_size, offset);
+  const ids = receiptsOfPage(db, chosen, readOrder(query, documentSortKeys, columns), listPage);
   const summary = summaryOf(db, chosen);
   const sent = (name: string): string => query.optionalText(name, { max: 2000 }) ?? '';
   return {
@@ -54,6 +53,34 @@ export function salesDocuments(db: Database, query: Fields, devices: readonly Ch
     ...sentMinutes(query),
     ...salesPeople(db, devices),
   };
+}
+
+function receiptsOfPage(
+  db: Database,
+  chosen: ChosenSales,
+  order: ListOrder<SortColumn> | undefined,
+  { offset, page_size }: ListPage,
+): number[] {
+  const days = order && daysOfFirst(db, chosen, order, offset + page_size);
+  const { sql, values } = chosen.receipts;
+  return db
+    .prepare<unknown[], number>(
+      `SELECT id FROM ${days ? `${days.sql} CROSS JOIN sales ON sold_at BETWEEN near AND near || '~'` : 'sales'} ${sql}
+       ORDER BY ${orderedBy(order, newestFirst)} LIMIT ? OFFSET ?`,
+    )
+    .pluck()
+    .all(...(days?.values ?? []), ...values, page_size, offset);
+}
+
+/** A table of the days, `near`, on which the first receipts of a list were sold; undefined when all must be looked at. */
+function daysOfFirst(db: Database, chosen: ChosenSales, order: ListOrder<SortColumn>, count: number): Sql | undefined {
+  const { range, isFromSums } = chosen;
+  if (!range.whole || !isFromSums) return undefined;
+  const groups = { table: 'sales_by_day', time: 'day', whole: chosen.daysBetween(range.whole) } as const;
+  const first = groupsOfFirst(db, groups, order, count);
+  if (!first) return undefined;
+  const { sql, values } = chosen.daysBetween(range).where(first.sql, ...first.values);
+  return { sql: `(SELECT DISTINCT day AS near FROM sales_by_day ${sql})`, values };
 }
 
 /** The page compares them with what it asked for. */

@@ -12,15 +12,19 @@ export function readPage(query: Fields, usualSize: number): ListPage {
   return { page, page_size, offset: (page - 1) * page_size };
 }
 
-/** How a list can be put in order; the newest comes first among equals, and where nothing else is asked for. */
-export function readOrder<Key extends string>(
+/** What is asked for besides the newest first, which holds among equals. */
+export interface ListOrder<Column> {
+  column: Column;
+  isDescending: boolean;
+}
+
+export function readOrder<Key extends string, Column>(
   query: Fields,
   keys: readonly Key[],
-  columns: Readonly<Record<Key, string>>,
-  newestFirst: string,
-): string {
-  if (!query.has('sort_key')) return newestFirst;
+  columns: Readonly<Record<Key, Column>>,
+): ListOrder<Column> | undefined {
+  if (!query.has('sort_key')) return undefined;
   const column = columns[query.oneOf('sort_key', keys)];
   const isDescending = query.has('sort_direction') && query.oneOf('sort_direction', ['asc', 'desc']) === 'desc';
-  return `${column} ${isDescending ? 'DESC' : 'ASC'}, ${newestFirst}`;
+  return { column, isDescending };
 }

@@ -1,11 +1,12 @@
 import BetterSqlite3 from 'better-sqlite3';
 import { expect, test } from 'vitest';
-import { amountNames, type SalesDocuments } from '../../contract/sales';
+import { amountNames, type SalesDetailLine, type SalesDocument, type SalesDocuments } from '../../contract/sales';
 import { fieldsOf } from '../requests/input';
 import { prepareStore } from '../store/content';
 import { Random } from '../store/demo/random';
 import { bookSale } from '../store/sales/book';
 import { countSalesAnew, taxedSales } from '../store/sales/sums';
+import { bitsOf } from '../store/sales/ways-of-paying';
 import { addDays, instantOf, storeDay } from '../store/store-time';
 import { salesByCategory } from './categories';
 import { comparePeriods } from './comparison';
@@ -89,7 +90,7 @@ function randomQuery(sales: readonly Sale[]) {
   const times = random.chance(0.6)
     ? { start_at: `${first}T${minute(0, 700)}`, end_at: `${last}T${minute(701, 1439)}` }
     : undefined;
-  const number = random.chance(0.15) ? String(random.whole(0, 999)) : undefined;
+  const number = random.chance(0.25) ? random.of([String(random.whole(0, 999)), '1', '0001-', '02-0', '0']) : undefined;
   const amount = random.chance(0.1) ? random.of(sales).amount_cents : undefined;
   const query = {
     ...{ start_date: first, end_date: last, ...times },
@@ -172,7 +173,7 @@ function expectCategories(chosen: readonly Sale[], query: { start_date: string; 
 }
 
 test('sales that were entered one by one, late ones too, add up as if they were counted together', () => {
-  const tables = ['sales_by_day', 'payments_by_day', 'categories_by_day'] as const;
+  const tables = ['sales_by_day', 'payments_by_day', 'categories_by_day', 'goods_by_month_and_cashier'] as const;
   const read = () => tables.map((table) => db.prepare(`SELECT * FROM ${table}`).all());
   const before = read();
   countSalesAnew(db);
@@ -243,6 +244,71 @@ test('each page of a list goes on where the last one ended, whatever it is sorte
   expect(amounts.map(({ sale_amount }) => sale_amount)).toEqual(
     amounts.map(({ sale_amount }) => sale_amount).sort((one, other) => one - other),
   );
+});
+
+/** All rows of a list, newest first. */
+function readAll<Item>(read: (page: object) => { items: Item[]; total: number }): Item[] {
+  const items: Item[] = [];
+  for (let page = 1, total = 1; items.length < total; page++) {
+    const read500 = read({ page, page_size: 500 });
+    total = read500.total;
+    items.push(...read500.items);
+  }
+  return items;
+}
+
+function expectPages<Item>(
+  values: Readonly<Record<string, (item: Item) => string | number>>,
+  read: (page: object) => { items: Item[]; total: number },
+): void {
+  const all = readAll(read);
+  for (const [sort_key, readValue] of Object.entries(values)) {
+    for (const sort_direction of ['asc', 'desc']) {
+      const sign = sort_direction === 'asc' ? 1 : -1;
+      const sorted = all.toSorted((one, other) => {
+        const [first, second] = [readValue(one), readValue(other)];
+        return first === second ? 0 : first < second ? -sign : sign;
+      });
+      for (const page of [1, 4])
+        expect(read({ sort_key, sort_direction, page, page_size: 20 }).items, `${sort_key} ${sort_direction}`).toEqual(
+          sorted.slice((page - 1) * 20, page * 20),
+        );
+    }
+  }
+}
+
+test('the pages of a list in any order have what sorting all of its rows puts there', () => {
+  const last = addDays(today, -9);
+  const range = { start_date: addDays(today, -500), end_date: last };
+  const minutes = { ...range, start_at: `${range.start_date}T15:00`, end_at: `${last}T11:00` };
+  const waysOfPaying = (document: SalesDocument): number =>
+    bitsOf(Object.entries(amountNames).flatMap(([method, name]) => (document[name] ? method : [])));
+  for (const query of [range, { ...minutes, register: '1' }, { ...range, operator: '2', payment_method: 'pesos' }])
+    expectPages<SalesDocument>(
+      {
+        sold_at: ({ sold_at }) => sold_at,
+        register: ({ register }) => Number(register),
+        receipt_no: ({ receipt_no }) => receipt_no,
+        operator: ({ operator_name }) => operator_name.toLowerCase(),
+        sale_amount: ({ sale_amount }) => sale_amount,
+        discount_amount: ({ discount_amount }) => discount_amount,
+        item_count: ({ item_count }) => item_count ?? 0,
+        payments: waysOfPaying,
+      },
+      (page) => salesDocuments(db, fieldsOf({ ...query, ...page }), []),
+    );
+  for (const query of [range, minutes, { ...minutes, register: '1' }, { ...range, operator: '2' }])
+    expectPages<SalesDetailLine>(
+      {
+        sold_at: ({ sold_at }) => sold_at,
+        barcode: ({ barcode }) => barcode,
+        name: ({ product_name }) => product_name.toLowerCase(),
+        unit_price: ({ unit_price }) => unit_price,
+        quantity: ({ quantity }) => quantity,
+        line_amount: ({ line_amount }) => line_amount,
+      },
+      (page) => salesDetails(db, fieldsOf({ ...query, ...page, product_name: 'de' })),
+    );
 });
 
 test('periods are compared hour by hour, day by day and month by month, each beside the same time before', () => {

@@ -9,7 +9,7 @@ import { pdfListTables } from './tables/pdf-lists';
 import { priceRunTables } from './tables/price-runs';
 import { emptiable, followSupplierLinks, offersInFeed, productFeed } from './tables/product-feed';
 import { productTables } from './tables/products';
-import { salesByDayTables, salesTables } from './tables/sales';
+import { salesByDayTables, salesTables, sumsWithEnds } from './tables/sales';
 import { scaleLabelTables } from './tables/scale-labels';
 import { lateSales, tillTables } from './tables/tills';
 
@@ -101,6 +101,7 @@ const migrations = [
   `,
   chapters,
   lateSales,
+  sumsWithEnds,
 ];
 
 export const prepareStoreTables = (db: Database): void => migrate(db, migrations);

@@ -8,55 +8,99 @@ import { bitOfMethod } from './ways-of-paying';
  */
 
 const dayOf = (table: string): string => `substr(${table}.sold_at, 1, 10)`;
+const monthOf = (table: string): string => `substr(${table}.sold_at, 1, 7)`;
 
-/** Each sum, and how it comes out of the sales `s`; a condition chooses which of them. */
-const sums = [
+/** What lists are put in order by: the least and the most of it tell in which of the sums their first rows are. */
+const ends = (values: Readonly<Record<string, string>>) => ({
+  least: Object.keys(values).map((name) => `least_${name}`),
+  most: Object.keys(values).map((name) => `most_${name}`),
+  select: ['min', 'max'].flatMap((end) => Object.values(values).map((value) => `${end}(${value})`)).join(', '),
+});
+const ofReceipts = ends({
+  amount: 's.amount_cents',
+  discount: 's.discount_cents',
+  items: 's.item_count',
+  receipt: 's.receipt_no',
+});
+const ofLines = ends({ price: 'l.unit_price_cents', quantity: 'l.quantity', amount: 'l.amount_cents' });
+
+/** A condition on a column with the ids of sales. */
+type Which = (saleId: string) => string;
+const all: Which = () => 'true';
+const one: Which = (saleId) => `${saleId} = ?`;
+
+interface Sum {
+  table: string;
+  key: readonly string[];
+  added: readonly string[];
+  ends?: typeof ofLines;
+  /** How it comes out of the sales; of one of them, or of all. */
+  select(which: Which): string;
+}
+
+const soldGoods = (key: readonly string[], which: Which): string => `
+  SELECT ${key.join(', ')}, count(*), sum(l.amount_cents), sum(l.quantity), ${ofLines.select}
+  FROM sale_lines l WHERE ${which('l.sale_id')} GROUP BY ${key.join(', ')}`;
+
+const sums: readonly Sum[] = [
   {
     table: 'sales_by_day',
     key: ['day', 'register', 'cashier_id', 'methods'],
     added: ['receipts', 'amount_cents', 'items'],
-    select: (which: string) => `
-      SELECT ${dayOf('s')}, s.register, s.cashier_id, s.methods, count(*), sum(s.amount_cents), sum(s.item_count)
-      FROM sales s WHERE ${which} GROUP BY 1, 2, 3, 4`,
+    ends: ofReceipts,
+    select: (which) => `
+      SELECT ${dayOf('s')}, s.register, s.cashier_id, s.methods, count(*), sum(s.amount_cents), sum(s.item_count),
+        ${ofReceipts.select}
+      FROM sales s WHERE ${which('s.id')} GROUP BY 1, 2, 3, 4`,
   },
   {
     table: 'payments_by_day',
     key: ['day', 'register', 'cashier_id', 'methods', 'method'],
     added: ['amount_cents', 'pesos_cents', 'without_rate'],
-    select: (which: string) => `
+    select: (which) => `
       SELECT ${dayOf('s')}, s.register, s.cashier_id, s.methods, pay.method, sum(pay.amount_cents),
         coalesce(sum(pay.pesos_cents), 0), sum(pay.method = 'dollars' AND pay.pesos_cents IS NULL)
-      FROM sales s JOIN sale_payments pay ON pay.sale_id = s.id WHERE ${which} GROUP BY 1, 2, 3, 4, 5`,
+      FROM sales s JOIN sale_payments pay ON pay.sale_id = s.id WHERE ${which('s.id')} GROUP BY 1, 2, 3, 4, 5`,
   },
   {
     table: 'categories_by_day',
     key: ['day', 'category_id', 'tax_rate_bp'],
     added: ['amount_cents', 'quantity'],
-    select: (which: string) => `
+    select: (which) => `
       SELECT ${dayOf('l')}, coalesce(l.category_id, 0), l.tax_rate_bp, sum(l.amount_cents), sum(l.quantity)
-      FROM sales s JOIN sale_lines l ON l.sale_id = s.id WHERE ${which} GROUP BY 1, 2, 3`,
+      FROM sale_lines l WHERE ${which('l.sale_id')} GROUP BY 1, 2, 3`,
   },
   {
     table: 'goods_by_month',
     key: ['goods_id', 'month'],
     added: ['lines', 'amount_cents', 'quantity'],
-    select: (which: string) => `
-      SELECT l.goods_id, substr(l.sold_at, 1, 7), count(*), sum(l.amount_cents), sum(l.quantity)
-      FROM sales s JOIN sale_lines l ON l.sale_id = s.id WHERE ${which} GROUP BY 1, 2`,
+    ends: ofLines,
+    select: (which) => soldGoods(['l.goods_id', monthOf('l')], which),
   },
-] as const;
+  {
+    table: 'goods_by_month_and_cashier',
+    key: ['register', 'cashier_id', 'goods_id', 'month'],
+    added: ['lines', 'amount_cents', 'quantity'],
+    ends: ofLines,
+    select: (which) => soldGoods(['l.register', 'l.cashier_id', 'l.goods_id', monthOf('l')], which),
+  },
+];
 
 /** What is made of the sales, and needn't be kept beside them. */
 export const salesSums: readonly string[] = ['sold_goods', ...sums.map(({ table }) => table)];
 
-const additions = (which: string): string[] =>
-  sums.map(
-    ({ table, key, added, select }) => `
-    INSERT INTO ${table} (${[...key, ...added].join(', ')}) ${select(which)}
-    ON CONFLICT DO UPDATE SET ${added.map((name) => `${name} = ${name} + excluded.${name}`).join(', ')}`,
-  );
+function addition({ table, key, added, ends, select }: Sum, which: Which): string {
+  const { least, most } = ends ?? { least: [], most: [] };
+  const changes = [
+    ...added.map((name) => `${name} = ${name} + excluded.${name}`),
+    ...least.map((name) => `${name} = min(${name}, excluded.${name})`),
+    ...most.map((name) => `${name} = max(${name}, excluded.${name})`),
+  ];
+  return `INSERT INTO ${table} (${[...key, ...added, ...least, ...most].join(', ')}) ${select(which)}
+    ON CONFLICT DO UPDATE SET ${changes.join(', ')}`;
+}
 
-const ofOneSale = additions('s.id = ?');
+const ofOneSale = sums.map((sum) => addition(sum, one));
 
 export function addToSums(db: Database, saleId: number | bigint): void {
   for (const sql of ofOneSale) db.prepare(sql).run(saleId);
@@ -90,22 +134,34 @@ const completions = [
 
 /** For sales that came in many at once, perhaps out of an older database. */
 export function countSalesAnew(db: Database): void {
-  const all = [
-    ...salesSums.map((table) => `DELETE FROM ${table}`),
-    ...completions,
-    ...additions('true'),
-    'DROP TABLE IF EXISTS uncounted_sales',
-  ];
   db.transaction(() => {
-    for (const sql of all) db.exec(sql);
+    for (const sql of ['DELETE FROM sold_goods', ...completions]) db.exec(sql);
+    fill(db, sums);
+    db.exec('DROP TABLE IF EXISTS uncounted_sales; DROP TABLE IF EXISTS outdated_sums');
   })();
 }
 
-/** Once, after the update of the program that brought the sums. */
+function fill(db: Database, some: readonly Sum[]): void {
+  for (const sum of some) db.exec(`DELETE FROM ${sum.table}; ${addition(sum, all)}`);
+}
+
+/** Once, after an update of the program that brought sums, or other ones. */
 export function countFormerSales(db: Database): void {
   // A damaged database still tells which tables it has, and can be restored once the server runs.
-  if (db.prepare(`SELECT 1 FROM sqlite_master WHERE name = 'uncounted_sales'`).get()) countSalesAnew(db);
+  const has = (table: string): boolean => !!db.prepare('SELECT 1 FROM sqlite_master WHERE name = ?').get(table);
+  if (has('uncounted_sales')) countSalesAnew(db);
+  else if (has('outdated_sums')) fillOutdated(db);
 }
+
+const fillOutdated = (db: Database): void =>
+  db.transaction(() => {
+    const outdated = db.prepare<[], string>('SELECT name FROM outdated_sums').pluck().all();
+    fill(
+      db,
+      sums.filter(({ table }) => outdated.includes(table)),
+    );
+    db.exec('DROP TABLE outdated_sums');
+  })();
 
 export interface TaxedSales {
   day: Day;

@@ -135,3 +135,62 @@ export const salesByDayTables = `
     INSERT OR REPLACE INTO tax_rate_history VALUES (old.id, strftime('%Y-%m-%dT%H:%M:%fZ', 'now'), old.tax_rate_bp);
   END;
 `;
+
+const soldGoodsColumns = `lines INTEGER NOT NULL,
+    amount_cents INTEGER NOT NULL,
+    quantity NUMERIC NOT NULL,
+    least_price INTEGER NOT NULL,
+    least_quantity NUMERIC NOT NULL,
+    least_amount INTEGER NOT NULL,
+    most_price INTEGER NOT NULL,
+    most_quantity NUMERIC NOT NULL,
+    most_amount INTEGER NOT NULL,`;
+
+/** The first rows of a list stand in the sums with the least or the most of what it is put in order by. */
+export const sumsWithEnds = `
+  DROP TABLE sales_by_day;
+  CREATE TABLE sales_by_day (
+    day TEXT NOT NULL,
+    register TEXT NOT NULL,
+    cashier_id INTEGER NOT NULL,
+    methods INTEGER NOT NULL,
+    receipts INTEGER NOT NULL,
+    amount_cents INTEGER NOT NULL,
+    items INTEGER NOT NULL,
+    least_amount INTEGER NOT NULL,
+    least_discount INTEGER NOT NULL,
+    least_items INTEGER NOT NULL,
+    least_receipt TEXT NOT NULL,
+    most_amount INTEGER NOT NULL,
+    most_discount INTEGER NOT NULL,
+    most_items INTEGER NOT NULL,
+    most_receipt TEXT NOT NULL,
+    PRIMARY KEY (day, register, cashier_id, methods)
+  ) WITHOUT ROWID;
+  DROP TABLE goods_by_month;
+  CREATE TABLE goods_by_month (
+    goods_id INTEGER NOT NULL,
+    month TEXT NOT NULL,
+    ${soldGoodsColumns}
+    PRIMARY KEY (goods_id, month)
+  ) WITHOUT ROWID;
+  CREATE TABLE goods_by_month_and_cashier (
+    register TEXT NOT NULL,
+    cashier_id INTEGER NOT NULL,
+    goods_id INTEGER NOT NULL,
+    month TEXT NOT NULL,
+    ${soldGoodsColumns}
+    PRIMARY KEY (register, cashier_id, goods_id, month)
+  ) WITHOUT ROWID;
+  DROP INDEX sales_by_time;
+  CREATE INDEX sales_by_time ON sales (
+    sold_at, id, register, cashier_id, methods, amount_cents, item_count, discount_cents, receipt_no
+  );
+  DROP INDEX sale_lines_by_goods;
+  CREATE INDEX sale_lines_by_goods ON sale_lines (
+    goods_id, sold_at, register, cashier_id, quantity, amount_cents, unit_price_cents
+  );
+  -- Stands here until they have been filled.
+  CREATE TABLE outdated_sums (name TEXT);
+  INSERT INTO outdated_sums VALUES ('sales_by_day'), ('goods_by_month'), ('goods_by_month_and_cashier');
+`;

@@ -11,16 +11,20 @@ import { inMonths, lastDayOf, readSalesRange, type TimeRange } from './range';
 import { type SearchedGoods, searchedGoods } from './sold-goods';
 
 const ends = (row: string, name: string): SortColumn => ({ row, least: `least_${name}`, most: `most_${name}` });
-const name = ofGroup('(SELECT name FROM sold_goods WHERE id = goods_id) COLLATE NOCASE');
-const columns = {
+/** The same for all lines of the goods. */
+const ofGoods = (column: string) => {
+  const row = `(SELECT ${column} FROM sold_goods WHERE id = goods_id) COLLATE NOCASE`;
+  return { ...ofGroup(row), goods: `${column} COLLATE NOCASE` };
+};
+const columns: Record<(typeof detailSortKeys)[number], SortColumn & { goods?: string }> = {
   sold_at: { row: 'sold_at', least: 'month', most: 'month' },
-  barcode: ofGroup('(SELECT barcode FROM sold_goods WHERE id = goods_id)'),
-  name,
-  product_name: name,
+  barcode: ofGoods('barcode'),
+  name: ofGoods('name'),
+  product_name: ofGoods('name'),
   unit_price: ends('unit_price_cents', 'price'),
   quantity: ends('quantity', 'quantity'),
   line_amount: ends('amount_cents', 'amount'),
-} as const;
+};
 const newestFirst = 'sold_at DESC, id';
 
 /** The lines sold, newest first: of one receipt when the query names it, else of the goods that it looks for. */
@@ -73,12 +77,12 @@ function inSoldMonths(db: Database, { from, to }: TimeRange): TimeRange {
   };
 }
 
-const ofGoods = 'goods_id IN (SELECT value FROM json_each(?))';
+const amongGoods = 'goods_id IN (SELECT value FROM json_each(?))';
 
 function conditions({ goods, receipt, people, methods }: ChosenLines, { from, to }: TimeRange): Conditions {
   const filter = new Conditions();
   if (receipt) filter.where('sale_id IN (SELECT id FROM sales WHERE receipt_no = ?)', receipt);
-  if (goods) filter.where(ofGoods, JSON.stringify(goods.found));
+  if (goods) filter.where(amongGoods, JSON.stringify(goods.found));
   filter.where('sold_at BETWEEN ? AND ?', from, to);
   for (const { sql, values } of [...people, ...methods]) filter.where(sql, ...values);
   return filter;
@@ -89,11 +93,15 @@ function sumsOf({ goods, receipt, people, methods }: ChosenLines, months: TimeRa
   if (receipt || methods.length > 0 || !months) return undefined;
   const filter = new Conditions().where('month BETWEEN ? AND ?', months.from, months.to);
   // The shorter list is sooner looked through for each sum.
-  if (goods && goods.others.length < goods.found.length) filter.where(`NOT ${ofGoods}`, JSON.stringify(goods.others));
-  else if (goods) filter.where(ofGoods, JSON.stringify(goods.found));
+  if (goods && goods.others.length < goods.found.length)
+    filter.where(`NOT ${amongGoods}`, JSON.stringify(goods.others));
+  else if (goods) filter.where(amongGoods, JSON.stringify(goods.found));
   for (const { sql, values } of people) filter.where(sql, ...values);
-  // Without one the sums of all would be gone through for a cashier.
-  if (people.length > 0) filter.where('register IN (SELECT DISTINCT register FROM sales_by_day)');
+  // Or else the sums of all goods would be gone through: they are kept by both, and then by goods.
+  if (people.length > 0)
+    filter
+      .where('register IN (SELECT DISTINCT register FROM sales_by_day)')
+      .where('cashier_id IN (SELECT id FROM cashiers)');
   return people.length > 0
     ? { table: 'goods_by_month_and_cashier', key: 'register, cashier_id, goods_id', filter }
     : { table: 'goods_by_month', key: 'goods_id', filter };
@@ -102,12 +110,15 @@ function sumsOf({ goods, receipt, people, methods }: ChosenLines, months: TimeRa
 function linesInOrder(
   db: Database,
   chosen: ChosenLines,
-  order: ListOrder<SortColumn> | undefined,
+  order: ListOrder<(typeof columns)['name']> | undefined,
   { page_size, offset }: ListPage,
 ): number[] {
-  const months = order && monthsOfFirst(db, chosen, order, offset + page_size);
-  const { sql, values } = conditions(months ? { ...chosen, goods: undefined } : chosen, chosen.range);
+  const count = offset + page_size;
+  const ofGoods = order?.column.goods;
+  const months = order && !ofGoods ? monthsOfFirst(db, chosen, order, count) : undefined;
   const near = `CROSS JOIN sale_lines ON goods_id = goods AND sold_at BETWEEN near AND near || '~'`;
+  const goods = ofGoods ? goodsOfFirst(db, chosen, ofGoods, order.isDescending, count) : chosen.goods;
+  const { sql, values } = conditions({ ...chosen, goods: months ? undefined : goods }, chosen.range);
   return db
     .prepare<unknown[], number>(
       `SELECT id FROM ${months ? `${months.sql} ${near}` : 'sale_lines'} ${sql}
@@ -115,6 +126,34 @@ function linesInOrder(
     )
     .pluck()
     .all(...(months?.values ?? []), ...values, page_size, offset);
+}
+
+/** Those that have the first lines, when each that was sold has one at least. */
+function goodsOfFirst(
+  db: Database,
+  chosen: ChosenLines,
+  column: string,
+  isDescending: boolean,
+  count: number,
+): SearchedGoods | undefined {
+  const sums = sumsOf(chosen, inMonths(chosen.range).whole);
+  if (!sums || !chosen.goods) return chosen.goods;
+  const { table, key, filter } = sums;
+  const inOrder = `ORDER BY ${column} ${isDescending ? 'DESC' : 'ASC'}`;
+  const last = db
+    .prepare<unknown[], string>(
+      `SELECT ${column} FROM sold_goods WHERE id IN (SELECT goods_id FROM ${table} ${filter.sql} GROUP BY ${key})
+       ${inOrder} LIMIT 1 OFFSET ?`,
+    )
+    .pluck()
+    .get(...filter.values, count - 1);
+  if (last === undefined) return chosen.goods;
+  const first = db
+    .prepare<[string], number>(`SELECT id FROM sold_goods WHERE ${column} ${isDescending ? '>=' : '<='} ?`)
+    .pluck()
+    .all(last);
+  const found = new Set(chosen.goods.found);
+  return { ...chosen.goods, found: first.filter((id) => found.has(id)) };
 }
 
 /**

@@ -21,6 +21,25 @@ const comparable = (text: string): string => normalizeWindowsMarketQuery(text).r
  * for the products that stand at the same places, also when the list was read anew.
  */
 const known: { rows: InquiryRow[]; texts: string[] } = { rows: [], texts: [] };
+
+/** All of them as one, a line each, which is searched several times faster. */
+interface JoinedTexts {
+  text: string;
+  /** Where the line of each product ends. */
+  ends: Uint32Array;
+}
+let joined: JoinedTexts = { text: '', ends: new Uint32Array(0) };
+
+function joinTexts(texts: readonly string[]): JoinedTexts {
+  const ends = new Uint32Array(texts.length);
+  let end = 0;
+  for (const [place, text] of texts.entries()) {
+    end += text.length + 1;
+    ends[place] = end;
+  }
+  return { text: texts.join('\n'), ends };
+}
+
 /** The list for which all of them are ready: it is replaced when something in it changes. */
 let readyFor: readonly InquiryRow[] | null = null;
 let preparations = 0;
@@ -41,8 +60,8 @@ function searchText({ name, additional_info, short_name, specification, unit, ca
 }
 
 /** Makes the texts ready; must have been done to the end before they are searched. */
-export function* searchTextsInSteps(rows: readonly InquiryRow[]): Steps<readonly string[]> {
-  if (rows === readyFor) return known.texts;
+export function* searchTextsInSteps(rows: readonly InquiryRow[]): Steps {
+  if (rows === readyFor) return;
   preparations += 1;
   const preparation = preparations;
   for (let place = 0; place < rows.length; place++) {
@@ -56,9 +75,9 @@ export function* searchTextsInSteps(rows: readonly InquiryRow[]): Steps<readonly
   }
   known.rows.length = rows.length;
   known.texts.length = rows.length;
+  joined = joinTexts(known.texts);
   // Another list may have been searched between two steps.
   readyFor = preparation === preparations ? rows : null;
-  return known.texts;
 }
 
 const isCode = (value: unknown, code: string): boolean =>
@@ -75,10 +94,22 @@ export function filterWindowsMarketRows(
   const code = query.trim();
   if (mode === 'barcode') return rows.filter(({ barcode }) => String(barcode) === code);
   if (mode === 'internal') return rows.filter((row) => isCode(row.internal_code, code) || isCode(row.source_row, code));
-  const words = [...new Set(needle.split(/\s+/))];
-  const texts = finish(searchTextsInSteps(rows));
-  return rows.filter((_, place) => {
-    const text = texts[place] ?? '';
-    return words.every((word) => text.includes(word));
-  });
+  finish(searchTextsInSteps(rows));
+  return rowsHaving(rows, [...new Set(needle.split(/\s+/))]);
+}
+
+/** The longest word is the rarest: only where it stands the others are looked for. */
+function rowsHaving(rows: readonly InquiryRow[], words: readonly string[]): InquiryRow[] {
+  const [rarest = '', ...others] = words.toSorted((one, other) => other.length - one.length);
+  const { text, ends } = joined;
+  const found: InquiryRow[] = [];
+  let place = 0;
+  for (let at = text.indexOf(rarest); at >= 0; at = text.indexOf(rarest, ends[place - 1])) {
+    while ((ends[place] ?? at + 1) <= at) place++;
+    const row = rows[place];
+    if (row && others.every((word) => known.texts[place]?.includes(word))) found.push(row);
+    place++;
+    if (place >= ends.length) break;
+  }
+  return found;
 }

@@ -82,7 +82,11 @@ export function scheduleFit(): void {
 /** Long amounts of the product editor get smaller figures until they fit; `number-overflow` shows those that don't. */
 export function startNumberInputFit(): void {
   window.VarnoNumericInputFit = { fit: fitInput, fitAll, schedule: scheduleFit };
-  for (const type of ['input', 'change']) document.addEventListener(type, scheduleFit, true);
+  // What is typed in the editor changes other fields of it.
+  const fitChanged = ({ target }: Event): void => {
+    if (isEditorOpen() || isFittedInput(target)) scheduleFit();
+  };
+  for (const type of ['input', 'change']) document.addEventListener(type, fitChanged, true);
   window.addEventListener('resize', scheduleFit);
   document.addEventListener('visibilitychange', scheduleFit);
   followPage(() => {

@@ -1,12 +1,11 @@
 import { cartPricing, cartTotals } from '../../core/cart-prices/cart';
-import { $, html, rawHtml, setHtml } from '../../core/dom';
-import { icon } from '../../ui/look/icons';
+import { $ } from '../../core/dom';
 import { prefersReducedMotion } from '../../ui/motion/preference';
-import { formatMoney, renderMoney } from '../session/shown';
+import { renderMoney, writeOnce } from '../session/shown';
 import { checkout } from '../state';
 import { noteFaultyOffer, tellFaultyOffers } from './faulty-offers';
 import { saveCart } from './kept-order';
-import { cartRow } from './row';
+import { drawRows, markRows } from './rows';
 import { fitCartText } from './text-fit';
 
 const listElement = (): HTMLElement | null => $('#outageCartList');
@@ -25,23 +24,18 @@ export function renderCart(moment = new Date()): void {
   const hadFocus = list.contains(document.activeElement);
   const selected = checkout.selectedId;
   const marks = { selected, reachable: selected || (lines.at(-1)?.id ?? '') };
-  const rows = [...pricing].reverse().map(([line, price]) => cartRow(line, price, marks));
-  setHtml(list, lines.length > 0 ? html`${rows}${clearControl}` : html`<p class="outage-empty">尚未添加商品</p>`);
+  drawRows(list, [...pricing].reverse());
+  markRows(list, marks);
   if (hadFocus) rowOf(checkout.selectedId)?.focus({ preventScroll: true });
 
-  const quantity = $('#outageTotalQuantity');
-  if (quantity) quantity.textContent = String(totals.quantity);
-  const discount = $('#outageTotalDiscount');
-  renderMoney(discount, totals.discount);
-  if (discount && totals.discount > 0) discount.textContent = `-${formatMoney(totals.discount)}`;
+  writeOnce($('#outageTotalQuantity'), String(totals.quantity));
+  renderMoney($('#outageTotalDiscount'), totals.discount, totals.discount > 0 ? '-' : '');
   renderMoney($('#outageTotalAmount'), totals.total);
   fitCartText(list);
   enableKeys();
   saveCart();
   tellFaultyOffers();
 }
-
-const clearControl = html`<button type="button" class="key bare outage-clear-order" id="clearOutageOrder">${rawHtml(icon('trash', 'small'))}清空订单</button>`;
 
 function enableKeys(): void {
   const payment = $<HTMLButtonElement>('#openOutagePayment');
@@ -55,12 +49,8 @@ function enableKeys(): void {
 export function selectCartLine(id: string): void {
   if (!checkout.cart.has(id) || checkout.selectedId === id) return;
   checkout.selectedId = id;
-  for (const row of listElement()?.querySelectorAll<HTMLElement>('[data-outage-item]') ?? []) {
-    const isSelected = row.dataset.outageItem === id;
-    row.classList.toggle('selected', isSelected);
-    row.ariaPressed = String(isSelected);
-    row.tabIndex = isSelected ? 0 : -1;
-  }
+  const list = listElement();
+  if (list) markRows(list, { selected: id, reachable: id });
   enableKeys();
 }
 
@@ -79,7 +69,8 @@ export function selectNeighbour(step: 1 | -1): HTMLElement | null {
 /** The newest line stands at the top. */
 export function revealCartLine(id: string): void {
   requestAnimationFrame(() => {
-    if (!rowOf(id)) return;
-    listElement()?.scrollTo({ top: 0, behavior: prefersReducedMotion() ? 'instant' : 'smooth' });
+    const list = listElement();
+    if (!list?.scrollTop || !rowOf(id)) return;
+    list.scrollTo({ top: 0, behavior: prefersReducedMotion() ? 'instant' : 'smooth' });
   });
 }

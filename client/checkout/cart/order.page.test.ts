@@ -277,18 +277,49 @@ test('names from the catalogue are text', () => {
   expect(element('.outage-line-name').textContent).toBe('<img src=x onerror=alert(1)>');
 });
 
-test('an amount that is too long for its column is written smaller, and whole', () => {
+test('an amount that is too long for its column is written smaller, and whole, also when the window changes', async () => {
+  const list = element('#outageCartList');
   const column = document.createElement('style');
-  column.textContent = '.outage-line-total { display: block; width: 90px; white-space: nowrap; font-size: 22px }';
+  column.textContent = `
+    .outage-cart-item { display: block; width: 100%; padding: 0; border: 0 }
+    .outage-line-total { display: block; width: 30%; white-space: nowrap; font-size: 22px }`;
   document.head.append(column);
   addCartLine({ ...yerba, unit_price_cents: 99_999_999_999 });
   addCartLine(bread);
-  const widths = [...document.querySelectorAll('.outage-line-total')].map(({ firstChild }) => {
-    const text = document.createRange();
-    if (firstChild) text.selectNode(firstChild);
-    return text.getBoundingClientRect().width;
-  });
+  const widths = (): number[] =>
+    [...document.querySelectorAll('.outage-line-total')].map(({ firstChild }) => {
+      const text = document.createRange();
+      if (firstChild) text.selectNode(firstChild);
+      return text.getBoundingClientRect().width;
+    });
+  for (const width of [300, 400]) {
+    list.style.width = `${width}px`;
+    await vi.waitFor(() => {
+      expect(Math.max(...widths())).toBeLessThanOrEqual(0.3 * width);
+      expect(Math.max(...widths())).toBeGreaterThan(0.27 * width);
+    });
+    addCartLine({ ...yerba, barcode: String(width), unit_price_cents: 88_888_888_888 });
+    expect(Math.max(...widths())).toBeLessThanOrEqual(0.3 * width);
+  }
   column.remove();
-  expect(Math.max(...widths)).toBeLessThanOrEqual(90);
-  expect(Math.min(...widths)).toBeGreaterThan(80);
+  list.style.width = '';
+});
+
+test('a new line leaves the others as they are, except for those that it makes cheaper', () => {
+  const together: PromotionRule = { ...tenth, id: 'both', amount_threshold: 3000 };
+  addCartLine(bread);
+  addCartLine({ ...yerba, promotion_rules: [together] });
+  const [first, second] = document.querySelectorAll<HTMLElement>('.outage-cart-item');
+  const texts = [first?.firstElementChild, second?.firstElementChild];
+  second?.focus();
+  addCartLine({ ...yerba, barcode: '41', name: 'Pan', promotion_rules: [together] });
+  const rows = [...document.querySelectorAll<HTMLElement>('.outage-cart-item')];
+  expect(rows.slice(1)).toEqual([first, second]);
+  expect(rows.map((row) => row.querySelector('.applied') !== null)).toEqual([true, true, false]);
+  expect([first?.firstElementChild === texts[0], second?.firstElementChild === texts[1]]).toEqual([false, true]);
+  expect(rows.map((row) => [row.ariaPressed, row.tabIndex, row === document.activeElement])).toEqual([
+    ['true', 0, true],
+    ['false', -1, false],
+    ['false', -1, false],
+  ]);
 });

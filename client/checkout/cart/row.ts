@@ -1,9 +1,10 @@
+import type { Cents } from '../../../contract/values';
 import type { LinePricing } from '../../core/cart-prices/line';
 import { html, type Markup, rawHtml } from '../../core/dom';
 import { icon } from '../../ui/look/icons';
 import { storedDecimal } from '../../ui/numbers/stored-decimal';
 import type { CheckoutCartLine } from '../services';
-import { formatMoney, moneyMagnitudeClass } from '../session/shown';
+import { formatMoney } from '../session/shown';
 
 /** "500g", "1 KG" */
 export function cartLineDetailText({ specification, unit }: Pick<CheckoutCartLine, 'specification' | 'unit'>): string {
@@ -14,50 +15,68 @@ export function cartLineDetailText({ specification, unit }: Pick<CheckoutCartLin
 
 const hidden = (text: string): Markup => html`<span class="visually-hidden">${text}</span>`;
 
-/** `reachable` is the one row that the tab key stops at; from there the arrows lead to the others. */
-export function cartRow(
-  line: CheckoutCartLine,
-  pricing: LinePricing,
-  { selected, reachable }: { selected: string; reachable: string },
-): Markup {
-  const isSelected = line.id === selected;
-  const classes = ['outage-cart-item', isSelected && 'selected', moneyMagnitudeClass(pricing.total)];
-  return html`<button type="button" class="${classes.filter(Boolean).join(' ')}" data-outage-item="${line.id}"
-    aria-pressed="${isSelected}" tabindex="${line.id === reachable ? 0 : -1}">
-    <b class="outage-line-name">${line.name}</b>
-    <span class="outage-line-meta">${facts(line)}${promotionMark(pricing)}${scaleMark(line)}</span>
-    <span class="outage-line-money">
-      <span class="outage-line-strip"><b class="outage-line-total">${formatMoney(pricing.total)}</b></span>
-      <span class="outage-line-price">${line.quantity} × ${formatMoney(line.unit_price_cents)}</span>
-      ${pricing.discount > 0 && saving(pricing)}
-    </span>
-  </button>`;
+/** All that a row shows: whatever isn't among it can't be drawn, so a row with the same facts still holds. */
+export interface RowFacts extends ShownLine {
+  original: Cents;
+  total: Cents;
+  discount: Cents;
+  applied: string | undefined;
+  offer: string | undefined;
 }
 
-function facts(line: CheckoutCartLine): Markup {
-  const isManual = line.source === 'manual';
-  const detail = cartLineDetailText(line);
-  const code = line.barcode ? html`${hidden('条码 ')}${line.barcode}` : '无条码商品';
+type ShownLine = Pick<
+  CheckoutCartLine,
+  'name' | 'barcode' | 'specification' | 'unit' | 'source' | 'scale_barcode' | 'quantity' | 'unit_price_cents'
+>;
+
+export const rowFacts = (line: CheckoutCartLine, pricing: LinePricing): RowFacts => ({
+  name: line.name,
+  barcode: line.barcode,
+  specification: line.specification,
+  unit: line.unit,
+  source: line.source,
+  scale_barcode: line.scale_barcode,
+  quantity: line.quantity,
+  unit_price_cents: line.unit_price_cents,
+  original: pricing.original,
+  total: pricing.total,
+  discount: pricing.discount,
+  applied: pricing.applied?.description,
+  offer: pricing.offer?.description,
+});
+
+export const cartRow = (facts: RowFacts): Markup =>
+  html`<b class="outage-line-name">${facts.name}</b>
+    <span class="outage-line-meta">${identity(facts)}${promotionMark(facts)}${scaleMark(facts)}</span>
+    <span class="outage-line-money">
+      <span class="outage-line-strip"><b class="outage-line-total">${formatMoney(facts.total)}</b></span>
+      <span class="outage-line-price">${facts.quantity} × ${formatMoney(facts.unit_price_cents)}</span>
+      ${facts.discount > 0 && saving(facts)}
+    </span>`;
+
+function identity(facts: RowFacts): Markup {
+  const isManual = facts.source === 'manual';
+  const detail = cartLineDetailText(facts);
+  const code = facts.barcode ? html`${hidden('条码 ')}${facts.barcode}` : '无条码商品';
   return html`${isManual && html`<span class="outage-source-pill manual">手输</span>`}
     <span class="outage-line-code">${code}</span>
     ${detail && html`<b>${detail}</b>`}`;
 }
 
-function promotionMark({ applied, offer }: LinePricing): Markup | null {
-  if (applied) {
-    return html`<span class="outage-promotion-pill applied" title="优惠说明">${rawHtml(icon('check', 'small'))}${applied.description}</span>`;
+function promotionMark({ applied, offer }: RowFacts): Markup | null {
+  if (applied !== undefined) {
+    return html`<span class="outage-promotion-pill applied" title="优惠说明">${rawHtml(icon('check', 'small'))}${applied}</span>`;
   }
-  return (
-    offer && html`<span class="outage-promotion-pill pending" title="还没有达到优惠条件">${offer.description}</span>`
-  );
+  if (offer === undefined) return null;
+  return html`<span class="outage-promotion-pill pending" title="还没有达到优惠条件">${offer}</span>`;
 }
 
-const scaleMark = ({ scale_barcode, unit_price_cents }: CheckoutCartLine): Markup | null =>
+const scaleMark = ({ scale_barcode, unit_price_cents }: RowFacts): Markup | null =>
   scale_barcode
     ? html`<span class="outage-source-pill scale">${rawHtml(icon('scale', 'small'))}称重
         <span class="outage-scale-code">${scale_barcode} ${formatMoney(unit_price_cents)}</span></span>`
     : null;
 
-const saving = ({ original, discount }: LinePricing): Markup =>
+const saving = ({ original, discount }: RowFacts): Markup =>
   html`<span class="outage-line-saving"><s class="outage-original-money">${hidden('原价 ')}${formatMoney(original)}</s>
     <span class="outage-discount-money">${hidden('优惠 ')}−${formatMoney(discount)}</span></span>`;

@@ -1,28 +1,38 @@
+import { $ } from '../../core/dom';
+
 /** Amounts stay whole on one line: what is too wide for its column is written smaller. */
 
-const fitted = '.outage-line-total, #outageTotalAmount';
 const smallestPx = 6;
+
+/**
+ * What has been measured for a shape, until the columns get another width; null for what fits as it is. All digits are
+ * equally wide, so one amount is measured for all of its length, and a usual scan needs no layout before its frame.
+ */
+const sizes = new Map<string, number | null>();
 
 const watched = new WeakMap<Element, number>();
 
 export function fitCartText(list: HTMLElement): void {
-  const texts = [...document.querySelectorAll<HTMLElement>(fitted)];
-  for (const text of texts) text.style.fontSize = '';
-  // All digits are equally wide, so that one amount is measured for all of its length; and all are measured before any is
-  // written, so that the page is laid out once.
-  const sizes = new Map<string, number | null>();
-  for (const text of texts) {
-    const shape = shapeOf(text);
-    if (!sizes.has(shape)) sizes.set(shape, fittingSize(text));
-  }
-  for (const text of texts) {
-    const size = sizes.get(shapeOf(text));
-    if (size) text.style.fontSize = `${size}px`;
+  const total = $('#outageTotalAmount');
+  const texts = [...list.querySelectorAll<HTMLElement>('.outage-line-total'), ...(total ? [total] : [])];
+  const shaped = texts.map((text) => ({ text, shape: shapeOf(text) }));
+  const unknown = shaped.filter(({ shape }) => !sizes.has(shape));
+  // All are measured before any is written, so that the page is laid out once.
+  for (const { text } of unknown) text.style.fontSize = '';
+  for (const { text, shape } of unknown) if (!sizes.has(shape)) sizes.set(shape, fittingSize(text));
+  for (const { text, shape } of shaped) {
+    const size = sizes.get(shape);
+    const fontSize = size ? `${size}px` : '';
+    if (text.style.fontSize !== fontSize) text.style.fontSize = fontSize;
   }
   if (!watched.has(list)) followWidth(list);
 }
 
-const shapeOf = ({ className, textContent }: HTMLElement): string => className + textContent?.replace(/\d/g, '0');
+/** What stands beside the sum of the order takes its room. */
+function shapeOf(text: HTMLElement): string {
+  const column = text.closest('.outage-summary') ?? text;
+  return text.className + column.textContent?.replace(/\d/g, '0');
+}
 
 /** Null when it fits as it is. */
 function fittingSize(text: HTMLElement): number | null {
@@ -41,6 +51,7 @@ function followWidth(list: HTMLElement): void {
   new ResizeObserver(() => {
     if (watched.get(list) === list.clientWidth) return;
     watched.set(list, list.clientWidth);
+    sizes.clear();
     cancelAnimationFrame(frame);
     frame = requestAnimationFrame(() => fitCartText(list));
   }).observe(list);

@@ -40,7 +40,6 @@ export async function lookupBarcode(code: string, options: LookupOptions = {}): 
     await productsAtHand();
     if (options.signal?.aborted || options.isCurrent?.() === false || !isPresentOrder()) return null;
   }
-  tell(`正在查找 ${digits}…`);
   const candidates = barcodeLookupCandidates(digits);
   const { barcode, product } = findCatalogProduct(candidates);
   renderCatalogStatus();

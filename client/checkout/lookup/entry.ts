@@ -85,16 +85,15 @@ export function bindEntry(): void {
     event.preventDefault();
     selectNeighbour(step);
   });
-  $('#outageBarcodeForm')?.addEventListener(
-    'submit',
-    (event) => {
-      event.preventDefault();
-      event.stopImmediatePropagation();
-      prepareTones();
-      void submitCheckoutEntry(field?.value ?? '');
-    },
-    true,
-  );
+  const enter = (event: Event): void => {
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    prepareTones();
+    void submitCheckoutEntry(field?.value ?? '');
+  };
+  $('#outageBarcodeForm')?.addEventListener('submit', enter, true);
+  // Enter would press the form's key, and all who follow presses would be asked first: half of the time of a scan.
+  field?.addEventListener('varno:scan', enter);
   document.addEventListener('varno:scan', takeScan);
 }
 

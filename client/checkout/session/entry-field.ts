@@ -9,16 +9,17 @@ const entryField = (): HTMLInputElement | null => $('#outageBarcodeInput');
 const isShowing = (): boolean => $('#outageCheckoutDialog[open]') !== null;
 const isPhoneApp = (): boolean => navigator.userAgent.includes('VarnoAndroid/');
 
+const isCovered = (): boolean => openDialogs().some((dialog) => dialog.id !== 'outageCheckoutDialog');
+
 let keptInputMode: string | null = null;
 
 /** Answers whether the field has the focus now. */
 export function focusCheckoutEntry(): boolean {
   const field = entryField();
-  const isCovered = openDialogs().some((dialog) => dialog.id !== 'outageCheckoutDialog');
   const isCameraOn = window.VarnoBarcodeScanner?.isActive() === true;
-  if (!field || field.disabled || field.readOnly || !isShowing() || document.hidden || isCovered || isCameraOn) {
-    return false;
-  }
+  if (!field || field.disabled || field.readOnly || !isShowing() || document.hidden || isCameraOn) return false;
+  // Looking for dialogs takes long on a page with thousands of elements, and where the cursor stands nothing covers it.
+  if (document.activeElement !== field && isCovered()) return false;
   suppressEntryKeyboard();
   field.focus({ preventScroll: true });
   return document.activeElement === field;

@@ -1,4 +1,5 @@
 import type { Cents } from '../../../contract/values';
+import { $ } from '../../core/dom';
 import { isMissing } from '../../core/values/missing-value';
 import { money } from '../../ui/numbers/amounts';
 
@@ -14,12 +15,20 @@ export function moneyMagnitudeClass(cents: Cents): '' | 'outage-money-large' | '
   return pesos >= 1e6 ? 'outage-money-large' : '';
 }
 
-export function renderMoney(element: Element | null | undefined, cents: Cents): void {
+export function renderMoney(element: Element | null | undefined, cents: Cents, sign = ''): void {
   if (!element) return;
-  element.textContent = formatMoney(cents);
-  element.classList.remove('outage-money-large', 'outage-money-xlarge');
+  writeOnce(element, sign + formatMoney(cents));
+  markMagnitude(element, cents);
+}
+
+export function markMagnitude(element: Element, cents: Cents): void {
   const size = moneyMagnitudeClass(cents);
-  if (size) element.classList.add(size);
+  for (const name of ['outage-money-large', 'outage-money-xlarge']) element.classList.toggle(name, name === size);
+}
+
+/** The same text written again would be laid out again. */
+export function writeOnce(element: Element | null, text: string): void {
+  if (element && element.textContent !== text) element.textContent = text;
 }
 
 const twoDigits = (number: number): string => String(number).padStart(2, '0');
@@ -35,11 +44,11 @@ export function formatCheckoutTime(value: string | number | Date | null | undefi
 
 /** The state of the till's product data. */
 export function setDataStatusChip(kind: string, title: string, detail: string): void {
-  for (const chip of document.querySelectorAll('.outage-data-status')) {
-    const [heading, line] = [document.createElement('b'), document.createElement('small')];
-    heading.textContent = title;
-    line.textContent = detail;
-    chip.className = `outage-data-status ${kind}`;
-    chip.replaceChildren(heading, line);
-  }
+  const chip = $('#outageSettingsDataStatus');
+  if (!chip || (chip.classList.contains(kind) && chip.textContent === title + detail)) return;
+  const [heading, line] = [document.createElement('b'), document.createElement('small')];
+  heading.textContent = title;
+  line.textContent = detail;
+  chip.className = `outage-data-status ${kind}`;
+  chip.replaceChildren(heading, line);
 }

@@ -28,7 +28,8 @@ interface JoinedTexts {
   /** Where the line of each product ends. */
   ends: Uint32Array;
 }
-let joined: JoinedTexts = { text: '', ends: new Uint32Array(0) };
+/** Null while they change. */
+let joined: JoinedTexts | null = null;
 
 function joinTexts(texts: readonly string[]): JoinedTexts {
   const ends = new Uint32Array(texts.length);
@@ -69,15 +70,19 @@ export function* searchTextsInSteps(rows: readonly InquiryRow[]): Steps {
     const before = known.rows[place];
     if (row === before || row === undefined) continue;
     readyFor = null;
-    if (!before || !saysTheSame(row, before)) known.texts[place] = searchText(row);
+    if (!before || !saysTheSame(row, before)) {
+      known.texts[place] = searchText(row);
+      joined = null;
+    }
     known.rows[place] = row;
     if (place % stepSize === 0) yield;
   }
+  if (known.rows.length !== rows.length) joined = null;
   known.rows.length = rows.length;
   known.texts.length = rows.length;
-  joined = joinTexts(known.texts);
   // Another list may have been searched between two steps.
   readyFor = preparation === preparations ? rows : null;
+  if (readyFor) joined ??= joinTexts(known.texts);
 }
 
 const isCode = (value: unknown, code: string): boolean =>
@@ -101,7 +106,7 @@ export function filterWindowsMarketRows(
 /** The longest word is the rarest: only where it stands the others are looked for. */
 function rowsHaving(rows: readonly InquiryRow[], words: readonly string[]): InquiryRow[] {
   const [rarest = '', ...others] = words.toSorted((one, other) => other.length - one.length);
-  const { text, ends } = joined;
+  const { text, ends } = joined ?? joinTexts(known.texts);
   const found: InquiryRow[] = [];
   let place = 0;
   for (let at = text.indexOf(rarest); at >= 0; at = text.indexOf(rarest, ends[place - 1])) {

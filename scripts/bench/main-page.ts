@@ -55,7 +55,11 @@ async function reloadUntilUsable(page: Page, shop: ShopProcess): Promise<{ time:
         look();
       }),
   );
-  const requests = await page.evaluate(
+  return { time, requests: await requestsUntil(page, time) };
+}
+
+export const requestsUntil = (page: Page, time: number): Promise<StartRequest[]> =>
+  page.evaluate(
     (until) =>
       performance
         .getEntriesByType('resource')
@@ -67,11 +71,9 @@ async function reloadUntilUsable(page: Page, shop: ShopProcess): Promise<{ time:
         .filter(({ address, ends }) => address.startsWith(location.origin) && ends > 0 && ends <= until),
     time,
   );
-  return { time, requests };
-}
 
 /** The time that an empty page takes to load and to get the same answers. */
-async function askForTheSame(page: Page, shop: ShopProcess, requests: StartRequest[]): Promise<number> {
+export async function askForTheSame(page: Page, shop: ShopProcess, requests: StartRequest[]): Promise<number> {
   await page.goto(`${shop.url}/no-such-page`);
   return page.evaluate(async (wanted) => {
     const started = performance.now();

@@ -2,7 +2,7 @@ import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type InquiryRow, inquiryPaths } from '../../contract/inquiry.ts';
-import { type SalesDocuments, salesPaths } from '../../contract/sales.ts';
+import { detailSortKeys, documentSortKeys, type SalesDocuments, salesPaths } from '../../contract/sales.ts';
 import { launchShop, password } from '../../journeys/shop-process.ts';
 import { receiptOf, soldLine, TestTill } from '../../server/checkout/till-under-test.ts';
 import { addDays, storeDay } from '../../server/store/store-time.ts';
@@ -64,8 +64,40 @@ async function measureReports(owner: Visitor, barcodes: readonly string[]): Prom
     'the lines of a word': `${salesPaths.details}?${days}&product_name=leche`,
     'the lines of a word that a third of the products have': `${salesPaths.details}?${days}&product_name=de`,
   };
-  const { figures, slowest } = await timeQuestions(owner, questions, 'at most 100');
-  return [...figures, { name: 'the slowest answer of all', value: slowest, unit: 'ms' }];
+  const { figures, slowest } = await timeQuestions(owner, { ...questions, ...narrowed(days) }, 'at most 100');
+  const parts = Object.fromEntries(
+    ['1', '12', '1234', '0001-'].map((part) => [
+      `receipts with ${part} in their number`,
+      `${salesPaths.documents}?${days}&receipt_query=${part}`,
+    ]),
+  );
+  const numbered = await timeQuestions(owner, parts, 'at most 250');
+  return [...figures, { name: 'the slowest answer of all', value: slowest, unit: 'ms' }, ...numbered.figures];
+}
+
+/** By a register or a cashier, and in every order that the pages offer. */
+function narrowed(days: string): Record<string, string> {
+  const words = { leche: 'a word', de: 'what a third of the products have', a: 'what nearly all have' };
+  const people = { 'register=1': 'one register', 'operator=2': 'one cashier' };
+  const lists = [
+    ...documentSortKeys.map((key) => [`receipts by ${key}`, `${salesPaths.documents}?${days}&sort_key=${key}`]),
+    ...Object.entries(words).flatMap(([word, what]) => [
+      ...detailSortKeys.map((key) => [
+        `lines of ${what} by ${key}`,
+        `${salesPaths.details}?${days}&product_name=${word}&sort_key=${key}`,
+      ]),
+      ...Object.entries(people).map(([filter, who]) => [
+        `lines of ${what}, ${who}`,
+        `${salesPaths.details}?${days}&product_name=${word}&${filter}`,
+      ]),
+    ]),
+    ['receipts of one register by operator', `${salesPaths.documents}?${days}&register=2&sort_key=operator`],
+    [
+      'lines of a word, one register, by name',
+      `${salesPaths.details}?${days}&product_name=leche&register=1&sort_key=name`,
+    ],
+  ];
+  return Object.fromEntries(lists);
 }
 
 async function openTill(url: string): Promise<TestTill> {

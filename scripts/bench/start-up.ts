@@ -6,13 +6,44 @@ import { phone, signIn } from '../../journeys/shop.ts';
 import { launchShop, type ShopProcess } from '../../journeys/shop-process.ts';
 import { type Figure, median } from './figures.ts';
 import { buildLargerClient } from './larger-program.ts';
+import { askForTheSame, requestsUntil } from './main-page.ts';
 
 const rounds = 15;
 /** As on a cheap handheld. */
 const slowedDown = 6;
+/** As on a cheap phone. */
+const slowedForBare = 4;
 
-/** The phone app on a slow device: how long its start takes, and how much longer when there are many more areas. */
-export async function measureStartUp(browser: Browser): Promise<Figure[]> {
+/** The phone app on a slow device: its start beside a bare page's, and how much longer it takes with many more areas. */
+export const measureStartUp = async (browser: Browser): Promise<Figure[]> => [
+  ...(await measureBesideBarePage(browser)),
+  ...(await measureLargerProgram(browser)),
+];
+
+async function measureBesideBarePage(browser: Browser): Promise<Figure[]> {
+  const shop = await launchShop({ host: 'android' });
+  const page = await slowPage(browser, shop, slowedForBare);
+  const [usable, bare]: [number[], number[]] = [[], []];
+  try {
+    await reloadUntilUsable(page, shop);
+    for (let round = 0; round < rounds; round += 1) {
+      const time = await reloadUntilUsable(page, shop);
+      usable.push(time);
+      bare.push(await askForTheSame(page, shop, await requestsUntil(page, time)));
+    }
+    const device = `phone, slowed ${slowedForBare} times`;
+    return [
+      { name: `${device}: reload until the inquiry is usable`, value: median(usable), unit: 'ms' },
+      { name: 'the same requests from an empty page', value: median(bare), unit: 'ms' },
+      { name: 'times as long', value: median(usable) / median(bare), unit: '×', aim: 'at most 3.1' },
+    ];
+  } finally {
+    await page.context().close();
+    await shop.stop();
+  }
+}
+
+async function measureLargerProgram(browser: Browser): Promise<Figure[]> {
   const folder = mkdtempSync(join(tmpdir(), 'bench-larger-'));
   const client = join(folder, 'built');
   await buildLargerClient(join(folder, 'project'), client);
@@ -20,7 +51,7 @@ export async function measureStartUp(browser: Browser): Promise<Figure[]> {
   const sides: { shop: ShopProcess; page: Page; times: number[] }[] = [];
   try {
     for (const shop of shops) {
-      const page = await slowPage(browser, shop);
+      const page = await slowPage(browser, shop, slowedDown);
       await reloadUntilUsable(page, shop);
       sides.push({ shop, page, times: [] });
     }
@@ -41,13 +72,13 @@ export async function measureStartUp(browser: Browser): Promise<Figure[]> {
   }
 }
 
-async function slowPage(browser: Browser, shop: ShopProcess): Promise<Page> {
+async function slowPage(browser: Browser, shop: ShopProcess, rate: number): Promise<Page> {
   const context = await browser.newContext({ viewport: phone, serviceWorkers: 'block' });
   await context.addInitScript('globalThis.__name = (value) => value');
   const page = await context.newPage();
   await signIn(page, shop);
   const devTools = await context.newCDPSession(page);
-  await devTools.send('Emulation.setCPUThrottlingRate', { rate: slowedDown });
+  await devTools.send('Emulation.setCPUThrottlingRate', { rate });
   return page;
 }
 

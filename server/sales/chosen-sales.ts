@@ -34,7 +34,10 @@ const payments: Counted = {
   listed: `SELECT ${paid} FROM listed_receipts listed CROSS JOIN sale_payments pay ON pay.sale_id = listed.id`,
 };
 
-/** The sales that a query is about. Whole days come from their sums; only what is left of others is counted anew. */
+/**
+ * The sales that a query is about. Whole days come from their sums; only what is left of others is counted anew. One that
+ * looks for receipts holds until the next one does so on the same connection.
+ */
 export class ChosenSales {
   readonly range: SalesRange;
   /** Registers, cashiers and ways of paying, which the sums know too. */

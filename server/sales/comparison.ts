@@ -34,7 +34,10 @@ export function comparePeriods(db: Database, query: Fields, now: number): Period
   const ranges = Array.from({ length: count }, (_, index) => periodBefore(latest, unit, count - 1 - index));
   const periods = ranges.map((range) => ({
     range,
-    chosen: new ChosenSales(db, new Fields({ ...query.values, start_date: range.first, end_date: range.last })),
+    // As it is counted: receipts are looked for in one period at a time.
+    get chosen() {
+      return new ChosenSales(db, new Fields({ ...query.values, start_date: range.first, end_date: range.last }));
+    },
   }));
   const curves = { day: byHour, week: byDay, month: byMonth }[unit](db, periods, now);
   const today = storeDay(now);

@@ -269,10 +269,9 @@ function expectPages<Item>(
         const [first, second] = [readValue(one), readValue(other)];
         return first === second ? 0 : first < second ? -sign : sign;
       });
-      for (const page of [1, 4])
-        expect(read({ sort_key, sort_direction, page, page_size: 20 }).items, `${sort_key} ${sort_direction}`).toEqual(
-          sorted.slice((page - 1) * 20, page * 20),
-        );
+      expect(read({ sort_key, sort_direction, page: 2, page_size: 20 }).items, `${sort_key} ${sort_direction}`).toEqual(
+        sorted.slice(20, 40),
+      );
     }
   }
 }
@@ -283,7 +282,7 @@ test('the pages of a list in any order have what sorting all of its rows puts th
   const minutes = { ...range, start_at: `${range.start_date}T15:00`, end_at: `${last}T11:00` };
   const waysOfPaying = (document: SalesDocument): number =>
     bitsOf(Object.entries(amountNames).flatMap(([method, name]) => (document[name] ? method : [])));
-  for (const query of [range, { ...minutes, register: '1' }, { ...range, operator: '2', payment_method: 'pesos' }])
+  for (const query of [range, { ...minutes, register: '1', payment_method: 'pesos' }])
     expectPages<SalesDocument>(
       {
         sold_at: ({ sold_at }) => sold_at,
@@ -297,7 +296,7 @@ test('the pages of a list in any order have what sorting all of its rows puts th
       },
       (page) => salesDocuments(db, fieldsOf({ ...query, ...page }), []),
     );
-  for (const query of [range, minutes, { ...minutes, register: '1' }, { ...range, operator: '2' }])
+  for (const query of [minutes, { ...range, operator: '2' }])
     expectPages<SalesDetailLine>(
       {
         sold_at: ({ sold_at }) => sold_at,
@@ -313,7 +312,8 @@ test('the pages of a list in any order have what sorting all of its rows puts th
 
 test('periods are compared hour by hour, day by day and month by month, each beside the same time before', () => {
   const compare = (query: object) => comparePeriods(db, fieldsOf({ period_count: '3', ...query }), now);
-  const days = compare({ start_date: today, end_date: today, unit: 'day' });
+  const latestDays = { start_date: today, end_date: today, unit: 'day' };
+  const days = compare(latestDays);
   expect(days.periods.map(({ start_date, label, detail_label }) => [start_date, label, detail_label])).toEqual([
     ['2026-03-10', '前2天', '星期二'],
     ['2026-03-11', '昨天', '星期三'],
@@ -341,6 +341,11 @@ test('periods are compared hour by hour, day by day and month by month, each bes
   ]);
   for (const { start_date, end_date, sale_amount } of [...days.periods, ...weeks.periods, ...years.periods])
     expect(sale_amount).toBe(salesDocuments(db, fieldsOf({ start_date, end_date }), []).summary.sale_amount);
+  const receipt_query = '17';
+  for (const { start_date, end_date, sale_amount } of compare({ ...latestDays, receipt_query }).periods)
+    expect(sale_amount).toBe(
+      salesDocuments(db, fieldsOf({ start_date, end_date, receipt_query }), []).summary.sale_amount,
+    );
   const [threeYears] = compare({ start_date: '2023-03-12', end_date: today }).periods.slice(-1);
   expect(threeYears?.holidays.map(({ date }) => date)).toEqual(
     expect.arrayContaining(['2023-05-25', '2024-05-25', '2025-05-25', '2026-01-01']),

@@ -5,10 +5,9 @@ import {
   type PrinterProfile,
   type PrintTarget,
 } from '../../contract/label-print';
-import type { ApiOptions } from '../core/services';
+import { type ApiOptions, provide, type Services } from '../core/services';
 import { currentContextKey } from './workbench-state/context';
 import { forgetEverything, page } from './workbench-state/page';
-import { fillUpperRooms, upperRooms } from './workbench-state/upper-rooms';
 
 /** For page tests: printing without a server and without the rooms that the test doesn't start itself. */
 
@@ -74,7 +73,30 @@ export const printerProfile = (changes: Partial<PrinterProfile> = {}): PrinterPr
   ...changes,
 });
 
-const nothingFilledIn = { ...upperRooms };
+const nothing = () => {};
+
+/** As long as a test starts no room that does more. */
+const quiet: Partial<Services> = {
+  updateLabelControls: nothing,
+  clearLabelPreview: nothing,
+  renderLabelBatch: nothing,
+  renderLabelJob: nothing,
+  restoreLabelJob: async () => {},
+  renderLabelProducts: nothing,
+  showWaitingLabels: nothing,
+  renderPrinterList: nothing,
+  showPrinterHome: nothing,
+  openPrinterDetails: nothing,
+  stopPrinterRecovery: nothing,
+  stopWatchingPrinter: nothing,
+  openPhoneLabelPreview: nothing,
+  closePhoneLabelPreview: nothing,
+  resumeLabelJob: nothing,
+  followLabelStatus: nothing,
+  adoptLabelContext: nothing,
+  loadLabelPage: async () => {},
+  leaveLabelPage: nothing,
+};
 
 /** Signs in to a database; nothing is loaded yet, and nothing is kept from the test before. */
 export function signInToLabels(database = '7', former: { former_resource_id?: string } = {}): void {
@@ -87,7 +109,7 @@ export function beginLabels(database = '7'): void {
   answers.clear();
   vi.stubGlobal('LumatraAppBridge', { api });
   signInToLabels(database);
-  fillUpperRooms(nothingFilledIn);
+  provide(quiet);
   forgetEverything();
   page.contextKey = currentContextKey();
   answers.set('scope', scopeOf(database));

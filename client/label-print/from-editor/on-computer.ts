@@ -1,6 +1,6 @@
 import type { PrinterProfile } from '../../../contract/label-print';
 import { $ } from '../../core/dom';
-import type { CurrencyTest } from '../../core/services';
+import { type CurrencyTest, services } from '../../core/services';
 import { previewLabels } from '../jobs-preview/preview';
 import { submitLabels } from '../jobs-steps/submission';
 import { takeProducts } from '../picker/list-rows';
@@ -8,7 +8,6 @@ import type { EditorPrintOptions } from '../services';
 import { defaultPrinterId } from '../workbench-printer/default-printer';
 import { selectProfile } from '../workbench-printer/profile-choice';
 import { page } from '../workbench-state/page';
-import { upperRooms } from '../workbench-state/upper-rooms';
 import { type Guard, guardPage } from './guard';
 import { findSavedProduct, requireSameProduct, savedProductQuery } from './saved-product';
 
@@ -47,7 +46,7 @@ async function chooseProduct(barcode: string, expectedGid: number | undefined, g
   requireSameProduct(found, barcode, expectedGid);
   takeProducts(query, [found]);
   page.products.selected.add(barcode);
-  upperRooms.renderLabelProducts();
+  services.renderLabelProducts();
 }
 
 /** On a computer of the shop. The job stays on the page until its paper is confirmed. */
@@ -56,7 +55,7 @@ export async function printOnComputer(
   isCurrent: CurrencyTest,
   { expectedGid }: EditorPrintOptions,
 ): Promise<boolean> {
-  await upperRooms.loadPage();
+  await services.loadLabelPage();
   if (!page.initialised) throw new Error(texts.notLoaded);
   if (page.busy || page.job || page.batch || page.recovery || page.pendingReprint) throw new Error(texts.waiting);
   const profile = choosePrinter();
@@ -64,7 +63,7 @@ export async function printOnComputer(
   const { generation } = page;
   const guard = guardPage(isCurrent);
   page.busy = true;
-  upperRooms.updateControls();
+  services.updateLabelControls();
   try {
     guard();
     beginWithOne(profile);
@@ -80,7 +79,7 @@ export async function printOnComputer(
   } finally {
     if (generation === page.generation) {
       page.busy = false;
-      upperRooms.updateControls();
+      services.updateLabelControls();
     }
   }
 }

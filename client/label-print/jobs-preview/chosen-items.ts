@@ -1,8 +1,8 @@
 import type { PrintItem } from '../../../contract/label-print';
 import { errorStatus } from '../../core/requests/error';
+import { services } from '../../core/services';
 import { resolveSelectedLabelItems } from '../picker/selected-items';
 import { isSelected, selectedCount } from '../workbench-state/selection';
-import { upperRooms } from '../workbench-state/upper-rooms';
 import { copiesForAll, wrongCopies } from './copies';
 
 export const mostProducts = 500;
@@ -19,7 +19,7 @@ export function requirePrintableChoice(): void {
 export async function chosenItems(copiesOf: (barcode: string) => number | null): Promise<PrintItem[]> {
   const { items } = await resolveSelectedLabelItems().catch((error: unknown) => {
     // A product that was deleted leaves the list, and with it the choice.
-    if (errorStatus(error) === 409) upperRooms.showWaitingProducts();
+    if (errorStatus(error) === 409) services.showWaitingLabels();
     throw error;
   });
   const chosen = items

@@ -6,12 +6,12 @@ import {
 } from '../../../contract/label-print';
 import { randomHex } from '../../core/bytes';
 import { isAndroidApp } from '../../core/host/mode';
+import { services } from '../../core/services';
 import { ensureKindProfiles } from '../phone-printers/kind-profiles';
 import { syncDefaultTemplateProfile } from '../printers-form/template-profile';
 import { callLabelPrintApi } from '../workbench-state/api';
 import { type PreviewResult, page } from '../workbench-state/page';
 import { setStatus } from '../workbench-state/status';
-import { upperRooms } from '../workbench-state/upper-rooms';
 import { chosenItems, requirePrintableChoice } from './chosen-items';
 import { copiesForAll, copiesOf } from './copies';
 import { hasOwnTemplate } from './direct-mode';
@@ -30,8 +30,8 @@ export function clearPreview(): void {
   page.preview = null;
   page.continuedJob = null;
   emptyPreview();
-  upperRooms.renderJob();
-  upperRooms.updateControls();
+  services.renderLabelJob();
+  services.updateLabelControls();
 }
 
 function requireTemplate(stamp: string | null): void {
@@ -101,5 +101,5 @@ function takePreview(
 ): void {
   page.preview = { can_print, templateStamp: stamp, request };
   setStatus(can_print ? '预览已生成，请核对后打印。' : '预览有错误，请调整后重新预览。', !can_print);
-  upperRooms.updateControls();
+  services.updateLabelControls();
 }

@@ -1,10 +1,10 @@
 import type { ItemConfirmation, LabelPrintJob, PaperConfirmation } from '../../../contract/label-print';
 import type { Id } from '../../../contract/values';
 import { randomHex } from '../../core/bytes';
+import { services } from '../../core/services';
 import { callLabelPrintApi } from '../workbench-state/api';
 import { page } from '../workbench-state/page';
 import { setStatus } from '../workbench-state/status';
-import { upperRooms } from '../workbench-state/upper-rooms';
 import { requireJob, takeJob } from './job';
 import { confirmOnPhone, isPhoneJob } from './phone';
 import { refreshJob } from './sending';
@@ -26,7 +26,7 @@ function confirmationId(prefix: string, ...what: readonly unknown[]): Id {
 /** What is on the shelf by now leaves the list of products that wait for a label. */
 function takeConfirmed(job: LabelPrintJob, message: string): void {
   takeJob(job);
-  upperRooms.showWaitingProducts();
+  services.showWaitingLabels();
   setStatus(job.confirmation_sync_pending ? '出纸确认已记录，等待同步。' : message);
 }
 

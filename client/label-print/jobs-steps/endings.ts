@@ -1,7 +1,6 @@
 import { services } from '../../core/services';
 import { page } from '../workbench-state/page';
 import { setStatus } from '../workbench-state/status';
-import { upperRooms } from '../workbench-state/upper-rooms';
 import { dropJob, requireJob } from './job';
 import { dropReprint } from './reprints';
 import { refreshJob } from './sending';
@@ -14,8 +13,8 @@ function chooseNothing(): void {
   const { products } = page;
   for (const choice of [products.selected, products.excluded, products.overrides]) choice.clear();
   products.allSelected = false;
-  upperRooms.renderLabelProducts();
-  upperRooms.renderBatchEditor();
+  services.renderLabelProducts();
+  services.renderLabelBatch();
 }
 
 const question = {
@@ -56,13 +55,13 @@ export function beginWithChoice(): void {
   if (!products.allSelected && [...products.selected].every((barcode) => printed.has(barcode))) return;
   for (const barcode of printed) products.selected.delete(barcode);
   dropJob();
-  upperRooms.renderLabelProducts();
+  services.renderLabelProducts();
 }
 
 /** The page is free for the next products. */
 export function startNewBatch(): void {
   dropJob();
   chooseNothing();
-  upperRooms.showWaitingProducts();
+  services.showWaitingLabels();
   setStatus('可以选择下一批商品。');
 }

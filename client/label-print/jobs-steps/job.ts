@@ -1,10 +1,10 @@
 import type { LabelPrintBatch, LabelPrintJob } from '../../../contract/label-print';
 import type { Id } from '../../../contract/values';
 import { errorStatus } from '../../core/requests/error';
+import { services } from '../../core/services';
 import { emptyPreview } from '../jobs-preview/preview-view';
 import { holdPage } from '../workbench-state/context';
 import { page } from '../workbench-state/page';
-import { upperRooms } from '../workbench-state/upper-rooms';
 import { readJob } from './phone';
 import { saveRecoveryRecord } from './recovery-record';
 
@@ -27,15 +27,15 @@ export function takeJob(job: LabelPrintJob): void {
   page.continuedJob = null;
   saveRecoveryRecord();
   emptyPreview();
-  upperRooms.renderJob();
-  upperRooms.updateControls();
+  services.renderLabelJob();
+  services.updateLabelControls();
 }
 
 export function dropJob(): void {
   Object.assign(page, { job: null, batch: null, recovery: null, pendingReprint: null, continuedJob: null });
   saveRecoveryRecord();
-  upperRooms.renderJob();
-  upperRooms.clearPreview();
+  services.renderLabelJob();
+  services.clearLabelPreview();
 }
 
 export function requireJob(): LabelPrintJob {

@@ -1,7 +1,7 @@
+import { services } from '../../core/services';
 import { callLabelPrintApi } from '../workbench-state/api';
 import { type PrintRecoveryRecord, page } from '../workbench-state/page';
 import { setStatus } from '../workbench-state/status';
-import { upperRooms } from '../workbench-state/upper-rooms';
 import { takeBatch } from './batches';
 import { findAgain, findJob, jobGone } from './job';
 import { storedRecord } from './recovery-record';
@@ -22,7 +22,7 @@ export async function restoreRecovery(): Promise<void> {
   if (record.job_id || record.batch_id) {
     if (!(await findWork(record))) setStatus(jobGone, true);
   } else {
-    upperRooms.renderJob();
+    services.renderLabelJob();
     if (page.recovery || pending_reprint) setStatus('上次提交的结果还不清楚，请先核对。', true);
   }
 }

@@ -1,9 +1,9 @@
 import type { ReprintRequest } from '../../../contract/label-print';
 import { randomHex } from '../../core/bytes';
+import { services } from '../../core/services';
 import { callLabelPrintApi } from '../workbench-state/api';
 import { holdPage } from '../workbench-state/context';
 import { page } from '../workbench-state/page';
-import { upperRooms } from '../workbench-state/upper-rooms';
 import { isRefused, requireJob, takeJob } from './job';
 import { isPhoneJob } from './phone';
 import { requireRecoveryRecord, saveRecoveryRecord } from './recovery-record';
@@ -12,7 +12,7 @@ import { previewRemaining, sendJob } from './sending';
 export function dropReprint(): void {
   page.pendingReprint = null;
   saveRecoveryRecord();
-  upperRooms.clearPreview();
+  services.clearLabelPreview();
 }
 
 /** Makes the job that was asked for, or finds it again. */

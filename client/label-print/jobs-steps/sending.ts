@@ -1,12 +1,12 @@
 import type { LabelPrintBatch, LabelPrintJob, PrintStatus } from '../../../contract/label-print';
 import { ApiError, errorMessage, isUnanswered } from '../../core/requests/error';
+import { services } from '../../core/services';
 import { renderPreview } from '../jobs-preview/preview-view';
 import { UnansweredCall } from '../phone-port/calls';
 import { callLabelPrintApi } from '../workbench-state/api';
 import { holdPage } from '../workbench-state/context';
 import { page } from '../workbench-state/page';
 import { setStatus } from '../workbench-state/status';
-import { upperRooms } from '../workbench-state/upper-rooms';
 import { type BatchGroup, nextGroup, refreshBatch, takeBatch } from './batches';
 import { findJob, jobGone, requireJob, takeJob } from './job';
 import { isPhoneJob, printJob } from './phone';
@@ -83,8 +83,8 @@ export async function previewRemaining(): Promise<void> {
   renderPreview(preview, job.profile.paper.width_mm);
   if (!preview.can_print) throw new Error('这批价签现在不能打印，请放弃本次打印后重新选择商品。');
   page.continuedJob = job.id;
-  upperRooms.renderJob();
-  upperRooms.openPhonePreview();
+  services.renderLabelJob();
+  services.openPhoneLabelPreview();
   setStatus('请核对预览，没有问题就继续打印。');
 }
 

@@ -1,12 +1,12 @@
 import type { BatchSubmitRequest, PrintTargetKind, SubmitRequest } from '../../../contract/label-print';
 import type { Id } from '../../../contract/values';
+import { services } from '../../core/services';
 import { clearPreview } from '../jobs-preview/preview';
 import { templateChanged, templateStamp } from '../jobs-preview/template-stamp';
 import { callLabelPrintApi } from '../workbench-state/api';
 import { holdPage } from '../workbench-state/context';
 import { type PreviewResult, page } from '../workbench-state/page';
 import { setStatus } from '../workbench-state/status';
-import { upperRooms } from '../workbench-state/upper-rooms';
 import { takeBatch } from './batches';
 import { dropJob, isRefused, requireJob, takeJob } from './job';
 import { requireRecoveryRecord, submissionIn } from './recovery-record';
@@ -39,7 +39,7 @@ async function submit(request: Submission): Promise<void> {
     if (isRefused(error) && isCurrent()) {
       dropJob();
       // The list still shows the price of before.
-      upperRooms.showWaitingProducts();
+      services.showWaitingLabels();
     }
     throw error;
   }

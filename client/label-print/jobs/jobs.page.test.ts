@@ -1,12 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { LabelPreview, LabelPrintJob } from '../../../contract/label-print';
 import { ApiError } from '../../core/requests/error';
-import { provide } from '../../core/services';
+import { provide, services } from '../../core/services';
 import { element } from '../../ui/page-under-test';
 import { itemWith, jobWith, sheetWith } from '../jobs-under-test';
 import { forgetEverything, page } from '../workbench-state/page';
 import { recoveryKey } from '../workbench-state/stored';
-import { upperRooms } from '../workbench-state/upper-rooms';
 import { answers, beginLabels, printerProfile, scopeOf, sentTo } from '../workbench-under-test';
 import markup from './panel.html?raw';
 import { startJobs } from './start';
@@ -34,15 +33,15 @@ async function load(): Promise<void> {
   forgetEverything();
   const profile = printerProfile();
   Object.assign(page, { scope: scopeOf('7'), profiles: [profile], profile });
-  await upperRooms.restoreRecovery();
+  await services.restoreLabelJob();
   page.initialised = true;
-  upperRooms.updateControls();
+  services.updateLabelControls();
 }
 
 function choose(...barcodes: string[]): void {
   page.products.result = { query_id: 'query-1', total: barcodes.length };
   for (const barcode of barcodes) page.products.selected.add(barcode);
-  upperRooms.updateControls();
+  services.updateLabelControls();
 }
 
 beforeEach(async () => {
@@ -92,10 +91,10 @@ test('what was looked at comes out with one press, and is confirmed with another
 test('once all paper is confirmed, other products that are chosen are the next batch', async () => {
   await openJob(jobWith('CONFIRMED_PRINTED'));
   choose('7790001');
-  upperRooms.renderBatchEditor();
+  services.renderLabelBatch();
   expect(page.job?.id).toBe('job-1');
   choose('7790002');
-  upperRooms.renderBatchEditor();
+  services.renderLabelBatch();
   expect([page.job, kept(), [...page.products.selected]]).toEqual([null, null, ['7790002']]);
 });
 

@@ -1,5 +1,6 @@
 import { $ } from '../../core/dom';
 import { isAndroidApp } from '../../core/host/mode';
+import { provide } from '../../core/services';
 import { renderBatchEditor, startBatchEditor } from '../jobs-preview/batch-editor';
 import { mostProducts } from '../jobs-preview/chosen-items';
 import { previewLayout } from '../jobs-preview/design-preview';
@@ -18,7 +19,6 @@ import { openPhonePrinterSetup } from '../phone-printers/setup';
 import { chooseFirst } from '../picker/choosing';
 import { openPrinterSetup } from '../printers/wizard';
 import { switchLabelPage } from '../workbench-state/sub-pages';
-import { fillUpperRooms } from '../workbench-state/upper-rooms';
 import { updateControls } from './controls';
 import { confirmChosenPaper, followJob } from './job-keys';
 import { renderJob } from './job-panel';
@@ -45,9 +45,13 @@ const tasks: Readonly<Record<string, () => unknown>> = {
 /** From the chosen products to paper that somebody has looked at. */
 export function startJobs(): void {
   startPhoneFlow();
-  fillUpperRooms({ updateControls, clearPreview, renderJob, restoreRecovery, previewLayout });
-  fillUpperRooms({
-    renderBatchEditor() {
+  provide({
+    updateLabelControls: updateControls,
+    clearLabelPreview: clearPreview,
+    renderLabelJob: renderJob,
+    restoreLabelJob: restoreRecovery,
+    previewLabelLayout: previewLayout,
+    renderLabelBatch() {
       beginWithChoice();
       renderBatchEditor();
     },

@@ -1,8 +1,8 @@
+import { services } from '../../core/services';
 import { hasPhonePort, immediateCall } from '../phone-port/calls';
 import type { PrinterConnectionState } from '../services';
 import { accountContext, currentContextKey } from '../workbench-state/context';
 import { page } from '../workbench-state/page';
-import { upperRooms } from '../workbench-state/upper-rooms';
 import { followRecovery, recoverBuiltin } from './recovery';
 
 /** The phone's printer as the product editor sees it, which asks all the time. */
@@ -10,7 +10,7 @@ export async function editorConnection(): Promise<PrinterConnectionState> {
   const { resource_id: database } = accountContext();
   if (!hasPhonePort() || typeof database !== 'string' || !database) return { connected: false };
   const key = currentContextKey();
-  if (key !== page.contextKey) upperRooms.adoptContext();
+  if (key !== page.contextKey) services.adoptLabelContext();
   const state = await immediateCall('label_connection_status', { resource_id: database });
   if (key !== currentContextKey()) return { connected: false };
   page.phoneStatus = state;

@@ -1,11 +1,11 @@
 import type { LabelPrintScope, PrinterProfile } from '../../../contract/label-print';
 import { areaReady } from '../../core/later-areas';
+import { services } from '../../core/services';
 import type { StandbySnapshot } from '../phone-port/actions';
 import type { EditorPrintContext } from '../services';
 import { callLabelPrintApi } from '../workbench-state/api';
 import { accountContext, currentContextKey, holdPage } from '../workbench-state/context';
 import { page } from '../workbench-state/page';
-import { upperRooms } from '../workbench-state/upper-rooms';
 import { ensureBuiltinDefaultPrinter } from './builtin-printer';
 
 const freshMs = 30_000;
@@ -46,7 +46,7 @@ function adoptScope(scope: LabelPrintScope): void {
 function shareProfile(profile: PrinterProfile | null): void {
   if (!profile || !page.initialised || page.profiles.some(({ id }) => id === profile.id)) return;
   page.profiles.push(profile);
-  upperRooms.renderPrinterList();
+  services.renderPrinterList();
 }
 
 async function prepare(snapshot?: Promise<StandbySnapshot | null>): Promise<EditorPrintContext> {
@@ -67,7 +67,7 @@ async function prepare(snapshot?: Promise<StandbySnapshot | null>): Promise<Edit
 
 /** What a label from the editor is printed with, read ahead and kept for half a minute. */
 export async function prepareEditorPrint(snapshot?: Promise<StandbySnapshot | null>): Promise<EditorPrintContext> {
-  if (currentContextKey() !== page.contextKey) upperRooms.adoptContext();
+  if (currentContextKey() !== page.contextKey) services.adoptLabelContext();
   const isFresh = prepared?.onPage === page.profiles && Date.now() - prepared.context.at < freshMs;
   if (prepared && isFresh && isPresent(prepared)) return prepared.context;
   if (preparing && isPresent(preparing)) return preparing.context;

@@ -1,7 +1,7 @@
-import { fillUpperRooms } from '../workbench-state/upper-rooms';
+import { provide } from '../../core/services';
 import { stopRecovery, stopRecoveryOf } from './recovery';
 
 export function startPhoneConnection(): void {
-  fillUpperRooms({ stopRecovery });
+  provide({ stopPrinterRecovery: stopRecovery });
   window.addEventListener('storage', ({ key }) => stopRecoveryOf(key));
 }

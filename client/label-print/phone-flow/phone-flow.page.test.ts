@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { LabelPrintBatch, LabelPrintJob, PrintStatus, TemplateKind } from '../../../contract/label-print';
 import { ApiError } from '../../core/requests/error';
-import { provide } from '../../core/services';
+import { provide, services } from '../../core/services';
 import { element } from '../../ui/page-under-test';
 import markup from '../jobs/panel.html?raw';
 import { startJobs } from '../jobs/start';
@@ -19,7 +19,6 @@ import {
 import { renderProfiles, selectProfile } from '../workbench-printer/profile-choice';
 import { page } from '../workbench-state/page';
 import { defaultPrinterKey } from '../workbench-state/stored';
-import { upperRooms } from '../workbench-state/upper-rooms';
 import { answers, beginLabels, sentTo } from '../workbench-under-test';
 import { printSavedProduct } from './saved-product';
 
@@ -74,7 +73,7 @@ beforeEach(() => {
   ];
   page.products.queryOf.set('7790001', 'query-1');
   page.products.selected.add('7790001');
-  upperRooms.updateControls();
+  services.updateLabelControls();
 });
 
 afterEach(() => {
@@ -155,14 +154,14 @@ test.each<[string, string, () => void]>([
 
 test('who has connected the first printer and not saved its paper is led back to it', () => {
   Object.assign(page, { profiles: [], profile: null, settingsChanged: true });
-  upperRooms.updateControls();
+  services.updateLabelControls();
   expect([hint(), next()]).toEqual(['打印设置还没有保存，请先保存。', '打开打印设置']);
 });
 
 test('where several printers are saved and none is chosen, the page leads to them', () => {
   localStorage.clear();
   page.profile = null;
-  upperRooms.updateControls();
+  services.updateLabelControls();
   expect(next()).toBe('选择打印机');
 });
 
@@ -176,7 +175,7 @@ test('a print whose answer the page has missed is asked about, and never sent ag
   expect(next()).toBe('刷新状态');
 
   phoneAnswers.set('print_status', phoneJob('SUBMITTED_TO_OS'));
-  upperRooms.resumeJob();
+  services.resumeLabelJob();
   await vi.waitFor(() => expect(next()).toBe('确认 1 件已出纸'));
   await vi.waitFor(() => expect(hint()).toContain('请看打印出来的纸'));
   expect(phoneCallsOf('print')).toHaveLength(1);
@@ -197,7 +196,7 @@ test('labels that are missing are printed again with one press', async () => {
   page.job = phoneJob('SUBMITTED_TO_OS', {
     items: [itemWith('SUBMITTED_TO_OS', { item_id: 'torn', copies: 3, confirmed_copies: 1 })],
   });
-  upperRooms.renderJob();
+  services.renderLabelJob();
   element<HTMLInputElement>('[data-lp-out]').click();
   answers.set('jobs/job-1/reprint', phoneJob('RENDERED', { id: 'job-2' }));
   phoneAnswers.set('print', phoneJob('SUBMITTED_TO_OS', { id: 'job-2' }));
@@ -244,7 +243,7 @@ async function openBatch(batch: LabelPrintBatch): Promise<void> {
     ({ job_id }: { job_id: unknown }) => batch.groups.find((group) => group.job_id === job_id)?.job,
   );
   for (const { job, job_id } of batch.groups) answers.set(`jobs/${job_id}`, job);
-  await upperRooms.restoreRecovery();
+  await services.restoreLabelJob();
 }
 
 test('after a start the batch goes on with its next kind, once the one before is confirmed', async () => {
@@ -297,7 +296,7 @@ test.each([
   expect(element('#lpAbandon').hidden).toBe(batch.groups.length > 1);
   page.job = phoneJob('RENDERED', { id: job_id });
   phoneAnswers.set('print_status', page.job);
-  upperRooms.updateControls();
+  services.updateLabelControls();
   await press('lpAbandon');
   expect([page.job, page.batch, next()]).toEqual([null, null, '打印 1 件']);
 });

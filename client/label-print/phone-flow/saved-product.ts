@@ -5,7 +5,6 @@ import { isDirectPrintMode } from '../jobs-preview/direct-mode';
 import { takeProducts } from '../picker/list-rows';
 import { page } from '../workbench-state/page';
 import { runPageTask } from '../workbench-state/tasks';
-import { upperRooms } from '../workbench-state/upper-rooms';
 import { holdDefaults } from './defaults';
 import { printWithDefaults } from './direct-print';
 
@@ -18,7 +17,7 @@ async function printLabel(barcode: string): Promise<void> {
   if (!found) throw new Error(notFound);
   takeProducts(query, [found]);
   page.products.selected.add(barcode);
-  upperRooms.renderLabelProducts();
+  services.renderLabelProducts();
   await printWithDefaults();
 }
 
@@ -30,7 +29,7 @@ export async function printSavedProduct(barcode: string): Promise<void> {
   }
   page.directPrints += 1;
   try {
-    await upperRooms.loadPage();
+    await services.loadLabelPage();
     if (!page.initialised || !isDirectPrintMode()) return;
     await runPageTask(async () => {
       try {

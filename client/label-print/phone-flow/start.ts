@@ -1,5 +1,6 @@
 import type { LabelPrintJob } from '../../../contract/label-print';
 import { $ } from '../../core/dom';
+import { provide } from '../../core/services';
 import { isPhoneJob, readJob } from '../jobs-steps/phone';
 import { refreshJob } from '../jobs-steps/sending';
 import { hasLine, inFlight, isUnsynchronised } from '../jobs-steps/statuses';
@@ -9,7 +10,6 @@ import { page } from '../workbench-state/page';
 import { setStatus } from '../workbench-state/status';
 import { isLabelPageShown, switchLabelPage } from '../workbench-state/sub-pages';
 import { runPageTask } from '../workbench-state/tasks';
-import { fillUpperRooms } from '../workbench-state/upper-rooms';
 import { arrangeForPhone } from './arrangement';
 import { renderHint } from './guidance';
 import { closePhonePreview, followPhonePreview, openPhonePreview } from './preview-sheet';
@@ -57,7 +57,12 @@ function followLine(): void {
 /** The page in the phone's app: one press prints what is chosen. */
 export function startPhoneFlow(): void {
   if (!hasPhonePage()) return;
-  fillUpperRooms({ openPhonePreview, closePhonePreview, followStatus: renderHint, resumeJob });
+  provide({
+    openPhoneLabelPreview: openPhonePreview,
+    closePhoneLabelPreview: closePhonePreview,
+    followLabelStatus: renderHint,
+    resumeLabelJob: resumeJob,
+  });
   startPhonePicker();
   arrangeForPhone();
   followSettings();

@@ -1,5 +1,6 @@
 import { $, html, type Markup, rawHtml } from '../../core/dom';
 import { errorMessage } from '../../core/requests/error';
+import { services } from '../../core/services';
 import { phoneTarget } from '../phone-port/phone';
 import { printerCard, tickDefault } from '../printers/printer-card';
 import { drawOnce } from '../printers-form/views';
@@ -10,7 +11,6 @@ import { currentContextKey } from '../workbench-state/context';
 import { page } from '../workbench-state/page';
 import { setStatus } from '../workbench-state/status';
 import { runPageTask } from '../workbench-state/tasks';
-import { upperRooms } from '../workbench-state/upper-rooms';
 import { type ComputerPrinter, computerPrinters } from './printer-lists';
 
 const none = html`<li class="lp-nothing">未发现电脑打印机，请检查本店电脑连接后点击“刷新电脑”。</li>`;
@@ -62,7 +62,7 @@ function takeFailure(error: unknown): void {
 export async function refreshComputers(): Promise<void> {
   if (page.busy || page.initialisation) return;
   if (!page.initialised) {
-    await upperRooms.loadPage();
+    await services.loadLabelPage();
     return;
   }
   const { generation } = page;
@@ -74,5 +74,5 @@ export async function refreshComputers(): Promise<void> {
       throw error;
     }
   });
-  upperRooms.renderPrinterList();
+  services.renderPrinterList();
 }

@@ -2,6 +2,7 @@ import type { Id } from '../../../contract/values';
 import { holdCurrent } from '../../core/current';
 import type { PrinterState } from '../../core/host/bridges';
 import { errorMessage } from '../../core/requests/error';
+import { services } from '../../core/services';
 import { isBeingConnected } from '../phone-connection/phases';
 import type { PhoneAction, PhoneActions } from '../phone-port/actions';
 import { hasPhonePort, immediateCall } from '../phone-port/calls';
@@ -10,7 +11,6 @@ import { labelDatabase } from '../workbench-state/context';
 import { page } from '../workbench-state/page';
 import { setStatus } from '../workbench-state/status';
 import { runPageTask } from '../workbench-state/tasks';
-import { upperRooms } from '../workbench-state/upper-rooms';
 import { connectedProfile } from './own-printers';
 import { deviceAt } from './printer-lists';
 
@@ -51,7 +51,7 @@ function adoptState(state: PrinterState): void {
   stopWatchingPrinter();
   page.phoneStatus = state;
   setStatus(bluetoothStatusText(state), state.phase === 'failed');
-  upperRooms.renderPrinterList();
+  services.renderPrinterList();
 }
 
 /** While the printers are shown: what nobody knows yet is asked at once, a search or a connection is followed to its end. */
@@ -104,8 +104,8 @@ export const connectSavedPrinter = (bluetooth_address: string): Promise<void> =>
 /** Ends a search or a connection that isn't made yet; a printer that was connected before stays so. */
 export async function stopSearch(): Promise<void> {
   const wasSearching = page.phoneStatus?.phase === 'scanning';
-  upperRooms.leaveLabelPage();
-  upperRooms.renderPrinterList();
+  services.leaveLabelPage();
+  services.renderPrinterList();
   await lookAtPrinter();
   setStatus(wasSearching ? '已停止搜索。' : '已停止连接。');
 }

@@ -1,4 +1,5 @@
 import { $, setOptionalTextContent } from '../../core/dom';
+import { services } from '../../core/services';
 import { isPrinterAddress, phoneTarget } from '../phone-port/phone';
 import { markChanged, renderPrinterForm } from '../printers-form/details';
 import {
@@ -16,7 +17,6 @@ import { fillPrinterForm } from '../workbench-printer/profile-choice';
 import { currentContextKey } from '../workbench-state/context';
 import { isLocked, page } from '../workbench-state/page';
 import { setStatus } from '../workbench-state/status';
-import { upperRooms } from '../workbench-state/upper-rooms';
 import { problemOnPhone } from './form-checks';
 import { languageHint, paperHint, rollsFor, settingsOf, stateSentence } from './form-texts';
 import { modelOf, type PrinterModel } from './model';
@@ -50,7 +50,7 @@ function fillEmptyFields(): void {
   if (!['lpNameFont', 'lpPriceFont', 'lpSpecFont'].every(textIn)) fitFonts();
   if (allTexts() === before) return;
   page.settingsChanged = true;
-  upperRooms.clearPreview();
+  services.clearLabelPreview();
 }
 
 function showPaperStyle(): void {

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { LabelLayout } from '../../../contract/label-layout';
 import type { PrinterProfile, ProfileSave } from '../../../contract/label-print';
 import type { PrinterState } from '../../core/host/bridges';
-import type { ApiOptions } from '../../core/services';
+import { type ApiOptions, provide } from '../../core/services';
 import { element } from '../../ui/page-under-test';
 import { leavePhonePort } from '../phone-port/calls';
 import { phoneTarget } from '../phone-port/phone';
@@ -18,7 +18,6 @@ import {
 import { defaultPrinterId } from '../workbench-printer/default-printer';
 import { renderProfiles } from '../workbench-printer/profile-choice';
 import { page } from '../workbench-state/page';
-import { fillUpperRooms } from '../workbench-state/upper-rooms';
 import { answers, beginLabels, cashDesk, printerProfile, sentTo } from '../workbench-under-test';
 import { stopWatchingPrinter } from './connection';
 import { updatePhonePrinterControls } from './controls';
@@ -77,8 +76,8 @@ beforeEach(() => {
   phoneAnswers.set('connect', () => become({ phase: 'connecting', message: '正在连接…' }));
   page.scope = phoneScope();
   startPhonePrinters();
-  fillUpperRooms({
-    updateControls: updatePhonePrinterControls,
+  provide({
+    updateLabelControls: updatePhonePrinterControls,
     leaveLabelPage: () => {
       stopWatchingPrinter();
       leavePhonePort();

@@ -1,4 +1,5 @@
 import { $ } from '../../core/dom';
+import { provide } from '../../core/services';
 import { phoneTarget } from '../phone-port/phone';
 import { openNewPrinter, openPrinterDetails, openSavedPrinter } from '../printers-form/details';
 import { startPrinterForm } from '../printers-form/start';
@@ -6,7 +7,6 @@ import { setDefaultPrinter } from '../workbench-printer/profile-choice';
 import { currentContextKey } from '../workbench-state/context';
 import { isLocked, page } from '../workbench-state/page';
 import { setStatus } from '../workbench-state/status';
-import { fillUpperRooms } from '../workbench-state/upper-rooms';
 import { refreshComputers } from './computer-list';
 import { connectPrinter, connectSavedPrinter, lookAtPrinter, stopWatchingPrinter } from './connection';
 import { followPhoneForm, phoneForm } from './form';
@@ -61,7 +61,7 @@ export function startPhonePrinters(): void {
   const place = $('#labelPagePrinters');
   const markup = $<HTMLTemplateElement>('#lpPhonePrinters');
   if (markup) place?.replaceChildren(markup.content);
-  fillUpperRooms({
+  provide({
     renderPrinterList: renderPhonePrinters,
     showPrinterHome: showPhonePrinters,
     openPrinterDetails,

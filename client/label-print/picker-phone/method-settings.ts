@@ -1,10 +1,10 @@
 import { $, html, type Markup, rawHtml, setHtml } from '../../core/dom';
+import { services } from '../../core/services';
 import { icon } from '../../ui/look/icons';
 import { searchMethodLabels, withSearchMethod } from '../../ui/settings/search-methods';
 import { labelPrintColumns } from '../picker-table/columns';
 import { labelSort, sortLabelsBy } from '../picker-table/order';
 import { changeTableRecord, readLabelTableSettings, readTableRecord } from '../picker-table/settings';
-import { upperRooms } from '../workbench-state/upper-rooms';
 import { applyPhoneSearchMethods } from './method-keys';
 import { type LabelSearchMethod, type LabelSearchMethods, normalizeLabelSearchMethods } from './search-methods';
 
@@ -68,7 +68,7 @@ function sortFurther({ target }: Event): void {
   const column = target instanceof HTMLSelectElement && labelPrintColumns.find(({ key }) => key === target.value);
   if (!column) return;
   sortLabelsBy(column.key);
-  upperRooms.renderLabelProducts();
+  services.renderLabelProducts();
 }
 
 const sections = html`<section class="lp-phone-list-settings">

@@ -1,12 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { provide } from '../../core/services';
+import { provide, services } from '../../core/services';
 import { element } from '../../ui/page-under-test';
 import { answerProducts, markup, productRow, productRows } from '../picker/picker-under-test';
 import { takeLabelScan } from '../picker/search';
 import { startPicker } from '../picker/start';
 import { changeTableRecord } from '../picker-table/settings';
 import { page } from '../workbench-state/page';
-import { upperRooms } from '../workbench-state/upper-rooms';
 import { answers, beginLabels, sentTo } from '../workbench-under-test';
 import { applyPhoneSearchMethods } from './method-keys';
 import { startPhonePicker } from './start';
@@ -26,7 +25,7 @@ beforeEach(async () => {
   startPhonePicker();
   page.initialised = true;
   answerProducts(productRows(230));
-  upperRooms.showWaitingProducts();
+  services.showWaitingLabels();
   await vi.waitFor(() => expect(page.products.rows).toHaveLength(230));
 });
 

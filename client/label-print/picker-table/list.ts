@@ -1,5 +1,6 @@
 import type { LabelProductRow } from '../../../contract/label-print';
 import { $, html, type Markup, setHtml } from '../../core/dom';
+import { services } from '../../core/services';
 import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
 import { blank } from '../../ui/look/blank';
 import { count, money } from '../../ui/numbers/amounts';
@@ -7,7 +8,6 @@ import { storedDecimal } from '../../ui/numbers/stored-decimal';
 import { hasPhonePage, hasWholeList, isWideLayout } from '../workbench-state/layout';
 import { page } from '../workbench-state/page';
 import { isSelected } from '../workbench-state/selection';
-import { upperRooms } from '../workbench-state/upper-rooms';
 import { waitingWord } from './columns';
 import { rowsInOrder } from './order';
 import { phoneList } from './phone-list';
@@ -115,6 +115,6 @@ export function renderLabelProducts(): void {
   const shown = shownPage();
   keepFocus(place, () => (isWideLayout() ? drawTable : drawNarrowList)(place, shown.rows));
   showPages(shown);
-  upperRooms.renderBatchEditor();
-  upperRooms.updateControls();
+  services.renderLabelBatch();
+  services.updateLabelControls();
 }

@@ -1,6 +1,6 @@
 import { $, html, setHtml, setOptionalTextContent } from '../../core/dom';
+import { services } from '../../core/services';
 import { columnSettingRow, moveColumnRow, readColumnSettings } from '../../ui/columns/setting-rows';
-import { upperRooms } from '../workbench-state/upper-rooms';
 import { labelPrintColumns } from './columns';
 import {
   type LabelTableSettings,
@@ -58,7 +58,7 @@ function saveLabelTableSettings(): void {
     return;
   }
   dialog()?.close();
-  upperRooms.renderLabelProducts();
+  services.renderLabelProducts();
 }
 
 function restoreWidths(): void {

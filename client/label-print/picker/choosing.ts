@@ -1,4 +1,5 @@
 import { $ } from '../../core/dom';
+import { services } from '../../core/services';
 import { labelPrintColumns } from '../picker-table/columns';
 import { renderLabelProducts, shownPage } from '../picker-table/list';
 import { rowsInOrder, sortLabelsBy } from '../picker-table/order';
@@ -7,7 +8,6 @@ import { hasWholeList } from '../workbench-state/layout';
 import { page } from '../workbench-state/page';
 import { isSelected } from '../workbench-state/selection';
 import { runPageTask } from '../workbench-state/tasks';
-import { upperRooms } from '../workbench-state/upper-rooms';
 import { readPage, rowsOf } from './reading';
 
 /** Which products of the list get a label, and what of the list is on screen. */
@@ -17,8 +17,8 @@ function choose(barcode: string, isChosen: boolean): void {
   if (allSelected === isChosen) (allSelected ? excluded : selected).delete(barcode);
   else (allSelected ? excluded : selected).add(barcode);
   if (!isChosen) overrides.delete(barcode);
-  upperRooms.clearPreview();
-  upperRooms.renderBatchEditor();
+  services.clearLabelPreview();
+  services.renderLabelBatch();
 }
 
 function chooseAll(allSelected: boolean): void {
@@ -27,7 +27,7 @@ function chooseAll(allSelected: boolean): void {
   products.selected.clear();
   products.excluded.clear();
   if (!allSelected) products.overrides.clear();
-  upperRooms.clearPreview();
+  services.clearLabelPreview();
   renderLabelProducts();
 }
 
@@ -42,7 +42,7 @@ export function chooseFirst(most: number): void {
   selected.clear();
   for (const barcode of chosen.slice(0, most)) selected.add(barcode);
   for (const barcode of chosen.slice(most)) overrides.delete(barcode);
-  upperRooms.clearPreview();
+  services.clearLabelPreview();
   renderLabelProducts();
 }
 

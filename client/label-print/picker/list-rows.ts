@@ -1,8 +1,8 @@
 import type { LabelProductPage, LabelProductQuery, LabelProductRow } from '../../../contract/label-print';
 import type { Id } from '../../../contract/values';
+import { services } from '../../core/services';
 import { emptyProductList, type ProductList, page } from '../workbench-state/page';
 import { isSelected } from '../workbench-state/selection';
-import { upperRooms } from '../workbench-state/upper-rooms';
 import { type LabelProductPages, rowsOf } from './reading';
 
 /** What becomes of the list of products, and of what is chosen in it. */
@@ -27,7 +27,7 @@ function listOf(query: LabelProductQuery, pages: LabelProductPages): ProductList
 /** Another list, in which nothing is chosen yet. */
 export function takeProducts(query: LabelProductQuery, pages: LabelProductPages): void {
   page.products = listOf(query, pages);
-  upperRooms.clearPreview();
+  services.clearLabelPreview();
 }
 
 /** The barcodes of all rows that get a label. */
@@ -61,7 +61,7 @@ export function renewProducts(query: LabelProductQuery, pages: LabelProductPages
     selected,
     overrides: new Map([...before.overrides].filter(([barcode]) => selected.has(barcode))),
   };
-  if (selected.size !== chosen.length) upperRooms.clearPreview();
+  if (selected.size !== chosen.length) services.clearLabelPreview();
 }
 
 /** What was found by a search joins the list, chosen; what is there already is replaced in its place. */
@@ -87,5 +87,5 @@ export function joinProducts(
     allSelected: false,
     reading: 'not yet',
   };
-  upperRooms.clearPreview();
+  services.clearLabelPreview();
 }

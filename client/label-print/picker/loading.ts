@@ -1,5 +1,6 @@
 import type { LabelProductPage, LabelProductQuery, LabelProductRow } from '../../../contract/label-print';
 import { $ } from '../../core/dom';
+import { services } from '../../core/services';
 import { count } from '../../ui/numbers/amounts';
 import { waitingWord } from '../picker-table/columns';
 import { shownPage, showProduct } from '../picker-table/list';
@@ -9,7 +10,6 @@ import { hasWholeList } from '../workbench-state/layout';
 import { emptyProductList, page } from '../workbench-state/page';
 import { isSelected, selectedCount } from '../workbench-state/selection';
 import { setStatus } from '../workbench-state/status';
-import { upperRooms } from '../workbench-state/upper-rooms';
 import { chooseWaiting } from './filters';
 import { joinProducts, renewProducts, takeProducts } from './list-rows';
 import { type LabelProductPages, type LabelSearch, listQuery, readProducts, rowsOf } from './reading';
@@ -29,13 +29,13 @@ export function discardProducts(): void {
   lists += 1;
   page.products = { ...emptyProductList(), reading: 'dropped' };
   setStatus('');
-  upperRooms.clearPreview();
-  upperRooms.renderLabelProducts();
+  services.clearLabelPreview();
+  services.renderLabelProducts();
 }
 
 function showReading(reading: 'running' | 'failed'): void {
   page.products.reading = reading;
-  upperRooms.renderLabelProducts();
+  services.renderLabelProducts();
 }
 
 /** Where there are no products yet, the list says that they are on their way, or that they didn't come. */
@@ -73,7 +73,7 @@ async function replaceList(search?: LabelSearch): Promise<void> {
     const pages = await readForList(query, isCurrent, tellProgress(isCurrent));
     if (!isCurrent()) return;
     takeProducts(query, pages);
-    upperRooms.renderLabelProducts();
+    services.renderLabelProducts();
     tellLoaded(query);
   } finally {
     isAwaited = false;
@@ -109,7 +109,7 @@ export function loadLabelProducts(search?: LabelSearch): Promise<void> {
 /** Joins chosen results of a search to the list. */
 function addLabelSearchResults(found: readonly LabelProductRow[], reply: Pick<LabelProductPage, 'query_id'>): void {
   joinProducts(found, reply);
-  upperRooms.renderLabelProducts();
+  services.renderLabelProducts();
   const [first, another] = found;
   if (first) showProduct(first.barcode);
   const what = first && !another ? `“${first.name || first.barcode}”` : ` ${found.length} 件商品`;
@@ -153,7 +153,7 @@ export async function showWaitingProducts(): Promise<void> {
     shownWaitingRead = read;
     const before = shownChoice();
     renewProducts(query, pages);
-    if (shownChoice() !== before) upperRooms.renderLabelProducts();
+    if (shownChoice() !== before) services.renderLabelProducts();
   } catch {
     // A list that is there already stays: whoever prints from it is told what has changed.
   }

@@ -1,12 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page as screen } from 'vitest/browser';
+import { provide, services } from '../../core/services';
 import '../../ui/look/tokens.css';
 import '../../ui/look/components.css';
 import type { LabelProductRow } from '../../../contract/label-print';
 import { element, nextFrame } from '../../ui/page-under-test';
 import { page } from '../workbench-state/page';
 import { isSelected, selectedCount } from '../workbench-state/selection';
-import { fillUpperRooms, upperRooms } from '../workbench-state/upper-rooms';
 import { answers, beginLabels, sentTo, signInToLabels } from '../workbench-under-test';
 import '../picker-table/table.css';
 import './panel.css';
@@ -38,7 +38,7 @@ async function search(mode: string, text: string): Promise<void> {
 
 async function findWaiting(rows: readonly LabelProductRow[]): Promise<void> {
   answerProducts(rows);
-  upperRooms.showWaitingProducts();
+  services.showWaitingLabels();
   await vi.waitFor(() => expect(listed()).toEqual(codes(rows)));
 }
 
@@ -165,7 +165,7 @@ test('once the paper is out its products leave the list; what else is chosen sta
   tick(productRow(1));
   tick(productRow(2));
   answerProducts(productRows(3, 2));
-  upperRooms.showWaitingProducts();
+  services.showWaitingLabels();
   await vi.waitFor(() => expect(listed()).toEqual(['7792', '7793', '7794', '7799']));
   expect(chosen()).toEqual(['7792', '7799']);
 });
@@ -174,7 +174,7 @@ test('a list that is read anew and hasn’t changed stays under the finger', asy
   await findWaiting(productRows(3));
   tick(productRow(2));
   const [pressed, before] = [element('#lpRows [data-label-code="7791"]'), page.products];
-  upperRooms.showWaitingProducts();
+  services.showWaitingLabels();
   await vi.waitFor(() => expect(page.products).not.toBe(before));
   expect(pressed.isConnected).toBe(true);
 });
@@ -182,7 +182,7 @@ test('a list that is read anew and hasn’t changed stays under the finger', asy
 test('a preview outlasts a look at another page', async () => {
   await findWaiting(productRows(3));
   tick(productRow(1));
-  const clearPreview = vi.spyOn(upperRooms, 'clearPreview');
+  const clearPreview = vi.spyOn(services, 'clearLabelPreview');
   await findWaiting(productRows(4));
   expect(clearPreview).not.toHaveBeenCalled();
 });
@@ -195,10 +195,10 @@ test('a list of one’s own is still there after a look at another page', async 
   };
   const asked = () => sentTo('products').map(({ path }) => path.includes('start_at=2000'));
   choose();
-  upperRooms.showWaitingProducts();
+  services.showWaitingLabels();
   expect(asked()).toEqual([true]);
   await press('lpLoadUpdated');
-  upperRooms.showWaitingProducts();
+  services.showWaitingLabels();
   expect(asked()).toEqual([true, false, false]);
 });
 
@@ -208,7 +208,7 @@ test.each([
 ])('what is %s while the page still loads is found as soon as it can be', async (_, begin) => {
   let load = () => {};
   page.initialised = false;
-  fillUpperRooms({ loadPage: () => new Promise((resolve) => (load = resolve)) });
+  provide({ loadLabelPage: () => new Promise((resolve) => (load = resolve)) });
   answerProducts([productRow(9)]);
   box().value = '7799';
   begin();
@@ -222,7 +222,7 @@ test('of two looks at what waits the later one counts, whichever answer comes fi
   await findWaiting(productRows(3));
   let answer = (_reply: unknown) => {};
   answers.set('products', () => new Promise((resolve) => (answer = resolve)));
-  upperRooms.showWaitingProducts();
+  services.showWaitingLabels();
   await findWaiting(productRows(2));
   answer({ query_id: 'early', total: 3, next_cursor: null, items: productRows(3) });
   await nextFrame();
@@ -240,7 +240,7 @@ test('a search that ends after its page was left opens nothing over the other on
 
 test('a list that could not be read says so, and a press reads it', async () => {
   answers.set('products', new Error('网络中断'));
-  upperRooms.showWaitingProducts();
+  services.showWaitingLabels();
   await vi.waitFor(() => expect(element('#lpRows').textContent).toContain('没有读到商品'));
   answerProducts(productRows(2));
   await press('lpAllPending');
@@ -312,7 +312,7 @@ test('the table is as the user arranges it, for this account and database alone'
   ]);
   signInToLabels('8');
   page.contextKey = JSON.stringify(window.labelAccountContext?.());
-  upperRooms.renderLabelProducts();
+  services.renderLabelProducts();
   expect(heads()).toContain('零售价');
 });
 

@@ -6,7 +6,6 @@ import { isLocked, page } from '../workbench-state/page';
 import { setStatus } from '../workbench-state/status';
 import { labelSubPage } from '../workbench-state/sub-pages';
 import { runPageTask } from '../workbench-state/tasks';
-import { upperRooms } from '../workbench-state/upper-rooms';
 import { loadLabelProducts } from './loading';
 
 /** Finds products for the list by what is typed or scanned. */
@@ -52,7 +51,7 @@ export async function runLabelSearch(
   text = box()?.value.trim() ?? '',
 ): Promise<void> {
   // Whoever is quicker than the line needn't press twice.
-  if (!page.initialised) await upperRooms.loadPage();
+  if (!page.initialised) await services.loadLabelPage();
   if (isLocked()) return;
   if (chosen !== 'category') setLabelSearchMode(chosen);
   leaveBox(text !== '');
@@ -84,7 +83,7 @@ const scanned: string[] = [];
 async function findScanned(): Promise<void> {
   for (let [code] = scanned; code !== undefined; [code] = scanned) {
     closeEmptyResults();
-    if (!page.initialised) await upperRooms.loadPage();
+    if (!page.initialised) await services.loadLabelPage();
     // While labels are being printed, a phone doesn't show the list.
     if (isLocked() || openDialog() || !$('#lpRows')?.checkVisibility())
       services.notice(`条码 ${code} 没有加入列表。请先完成眼前的操作，再扫一次。`, true);

@@ -1,10 +1,10 @@
 import { $ } from '../../core/dom';
+import { provide } from '../../core/services';
 import { renderLabelProducts } from '../picker-table/list';
 import { startSearchResults } from '../picker-table/search-results';
 import { startTableSettings } from '../picker-table/settings-dialog';
 import { isWideLayout, wideLayout } from '../workbench-state/layout';
 import { runPageTask } from '../workbench-state/tasks';
-import { fillUpperRooms } from '../workbench-state/upper-rooms';
 import { startCategories } from './categories';
 import { startChoosing } from './choosing';
 import { applyLabelDateRange, chooseWaiting } from './filters';
@@ -25,7 +25,7 @@ function loadWaiting(): void {
 
 /** Which products get a label. */
 export function startPicker(): void {
-  fillUpperRooms({ renderLabelProducts, showWaitingProducts: () => void showWaitingProducts() });
+  provide({ renderLabelProducts, showWaitingLabels: () => void showWaitingProducts() });
   chooseWaiting();
   startChoosing();
   startSearch();

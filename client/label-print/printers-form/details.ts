@@ -1,11 +1,11 @@
 import type { Id } from '../../../contract/values';
 import { setOptionalTextContent } from '../../core/dom';
+import { services } from '../../core/services';
 import { renderQueues, renderTargets } from '../workbench-printer/output-choice';
 import { applySelectedProfile, fillPrinterForm, selectProfile } from '../workbench-printer/profile-choice';
 import { page } from '../workbench-state/page';
 import { setStatus } from '../workbench-state/status';
 import { switchLabelPage } from '../workbench-state/sub-pages';
-import { upperRooms } from '../workbench-state/upper-rooms';
 import { clearMarks, textIn } from './form';
 import { isByDefaultTemplate, showTemplate, takeDefaultTemplate } from './form-template';
 import { formWays } from './form-ways';
@@ -74,7 +74,7 @@ export function takeChosenProfile(): void {
 export function leavePrinterDetails(): void {
   const shown = chosenProfile();
   if (page.settingsChanged || shown !== chosenBefore) selectProfile(chosenBefore);
-  upperRooms.showPrinterHome();
+  services.showPrinterHome();
   focusPrinter(shown);
 }
 
@@ -83,7 +83,7 @@ export function markChanged(): void {
   page.settingsChanged = true;
   // What was wrong is being mended.
   if (page.statusIsError) setStatus('');
-  upperRooms.clearPreview();
+  services.clearLabelPreview();
   renderPrinterForm();
 }
 

@@ -2,11 +2,11 @@ import type { ProfileDraft } from '../../../contract/label-print';
 import type { Id } from '../../../contract/values';
 import { randomHex } from '../../core/bytes';
 import { errorMessage } from '../../core/requests/error';
+import { services } from '../../core/services';
 import { defaultPrinterId, keepDefaultPrinter } from '../workbench-printer/default-printer';
 import { page } from '../workbench-state/page';
 import { setStatus } from '../workbench-state/status';
 import { runPageTask } from '../workbench-state/tasks';
-import { upperRooms } from '../workbench-state/upper-rooms';
 import { formTexts, textIn } from './form';
 import { fontsIn, paperIn } from './form-checks';
 import { formWays } from './form-ways';
@@ -58,7 +58,7 @@ async function savePrinterProfile(): Promise<void> {
   const saved = await saveOver(page.profile, draftInForm());
   newId = '';
   adoptProfile(saved);
-  upperRooms.showPrinterHome();
+  services.showPrinterHome();
   setStatus(saved.can_print ? '打印设置已保存。' : saved.blocked_reason, !saved.can_print);
 }
 
@@ -79,6 +79,6 @@ export async function saveForm(): Promise<void> {
   } catch (error) {
     setStatus(errorMessage(error), true);
   }
-  upperRooms.renderPrinterList();
+  services.renderPrinterList();
   focusPrinter(page.profile?.id);
 }

@@ -1,12 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { PrinterProfile, ProfileDraft, ProfileSave } from '../../../contract/label-print';
 import { ApiError } from '../../core/requests/error';
-import type { ApiOptions } from '../../core/services';
+import { type ApiOptions, provide } from '../../core/services';
 import { element } from '../../ui/page-under-test';
 import { defaultPrinterId } from '../workbench-printer/default-printer';
 import { renderProfiles, selectProfile } from '../workbench-printer/profile-choice';
 import { page } from '../workbench-state/page';
-import { fillUpperRooms } from '../workbench-state/upper-rooms';
 import { answers, beginLabels, cashDesk, printerProfile, scopeOf, sentTo } from '../workbench-under-test';
 import { updatePrinterControls } from './controls';
 import markup from './panel.html?raw';
@@ -55,7 +54,7 @@ beforeEach(() => {
   vi.stubGlobal('VarnoLabelDesigner', undefined);
   document.body.innerHTML = `<p id="lpStatus"></p><select id="lpProfile"></select>${markup}`;
   startPrinters();
-  fillUpperRooms({ updateControls: updatePrinterControls, clearPreview: updatePrinterControls });
+  provide({ updateLabelControls: updatePrinterControls, clearLabelPreview: updatePrinterControls });
   answerTo = (saved) => saved;
   answers.set('profiles', ({ method, body }: ApiOptions) =>
     method === 'PUT' ? save(JSON.parse(String(body))) : { profiles: stored },

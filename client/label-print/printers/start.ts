@@ -1,5 +1,6 @@
 import { labelRolls } from '../../../contract/label-layout';
 import { $ } from '../../core/dom';
+import { provide } from '../../core/services';
 import { openNewPrinter, openPrinterDetails, openSavedPrinter } from '../printers-form/details';
 import { drawSizes } from '../printers-form/label-size';
 import { startPrinterForm } from '../printers-form/start';
@@ -8,7 +9,6 @@ import { setDefaultPrinter } from '../workbench-printer/profile-choice';
 import { currentContextKey } from '../workbench-state/context';
 import { isLocked, page } from '../workbench-state/page';
 import { setStatus } from '../workbench-state/status';
-import { fillUpperRooms } from '../workbench-state/upper-rooms';
 import { computerForm } from './form';
 import { renderPrinterList, showPrinterHome } from './home';
 import { findPrinters, lookAgain, openAddDevice, savedFor } from './wizard';
@@ -34,7 +34,7 @@ function choosePrinterCard({ target }: Event): void {
 
 /** The shop's printers: which there are, which one this device prints with, and on what paper. */
 export function startPrinters(): void {
-  fillUpperRooms({ renderPrinterList, showPrinterHome, openPrinterDetails });
+  provide({ renderPrinterList, showPrinterHome, openPrinterDetails });
   drawSizes(labelRolls);
   startPrinterForm(computerForm);
   onClick('labelTabPrinters', lookAgain);

@@ -1,12 +1,12 @@
 import type { PrinterProfile } from '../../../contract/label-print';
 import { $ } from '../../core/dom';
 import { errorMessage } from '../../core/requests/error';
+import { services } from '../../core/services';
 import { hasPhonePort } from '../phone-port/calls';
 import { isKindProfile } from '../phone-port/phone';
 import { fillSelect } from '../workbench-state/fields';
 import { page } from '../workbench-state/page';
 import { setStatus } from '../workbench-state/status';
-import { upperRooms } from '../workbench-state/upper-rooms';
 import { defaultProfile, keepDefaultPrinter } from './default-printer';
 import { renderQueues, renderTargets } from './output-choice';
 
@@ -70,13 +70,13 @@ export function applySelectedProfile(): void {
   page.profile = profile;
   page.designLayout = structuredClone(profile?.design_layout ?? null);
   page.settingsChanged = false;
-  upperRooms.clearPreview();
+  services.clearLabelPreview();
   fillPrinterForm({ lpProtocol: profile?.protocol, lpAddress: profile?.bluetooth_address });
   renderTargets(profile?.target_device_id ?? '');
   renderQueues(profile?.queue_name ?? '');
   fillPrinterForm(formValues(profile));
   setStatus(profile?.blocked_reason ?? '', Boolean(profile?.blocked_reason));
-  upperRooms.updateControls();
+  services.updateLabelControls();
 }
 
 export function selectProfile(id: string): void {
@@ -95,13 +95,13 @@ export function selectDefaultProfile(): PrinterProfile | null {
 export function setDefaultPrinter(profileId: string): void {
   try {
     keepDefaultPrinter(profileId);
-    upperRooms.stopRecovery();
+    services.stopPrinterRecovery();
     selectDefaultProfile();
     setStatus(hasPhonePort() ? onPhone : '已设为默认打印机。');
   } catch (error) {
     setStatus(errorMessage(error), true);
   }
   // After a failure the list shows again what is kept.
-  upperRooms.renderPrinterList();
-  upperRooms.updateControls();
+  services.renderPrinterList();
+  services.updateLabelControls();
 }

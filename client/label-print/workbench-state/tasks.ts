@@ -1,7 +1,7 @@
 import { errorMessage } from '../../core/requests/error';
+import { services } from '../../core/services';
 import { page } from './page';
 import { setStatus } from './status';
-import { upperRooms } from './upper-rooms';
 
 const notLoaded = '打印设置还没有加载好，请稍候，或点击“重新加载”。';
 
@@ -25,7 +25,7 @@ export async function runPageTask(task: () => unknown, { needsPage = true } = {}
   const { generation } = page;
   const isCurrent = () => generation === page.generation;
   page.busy = true;
-  upperRooms.updateControls();
+  services.updateLabelControls();
   try {
     await task();
   } catch (error) {
@@ -33,7 +33,7 @@ export async function runPageTask(task: () => unknown, { needsPage = true } = {}
   }
   if (!isCurrent()) return;
   page.busy = false;
-  upperRooms.updateControls();
+  services.updateLabelControls();
   wrongField?.focus();
   wrongField = null;
 }

@@ -1,12 +1,12 @@
 import { $ } from '../../core/dom';
 import { isAndroidApp } from '../../core/host/mode';
+import { services } from '../../core/services';
 import { untilShopFound } from '../../core/sessions/finding-shop';
 import { applySelectedProfile, renderProfiles } from '../workbench-printer/profile-choice';
 import { currentContextKey } from '../workbench-state/context';
 import { forgetEverything, page } from '../workbench-state/page';
 import { setStatus } from '../workbench-state/status';
 import { isLabelPageShown } from '../workbench-state/sub-pages';
-import { upperRooms } from '../workbench-state/upper-rooms';
 import { leaveLabelPage } from './leaving';
 import { belongsToSomebody, initialise, showRetry } from './loading';
 import { showObstacle } from './obstacle';
@@ -20,10 +20,10 @@ function resetLabelPageState(): void {
   forgetEverything();
   renderProfiles();
   applySelectedProfile();
-  upperRooms.showPrinterHome();
-  upperRooms.renderPrinterList();
-  upperRooms.renderLabelProducts();
-  upperRooms.renderJob();
+  services.showPrinterHome();
+  services.renderPrinterList();
+  services.renderLabelProducts();
+  services.renderLabelJob();
   showRetry();
   setStatus('');
 }

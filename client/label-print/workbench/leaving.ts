@@ -1,7 +1,7 @@
+import { services } from '../../core/services';
 import { stopRecovery } from '../phone-connection/recovery';
 import { leavePhonePort } from '../phone-port/calls';
 import { page } from '../workbench-state/page';
-import { upperRooms } from '../workbench-state/upper-rooms';
 
 function closeLabelScanner(): void {
   if (!page.scannerOpen) return;
@@ -12,9 +12,9 @@ function closeLabelScanner(): void {
 /** Whoever goes away, or whose screen grows dark, starts no print any more. What the printer has comes out all the same. */
 export function leaveLabelPage(): void {
   stopRecovery();
-  upperRooms.closePhonePreview();
+  services.closePhoneLabelPreview();
   page.leaveCount += 1;
   closeLabelScanner();
-  upperRooms.stopWatchingPrinter();
+  services.stopWatchingPrinter();
   leavePhonePort();
 }

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { provide } from '../../core/services';
 import { element } from '../../ui/page-under-test';
 import { immediateCall } from '../phone-port/calls';
 import { beginPhone, beltProfile, phoneScope } from '../phone-under-test';
@@ -6,7 +7,6 @@ import { setDefaultPrinter } from '../workbench-printer/profile-choice';
 import { page } from '../workbench-state/page';
 import { setStatus } from '../workbench-state/status';
 import { defaultPrinterKey } from '../workbench-state/stored';
-import { fillUpperRooms } from '../workbench-state/upper-rooms';
 import {
   answers,
   beginLabels,
@@ -77,7 +77,7 @@ test('what could not be read is said once and read again', async () => {
 });
 
 test('what became of the last job is still to be read once the page has loaded', async () => {
-  fillUpperRooms({ restoreRecovery: async () => setStatus('这次打印任务已不存在。', true) });
+  provide({ restoreLabelJob: async () => setStatus('这次打印任务已不存在。', true) });
   await initialise();
   expect([page.profile?.id, page.statusText]).toEqual(['profile-1', '这次打印任务已不存在。']);
 });

@@ -1,6 +1,7 @@
 import type { LabelPrintScope, PrinterProfile, PrintTarget } from '../../../contract/label-print';
 import { $ } from '../../core/dom';
 import { errorMessage } from '../../core/requests/error';
+import { services } from '../../core/services';
 import { ensureBuiltinDefaultPrinter } from '../phone-connection/builtin-printer';
 import { phoneTarget } from '../phone-port/phone';
 import { defaultPrinterId } from '../workbench-printer/default-printer';
@@ -11,7 +12,6 @@ import { accountContext } from '../workbench-state/context';
 import { page } from '../workbench-state/page';
 import { setStatus } from '../workbench-state/status';
 import { isLabelPageShown } from '../workbench-state/sub-pages';
-import { upperRooms } from '../workbench-state/upper-rooms';
 import { showObstacle } from './obstacle';
 import { selectOnlyPrinter } from './template-library';
 
@@ -55,7 +55,7 @@ async function loadPrinters(isCurrent: () => boolean): Promise<void> {
   page.profilesError = failureOf(profiles);
   renderTargets();
   renderProfiles();
-  upperRooms.renderPrinterList();
+  services.renderPrinterList();
   const failures = [...new Set([page.targetsError, page.profilesError].filter(Boolean))];
   if (failures.length > 0) throw new Error(failures.join('；'));
 }
@@ -78,11 +78,11 @@ async function load(isCurrent: () => boolean): Promise<void> {
   renderProfiles();
   // Empties the status line, where the job of before may have something to say.
   choosePrinter();
-  await upperRooms.restoreRecovery();
+  await services.restoreLabelJob();
   if (!isCurrent()) return;
   page.initialised = true;
-  upperRooms.updateControls();
-  if (isLabelPageShown()) upperRooms.showWaitingProducts();
+  services.updateLabelControls();
+  if (isLabelPageShown()) services.showWaitingLabels();
 }
 
 /** An unreadable choice is no reason not to print. */
@@ -124,7 +124,7 @@ async function run(): Promise<void> {
 function showProgress(): void {
   showRetry();
   // Its place says how far the loading is; the controls follow.
-  upperRooms.renderLabelProducts();
+  services.renderLabelProducts();
 }
 
 /** Loads whose labels these are and what they are printed on, once for each account and database. */

@@ -1,12 +1,12 @@
 import { isAndroidApp } from '../../core/host/mode';
 import { errorMessage } from '../../core/requests/error';
 import { showFailure } from '../../core/requests/show-failure';
+import { services } from '../../core/services';
 import { printSavedProduct } from '../phone-flow/saved-product';
 import { selectDefaultProfile } from '../workbench-printer/profile-choice';
 import { page } from '../workbench-state/page';
 import { setStatus } from '../workbench-state/status';
 import { defaultPrinterKey } from '../workbench-state/stored';
-import { upperRooms } from '../workbench-state/upper-rooms';
 
 /** Another tab or window chose another default printer. */
 function takeDefaultPrinter(): void {
@@ -15,8 +15,8 @@ function takeDefaultPrinter(): void {
   } catch (error) {
     setStatus(errorMessage(error), true);
   }
-  upperRooms.clearPreview();
-  upperRooms.renderPrinterList();
+  services.clearLabelPreview();
+  services.renderPrinterList();
 }
 
 interface SavedProduct {

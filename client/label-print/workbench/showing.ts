@@ -1,7 +1,7 @@
 import { $ } from '../../core/dom';
+import { services } from '../../core/services';
 import { page } from '../workbench-state/page';
 import { isLabelPageShown } from '../workbench-state/sub-pages';
-import { upperRooms } from '../workbench-state/upper-rooms';
 import { syncLabelPageContext } from './context-watch';
 import { leaveLabelPage } from './leaving';
 import { readScope } from './loading';
@@ -12,8 +12,8 @@ function enter(): void {
   // What isn't loaded yet ends its loading with the same.
   if (!page.initialised) return;
   readScope().catch(() => {});
-  upperRooms.resumeJob();
-  upperRooms.showWaitingProducts();
+  services.resumeLabelJob();
+  services.showWaitingLabels();
 }
 
 export function followShowing(): void {

@@ -1,5 +1,6 @@
 import type { LabelLayout, LabelTemplate } from '../../../contract/label-layout';
 import { $ } from '../../core/dom';
+import { services } from '../../core/services';
 import type { LabelTemplatesHost } from '../../label-design/services';
 import { parseNumber } from '../../ui/numbers/argentine-numbers';
 import { isKindProfile } from '../phone-port/phone';
@@ -7,7 +8,6 @@ import { fillPrinterForm, selectProfile } from '../workbench-printer/profile-cho
 import { currentContextKey } from '../workbench-state/context';
 import { page } from '../workbench-state/page';
 import { setStatus } from '../workbench-state/status';
-import { upperRooms } from '../workbench-state/upper-rooms';
 
 /** The printer's form by the template's members. */
 const fields = {
@@ -48,8 +48,8 @@ function apply(template: LabelTemplate): void {
   fillPrinterForm(Object.fromEntries(Object.entries(fields).map(([member, id]) => [id, template[member as 'width']])));
   if (layout) fillPrinterForm(paperValues(layout));
   page.settingsChanged = true;
-  upperRooms.clearPreview();
-  upperRooms.openPrinterDetails();
+  services.clearLabelPreview();
+  services.openPrinterDetails();
   setStatus(`已套用模板“${template.name}”，保存打印设置后即可打印。`);
 }
 
@@ -63,13 +63,13 @@ export function selectOnlyPrinter(): boolean {
 
 function defaultChanged(): void {
   page.temporaryTemplate = false;
-  if (!page.initialised || !selectOnlyPrinter()) upperRooms.clearPreview();
+  if (!page.initialised || !selectOnlyPrinter()) services.clearLabelPreview();
 }
 
 export const templatesHost: LabelTemplatesHost = {
   contextKey: currentContextKey,
   current,
   defaultChanged,
-  previewLayout: (layout) => upperRooms.previewLayout(layout),
+  previewLayout: (layout) => services.previewLabelLayout(layout),
   apply,
 };

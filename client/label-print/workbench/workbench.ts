@@ -1,6 +1,7 @@
 import { $ } from '../../core/dom';
 import { isAndroidApp } from '../../core/host/mode';
 import { areaReady } from '../../core/later-areas';
+import { provide, type Services } from '../../core/services';
 import { recordPrefix } from '../from-editor/records';
 import { startJobs } from '../jobs/start';
 import { publishLabelDrawing } from '../page-drawing/publish';
@@ -12,7 +13,6 @@ import { startPrinters } from '../printers/start';
 import { page } from '../workbench-state/page';
 import { forgetOldPrints } from '../workbench-state/stored';
 import { switchLabelPage } from '../workbench-state/sub-pages';
-import { fillUpperRooms } from '../workbench-state/upper-rooms';
 import { adoptContext, followContext, loadLabelPage, syncLabelPageContext } from './context-watch';
 import { leaveLabelPage } from './leaving';
 import { publishLabelPrinting } from './public';
@@ -20,9 +20,23 @@ import { followShowing } from './showing';
 import { followTabs } from './tabs';
 import { templatesHost } from './template-library';
 
+/** Nothing to do for rooms that start after those that call them, nor for what phones alone have. */
+const nobodyYet: Partial<Services> = {
+  updateLabelControls() {},
+  clearLabelPreview() {},
+  renderLabelBatch() {},
+  renderLabelJob() {},
+  renderLabelProducts() {},
+  stopWatchingPrinter() {},
+  openPhoneLabelPreview() {},
+  closePhoneLabelPreview() {},
+  resumeLabelJob() {},
+  followLabelStatus() {},
+};
+
 /** The page that prints, wherever its markup stands: on the main page or on the staff's own. */
 export function startWorkbench(): void {
-  fillUpperRooms({ adoptContext, loadPage: loadLabelPage, leaveLabelPage });
+  provide({ ...nobodyYet, adoptLabelContext: adoptContext, loadLabelPage, leaveLabelPage });
   listenToPhone();
   startPhoneConnection();
   if (hasPhonePort()) page.deviceKind = 'bluetooth';

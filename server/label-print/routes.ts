@@ -130,7 +130,7 @@ export function labelPrintRoutes(app: FastifyInstance): void {
     const { access, place } = printing(request);
     const { id } = askForPaper(place, request.params.job_id);
     await printJob(shop, access.resourceId, place, id);
-    return withNotice(findJob(place, id));
+    return withNotice(findJob(place, id), true);
   });
 
   app.post(at(paths.confirm), async (request: OfJob): Promise<LabelPrintJob> => {

@@ -67,9 +67,9 @@ async function paperOut(shop: Shop, place: JobPlace, { id, profile, products }: 
 }
 
 /** A printer without paper keeps what it was sent; its own print system knows. */
-export async function withNotice({ job, systemJob }: StoredJob): Promise<LabelPrintJob> {
+export async function withNotice({ job, systemJob }: StoredJob, isJustSent = false): Promise<LabelPrintJob> {
   const isOut = job.status === 'SUBMITTED_TO_OS' && systemJob;
-  return isOut ? { ...job, problem: await printNotice(systemJob) } : job;
+  return isOut ? { ...job, problem: await printNotice(systemJob, isJustSent) } : job;
 }
 
 /** After a start: what was being printed is uncertain, and what waits for this computer is taken up. */

@@ -147,7 +147,12 @@ describe.skipIf(!hasPrintSystem)('with a print system', () => {
     const { systemJob: paused = '' } = await printOn('pausada');
     expect(await printNotice(paused)).toContain('已暂停');
     const { systemJob = '' } = await printOn('apagada');
-    await vi.waitFor(async () => expect(await printNotice(systemJob)).toContain('没有反应'));
+    expect(await printNotice(systemJob, true)).toContain('没有反应');
+    await system.addPrinter('vieja', 'zebra');
+    await system.pause('vieja');
+    const { systemJob: left = '' } = await printOn('vieja');
+    await system.removePrinter('vieja');
+    expect(await printNotice(left)).toContain('已经没有这台打印机');
     expect(await printOn('nueva')).toMatchObject({
       status: 'FAILED_BEFORE_SUBMIT',
       message: expect.stringContaining('找不到'),

@@ -104,8 +104,10 @@ export async function printPdf(queue: string, title: string, paper: LabelPaper, 
 const isStopped = async (): Promise<boolean> => (await run('lpstat', ['-r'])).text.includes('not running');
 const stopped = '电脑的打印服务没有运行，请启动打印服务或重启电脑后再打印。';
 
+const isUnknown = (text: string): boolean => /does not exist|unknown destination|invalid destination/i.test(text);
+
 function refusalText(text: string): string {
-  if (/does not exist|unknown destination/i.test(text)) return '电脑上找不到这台打印机，请在打印机设置里重新选择。';
+  if (isUnknown(text)) return '电脑上找不到这台打印机，请在打印机设置里重新选择。';
   if (/not accepting/i.test(text)) return '这台打印机暂时不接收任务，请在电脑的打印机设置里恢复。';
   return `电脑的打印服务没有接受任务：${text.replace(/^lp: (Error - )?/, '').slice(0, 200)}`;
 }
@@ -124,25 +126,55 @@ const reports: readonly (readonly [RegExp, string])[] = [
 
 const queueOf = (systemJob: string): string => systemJob.replace(/-\d+$/, '');
 
+const looks = new Map<string, Promise<Answer>>();
+const nextLooks = new Map<string, Promise<Answer>>();
+
+async function look(queue: string): Promise<Answer> {
+  const present = run('lpstat', ['-l', '-o', queue, '-p', queue]);
+  looks.set(queue, present);
+  const answer = await present;
+  if (looks.get(queue) === present) looks.delete(queue);
+  return answer;
+}
+
+/**
+ * A printer and its jobs. Each look begins a program, and the server stands still for that moment: all who ask during one share
+ * the next.
+ */
+function lookAt(queue: string): Promise<Answer> {
+  const present = looks.get(queue);
+  if (!present) return look(queue);
+  const next =
+    nextLooks.get(queue) ??
+    present.then(() => {
+      nextLooks.delete(queue);
+      return look(queue);
+    });
+  nextLooks.set(queue, next);
+  return next;
+}
+
 /** Empty once it has everything; null while it is being printed, as far as anybody knows. */
 async function obstacleOf(systemJob: string): Promise<string | null> {
   const queue = queueOf(systemJob);
-  const [jobs, printer] = await Promise.all([run('lpstat', ['-l', '-o', queue]), run('lpstat', ['-l', '-p', queue])]);
-  if (jobs.failure?.isLate) return '电脑的打印服务没有反应，请核对是否出纸；没有的话，请重启电脑。';
-  if (jobs.failure && (await isStopped())) return stopped;
-  const waiting = jobs.text.split(/^(?=\S)/m).find((job) => job.startsWith(`${systemJob} `));
+  const { text, failure } = await lookAt(queue);
+  if (failure?.isLate) return '电脑的打印服务没有反应，请核对是否出纸；没有的话，请重启电脑。';
+  if (failure && (await isStopped())) return stopped;
+  if (failure && isUnknown(failure.text)) return '电脑上已经没有这台打印机，没有出纸的价签不会再打印。';
+  const lines = text.split(/^(?=\S)/m);
+  const waiting = lines.find((line) => line.startsWith(`${systemJob} `));
   if (waiting === undefined) return '';
   // Of a printer that is off, its job tells first.
-  const known = [printer.text, ...wordsAt(waiting, /^\s+Status: (.+)/gm)];
-  return reports.find(([report]) => known.some((text) => report.test(text)))?.[1] ?? null;
+  const known = [...lines.filter((line) => line.startsWith('printer ')), ...wordsAt(waiting, /^\s+Status: (.+)/gm)];
+  return reports.find(([report]) => known.some((line) => report.test(line)))?.[1] ?? null;
 }
 
-/** What keeps a job from coming out, for the user; empty when it is out. */
-export async function systemNotice(systemJob: string): Promise<string> {
+/** What keeps a job from coming out, for the user; empty when it is out. Whoever has just sent it hears how it went. */
+export async function systemNotice(systemJob: string, isJustSent: boolean): Promise<string> {
   for (const since = performance.now(); ; await wait(betweenLooksMs)) {
     const obstacle = await obstacleOf(systemJob);
     if (obstacle !== null) return obstacle;
-    if (performance.now() - since > watchedMs) return '打印机还没有印完这批价签，印完后请刷新状态。';
+    if (!isJustSent || performance.now() - since > watchedMs) return '打印机还没有印完这批价签，印完后请刷新状态。';
   }
 }
 

@@ -45,4 +45,5 @@ export async function printOnPaper(
 }
 
 /** Why paper that was handed to the print system hasn't come out yet; empty when nothing is known to be wrong. */
-export const printNotice = async (systemJob: string): Promise<string> => (systemJob ? systemNotice(systemJob) : '');
+export const printNotice = async (systemJob: string, isJustSent = false): Promise<string> =>
+  systemJob ? systemNotice(systemJob, isJustSent) : '';

@@ -21,9 +21,9 @@ export function weekdayText(days: readonly number[]): string {
 /** "19:00–21:30"; empty for the whole day. */
 export function slotHours({ starts_at, ends_at }: PromotionSlot): string {
   const from = (starts_at || '00:00').slice(0, 5);
-  const until = (ends_at || '24:00').slice(0, 5);
+  const isUntilMidnight = !ends_at || ends_at >= '23:59';
   // In a narrow column the two times stay together.
-  return from === '00:00' && until >= '23:59' ? '' : `${from}–\u2060${until}`;
+  return from === '00:00' && isUntilMidnight ? '' : `${from}–\u2060${isUntilMidnight ? '24:00' : ends_at.slice(0, 5)}`;
 }
 
 /** "只限周一、二 19:00–21:30"; empty for an offer that holds all day and every day. */

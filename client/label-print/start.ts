@@ -1,3 +1,8 @@
+import { startImmediatePrint } from './immediate/start';
+import { startOutbox } from './outbox/start';
+import { followOtherPages } from './workbench/other-pages';
+import { startWorkbench } from './workbench/workbench';
+
 /**
  * Shelf labels: which products need one, how it looks, and the paper that comes out.
  *
@@ -23,4 +28,10 @@
  * - `outbox/` Labels that are still due since the database or the printer was away
  * - `connection-panel/` Connecting a printer from a page without this workbench; none of ours is one today
  */
-export { start } from './workbench/start';
+export function start(): void {
+  startWorkbench();
+  // Labels of products that are being saved
+  startImmediatePrint();
+  followOtherPages();
+  startOutbox();
+}

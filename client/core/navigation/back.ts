@@ -1,4 +1,5 @@
 import { $ } from '../dom';
+import { isAndroidApp } from '../host/mode';
 import { provide, services } from '../services';
 import { state } from '../state';
 import { followDepartures, returnToPlaceLeft } from './places-left';
@@ -40,7 +41,10 @@ function closeDialog(dialog: HTMLDialogElement): void {
 
 export function startBackNavigation(): void {
   provide({ consumeNativeBackNavigation });
-  followSteps();
-  followDepartures();
+  // They look through the page at each press, which only a phone has a key for.
+  if (isAndroidApp()) {
+    followSteps();
+    followDepartures();
+  }
   window.VarnoNativeBack = { consume: consumeNativeBackNavigation };
 }

@@ -58,6 +58,20 @@ test('a part that opens only when an answer has come closes as well', async () =
   expect([back(), key.ariaExpanded, back()]).toEqual([true, 'false', false]);
 });
 
+test('whoever was led down to a form sees again what he saw before', async () => {
+  element('#list').insertAdjacentHTML(
+    'beforeend',
+    '<button id="down">往下</button><div style="height: 4000px"></div><details id="far"><summary>远处</summary>5</details>',
+  );
+  element('#down').addEventListener('click', () => {
+    element<HTMLDetailsElement>('#far').open = true;
+    element('#far').scrollIntoView();
+  });
+  await press('往下');
+  expect(scrollY).toBeGreaterThan(1000);
+  expect([back(), isOpen('far'), scrollY]).toEqual([true, false, 0]);
+});
+
 test('whoever was led to another page by a key comes back, and whoever chose its tab stays', async () => {
   await press('连接');
   expect([back(), element('.tab-panel.active').id, back()]).toEqual([true, 'list', false]);

@@ -1,5 +1,5 @@
 import { followTyping, isInputGivenUp, losesInput } from './typed-input';
-import { followUnfolding, keyOfLastOpened, openedBy } from './unfolded';
+import { followUnfolding, keyOfLastOpened, openedBy, pressWayBack } from './unfolded';
 
 /**
  * What the phone's back key does on every page: one step out of whatever is open, the innermost first. A new form needs
@@ -34,8 +34,8 @@ export function leaveFrontmost(close = (dialog: HTMLDialogElement): void => dial
 
 /** As the user would. */
 function press(key: HTMLElement | undefined): boolean {
-  if (key && losesInput(key, openedBy(key))) void isInputGivenUp().then((isGivenUp) => isGivenUp && key.click());
-  else key?.click();
+  if (key && losesInput(key, openedBy(key))) void isInputGivenUp().then((isGivenUp) => isGivenUp && pressWayBack(key));
+  else if (key) pressWayBack(key);
   return key !== undefined;
 }
 

@@ -53,7 +53,8 @@ export function drawList(
   context: SaveQueueContext | null,
 ): void {
   const number = jobs.length + drafts.length;
-  $('#productSaveQueueSummary')?.replaceChildren(`共 ${number} 件 · ${outlookOf(jobs, drafts, context)}`);
+  const summary = number > 0 ? `共 ${number} 件 · ${outlookOf(jobs, drafts, context)}` : '';
+  $('#productSaveQueueSummary')?.replaceChildren(summary);
   const jobRows = jobs.map((job) => rowOfJob(job, context));
   drawRows($('#productSaveQueueJobs'), jobRows);
   drawRows($('#productSaveQueueDrafts'), drafts.flatMap(rowOfDraft));

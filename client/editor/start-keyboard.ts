@@ -14,6 +14,7 @@ import {
   disarmPosEditorNumericOverwrite,
   maintainPosEditorNumericSelection,
   releaseFocusedNumber,
+  selectClickedNumber,
   selectPosEditorFieldValue,
 } from './numbers/overwrite';
 import { revealPosEditorStep } from './scrolling/follow-row';
@@ -42,6 +43,7 @@ function bindFields(form: HTMLFormElement): void {
   form.addEventListener('focusin', handlePosEditorFieldFocus);
   form.addEventListener('focusout', handlePosEditorFieldBlur);
   form.addEventListener('pointerdown', releaseFocusedNumber);
+  form.addEventListener('click', selectClickedNumber);
   form.addEventListener('posproductloaded', () => applyPosEditorCellVisibility());
   document.addEventListener('selectionchange', maintainPosEditorNumericSelection);
 }

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import type { Services } from '../../core/services';
+import { type Services, services } from '../../core/services';
 import { element, nextFrame, pretendHost } from '../../ui/page-under-test';
 import { field, fill, openForm } from '../form-under-test';
 import type { EditorMode } from '../services';
@@ -69,6 +69,21 @@ test('a click into the price that has the cursor places the caret there', async 
   await userEvent.keyboard('{Backspace}');
   expect(field('cost_price').value).toHaveLength(3);
 });
+
+test.each(['', 'VarnoWindows/2.0'])(
+  'the first click into a price is meant for all of it, the second for a digit [%s]',
+  async (host) => {
+    pretendHost(host);
+    open();
+    fill('retail_price', '1.710');
+    field('name').focus();
+    await userEvent.click(field('retail_price'));
+    await userEvent.keyboard('1990');
+    expect(services.getPosMoneyNumber(field('retail_price'))).toBe(1990);
+    await userEvent.click(field('retail_price'));
+    expect(selected('retail_price')).toBe('');
+  },
+);
 
 test('moving backwards arms nothing', async () => {
   open();

@@ -1,3 +1,5 @@
+import { isAndroidApp } from '../../core/host/mode';
+
 /**
  * A number that the cursor arrives at is to be typed anew: it is selected as a whole and kept so. The marks on the field
  * say that, and by which arrival; the phone's own keyboard may still type into the old number, which then gives way.
@@ -78,7 +80,20 @@ export function maintainPosEditorNumericSelection(): void {
   if (selectionStart !== 0 || selectionEnd !== value.length) field.setSelectionRange(0, value.length);
 }
 
+let cursorAtPress: Element | null = null;
+
 /** A press on the number that already has the cursor is meant for one of its digits. */
 export function releaseFocusedNumber({ target }: Event): void {
-  if (isPosEditorNumericField(target) && target === document.activeElement) disarmPosEditorNumericOverwrite(target);
+  cursorAtPress = document.activeElement;
+  if (isPosEditorNumericField(target) && target === cursorAtPress) disarmPosEditorNumericOverwrite(target);
+}
+
+/**
+ * A click that brings the cursor into a number selects all of it: typed into the old price, a new one becomes millions.
+ * Digits that were marked with the mouse stay marked. The phone app has rules of its own for fingers.
+ */
+export function selectClickedNumber({ target }: Event): void {
+  if (isAndroidApp() || !isPosEditorNumericField(target)) return;
+  if (target !== document.activeElement || target === cursorAtPress) return;
+  if (target.selectionStart === target.selectionEnd) selectPosEditorFieldValue(target);
 }

@@ -44,7 +44,7 @@ export function arrangeSearchKeys(): void {
   keys.insertAdjacentHTML(
     'beforeend',
     html`<button class="key" type="button" id="lpScanProduct"></button>
-    <button class="key" type="button" id="lpFilterToggle" aria-controls="lpFilters" aria-expanded="false">筛选</button>`
+    <button class="key" type="button" id="lpFilterToggle" aria-controls="lpFilters" aria-expanded="false">筛选<span class="fold-toggle" aria-hidden="true">${rawHtml(icon('down', 'small'))}</span></button>`
       .text,
   );
   for (const method of normalizeLabelSearchMethods(null).order) {

@@ -27,7 +27,10 @@ test.each<[Partial<PromotionRule>, string]>([
   [{ starts_on: '2026-03-07', ends_on: '2026-03-09' }, '2 天后开始'],
   [{ starts_on: '2026-03-01', weekdays: [4, 0] }, '只限周四、日'],
   [{ schedule: [{ weekday: 1, starts_at: '19:00:00', ends_at: '21:30:00' }] }, '只限周一 19:00–21:30'],
-  [{ schedule: [{ weekday: 1, starts_at: '08:00', ends_at: '23:59:59' }, { weekday: 2 }] }, '只限周一 08:00–24:00；周二 全天'],
+  [
+    { schedule: [{ weekday: 1, starts_at: '08:00', ends_at: '23:59:59' }, { weekday: 2 }] },
+    '只限周一 08:00–24:00；周二 全天',
+  ],
   [{}, '未命名活动'],
 ])('%o says %s', (changes, text) => {
   expect(row(changes)).toContain(text);

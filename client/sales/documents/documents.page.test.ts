@@ -124,23 +124,24 @@ describe('the settings of the list', () => {
 
 describe('a receipt that was opened', () => {
   const field = (id: string): string => element<HTMLInputElement | HTMLSelectElement>(`#salesDetails${id}`).value;
-  const search = (): string[] => ['Start', 'End', 'Register'].map(field);
+  const search = (): string[] => ['Start', 'End', 'Register', 'ProductSearch'].map(field);
   const open = (receiptNo: string, soldAt?: string) =>
     openSalesDocumentDetails({ dataset: { receiptNo, register: '3', soldAt } });
 
-  test('takes the place of a search, which then covers the same days as before', async () => {
+  test('takes the place of a search, which then has the same days and words as before', async () => {
     Object.assign(element('#salesDetailsStart'), { value: '2026-03-01' });
     Object.assign(element('#salesDetailsEnd'), { value: '2026-03-07' });
+    Object.assign(element('#salesDetailsProductSearch'), { value: 'leche' });
     await open('7', '2025-12-31 20:41:05');
-    expect(search()).toEqual(['2025-12-31', '2025-12-31', '3']);
+    expect(search()).toEqual(['2025-12-31', '2025-12-31', '3', '']);
     expect(element('#salesSelectedDocumentTitle').textContent).toBe('单据 7');
     expect(element('#salesDetailsFilters').checkVisibility()).toBe(false);
     await open('8', 'ayer');
-    expect(search()).toEqual([salesLocalDate(), salesLocalDate(), '3']);
+    expect(search()).toEqual([salesLocalDate(), salesLocalDate(), '3', '']);
     const registerShown = vi.fn(() => field('Register'));
     window.VarnoDocumentQuery = { syncDetailPeople: registerShown } as unknown as DocumentQuery;
     clearSelectedSalesDocument();
-    expect(search()).toEqual(['2026-03-01', '2026-03-07', '']);
+    expect(search()).toEqual(['2026-03-01', '2026-03-07', '', 'leche']);
     expect(registerShown).toHaveLastReturnedWith('');
     delete window.VarnoDocumentQuery;
     expect(element('#salesDetailsFilters').checkVisibility()).toBe(true);

@@ -36,13 +36,17 @@ export async function openSalesDocumentDetails({ dataset }: SalesDocumentSource)
   await opening;
 }
 
-/** The next search covers the days and the register that are still marked as chosen. */
+/** The next search covers the days and the register that are still marked as chosen, and finds its words typed. */
 function rememberSearch(): () => void {
   const dates = { start: salesValue('salesDetails', 'Start'), end: salesValue('salesDetails', 'End') };
   const register = salesValue('salesDetails', 'Register');
+  const text = salesValue('salesDetails', 'ProductSearch');
   return () => {
     writeSalesDates('salesDetails', dates);
     writeRegister(register);
+    const search = salesField('salesDetails', 'ProductSearch');
+    // A code may have been scanned meanwhile.
+    if (search && !search.value) search.value = text;
   };
 }
 

@@ -2,7 +2,7 @@ import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import type { LabelPrintJob, PrinterProfile } from '../../../contract/label-print';
 import { startTestShop, type TestShop } from '../../test-shop';
 import { hasPrintSystem, TestPrintSystem } from '../printing/print-system-under-test';
-import { LabelPerson } from '../printing-under-test';
+import { changeStore, LabelPerson } from '../printing-under-test';
 
 describe.skipIf(!hasPrintSystem)('labels that are printed again while a printer is paused', () => {
   let system: TestPrintSystem;
@@ -58,5 +58,17 @@ describe.skipIf(!hasPrintSystem)('labels that are printed again while a printer 
     expect(again).toMatchObject({ ...isKnownToBePaused, earlier_may_come: true });
     expect(await system.waiting('pausada')).toHaveLength(2);
     expect((await owner.job(first.id)).body.status).toBe('SUBMITTED_TO_OS');
+  });
+
+  test('come out once, though a try in between never got to the printer', async () => {
+    const first = await printTwo();
+    const items = first.items.map(({ item_id, copies }) => ({ item_id, copies }));
+    const { body: unsent } = await owner.ofJob('reprint', first.id, { request_id: 'unsent', items });
+    changeStore(
+      shop,
+      `UPDATE label_jobs SET job = json_set(job, '$.status', 'FAILED_BEFORE_SUBMIT') WHERE id = '${unsent.id}'`,
+    );
+    await printAgain(unsent);
+    expect((await owner.job(first.id)).body.status).toBe('CANCELLED');
   });
 });

@@ -8,7 +8,10 @@ import { findJob, type JobPlace, reprintedJob, withStatus, writeJob } from './jo
  * the first time is taken back. Answers whether nothing more will come of it.
  */
 export async function takeEarlierBack(place: JobPlace, id: Id): Promise<boolean> {
-  const earlierId = reprintedJob(place.db, id);
+  let earlierId = reprintedJob(place.db, id);
+  // In place of one that never got to the printer, those that it should have replaced may wait there still.
+  while (earlierId !== undefined && findJob(place, earlierId).job.status === 'FAILED_BEFORE_SUBMIT')
+    earlierId = reprintedJob(place.db, earlierId);
   if (earlierId === undefined) return true;
   const { job, systemJob } = findJob(place, earlierId);
   // The print system didn't say in time what it calls it.

@@ -178,10 +178,11 @@ export async function systemNotice(systemJob: string, isJustSent: boolean): Prom
   }
 }
 
-/** Also when the print system doesn't say. */
+/** Also when the print system doesn't say; a printer that is gone has taken its jobs with it. */
 export async function isPaperWaiting(systemJob: string): Promise<boolean> {
   const { text, failure } = await run('lpstat', ['-o', queueOf(systemJob)]);
-  return failure !== undefined || wordsAt(text, /^(\S+)/gm).includes(systemJob);
+  if (failure) return !isUnknown(failure.text);
+  return wordsAt(text, /^(\S+)/gm).includes(systemJob);
 }
 
 /** Takes this one job out of its queue; answers whether it is gone. */

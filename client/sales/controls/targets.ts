@@ -8,13 +8,14 @@ import { state } from '../../core/state';
 import { writeSalesDates } from '../periods/panels';
 import { salesPresetDates } from '../periods/presets';
 import { initializeSalesDates, setSalesCustomRangeOpen, updateSalesRangeButtons } from '../periods/range-buttons';
-import { waitForSalesReportAuthorization } from '../session/authorization';
 import { salesScope } from '../session/scope';
 import { clearSelectedSalesDocument } from '../session/selected-document';
 
 const isOpen = (id: string): boolean => $<HTMLDetailsElement>(id)?.open === true;
 
-const loaders: Record<Exclude<SalesTarget, 'documents'>, () => Promise<void>> = {
+/** Each waits for its shop when it reads: until then it says so, and where it may not read it says why. */
+const loaders: Record<SalesTarget, () => Promise<void>> = {
+  documents: () => services.loadSalesDocuments(),
   async details() {
     // Without a receipt somebody has to say first which product he means.
     if (state.selectedSalesDocument) await services.loadSalesDetails();
@@ -29,9 +30,6 @@ const loaders: Record<Exclude<SalesTarget, 'documents'>, () => Promise<void>> = 
 
 async function loadSalesTarget(target: SalesTarget): Promise<void> {
   initializeSalesDates();
-  if (target === 'documents') return services.loadSalesDocuments();
-  // The details wait when they read: what is looked for meanwhile would be taken back.
-  if (target !== 'details') await waitForSalesReportAuthorization();
   await loaders[target]();
 }
 

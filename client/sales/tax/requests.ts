@@ -6,6 +6,7 @@ import { isAccessLost } from '../../core/connection-errors';
 import { isRefusedAs } from '../../core/requests/error';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
+import { waitForSalesReportAuthorization } from '../session/authorization';
 import { combineTaxInvoiceParts } from './comparison';
 
 export const isOnLan = (): boolean => state.databaseConnection?.mode === 'lan';
@@ -34,8 +35,12 @@ async function requestTaxInvoices(month: Month): Promise<TaxInvoiceMonth> {
 const isAccessOutdated = (error: unknown): boolean =>
   isAccessLost(error) || [staleGrant, foreignGrant].some((refusal) => isRefusedAs(error, refusal));
 
-/** Asks once more under a new access where the old one has run out, or belongs to another shop by now. */
+/**
+ * Asks once the page has found its way to the shop, and once more under a new access where the old one has run out, or
+ * belongs to another shop by now.
+ */
 export async function withFreshAuthorization<Reply>(request: () => Promise<Reply>): Promise<Reply> {
+  await waitForSalesReportAuthorization();
   try {
     return await request();
   } catch (error) {

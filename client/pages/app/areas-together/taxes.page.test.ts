@@ -7,6 +7,7 @@ import { type ApiOptions, provide, services } from '../../../core/services';
 import { state } from '../../../core/state';
 import type { DatabaseConnectionState } from '../../../database/services';
 import { startMoneyFields } from '../../../editor/numbers/money-fields';
+import { publishSalesControls } from '../../../sales/controls/start';
 import { localMonthKey } from '../../../sales/session/dates';
 import { reportQuery } from '../../../sales/session/report-query';
 import { startSalesSession } from '../../../sales/session/start';
@@ -68,6 +69,7 @@ beforeEach(async () => {
   provide({
     ...{ api: api as typeof services.api, notice, posProductMetadataCacheKey: () => scope },
     currentScopedIdentity: () => ({ account_key: 'ana', resource_id: 'a', permissions: [] }) as never,
+    databaseReadGuard: { applies: () => false } as never,
   });
   reportQuery.cancel('tax');
   document.body.innerHTML = `<section id="taxInvoices">${panel}${trendPanel}</section>`;
@@ -138,6 +140,15 @@ describe('a month', () => {
     expect(text('#outboundTaxTotals')).toBe('门店电脑暂时没有响应');
     expect(text('#taxComparisonTotals')).not.toMatch(/\d/);
     expect(notice).toHaveBeenCalledWith('门店电脑暂时没有响应', true);
+  });
+
+  test('says on the phone why the shop can’t be reached', async () => {
+    const beforeRead = vi.fn().mockRejectedValue(new Error('店主已停用这台设备'));
+    provide({ databaseReadGuard: { applies: () => true, beforeRead } as never });
+    publishSalesControls();
+    api.mockClear();
+    await services.loadSalesTarget('tax-invoices');
+    expect([text('#outboundTaxTotals'), asked()]).toEqual(['店主已停用这台设备', []]);
   });
 });
 

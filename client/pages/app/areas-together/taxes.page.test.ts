@@ -171,6 +171,7 @@ describe('what is entered', () => {
     let answerEarlier = (_: TaxInvoiceMonth): void => {};
     api.mockReturnValueOnce(new Promise((resolve) => (answerEarlier = resolve)));
     const earlier = services.loadTaxInvoices();
+    await vi.waitFor(() => expect(asked()).toHaveLength(2));
     stored = entered({ inbound_total: 5000 });
     await save();
     await vi.waitFor(() => expect(input('arcaInboundTotal').value).toBe('5.000'));

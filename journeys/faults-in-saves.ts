@@ -3,7 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { type Browser, expect, type Page } from '@playwright/test';
 import { Chance } from '../client/core/chance-under-test';
 import { editorPaths, type PosProduct } from '../contract/editor';
-import { type Answer, Visitor } from '../server/test-shop';
+import { type Answer, Visitor } from '../server/shop-under-test';
 import { type FaultName, isForPhones } from './faults';
 import { StoreComputer } from './faults-at-work';
 import { CellarClerk } from './faults-cellar';

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { type DatabaseAccessData, databasePaths } from '../contract/database';
 import { demoResource } from '../server/demo';
-import { Visitor } from '../server/test-shop';
+import { Visitor } from '../server/shop-under-test';
 import { expect } from './shop';
 import { password, type ShopProcess } from './shop-process';
 

@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { corePaths } from '../contract/core';
 import { databasePaths } from '../contract/database';
 import { type RawRequest, sendRaw } from './request-under-test';
-import { startTestShop, type TestShop, type Visitor } from './test-shop';
+import { startTestShop, type TestShop, type Visitor } from './shop-under-test';
 
 let shop: TestShop;
 let owner: Visitor;

@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import { brotliCompressSync } from 'node:zlib';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { pages } from './pages';
-import { startTestShop, type TestShop } from './test-shop';
+import { startTestShop, type TestShop } from './shop-under-test';
 
 const clientDir = mkdtempSync(join(tmpdir(), 'client-'));
 const program = 'console.log("柏砚")';

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { CannotStart } from './options';
-import { startTestShop } from './test-shop';
+import { startTestShop } from './shop-under-test';
 
 const folder = mkdtempSync(join(tmpdir(), 'private-'));
 const clientDir = join(folder, 'client');

@@ -1,7 +1,7 @@
 import { type IncomingHttpHeaders, request } from 'node:http';
 import { text } from 'node:stream/consumers';
 import { csrfCookie, headers } from '../contract/core';
-import type { Visitor } from './test-shop';
+import type { Visitor } from './shop-under-test';
 
 export interface RawRequest {
   method?: string;

@@ -1,6 +1,6 @@
 import { areaReady } from '../core/later-areas';
 import { errorStatus, isUnanswered } from '../core/requests/error';
-import type { ApiOptions } from '../core/services';
+import type { ApiOptions } from '../core/requests/options';
 import { services } from '../core/services';
 import { randomUuid } from '../core/values/random-uuid';
 import type { TeamBackup } from '../team/services';

@@ -1,5 +1,6 @@
 import type { CashierShift } from '../../contract/checkout';
-import { provide, type ScopedIdentity, type Services } from '../core/services';
+import type { ScopedIdentity } from '../core/identity';
+import { provide, type Services } from '../core/services';
 import cashiers from './cashiers/panel.html?raw';
 import ledger from './ledger/detail.html?raw';
 import lookup from './lookup/panel.html?raw';

@@ -21,10 +21,6 @@ import type {
 import type { ApiOptions } from './requests/options';
 import type { ScopedCapabilityRuntime } from './rights/capabilities';
 
-export type { CurrencyTest } from './current';
-export type { ScopedIdentity } from './identity';
-export type { ApiOptions } from './requests/options';
-
 export interface NoticeOptions {
   /** What the message is about: colour and sign follow it. "error" for errors, "success" otherwise. */
   tone?: 'success' | 'info' | 'warning' | 'error' | 'cancel';

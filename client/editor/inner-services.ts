@@ -9,7 +9,7 @@ import type {
 import type { Purchase } from '../../contract/purchase';
 import type { SupplierChoicesReply } from '../../contract/suppliers';
 import type { Day, Id } from '../../contract/values';
-import type { CurrencyTest } from '../core/services';
+import type { CurrencyTest } from '../core/current';
 import type { AppState } from '../core/state';
 import type { DraftRestorer } from '../saving/services';
 import type { EditorMode } from './services';

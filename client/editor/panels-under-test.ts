@@ -1,6 +1,7 @@
 import { editorForm } from '../core/navigation/product-editor';
 import '../ui/look/base.css';
-import type { ApiOptions, Services } from '../core/services';
+import type { ApiOptions } from '../core/requests/options';
+import type { Services } from '../core/services';
 import { state } from '../core/state';
 import { element, pretendHost } from '../ui/page-under-test';
 import { openForm } from './form-under-test';

@@ -5,7 +5,8 @@ import {
   type PrinterProfile,
   type PrintTarget,
 } from '../../contract/label-print';
-import { type ApiOptions, provide, type Services } from '../core/services';
+import type { ApiOptions } from '../core/requests/options';
+import { provide, type Services } from '../core/services';
 import { currentContextKey } from './workbench-state/context';
 import { forgetEverything, page } from './workbench-state/page';
 

@@ -1,7 +1,8 @@
 import { vi } from 'vitest';
 import type { MPChanges, MPPaymentEvent, MPRecordsSnapshot } from '../../contract/payment-notices';
 import { ApiError } from '../core/requests/error';
-import { type ApiOptions, provide, type Services, services } from '../core/services';
+import type { ApiOptions } from '../core/requests/options';
+import { provide, type Services, services } from '../core/services';
 import { state } from '../core/state';
 import type { ProjectedDatabaseResource } from '../database/services';
 import dialog from './console/dialog.html?raw';

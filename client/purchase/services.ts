@@ -5,8 +5,8 @@ import type { Purchase, PurchaseResultRow } from '../../contract/purchase';
 import type { PosProductFields } from '../../contract/saving';
 import type { SupplierChanges, SupplierRecord, SupplierSelection } from '../../contract/suppliers';
 import type { Id } from '../../contract/values';
+import type { CurrencyTest } from '../core/current';
 import type { Decimal } from '../core/prices/decimals';
-import type { CurrencyTest } from '../core/services';
 import type { DraftRestorer } from '../saving/services';
 
 export interface PurchaseResultsSort {

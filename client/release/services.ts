@@ -1,5 +1,5 @@
 import type { AndroidRelease, ClientReleases, FeedbackMessage } from '../../contract/release';
-import type { ApiOptions } from '../core/services';
+import type { ApiOptions } from '../core/requests/options';
 
 /** Which build runs on this device, and which one is the newest. A text is empty when unknown. */
 export interface ClientVersionContext {

@@ -10,7 +10,7 @@ import type {
   SalesSummary,
   SalesTrend,
 } from '../../contract/sales';
-import type { ApiOptions } from '../core/services';
+import type { ApiOptions } from '../core/requests/options';
 import type { SalesRangeKey } from './periods/presets';
 
 /** The global objects through which the sales reports' rooms and their neighbours reach one another. */

@@ -5,7 +5,7 @@ import { type Dashboard, databasePaths } from '../../contract/database.ts';
 import { editorPaths, productParts } from '../../contract/editor.ts';
 import { type InquiryRow, inquiryPaths } from '../../contract/inquiry.ts';
 import type { PosProductSaveReply } from '../../contract/saving.ts';
-import { Visitor } from '../../server/test-shop.ts';
+import { Visitor } from '../../server/shop-under-test.ts';
 
 /** A process with many clients of one shop; started by `load.ts`. */
 

@@ -6,8 +6,8 @@ import { type InquiryRow, inquiryPaths, longestProductList, longestProductPage }
 import { salesPaths } from '../../contract/sales.ts';
 import { staffPaths } from '../../contract/staff-page.ts';
 import { sendRaw } from '../../server/request-under-test.ts';
+import { Visitor } from '../../server/shop-under-test.ts';
 import { addDays, storeDay } from '../../server/store/store-time.ts';
-import { Visitor } from '../../server/test-shop.ts';
 
 /** A process that is after the whole server for itself, until it is ended; started by `load.ts`. */
 

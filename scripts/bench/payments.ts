@@ -3,8 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type MPRecordsSnapshot, paymentNoticePaths } from '../../contract/payment-notices.ts';
 import { launchShop, password } from '../../journeys/shop-process.ts';
+import { Visitor } from '../../server/shop-under-test.ts';
 import { addDays, storeDay } from '../../server/store/store-time.ts';
-import { Visitor } from '../../server/test-shop.ts';
 import type { Figure } from './figures.ts';
 import { timeQuestions } from './questions.ts';
 

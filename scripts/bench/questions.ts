@@ -1,4 +1,4 @@
-import type { Visitor } from '../../server/test-shop.ts';
+import type { Visitor } from '../../server/shop-under-test.ts';
 import { type Figure, median } from './figures.ts';
 
 const rounds = 25;

@@ -5,8 +5,8 @@ import { type InquiryRow, inquiryPaths } from '../../contract/inquiry.ts';
 import { detailSortKeys, documentSortKeys, type SalesDocuments, salesPaths } from '../../contract/sales.ts';
 import { launchShop, password } from '../../journeys/shop-process.ts';
 import { receiptOf, soldLine, TestTill } from '../../server/checkout/till-under-test.ts';
+import { Visitor } from '../../server/shop-under-test.ts';
 import { addDays, storeDay } from '../../server/store/store-time.ts';
-import { Visitor } from '../../server/test-shop.ts';
 import type { Figure } from './figures.ts';
 import { timeQuestions } from './questions.ts';
 

@@ -5,7 +5,7 @@ import BetterSqlite3 from 'better-sqlite3';
 import { type ScaleLabelPage, scaleLabelPath, scaleLabelPaths } from '../../contract/scale-labels.ts';
 import { launchShop, password } from '../../journeys/shop-process.ts';
 import { demoResource } from '../../server/demo.ts';
-import { Visitor } from '../../server/test-shop.ts';
+import { Visitor } from '../../server/shop-under-test.ts';
 import type { Figure } from './figures.ts';
 import { timeQuestions } from './questions.ts';
 

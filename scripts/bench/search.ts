@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { inquiryPaths } from '../../contract/inquiry.ts';
 import { launchShop, password } from '../../journeys/shop-process.ts';
-import { Visitor } from '../../server/test-shop.ts';
+import { Visitor } from '../../server/shop-under-test.ts';
 import type { Figure } from './figures.ts';
 import { timeQuestions } from './questions.ts';
 

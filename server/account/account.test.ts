@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { corePaths } from '../../contract/core';
 import { type Account, type AccountTerminals, teamPaths, usernameTaken } from '../../contract/team';
 import { openAccountDatabase } from '../database/files/schema';
-import { startTestShop, type TestShop, type Visitor } from '../test-shop';
+import { startTestShop, type TestShop, type Visitor } from '../shop-under-test';
 
 let shop: TestShop;
 beforeAll(async () => {

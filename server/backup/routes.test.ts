@@ -13,7 +13,7 @@ import {
 } from '../../contract/store-host';
 import { pair, readOnly } from '../database/pairing-under-test';
 import { demoResource } from '../demo';
-import { startTestShop, type TestShop, type Visitor } from '../test-shop';
+import { startTestShop, type TestShop, type Visitor } from '../shop-under-test';
 
 let shop: TestShop;
 let owner: Visitor;

@@ -4,7 +4,7 @@ import { type BatchImportRow, type BatchPreview, type BatchSaveReply, catalogPat
 import { editorPaths, type InventoryChanges, type PosProduct, productParts } from '../../contract/editor';
 import { type InquiryRow, inquiryPaths } from '../../contract/inquiry';
 import { demoResource } from '../demo';
-import { type Answer, startTestShop, type TestShop, type Visitor } from '../test-shop';
+import { type Answer, startTestShop, type TestShop, type Visitor } from '../shop-under-test';
 
 let shop: TestShop;
 let owner: Visitor;

@@ -5,7 +5,7 @@ import { editorPaths, type PosProduct } from '../../contract/editor';
 import { type InquiryRow, inquiryPaths } from '../../contract/inquiry';
 import type { SupplierRecord } from '../../contract/suppliers';
 import { demoResource } from '../demo';
-import { type Answer, startTestShop, type TestShop, type Visitor } from '../test-shop';
+import { type Answer, startTestShop, type TestShop, type Visitor } from '../shop-under-test';
 
 let shop: TestShop;
 let owner: Visitor;

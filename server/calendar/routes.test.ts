@@ -9,8 +9,8 @@ import {
 } from '../../contract/calendar';
 import { modulePaths, staffPaths } from '../../contract/staff-page';
 import type { Id } from '../../contract/values';
+import { startTestShop, type TestShop, type Visitor } from '../shop-under-test';
 import { signedInPhone } from '../staff/phone-under-test';
-import { startTestShop, type TestShop, type Visitor } from '../test-shop';
 
 const { tasks, credentials, completions } = calendarPaths;
 const noon = '2026-03-20T12:00:00-03:00';

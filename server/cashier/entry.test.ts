@@ -6,7 +6,7 @@ import { receiptOf, sealed, soldLine, TestTill } from '../checkout/till-under-te
 import { hashPassword } from '../core/passwords';
 import { demoResource } from '../demo';
 import { changeStore } from '../label-print/printing-under-test';
-import { startTestShop, type TestShop, type Visitor } from '../test-shop';
+import { startTestShop, type TestShop, type Visitor } from '../shop-under-test';
 
 let shop: TestShop;
 let owner: Visitor;

@@ -10,7 +10,7 @@ import type { OfflineCashierGrant, OfflineEntryProof, OfflineEntrySync } from '.
 import type { ErrorReply } from '../../contract/values';
 import { demoSecret, receiptOf, soldLine, TestTill } from '../checkout/till-under-test';
 import { demoResource } from '../demo';
-import { type Answer, startTestShop, type TestShop, type Visitor } from '../test-shop';
+import { type Answer, startTestShop, type TestShop, type Visitor } from '../shop-under-test';
 
 let shop: TestShop;
 let owner: Visitor;

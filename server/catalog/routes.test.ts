@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type CategoryShortcutConfig, catalogPaths, type UnitList } from '../../contract/catalog';
-import { startTestShop, type TestShop, type Visitor } from '../test-shop';
+import { startTestShop, type TestShop, type Visitor } from '../shop-under-test';
 
 let shop: TestShop;
 let owner: Visitor;

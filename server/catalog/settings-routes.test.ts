@@ -11,7 +11,7 @@ import { databasePaths } from '../../contract/database';
 import type { UnitPricePreview } from '../../contract/editor';
 import type { InquiryRow } from '../../contract/inquiry';
 import { labelRegionPath } from '../../contract/label-print';
-import { startTestShop, type TestShop, type Visitor } from '../test-shop';
+import { startTestShop, type TestShop, type Visitor } from '../shop-under-test';
 
 let shop: TestShop;
 let owner: Visitor;

@@ -5,7 +5,7 @@ import { type CheckoutCatalog, checkoutPaths, type PaymentPolicy, paymentMethods
 import { headers } from '../../contract/core';
 import { demoResource } from '../demo';
 import { type ActivityShop, startActivityShop } from '../promotions/shop-under-test';
-import type { Visitor } from '../test-shop';
+import type { Visitor } from '../shop-under-test';
 
 let activities: ActivityShop;
 let employee: Visitor;

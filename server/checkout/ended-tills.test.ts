@@ -5,7 +5,7 @@ import { headers } from '../../contract/core';
 import { type DatabaseAccessData, databasePaths, type ShopRole } from '../../contract/database';
 import { pair, readOnly } from '../database/pairing-under-test';
 import { demoResource } from '../demo';
-import { startTestShop, type TestShop, type Visitor } from '../test-shop';
+import { startTestShop, type TestShop, type Visitor } from '../shop-under-test';
 import { receiptOf, soldLine, TestTill } from './till-under-test';
 
 let shop: TestShop;

@@ -13,9 +13,9 @@ import {
 import { editorPaths, type PosProduct } from '../../contract/editor';
 import { type SalesDetails, type SalesDocuments, salesPaths } from '../../contract/sales';
 import { demoResource } from '../demo';
+import { startTestShop, type TestShop, type Visitor } from '../shop-under-test';
 import { storeDay } from '../store/store-time';
 import { testPaths } from '../test-controls';
-import { startTestShop, type TestShop, type Visitor } from '../test-shop';
 import { decimal, receiptOf, soldLine, TestTill, worth } from './till-under-test';
 
 let shop: TestShop;

@@ -16,7 +16,7 @@ import {
 import { headers } from '../../contract/core';
 import type { ErrorReply } from '../../contract/values';
 import { demoResource } from '../demo';
-import type { Answer, TestShop, Visitor } from '../test-shop';
+import type { Answer, TestShop, Visitor } from '../shop-under-test';
 
 export const demoSecret = 'prueba-4820';
 

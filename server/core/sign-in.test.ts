@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { corePaths, csrfCookie, type User } from '../../contract/core';
 import { databasePaths } from '../../contract/database';
 import { openAccountDatabase } from '../database/files/schema';
-import { startTestShop, type TestShop } from '../test-shop';
+import { startTestShop, type TestShop } from '../shop-under-test';
 import { findAccountByName } from './accounts';
 import { issueRecoveryCode } from './recovery';
 

@@ -12,7 +12,7 @@ import { peoplePaths } from '../../contract/people';
 import { storeHostPaths } from '../../contract/store-host';
 import { demoResource } from '../demo';
 import { canonicalJson } from '../requests/idempotency';
-import { startTestShop, type TestShop, type Visitor } from '../test-shop';
+import { startTestShop, type TestShop, type Visitor } from '../shop-under-test';
 import { pair, readOnly } from './pairing-under-test';
 
 let shop: TestShop;

@@ -4,7 +4,7 @@ import { afterEach, expect, test } from 'vitest';
 import { corePaths } from '../../contract/core';
 import { type DatabaseAccessData, databasePaths } from '../../contract/database';
 import { demoResource } from '../demo';
-import { startTestShop, type TestShop, type Visitor } from '../test-shop';
+import { startTestShop, type TestShop, type Visitor } from '../shop-under-test';
 import { newestChange, prepareChanges, writeChange } from './changes';
 import { openDatabase } from './files/schema';
 

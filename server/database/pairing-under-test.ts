@@ -6,7 +6,7 @@ import {
   type ShopRole,
 } from '../../contract/database';
 import { demoResource } from '../demo';
-import type { Visitor } from '../test-shop';
+import type { Visitor } from '../shop-under-test';
 
 export const readOnly: DeviceGrantPermissions = {
   permission_policy: 'product_reports_v1',

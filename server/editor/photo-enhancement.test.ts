@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { csrfCookie, headers } from '../../contract/core';
 import type { PhotoEnhancement, ProductPhoto } from '../../contract/editor';
-import { startTestShop, type TestShop } from '../test-shop';
+import { startTestShop, type TestShop } from '../shop-under-test';
 import { strengthenPhoto } from './photo-strengthening';
 
 let shop: TestShop;

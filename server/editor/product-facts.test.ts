@@ -8,8 +8,8 @@ import {
   type RecentSales,
 } from '../../contract/editor';
 import { type PromotionDirectory, promotionPaths } from '../../contract/promotions';
+import { startTestShop, type TestShop, type Visitor } from '../shop-under-test';
 import { addDays } from '../store/store-time';
-import { startTestShop, type TestShop, type Visitor } from '../test-shop';
 
 let shop: TestShop;
 let owner: Visitor;

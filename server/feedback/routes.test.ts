@@ -7,7 +7,7 @@ import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { csrfCookie, headers } from '../../contract/core';
 import { type FeedbackMessage, type FeedbackReceipt, releasePaths } from '../../contract/release';
 import { Attempts } from '../core/attempts';
-import { startTestShop, type TestShop, type Visitor } from '../test-shop';
+import { startTestShop, type TestShop, type Visitor } from '../shop-under-test';
 
 let shop: TestShop;
 let demo: Visitor;

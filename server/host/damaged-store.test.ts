@@ -6,7 +6,7 @@ import { afterAll, expect, test, vi } from 'vitest';
 import { type InquiryRow, inquiryPaths } from '../../contract/inquiry';
 import { type SetupStatus, setupTokenHeader, storeHostPaths } from '../../contract/store-host';
 import { demoResource } from '../demo';
-import { startTestShop } from '../test-shop';
+import { startTestShop } from '../shop-under-test';
 
 const dataDir = mkdtempSync(join(tmpdir(), 'damaged-'));
 afterAll(() => rmSync(dataDir, { recursive: true }));

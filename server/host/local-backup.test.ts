@@ -2,8 +2,8 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { backupPaths, type DatabaseBackupPage, type DatabaseBackupSnapshot } from '../../contract/backup';
 import { databasePaths } from '../../contract/database';
 import { demoResource } from '../demo';
+import { startTestShop, type TestShop, type Visitor } from '../shop-under-test';
 import { testPaths } from '../test-controls';
-import { startTestShop, type TestShop, type Visitor } from '../test-shop';
 
 let shop: TestShop;
 let owner: Visitor;

@@ -16,7 +16,7 @@ import { editorPaths, type PosProduct } from '../../contract/editor';
 import { type SetupStatus, setupTokenHeader, storeHostPaths } from '../../contract/store-host';
 import { receiptOf, soldLine, TestTill } from '../checkout/till-under-test';
 import { demoResource } from '../demo';
-import { startTestShop, type TestShop, type Visitor } from '../test-shop';
+import { startTestShop, type TestShop, type Visitor } from '../shop-under-test';
 
 const folder = mkdtempSync(join(tmpdir(), 'put-back-'));
 afterAll(() => rmSync(folder, { recursive: true }));

@@ -2,8 +2,8 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { headers } from '../../contract/core';
 import { type DatabaseAccessSession, databasePaths } from '../../contract/database';
 import { demoResource } from '../demo';
+import { startTestShop, type TestShop, type Visitor } from '../shop-under-test';
 import { type Fault, type HostSwitch, testPaths } from '../test-controls';
-import { startTestShop, type TestShop, type Visitor } from '../test-shop';
 
 let shop: TestShop;
 let owner: Visitor;

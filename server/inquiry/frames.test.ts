@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type FrameDecodeReply, inquiryPaths } from '../../contract/inquiry';
-import { startTestShop, type TestShop } from '../test-shop';
+import { startTestShop, type TestShop } from '../shop-under-test';
 
 /** As a scanner sends it: two labels side by side, an EAN-13 and a UPC-A. */
 const shelf = readFileSync(new URL('./shelf-under-test.jpg', import.meta.url));

@@ -20,7 +20,7 @@ import {
   type SubmitRequest,
 } from '../../contract/label-print';
 import { demoResource } from '../demo';
-import type { Answer, TestShop, Visitor } from '../test-shop';
+import type { Answer, TestShop, Visitor } from '../shop-under-test';
 
 export const labelPaper: ProfileDraft['paper'] = {
   ...{ width_mm: 60, height_mm: 40, margin_mm: 1, dpi: 203, orientation: 'portrait', detection: 'gap', gap_mm: 2 },

@@ -1,7 +1,7 @@
 import BetterSqlite3 from 'better-sqlite3';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { labelPrintPaths as paths, phonePrintPaths, printedOnPhonePath } from '../../contract/label-print';
-import { startTestShop, type TestShop } from '../test-shop';
+import { startTestShop, type TestShop } from '../shop-under-test';
 import { LabelPerson } from './printing-under-test';
 
 let shop: TestShop;

@@ -11,9 +11,9 @@ import {
   paymentNoticePaths,
 } from '../../contract/payment-notices';
 import { demoResource } from '../demo';
+import { type Answer, startTestShop, type TestShop, type Visitor } from '../shop-under-test';
 import { addDays, storeDay } from '../store/store-time';
 import { testPaths } from '../test-controls';
-import { type Answer, startTestShop, type TestShop, type Visitor } from '../test-shop';
 
 let shop: TestShop;
 let owner: Visitor;

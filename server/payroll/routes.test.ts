@@ -9,8 +9,8 @@ import {
 } from '../../contract/payroll';
 import type { PayrollAttendanceDay, PayrollInput } from '../../contract/payroll-settlement';
 import type { Id } from '../../contract/values';
+import { startTestShop, type TestShop, type Visitor } from '../shop-under-test';
 import { addDays } from '../store/store-time';
-import { startTestShop, type TestShop, type Visitor } from '../test-shop';
 
 const noon = Date.parse('2026-03-20T12:00:00-03:00');
 

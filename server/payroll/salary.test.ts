@@ -11,7 +11,7 @@ import {
   type SalaryAdjustmentInput,
   type SalaryIndices,
 } from '../../contract/payroll';
-import { startTestShop, type TestShop, type Visitor } from '../test-shop';
+import { startTestShop, type TestShop, type Visitor } from '../shop-under-test';
 import { SalaryIndexSeries } from './salary-indices';
 
 const noon = Date.parse('2026-03-20T12:00:00-03:00');

@@ -2,7 +2,7 @@ import { deflateRawSync } from 'node:zlib';
 import { utils, write } from '@e965/xlsx';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { catalogPaths, largestPriceTable, type PriceTable } from '../../contract/catalog';
-import { type Answer, startTestShop, type TestShop, type Visitor } from '../test-shop';
+import { type Answer, startTestShop, type TestShop, type Visitor } from '../shop-under-test';
 
 let shop: TestShop;
 let owner: Visitor;

@@ -9,8 +9,8 @@ import {
 } from '../../contract/product-risk';
 import { staffPaths } from '../../contract/staff-page';
 import { demoResource } from '../demo';
+import { startTestShop, type TestShop, type Visitor } from '../shop-under-test';
 import { signedInPhone } from '../staff/phone-under-test';
-import { startTestShop, type TestShop, type Visitor } from '../test-shop';
 
 type Reports = { items: ProductRiskReport[] };
 

@@ -8,7 +8,7 @@ import {
 } from '../../contract/promotions';
 import type { Id } from '../../contract/values';
 import { demoResource } from '../demo';
-import { type Answer, startTestShop, type Visitor } from '../test-shop';
+import { type Answer, startTestShop, type Visitor } from '../shop-under-test';
 
 export type ActivityReply = Answer<PromotionRule & { detail?: string; code?: string; conflict?: unknown }>;
 

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { AndroidRelease, ClientReleases, PublicReleases } from '../../contract/release';
 import { releasePaths } from '../../contract/release';
-import { startTestShop, type TestShop } from '../test-shop';
+import { startTestShop, type TestShop } from '../shop-under-test';
 
 let shop: TestShop;
 beforeEach(async () => {

@@ -2,7 +2,7 @@ import { rmSync } from 'node:fs';
 import BetterSqlite3 from 'better-sqlite3';
 import { afterEach, expect, test, vi } from 'vitest';
 import { teamPaths } from '../../contract/team';
-import { startTestShop, type TestShop } from '../test-shop';
+import { startTestShop, type TestShop } from '../shop-under-test';
 import { refusalFor } from './errors';
 
 let shop: TestShop | undefined;

@@ -9,7 +9,7 @@ import { staffPaths } from '../../contract/staff-page';
 import { storeHostPaths } from '../../contract/store-host';
 import { demoResource } from '../demo';
 import { type RawRequest, sendRaw } from '../request-under-test';
-import { startTestShop, type TestShop, type Visitor } from '../test-shop';
+import { startTestShop, type TestShop, type Visitor } from '../shop-under-test';
 
 let shop: TestShop;
 let owner: Visitor;

@@ -6,8 +6,8 @@ import { corePaths } from '../../contract/core';
 import { inquiryPaths } from '../../contract/inquiry';
 import { demoResource } from '../demo';
 import { routes } from '../routes';
+import { startTestShop, type TestShop, type Visitor } from '../shop-under-test';
 import { storeDay } from '../store/store-time';
-import { startTestShop, type TestShop, type Visitor } from '../test-shop';
 
 /** What each product costs the shop, what it adds to that, what comes out, and its suppliers' code for it. */
 const secret = /61617|6161717|84500|37\.13|CODIGO-SECRETO/;

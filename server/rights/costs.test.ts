@@ -4,8 +4,8 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { editorPaths } from '../../contract/editor';
 import { type InquiryRow, inquiryPaths } from '../../contract/inquiry';
 import { type SalesDetails, salesPaths } from '../../contract/sales';
+import { startTestShop, type TestShop, type Visitor } from '../shop-under-test';
 import { addDays, storeDay } from '../store/store-time';
-import { startTestShop, type TestShop, type Visitor } from '../test-shop';
 
 let shop: TestShop;
 /** May change prices. */

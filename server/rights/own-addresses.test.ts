@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { corePaths } from '../../contract/core';
 import { databasePaths } from '../../contract/database';
 import { sendRaw } from '../request-under-test';
-import { startTestShop, type TestShop } from '../test-shop';
+import { startTestShop, type TestShop } from '../shop-under-test';
 
 const address = 'https://pos.example.com';
 

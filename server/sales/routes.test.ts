@@ -4,8 +4,8 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { CategorySales, SalesDetails, SalesDocuments, SalesTrend } from '../../contract/sales';
 import { salesPaths } from '../../contract/sales';
 import { TestTill } from '../checkout/till-under-test';
+import { startTestShop, type TestShop, type Visitor } from '../shop-under-test';
 import { addDays, storeDay } from '../store/store-time';
-import { startTestShop, type TestShop, type Visitor } from '../test-shop';
 
 let shop: TestShop;
 let owner: Visitor;

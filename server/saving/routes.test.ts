@@ -9,8 +9,8 @@ import type { PosProduct, PosProductEditorContext, PosProductEditorDetails, Prod
 import { type InquiryRow, inquiryPaths } from '../../contract/inquiry';
 import type { PosProductEditorSaveReply, PosProductSaveReply, UnfinishedSaves } from '../../contract/saving';
 import { demoResource } from '../demo';
+import { startTestShop, type TestShop, Visitor } from '../shop-under-test';
 import { testPaths } from '../test-controls';
-import { startTestShop, type TestShop, Visitor } from '../test-shop';
 
 let shop: TestShop;
 let owner: Visitor;

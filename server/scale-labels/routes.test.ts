@@ -20,7 +20,7 @@ import {
 } from '../../contract/scale-labels';
 import { receiptOf, soldLine, TestTill } from '../checkout/till-under-test';
 import { demoResource } from '../demo';
-import { type Answer, startTestShop, type TestShop, type Visitor } from '../test-shop';
+import { type Answer, startTestShop, type TestShop, type Visitor } from '../shop-under-test';
 
 let shop: TestShop;
 let owner: Visitor;

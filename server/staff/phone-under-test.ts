@@ -2,7 +2,7 @@ import type { StaffDeviceReply, StaffLoginContext, StaffPasswordKey, StaffSessio
 import { staffPaths } from '../../contract/staff-page';
 import { sealed } from '../checkout/till-under-test';
 import { canonicalJson } from '../requests/idempotency';
-import { type Answer, demoPassword, type TestShop, Visitor } from '../test-shop';
+import { type Answer, demoPassword, type TestShop, Visitor } from '../shop-under-test';
 
 /** A phone of the shop as its program asks: without cookies, with the token of whoever works there. */
 export class StaffPhone {

@@ -13,8 +13,8 @@ import { teamPaths } from '../../contract/team';
 import { ratePaths } from '../../contract/tools';
 import type { Id } from '../../contract/values';
 import { demoResource } from '../demo';
+import { demoPassword, startTestShop, type TestShop, type Visitor } from '../shop-under-test';
 import { testPaths } from '../test-controls';
-import { demoPassword, startTestShop, type TestShop, type Visitor } from '../test-shop';
 import { StaffPhone, signedInPhone } from './phone-under-test';
 
 const [stocker, verdulero, butcher, buyer, manager, till] = [

@@ -16,7 +16,7 @@ import { storeHostPaths } from '../../contract/store-host';
 import { teamPaths } from '../../contract/team';
 import { fingerprint } from '../core/passwords';
 import { demoResource } from '../demo';
-import { startTestShop, type TestShop, type Visitor } from '../test-shop';
+import { startTestShop, type TestShop, type Visitor } from '../shop-under-test';
 
 let shop: TestShop;
 let visitors: Record<'owner' | 'manager' | 'employee' | 'stranger', Visitor>;

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { type BankYuanQuote, type PesoQuote, ratePaths, type YuanQuote } from '../../contract/tools';
+import { startTestShop, type TestShop, type Visitor } from '../shop-under-test';
 import { testPaths } from '../test-controls';
-import { startTestShop, type TestShop, type Visitor } from '../test-shop';
 import { bankYuanQuote, marketYuanQuote, pesoQuote } from './demo-quotes';
 
 let shop: TestShop;

@@ -1,5 +1,5 @@
 import type { DatabaseBackupSnapshot } from '../../../contract/backup';
-import type { CurrencyTest } from '../../core/services';
+import type { CurrencyTest } from '../../core/current';
 import type {
   BackupChoiceDialog,
   BackupChoiceDialogOptions,

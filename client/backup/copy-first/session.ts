@@ -1,5 +1,5 @@
+import type { CurrencyTest } from '../../core/current';
 import { ApiError, errorStatus } from '../../core/requests/error';
-import type { CurrencyTest } from '../../core/services';
 import { withinTime } from '../phone-catalogue/within-time';
 import { type ComparedField, differences, isToldFigure, localChanges, survivesReplacement } from './compare';
 import type {

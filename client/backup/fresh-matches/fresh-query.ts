@@ -1,9 +1,10 @@
 import { type InquiryRow, inquiryPaths, type ProductMatches } from '../../../contract/inquiry';
 import type { Id } from '../../../contract/values';
+import type { CurrencyTest } from '../../core/current';
 import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
 import { isAndroidFullCatalogMode, isAndroidOfflineProductLookup, isSunmiHandheldMode } from '../../core/host/mode';
-import { type CurrencyTest, services } from '../../core/services';
+import { services } from '../../core/services';
 import { state } from '../../core/state';
 import type { InquirySearchMode } from '../../inquiry/services';
 import { isAccessDenial } from '../phone-catalogue/failures';

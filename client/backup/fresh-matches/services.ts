@@ -1,7 +1,7 @@
 import type { CompatibleBackupStatus } from '../../../contract/backup';
 import type { InquiryRow, ProductMatches } from '../../../contract/inquiry';
 import type { Id, Instant } from '../../../contract/values';
-import type { CurrencyTest } from '../../core/services';
+import type { CurrencyTest } from '../../core/current';
 
 /** How all pages of one question to the database are read. */
 export interface FreshMatches {

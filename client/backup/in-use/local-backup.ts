@@ -1,7 +1,8 @@
 import { backupPaths, type DatabaseBackupPage, type DatabaseBackupSnapshot } from '../../../contract/backup';
 import type { InquiryRow } from '../../../contract/inquiry';
+import type { CurrencyTest } from '../../core/current';
 import { ApiError, readRefusal } from '../../core/requests/error';
-import { type CurrencyTest, services } from '../../core/services';
+import { services } from '../../core/services';
 import type { DatabaseBackupScope } from '../services';
 import { readWholeBackup } from './whole-backup';
 

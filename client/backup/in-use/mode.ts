@@ -1,8 +1,9 @@
 import type { DatabaseBackupSnapshot } from '../../../contract/backup';
 import { connectionErrorText } from '../../core/connection-errors';
+import type { CurrencyTest } from '../../core/current';
 import { $ } from '../../core/dom';
 import { isSunmiHandheldMode } from '../../core/host/mode';
-import { type CurrencyTest, services } from '../../core/services';
+import { services } from '../../core/services';
 import { state } from '../../core/state';
 import type {
   DatabaseBackupApiContext,

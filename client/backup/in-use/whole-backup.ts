@@ -1,6 +1,6 @@
 import type { DatabaseBackupPage, DatabaseBackupSnapshot } from '../../../contract/backup';
 import type { InquiryRow } from '../../../contract/inquiry';
-import type { CurrencyTest } from '../../core/services';
+import type { CurrencyTest } from '../../core/current';
 
 const mostPages = 10_000;
 const changed = '本机备份刚刚更新，请再试一次。';

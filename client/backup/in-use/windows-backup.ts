@@ -1,7 +1,8 @@
 import type { DatabaseBackupSnapshot } from '../../../contract/backup';
 import type { InquiryRow } from '../../../contract/inquiry';
+import type { CurrencyTest } from '../../core/current';
 import { isWindowsFullCatalogMode } from '../../core/host/mode';
-import { type CurrencyTest, services } from '../../core/services';
+import { services } from '../../core/services';
 import { state } from '../../core/state';
 import type { DatabaseBackupScope } from '../services';
 import { readWholeWindowsBackup } from './local-backup';

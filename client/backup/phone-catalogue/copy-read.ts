@@ -1,10 +1,11 @@
 import type { InquiryRow } from '../../../contract/inquiry';
 import { connectionErrorText } from '../../core/connection-errors';
+import type { CurrencyTest } from '../../core/current';
 import { holdCurrent } from '../../core/current';
 import type { ProductBackupStatus } from '../../core/host/bridges';
 import { isAndroidOfflineProductLookup, isSunmiHandheldMode } from '../../core/host/mode';
 import { nextTurn } from '../../core/next-turn';
-import { type CurrencyTest, services } from '../../core/services';
+import { services } from '../../core/services';
 import { state } from '../../core/state';
 import type { ProjectedDatabaseResource } from '../../database/services';
 import { androidProductBackupResource, phoneCopyLease } from '../phone-copy/resource';

@@ -1,10 +1,11 @@
 import { type InquiryRow, inquiryPaths } from '../../../contract/inquiry';
 import { connectionErrorText, isAbortError } from '../../core/connection-errors';
+import type { CurrencyTest } from '../../core/current';
 import { holdCurrent } from '../../core/current';
 import { isSunmiHandheldMode } from '../../core/host/mode';
 import { chosenStoreId } from '../../core/navigation/chosen-store';
 import { nextTurn } from '../../core/next-turn';
-import { type CurrencyTest, services } from '../../core/services';
+import { services } from '../../core/services';
 import { connectedResourceId } from '../../core/sessions/connection-scope';
 import { state } from '../../core/state';
 import { androidCatalogConnectionFailure, isAccessDenial } from './failures';

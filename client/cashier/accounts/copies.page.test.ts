@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { ScopedIdentity } from '../../core/identity';
 import { ApiError } from '../../core/requests/error';
-import { provide, type ScopedIdentity } from '../../core/services';
+import { provide } from '../../core/services';
 import type { RosterCopies, TeamBackup } from '../../team/services';
 import { element } from '../../ui/page-under-test';
 import { write } from '../requests';

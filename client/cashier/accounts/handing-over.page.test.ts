@@ -1,7 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import type { CashierRecord } from '../../../contract/cashier';
 import type { ShiftClosingReply } from '../../../contract/checkout';
-import { type ApiOptions, provide } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
+import { provide } from '../../core/services';
 import { element } from '../../ui/page-under-test';
 import { ana } from './cashier-under-test';
 import { bindHandOver, openHandOver } from './handing-over';

@@ -1,6 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { cashierPaths } from '../../../contract/cashier';
-import { type ApiOptions, provide, type ScopedIdentity } from '../../core/services';
+import type { ScopedIdentity } from '../../core/identity';
+import type { ApiOptions } from '../../core/requests/options';
+import { provide } from '../../core/services';
 import { element, nextFrame } from '../../ui/page-under-test';
 import { ana } from './cashier-under-test';
 import { bindCashierPage, loadCashiers } from './page';

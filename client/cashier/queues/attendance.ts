@@ -2,8 +2,8 @@ import type { WorkSessionActivity } from '../../../contract/cashier';
 import { cashierPaths, type WorkSessionEnd, type WorkSessionReply } from '../../../contract/cashier';
 import type { Id } from '../../../contract/values';
 import type { CheckoutApi } from '../../checkout/services';
+import type { ScopedIdentity } from '../../core/identity';
 import { errorStatus } from '../../core/requests/error';
-import type { ScopedIdentity } from '../../core/services';
 import type { CashierAttendance } from '../services';
 
 const beatMs = 45_000;

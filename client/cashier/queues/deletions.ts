@@ -1,7 +1,8 @@
 import { type CashierDeletionEvent, type CashierDeletionReply, cashierPaths } from '../../../contract/cashier';
 import type { CheckoutApi } from '../../checkout/services';
+import type { CurrencyTest } from '../../core/current';
 import { answerOf } from '../../core/database-request';
-import type { CurrencyTest, ScopedIdentity } from '../../core/services';
+import type { ScopedIdentity } from '../../core/identity';
 import type { CashierDeletions } from '../services';
 
 /** What cashiers took out of orders waits here until the shop has written it down. */

@@ -1,7 +1,8 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { CategoryOrder, CategoryRecord } from '../../../contract/catalog';
 import { ApiError } from '../../core/requests/error';
-import { type ApiOptions, provide } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
+import { provide } from '../../core/services';
 import { element } from '../../ui/page-under-test';
 import taxOptions from '../settings-taxes/options.html?raw';
 import { startCategorySettings } from './panel';

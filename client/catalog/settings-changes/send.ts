@@ -1,5 +1,6 @@
 import { errorStatus } from '../../core/requests/error';
-import { type ApiOptions, services } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
+import { services } from '../../core/services';
 
 /** A refusal here says nothing about the connection to the shop. */
 export const sendChange = <Reply>(

@@ -1,7 +1,8 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { catalogPaths, type UnitOperation, type UnitRecord } from '../../../contract/catalog';
 import { ApiError } from '../../core/requests/error';
-import { type ApiOptions, provide } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
+import { provide } from '../../core/services';
 import { element } from '../../ui/page-under-test';
 import { refreshWindowsUnits } from './changes';
 import markup from './panel.html?raw';

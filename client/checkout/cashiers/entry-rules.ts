@@ -1,8 +1,8 @@
 import { type CashierEntryResult, type CashierIdentity, entryRefusals } from '../../../contract/checkout';
 import type { Cents } from '../../../contract/values';
+import type { ScopedIdentity } from '../../core/identity';
 import { isRecord } from '../../core/json-record';
 import { errorMessage, isRefusedAs } from '../../core/requests/error';
-import type { ScopedIdentity } from '../../core/services';
 import { money, wholeMoney } from '../../ui/numbers/amounts';
 import { isSameNumber } from '../cashier-number';
 

@@ -1,6 +1,6 @@
 import type { CashierIdentity } from '../../../contract/checkout';
+import type { ScopedIdentity } from '../../core/identity';
 import { isRecord } from '../../core/json-record';
-import type { ScopedIdentity } from '../../core/services';
 import { readJson, removeStored, writeJson } from '../../core/storage';
 import { rosterOf } from './entry-rules';
 

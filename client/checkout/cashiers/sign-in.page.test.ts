@@ -1,7 +1,8 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { type CashierEntryContext, type CashierEntryRequest, checkoutPaths } from '../../../contract/checkout';
 import { ApiError } from '../../core/requests/error';
-import { type ApiOptions, provide } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
+import { provide } from '../../core/services';
 import { element, nextFrame } from '../../ui/page-under-test';
 import { refreshPaymentPolicy } from '../payment-methods/policy';
 import { policyTaking } from '../payment-methods/policy-under-test';

@@ -1,6 +1,7 @@
 import type { CashierEntryContext, CashierIdentity } from '../../../contract/checkout';
 import type { Cents } from '../../../contract/values';
-import type { CurrencyTest, ScopedIdentity } from '../../core/services';
+import type { CurrencyTest } from '../../core/current';
+import type { ScopedIdentity } from '../../core/identity';
 import type { CashierEntry, CheckoutApi } from '../services';
 import { isSellingWithdrawn } from '../session/scope';
 import { isCash } from './entry-rules';

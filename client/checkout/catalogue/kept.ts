@@ -1,6 +1,6 @@
 import type { CheckoutCatalogProduct } from '../../../contract/checkout';
 import { answerOf } from '../../core/database-request';
-import type { ScopedIdentity } from '../../core/services';
+import type { ScopedIdentity } from '../../core/identity';
 import type { CheckoutCatalogHeader } from '../services';
 import { inOutageDatabase } from '../session/device-database';
 import { currentCheckoutScope, hasAuthorizedDatabaseScope, scopeIdentityKey } from '../session/scope';

@@ -2,8 +2,9 @@ import type { CheckoutCatalogProduct } from '../../../contract/checkout';
 import type { PromotionRule } from '../../../contract/promotions';
 import type { Instant } from '../../../contract/values';
 import { type AndroidBridge, type ProductBackupStatus, readBridgeRecord } from '../../core/host/bridges';
+import type { ScopedIdentity } from '../../core/identity';
 import { nextTurn } from '../../core/next-turn';
-import { type ScopedIdentity, services } from '../../core/services';
+import { services } from '../../core/services';
 import { currentCheckoutScope, hasAuthorizedDatabaseScope, scopeIdentityKey } from '../session/scope';
 import { soldProduct } from './kept';
 

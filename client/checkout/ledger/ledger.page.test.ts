@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { cashierRequired, checkoutPaths, type ServerReceipt } from '../../../contract/checkout';
-import { type ApiOptions, provide } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
+import { provide } from '../../core/services';
 import { state } from '../../core/state';
 import { element } from '../../ui/page-under-test';
 import type { CheckoutReceipt } from '../services';

@@ -1,5 +1,5 @@
+import type { CurrencyTest } from '../../core/current';
 import { $, html, type Markup, rawHtml, setHtml } from '../../core/dom';
-import type { CurrencyTest } from '../../core/services';
 import { type IconName, icon } from '../../ui/look/icons';
 import type { CheckoutReceipt } from '../services';
 import { receiptInCurrentShift } from '../session/belonging';

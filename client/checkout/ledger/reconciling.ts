@@ -5,8 +5,8 @@ import {
   checkoutPaths,
   type ServerReceipt,
 } from '../../../contract/checkout';
+import type { CurrencyTest } from '../../core/current';
 import { errorCode } from '../../core/requests/error';
-import type { CurrencyTest } from '../../core/services';
 import type { CheckoutReceipt } from '../services';
 import { checkoutStoreId, shiftMatchesScope } from '../session/belonging';
 import { readStoredRecord } from '../session/device-database';

@@ -5,7 +5,8 @@ import {
   checkoutPaths,
   type PostingStatus,
 } from '../../../contract/checkout';
-import type { ApiOptions, ScopedIdentity } from '../../core/services';
+import type { ScopedIdentity } from '../../core/identity';
+import type { ApiOptions } from '../../core/requests/options';
 import { policyTaking } from '../payment-methods/policy-under-test';
 import type { CheckoutReceipt } from '../services';
 import { openOutageDatabase } from '../session/device-database';

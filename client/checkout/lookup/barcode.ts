@@ -1,5 +1,5 @@
+import type { CurrencyTest } from '../../core/current';
 import { $ } from '../../core/dom';
-import type { CurrencyTest } from '../../core/services';
 import { addCartLine } from '../cart/adding';
 import { isPresentOrder } from '../cart/present-order';
 import { type CartRecord, productToCartLine, scalePricedProduct } from '../cart/records';

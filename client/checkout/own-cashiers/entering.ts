@@ -5,7 +5,7 @@ import {
   offlineVerifier,
 } from '../../../contract/offline-cashiers';
 import { randomHex } from '../../core/bytes';
-import type { ScopedIdentity } from '../../core/services';
+import type { ScopedIdentity } from '../../core/identity';
 import { quantity } from '../../ui/numbers/amounts';
 import { isSameNumber } from '../cashier-number';
 import type { CashierEntry, OfflineEntryRequest } from '../services';

@@ -7,9 +7,9 @@ import {
   offlineVerifier,
 } from '../../../contract/offline-cashiers';
 import { fromBase64 } from '../../core/bytes';
+import type { ScopedIdentity } from '../../core/identity';
 import { isRecord } from '../../core/json-record';
 import { isSignedWith } from '../../core/offline/lease-signature';
-import type { ScopedIdentity } from '../../core/services';
 import { plainNumber } from '../cashier-number';
 
 /** What a grant must be before anybody opens the till with it. */

@@ -1,7 +1,7 @@
 import type { OfflineCashierGrant, OfflineGrantEnvelope } from '../../../contract/offline-cashiers';
 import { type Bytes, fromBase64, toBase64, toHex, utf8 } from '../../core/bytes';
+import type { ScopedIdentity } from '../../core/identity';
 import { type TestSigner, testSigner } from '../../core/offline/lease-under-test';
-import type { ScopedIdentity } from '../../core/services';
 import { cashierScope } from '../till-under-test';
 
 /** As the server makes them: of "4711" and "0815". */

@@ -1,5 +1,5 @@
 import type { CashierEntryContext } from '../../../contract/checkout';
-import type { ScopedIdentity } from '../../core/services';
+import type { ScopedIdentity } from '../../core/identity';
 import type { CashierEntry } from '../services';
 import {
   forgetDeviceKey,

@@ -1,8 +1,8 @@
 import { checkoutPaths, entryRefusals } from '../../../contract/checkout';
 import type { OfflineEntrySync } from '../../../contract/offline-cashiers';
+import type { ScopedIdentity } from '../../core/identity';
 import { isRecord } from '../../core/json-record';
 import { errorStatus, isRefusedAs } from '../../core/requests/error';
-import type { ScopedIdentity } from '../../core/services';
 import type { CashierEntry, CheckoutApi } from '../services';
 import { isOfScope, readGrant } from './grant-rules';
 import { type OfflineCashierState, type OfflineShiftOpening, readState, updateState } from './kept-state';

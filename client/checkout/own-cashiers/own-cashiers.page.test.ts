@@ -1,8 +1,9 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { OfflineCashierGrant, OfflineEntrySync } from '../../../contract/offline-cashiers';
+import type { ScopedIdentity } from '../../core/identity';
 import { testSigner } from '../../core/offline/lease-under-test';
 import { ApiError } from '../../core/requests/error';
-import type { ApiOptions, ScopedIdentity } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
 import type { CashierEntry, CheckoutApi, OfflineCashiers } from '../services';
 import { inOutageDatabase, outageDatabaseName } from '../session/device-database';
 import { openShift, signedIn } from '../till-under-test';

@@ -1,6 +1,6 @@
 import { type CashierEntryContext, checkoutPaths } from '../../../contract/checkout';
+import type { ScopedIdentity } from '../../core/identity';
 import { errorStatus } from '../../core/requests/error';
-import type { ScopedIdentity } from '../../core/services';
 import { keepPaymentPolicy } from '../payment-methods/policy';
 import { checkoutApi, despiteRenewal } from '../session/request';
 import { currentCheckoutScope, hasAuthorizedDatabaseScope } from '../session/scope';

@@ -1,4 +1,4 @@
-import type { ScopedIdentity } from '../../core/services';
+import type { ScopedIdentity } from '../../core/identity';
 
 const isName = (value: unknown): boolean => typeof value === 'string' && value.trim() !== '' && value.length <= 256;
 

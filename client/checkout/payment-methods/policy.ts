@@ -1,7 +1,8 @@
 import { checkoutPaths, type PaymentPolicy, paymentMethods } from '../../../contract/checkout';
 import { isAbortError, isConnectionFailure } from '../../core/connection-errors';
+import type { CurrencyTest } from '../../core/current';
+import type { ScopedIdentity } from '../../core/identity';
 import { isRecord } from '../../core/json-record';
-import type { CurrencyTest, ScopedIdentity } from '../../core/services';
 import { withoutVendorNames } from '../../core/values/vendor-names';
 import { readStoredRecord, writeStoredRecord } from '../session/device-database';
 import { regainAuthorization } from '../session/lost-authorization';

@@ -1,5 +1,5 @@
+import type { CurrencyTest } from '../../core/current';
 import { errorMessage } from '../../core/requests/error';
-import type { CurrencyTest } from '../../core/services';
 import { setWorking } from '../../ui/working-button';
 import type { CheckoutReceipt } from '../services';
 import { preview } from './preview';

@@ -1,5 +1,5 @@
 import type { ServerReceipt } from '../../../contract/checkout';
-import type { ScopedIdentity } from '../../core/services';
+import type { ScopedIdentity } from '../../core/identity';
 import { receiptPaymentEntries } from '../payments/ledger-rows';
 import type { CheckoutReceipt, CheckoutShiftContext } from '../services';
 import { shiftMatchesScope } from '../session/belonging';

@@ -1,6 +1,6 @@
 import { isAbortError } from '../../core/connection-errors';
+import type { CurrencyTest } from '../../core/current';
 import { $ } from '../../core/dom';
-import type { CurrencyTest } from '../../core/services';
 import { setWorking } from '../../ui/working-button';
 import { renderCatalogStatus } from '../catalogue/status';
 import { renderShiftReceipts } from '../ledger/receipt-list';

@@ -1,6 +1,7 @@
 import { isAbortError } from '../../core/connection-errors';
+import type { CurrencyTest } from '../../core/current';
 import { withinAnswerLimit } from '../../core/requests/answer-limit';
-import { type CurrencyTest, services } from '../../core/services';
+import { services } from '../../core/services';
 import { withoutVendorNames } from '../../core/values/vendor-names';
 import type { CheckoutApi } from '../services';
 import { assertCheckoutScope, checkoutScopeToken, holdTill } from './scope';

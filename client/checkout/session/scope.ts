@@ -1,4 +1,6 @@
-import { type CurrencyTest, type ScopedIdentity, services } from '../../core/services';
+import type { CurrencyTest } from '../../core/current';
+import type { ScopedIdentity } from '../../core/identity';
+import { services } from '../../core/services';
 import { whyNoLease } from '../../core/sessions/lease-bookkeeping';
 import { whoseIs } from '../../core/sessions/whose';
 import { checkout } from '../state';

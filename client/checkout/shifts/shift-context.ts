@@ -1,8 +1,9 @@
 import { checkoutPaths, type MobileRegister, type ShiftContext } from '../../../contract/checkout';
 import { isAbortError } from '../../core/connection-errors';
+import type { CurrencyTest } from '../../core/current';
 import { $, setOptionalTextContent } from '../../core/dom';
+import type { ScopedIdentity } from '../../core/identity';
 import { errorMessage, errorStatus } from '../../core/requests/error';
-import type { CurrencyTest, ScopedIdentity } from '../../core/services';
 import type { CashierEntry, CheckoutShiftContext } from '../services';
 import { shiftMatchesScope } from '../session/belonging';
 import { checkoutApi } from '../session/request';

@@ -1,6 +1,7 @@
+import type { CurrencyTest } from '../current';
 import { isRecord } from '../json-record';
 import { withinAnswerLimit } from '../requests/answer-limit';
-import { type CurrencyTest, services } from '../services';
+import { services } from '../services';
 import { state } from '../state';
 
 /** Nobody waits longer than this for a lease. */

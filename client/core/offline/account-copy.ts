@@ -1,7 +1,7 @@
 import { corePaths, type User } from '../../../contract/core';
 import { type Dashboard, databasePaths } from '../../../contract/database';
+import type { CurrencyTest } from '../current';
 import { holdCurrent } from '../current';
-import type { CurrencyTest } from '../services';
 import { always, type OfflineDevice } from './device';
 import { keepRecord, readRecord, removeRecord } from './local-database';
 import { accountFingerprint, accountMarker, writeMarker } from './markers';

@@ -1,5 +1,5 @@
+import type { CurrencyTest } from '../current';
 import { holdCurrent } from '../current';
-import type { CurrencyTest } from '../services';
 import { type CachedAccount, LocalDatabase } from './local-database';
 import { accountFingerprint, accountMarker, readMarker } from './markers';
 

@@ -1,6 +1,7 @@
 import { corePaths, type LeaseSigningKey, type OfflineAuthorizationLease } from '../../../contract/core';
+import type { CurrencyTest } from '../current';
 import { holdCurrent } from '../current';
-import type { AcceptedLease, CurrencyTest, LeaseOptions, Services } from '../services';
+import type { AcceptedLease, LeaseOptions, Services } from '../services';
 import { LeaseRefusal } from '../sessions/lease-refusal';
 import { accountIsMarked, always, type OfflineDevice, staleOperation } from './device';
 import { verifyOfflineLeaseSignature } from './lease-signature';

@@ -1,8 +1,8 @@
 import type { LeaseSigningKey, OfflineAuthorizationLease, User } from '../../../contract/core';
 import type { Dashboard } from '../../../contract/database';
 import type { PurchaseResultRow, ResultRun, ResultRunIndex } from '../../../contract/purchase';
+import type { CurrencyTest } from '../current';
 import { answerOf } from '../database-request';
-import type { CurrencyTest } from '../services';
 
 const databaseName = 'varno-offline-v1';
 

@@ -2,12 +2,13 @@ import { headers as headerNames } from '../../../contract/core';
 import type { ReadLane } from '../../backup/services';
 import { isAbortError, isTimeOut, localizeConnectionError } from '../connection-errors';
 import { isRecord } from '../json-record';
-import { type ApiOptions, services } from '../services';
+import { services } from '../services';
 import { identityReply, isForegroundRead } from '../sessions/request-paths';
 import { type AuthorizedCall, goesToLanHost, recordCatalogRead } from './call';
 import { errorCode } from './error';
 import { lanRequestSettings } from './lan-request';
 import { findOtherWay } from './lost-host';
+import type { ApiOptions } from './options';
 import { refusals, withDoubt } from './refusals';
 import { fetchWithTransientRetry } from './transient-retry';
 

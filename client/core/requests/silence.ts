@@ -1,5 +1,5 @@
-import type { ApiOptions } from '../services';
 import { withinLimit } from './answer-limit';
+import type { ApiOptions } from './options';
 
 /** Nobody waits longer for an answer, nor for the next piece of one. */
 const longestMs = 30_000;

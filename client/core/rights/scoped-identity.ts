@@ -1,5 +1,6 @@
 import { csrfCookie, type User } from '../../../contract/core';
-import { type ScopedIdentity, services } from '../services';
+import type { ScopedIdentity } from '../identity';
+import { services } from '../services';
 import { cookieValue } from '../sessions/cookie-value';
 import { activeOfflineAuthorizationLease } from '../sessions/lease-bookkeeping';
 import { whoseIs } from '../sessions/whose';

@@ -1,14 +1,10 @@
 import { type DatabaseAccessSession, databasePaths } from '../../../contract/database';
 import { accessLost } from '../connection-errors';
+import type { CurrencyTest } from '../current';
 import { holdCurrent } from '../current';
 import { isRecord } from '../json-record';
-import {
-  type ApiOptions,
-  type CurrencyTest,
-  type DatabaseRequestRoute,
-  type PostingAuthorizationContext,
-  services,
-} from '../services';
+import type { ApiOptions } from '../requests/options';
+import { type DatabaseRequestRoute, type PostingAuthorizationContext, services } from '../services';
 import { siteOrigin } from '../site-origin';
 import { state } from '../state';
 import { accessToken, accountScope, connectedResourceId, connectionGeneration } from './connection-scope';

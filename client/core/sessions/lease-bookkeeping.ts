@@ -1,9 +1,10 @@
 import type { OfflineAuthorizationLease } from '../../../contract/core';
 import type { DatabaseAccessSession } from '../../../contract/database';
 import { connectionErrorText } from '../connection-errors';
+import type { CurrencyTest } from '../current';
 import { holdCurrent } from '../current';
 import { isAndroidInquiryClient } from '../host/mode';
-import { type CurrencyTest, services } from '../services';
+import { services } from '../services';
 import { state } from '../state';
 import { accountScope } from './connection-scope';
 import { LeaseRefusal } from './lease-refusal';

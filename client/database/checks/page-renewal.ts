@@ -1,8 +1,9 @@
 import { corePaths, type User } from '../../../contract/core';
 import { type Dashboard, databasePaths } from '../../../contract/database';
+import type { CurrencyTest } from '../../core/current';
 import { holdCurrent } from '../../core/current';
 import { isFromDeviceCopy } from '../../core/rights/capabilities';
-import { type CurrencyTest, services } from '../../core/services';
+import { services } from '../../core/services';
 import { accountScope } from '../../core/sessions/connection-scope';
 import { state } from '../../core/state';
 import { sameCurrentIdentity } from '../chosen/facts';

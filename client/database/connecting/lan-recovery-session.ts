@@ -1,8 +1,9 @@
 import type { OfflineAuthorizationLease } from '../../../contract/core';
 import { headers } from '../../../contract/core';
 import { type DatabaseAccessSession, databasePaths, type HostConnectionReply } from '../../../contract/database';
+import type { CurrencyTest } from '../../core/current';
 import { lanRequestSettings } from '../../core/requests/lan-request';
-import type { AcceptedLease, CurrencyTest } from '../../core/services';
+import type { AcceptedLease } from '../../core/services';
 import { withoutLeaseFields } from '../../core/sessions/lease-bookkeeping';
 import { LeaseRefusal } from '../../core/sessions/lease-refusal';
 import { state } from '../../core/state';

@@ -1,6 +1,7 @@
 import { editorPaths, type ProductPhoto, productParts } from '../../../contract/editor';
+import type { CurrencyTest } from '../../core/current';
 import { $ } from '../../core/dom';
-import { type CurrencyTest, services } from '../../core/services';
+import { services } from '../../core/services';
 
 /** The editor's product as the photo sees it; the next one brings another record. */
 export interface PhotoProduct {

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { ProductPhotoUpload } from '../../../contract/editor';
-import { type ApiOptions, provide } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
+import { provide } from '../../core/services';
 import type { ProductEditorDetailsModule } from '../../editor/services';
 import { element } from '../../ui/page-under-test';
 import { openEditor, photoReply, pictureFile } from './editor-under-test';

@@ -1,6 +1,7 @@
+import type { CurrencyTest } from '../../core/current';
 import { $ } from '../../core/dom';
 import { editorForm, modeOf, setEditorStatus } from '../../core/navigation/product-editor';
-import { type CurrencyTest, provide, services } from '../../core/services';
+import { provide, services } from '../../core/services';
 import { clearPhotoBox, showPhoto } from '../photo-box';
 import { allowPhotos } from '../photos-taking/bound';
 import { hasPictureName, isJpegAddress, isUsableSize, jpegFrom, tooLargeFile } from '../pictures';

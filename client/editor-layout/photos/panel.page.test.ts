@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { ProductPhoto } from '../../../contract/editor';
-import { type ApiOptions, provide } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
+import { provide } from '../../core/services';
 import { element, pretendHidden } from '../../ui/page-under-test';
 import { dataAddressOf } from '../pictures';
 import { openEditor, photoReply, pictureFile } from './editor-under-test';

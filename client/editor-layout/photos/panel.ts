@@ -1,6 +1,6 @@
+import type { CurrencyTest } from '../../core/current';
 import { $ } from '../../core/dom';
 import { editorDialog } from '../../core/navigation/product-editor';
-import type { CurrencyTest } from '../../core/services';
 import type { DraftRestorer } from '../../saving/services';
 import { clearPhotoBox, sayInPhotoBox } from '../photo-box';
 import { allowPhotos, bound, type PhotoProduct } from '../photos-taking/bound';

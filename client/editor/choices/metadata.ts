@@ -1,7 +1,7 @@
 import { editorPaths, type PosProductMetadata } from '../../../contract/editor';
 import { isRecord } from '../../core/json-record';
+import type { ApiOptions } from '../../core/requests/options';
 import { currentUser } from '../../core/rights/scoped-identity';
-import type { ApiOptions } from '../../core/services';
 import { provide, services } from '../../core/services';
 import { isPresentPlace, productScopeKey } from '../../core/sessions/product-place';
 import { siteOrigin } from '../../core/site-origin';

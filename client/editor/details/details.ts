@@ -1,10 +1,11 @@
 import { editorPaths, type PosProduct, type PosProductEditorDetails, productParts } from '../../../contract/editor';
 import type { PosProductEditorSaveReply } from '../../../contract/saving';
+import type { CurrencyTest } from '../../core/current';
 import { $ } from '../../core/dom';
 import { editorField, editorForm, setEditorStatus } from '../../core/navigation/product-editor';
 import { errorStatus } from '../../core/requests/error';
 import { isInDoubt, withDoubt } from '../../core/requests/refusals';
-import { type CurrencyTest, services } from '../../core/services';
+import { services } from '../../core/services';
 import { isPresentPlace } from '../../core/sessions/product-place';
 import type { DetailsOpenOptions, UnverifiedDetails } from '../services';
 import { startCartonCalculator } from '../stock/carton-calculator';

@@ -1,6 +1,6 @@
 import type { PosProduct, PosProductEditorDetails } from '../../../contract/editor';
 import type { PosProductEditorSaveRequest, ProductSaveRecord } from '../../../contract/saving';
-import type { CurrencyTest } from '../../core/services';
+import type { CurrencyTest } from '../../core/current';
 import type { UnverifiedDetails } from '../services';
 
 /** What the editor holds beside the product record, while it shows one product. */

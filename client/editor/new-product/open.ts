@@ -1,9 +1,10 @@
+import type { CurrencyTest } from '../../core/current';
 import { holdCurrent } from '../../core/current';
 import { $, html, setHtml } from '../../core/dom';
 import { isAndroidOfflineProductLookup, isWindowsFullCatalogMode } from '../../core/host/mode';
 import { editorDialog, editorField, editorForm, setEditorStatus } from '../../core/navigation/product-editor';
 import { showFailure } from '../../core/requests/show-failure';
-import { type CurrencyTest, provide, services } from '../../core/services';
+import { provide, services } from '../../core/services';
 import { presentPlace } from '../../core/sessions/product-place';
 import { state } from '../../core/state';
 import { isPhoneLayout } from '../../ui/phone-layout';

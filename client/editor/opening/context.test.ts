@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { ApiOptions } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
 import { EditorContext } from './context';
 
 const barcode = '7790000000017';

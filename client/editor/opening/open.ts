@@ -1,4 +1,5 @@
 import type { PosProduct, PosProductMetadata } from '../../../contract/editor';
+import type { CurrencyTest } from '../../core/current';
 import {
   isAndroidFullCatalogMode,
   isAndroidOfflineProductLookup,
@@ -8,7 +9,7 @@ import {
 import { areaReady } from '../../core/later-areas';
 import { editorDialog, editorForm, setEditorStatus } from '../../core/navigation/product-editor';
 import { currentUser } from '../../core/rights/scoped-identity';
-import { type CurrencyTest, provide, services } from '../../core/services';
+import { provide, services } from '../../core/services';
 import { resourceOf } from '../../core/sessions/product-place';
 import { state } from '../../core/state';
 import { fillPosProductSelects } from '../choices/fill-selects';

@@ -4,8 +4,9 @@ import {
   type PosProductEditorDetails,
   type PosProductMetadata,
 } from '../../../contract/editor';
+import type { CurrencyTest } from '../../core/current';
 import { permissionRefusal } from '../../core/requests/refusals';
-import { type CurrencyTest, services } from '../../core/services';
+import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { StaleScopeError } from './context';
 

@@ -1,8 +1,9 @@
+import type { CurrencyTest } from '../../core/current';
 import { holdCurrent } from '../../core/current';
 import { isAndroidFullCatalogMode } from '../../core/host/mode';
 import { areaReady } from '../../core/later-areas';
 import { isEditorOpen, setEditorStatus } from '../../core/navigation/product-editor';
-import { type CurrencyTest, services } from '../../core/services';
+import { services } from '../../core/services';
 import { presentPlace } from '../../core/sessions/product-place';
 import { state } from '../../core/state';
 import { fillPosProductSelects } from '../choices/fill-selects';

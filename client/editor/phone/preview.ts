@@ -1,6 +1,7 @@
+import type { CurrencyTest } from '../../core/current';
 import { isAndroidFullCatalogMode } from '../../core/host/mode';
 import { editorForm, isEditorOpen } from '../../core/navigation/product-editor';
-import { type CurrencyTest, type Services, services } from '../../core/services';
+import { type Services, services } from '../../core/services';
 import { state } from '../../core/state';
 import { holdShownProduct } from '../opening/turn-to-product';
 import { openCopy } from './open-copy';

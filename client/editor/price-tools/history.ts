@@ -1,7 +1,7 @@
 import { editorPaths, type PriceHistory, productParts } from '../../../contract/editor';
+import type { CurrencyTest } from '../../core/current';
 import { $, html, type Markup, setHtml } from '../../core/dom';
 import { editorForm } from '../../core/navigation/product-editor';
-import type { CurrencyTest } from '../../core/services';
 import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
 import { storedDecimal } from '../../ui/numbers/stored-decimal';
 import { isPhoneDraft } from '../shown-product';

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { editorForm } from '../../core/navigation/product-editor';
-import type { ApiOptions } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { element } from '../../ui/page-under-test';

@@ -1,10 +1,11 @@
 import { editorPaths, type ProductSales, productParts } from '../../../contract/editor';
 import { connectionErrorText } from '../../core/connection-errors';
+import type { CurrencyTest } from '../../core/current';
 import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
 import { isAndroidInquiryClient } from '../../core/host/mode';
 import { isEditorOpen } from '../../core/navigation/product-editor';
-import { type CurrencyTest, provide, services } from '../../core/services';
+import { provide, services } from '../../core/services';
 import { state } from '../../core/state';
 import { shopToday } from '../../ui/dates/buenos-aires-time';
 import type { PosSalesOptions } from '../inner-services';

@@ -1,7 +1,8 @@
 import type { Id } from '../../../contract/values';
+import type { CurrencyTest } from '../../core/current';
 import { holdCurrent } from '../../core/current';
 import { barcodeOf, isEditorOpen, modeOf, setEditorStatus } from '../../core/navigation/product-editor';
-import { type CurrencyTest, services } from '../../core/services';
+import { services } from '../../core/services';
 import { presentPlace } from '../../core/sessions/product-place';
 import { state } from '../../core/state';
 import type { BackgroundSaveDraft, EditorAction } from '../../saving/services';

@@ -1,6 +1,7 @@
+import type { CurrencyTest } from '../../core/current';
 import { isAndroidFullCatalogMode } from '../../core/host/mode';
 import { barcodeOf, editorForm, modeOf } from '../../core/navigation/product-editor';
-import { type CurrencyTest, provide, services } from '../../core/services';
+import { provide, services } from '../../core/services';
 import { state } from '../../core/state';
 import type { DraftRestorer } from '../../saving/services';
 import { formMetadata, keepFormMetadata } from '../choices/fill-selects';

@@ -1,7 +1,8 @@
 import { connectionErrorText } from '../../core/connection-errors';
+import type { CurrencyTest } from '../../core/current';
 import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
-import { type CurrencyTest, services } from '../../core/services';
+import { services } from '../../core/services';
 import { untilConnected } from '../../core/sessions/finding-shop';
 import { state } from '../../core/state';
 import { closeBatchRetailEditor, closeBatchRetailPreview } from './dialogs';

@@ -1,9 +1,10 @@
 import { type InquiryRow, longestProductPage } from '../../../contract/inquiry';
 import { connectionErrorText, isAbortError } from '../../core/connection-errors';
+import type { CurrencyTest } from '../../core/current';
 import { holdCurrent } from '../../core/current';
 import { isAndroidOfflineProductLookup, isSunmiHandheldMode } from '../../core/host/mode';
 import { chosenStoreId } from '../../core/navigation/chosen-store';
-import { type CurrencyTest, services } from '../../core/services';
+import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { cutPage, resetMarketTextSearchPaging, showTextSearchCount } from '../lists/product-lists';
 import { readRecentProducts, searchProducts } from '../lists/requests';

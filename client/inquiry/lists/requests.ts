@@ -4,7 +4,7 @@ import {
   type InquiryRow,
   inquiryPaths,
 } from '../../../contract/inquiry';
-import type { ApiOptions } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
 import { services } from '../../core/services';
 import { applyProductCategoryParams } from '../categories/filter';
 

@@ -1,4 +1,4 @@
-import type { CurrencyTest } from '../../core/services';
+import type { CurrencyTest } from '../../core/current';
 import { readText } from '../../core/storage';
 import { holdPage } from '../workbench-state/context';
 import { page } from '../workbench-state/page';

@@ -1,6 +1,7 @@
 import type { PrinterProfile } from '../../../contract/label-print';
+import type { CurrencyTest } from '../../core/current';
 import { $ } from '../../core/dom';
-import { type CurrencyTest, services } from '../../core/services';
+import { services } from '../../core/services';
 import { previewLabels } from '../jobs-preview/preview';
 import { submitLabels } from '../jobs-steps/submission';
 import { takeProducts } from '../picker/list-rows';

@@ -5,8 +5,8 @@ import {
   templateVersion,
 } from '../../../contract/label-print';
 import { randomHex } from '../../core/bytes';
+import type { CurrencyTest } from '../../core/current';
 import { errorMessage, errorStatus } from '../../core/requests/error';
-import type { CurrencyTest } from '../../core/services';
 import { editorConnection } from '../phone-connection/connection';
 import { prepareEditorPrint } from '../phone-connection/preparation';
 import type { PrintOutcome } from '../phone-port/actions';

@@ -1,6 +1,6 @@
 import type { Id } from '../../../contract/values';
+import type { CurrencyTest } from '../../core/current';
 import { errorMessage } from '../../core/requests/error';
-import type { CurrencyTest } from '../../core/services';
 import type { SaveQueueContext } from '../../saving/services';
 import type { StagedPrint, StagedPrintOutbox, StagedPrintRow } from '../services';
 

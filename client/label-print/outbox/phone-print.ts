@@ -1,5 +1,6 @@
 import { editorPaths, type PosProduct } from '../../../contract/editor';
-import { type CurrencyTest, services } from '../../core/services';
+import type { CurrencyTest } from '../../core/current';
+import { services } from '../../core/services';
 import { LabelNotOut } from '../from-editor/on-phone';
 import { printEditorProduct } from '../from-editor/print';
 import { editorConnection } from '../phone-connection/connection';

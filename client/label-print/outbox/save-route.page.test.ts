@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { PosProductSaveReply } from '../../../contract/saving';
-import { type ApiOptions, provide, type Services } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
+import { provide, type Services } from '../../core/services';
 import { clearPending, clearPrinted, forgetCleared } from './save-route';
 
 const identity = JSON.stringify(['ana', '7']);

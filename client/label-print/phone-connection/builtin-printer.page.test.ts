@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { PrinterProfile } from '../../../contract/label-print';
-import type { ApiOptions } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
 import { beginPhone, beltProfile, phoneAnswers, phoneCallsOf, phoneScope, printerState } from '../phone-under-test';
 import { page } from '../workbench-state/page';
 import { defaultPrinterKey, recoveryKey } from '../workbench-state/stored';

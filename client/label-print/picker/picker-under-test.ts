@@ -1,5 +1,5 @@
 import type { LabelProductPage, LabelProductRow, SelectionRequest } from '../../../contract/label-print';
-import type { ApiOptions } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
 import found from '../picker-table/search-results.html?raw';
 import settings from '../picker-table/settings.html?raw';
 import { answers } from '../workbench-under-test';

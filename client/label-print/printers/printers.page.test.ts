@@ -1,7 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { PrinterProfile, ProfileDraft, ProfileSave } from '../../../contract/label-print';
 import { ApiError } from '../../core/requests/error';
-import { type ApiOptions, provide } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
+import { provide } from '../../core/services';
 import { element } from '../../ui/page-under-test';
 import { defaultPrinterId } from '../workbench-printer/default-printer';
 import { renderProfiles, selectProfile } from '../workbench-printer/profile-choice';

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { ApiOptions } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
 import { answers, beginLabels, sent, signInToLabels } from '../workbench-under-test';
 import { callLabelPrintApi } from './api';
 import { page } from './page';

@@ -1,5 +1,6 @@
 import { beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
-import { type ApiOptions, provide, type Services, services } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
+import { provide, type Services, services } from '../../core/services';
 import { element } from '../../ui/page-under-test';
 import { mpConsole } from '../console-state/state';
 import { account, chooseShop, freshPage, notice, pass, payment, refused, snapshot } from '../console-under-test';

@@ -2,8 +2,9 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { DatabaseResource } from '../../../contract/database';
 import { type PayrollEmployee, payrollPaths } from '../../../contract/payroll';
+import type { ScopedIdentity } from '../../core/identity';
 import { json, refusal } from '../../core/requests-under-test';
-import { provide, type ScopedIdentity } from '../../core/services';
+import { provide } from '../../core/services';
 import type { DatabaseDetection } from '../../database/services';
 import { element } from '../../ui/page-under-test';
 import {

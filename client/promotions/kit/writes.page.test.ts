@@ -1,7 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { PromotionRule, PromotionRuleRequest } from '../../../contract/promotions';
 import { ApiError } from '../../core/requests/error';
-import { type ApiOptions, provide } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
+import { provide } from '../../core/services';
 import { promotionLists } from '../lists';
 import { type ActivityInput, ActivityWrites } from './writes';
 

@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { PromotionRule } from '../../../contract/promotions';
-import { type ApiOptions, provide } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
+import { provide } from '../../core/services';
 import { element, nextFrame } from '../../ui/page-under-test';
 import { promotionLists } from '../lists';
 import { openMixedQuantityEditor } from './editor';

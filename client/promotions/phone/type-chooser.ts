@@ -1,9 +1,10 @@
 import type { PromotionType } from '../../../contract/promotions';
 import { connectionErrorText } from '../../core/connection-errors';
+import type { CurrencyTest } from '../../core/current';
 import { holdCurrent } from '../../core/current';
 import { html, type Markup, rawHtml, setHtml } from '../../core/dom';
 import { editorDialog } from '../../core/navigation/product-editor';
-import { type CurrencyTest, services } from '../../core/services';
+import { services } from '../../core/services';
 import { holdPlace } from '../../core/sessions/product-place';
 import type { PromotionProduct } from '../inner-services';
 import { PROMOTION_TABS, PROMOTION_TYPE_NAMES, promotionArt } from '../kinds';

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { type ApiOptions, provide } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
+import { provide } from '../../core/services';
 import type { ScanOptions } from '../../inquiry/services';
 import { element } from '../../ui/page-under-test';
 import { type PromotionCatalogProduct, promotionLists } from '../lists';

@@ -1,8 +1,9 @@
 import { priceListPaths, type SkuBinding, type SkuGroup } from '../../../contract/price-lists';
 import { purchasePaths } from '../../../contract/purchase';
+import type { CurrencyTest } from '../../core/current';
 import { readFor } from '../../core/current';
 import { $, html, type Markup, setHtml } from '../../core/dom';
-import { type CurrencyTest, services } from '../../core/services';
+import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { count } from '../../ui/numbers/amounts';
 import { storedDecimal } from '../../ui/numbers/stored-decimal';

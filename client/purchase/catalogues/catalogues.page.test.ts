@@ -1,7 +1,8 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { PdfCatalog } from '../../../contract/price-lists';
 import { purchasePaths } from '../../../contract/purchase';
-import { type ApiOptions, provide, services } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
+import { provide, services } from '../../core/services';
 import { beginState, state } from '../../core/state';
 import { element } from '../../ui/page-under-test';
 import listMarkup from '../bindings/list.html?raw';

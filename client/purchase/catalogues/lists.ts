@@ -1,7 +1,8 @@
 import { type PdfCatalog, priceListPaths } from '../../../contract/price-lists';
+import type { CurrencyTest } from '../../core/current';
 import { readFor } from '../../core/current';
 import { $, html, setHtml } from '../../core/dom';
-import { type CurrencyTest, services } from '../../core/services';
+import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { presentShop } from '../present-shop';
 import { selectPdf } from './selected';

@@ -1,6 +1,6 @@
 import type { CandidateGroup, CatalogCandidate } from '../../../contract/suppliers';
+import type { CurrencyTest } from '../../core/current';
 import { html, type Markup, setHtml } from '../../core/dom';
-import type { CurrencyTest } from '../../core/services';
 import { editsOf, supplierKey } from '../supplier-groups/groups';
 import { holdState, isReady, productBarcode, type SupplierGroupState, shown } from '../supplier-groups/shown';
 import { takeCandidate } from './rules';

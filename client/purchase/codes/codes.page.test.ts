@@ -1,6 +1,7 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { CatalogJob, CatalogProvider, SupplierRecord } from '../../../contract/suppliers';
-import { type ApiOptions, provide } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
+import { provide } from '../../core/services';
 import { element } from '../../ui/page-under-test';
 import type { SupplierCatalogContext, SupplierDirectory } from '../services';
 import { start } from './start';

@@ -1,6 +1,7 @@
 import { purchasePaths } from '../../../contract/purchase';
 import type { CatalogWrite } from '../../../contract/suppliers';
-import { type ApiOptions, services } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
+import { services } from '../../core/services';
 import { productPlace } from '../../core/sessions/product-place';
 import type { SupplierCatalogContext } from '../services';
 

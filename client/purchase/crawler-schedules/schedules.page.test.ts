@@ -1,7 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { CrawlerSchedule, CrawlerScheduleRequest } from '../../../contract/purchase';
 import { setHtml } from '../../core/dom';
-import { type ApiOptions, provide } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
+import { provide } from '../../core/services';
 import { element } from '../../ui/page-under-test';
 import { initializeScheduleEditors, scheduleArea, switchScheduleMode } from './editor';
 import { addSchedulesFromEditor } from './schedules';

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { CustomCrawler } from '../../../contract/crawlers';
-import { provide, type ScopedIdentity } from '../../core/services';
+import type { ScopedIdentity } from '../../core/identity';
+import { provide } from '../../core/services';
 import { element } from '../../ui/page-under-test';
 import { showCustomCrawlers } from './added-pages';
 

@@ -1,6 +1,7 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { ResultRun } from '../../../contract/purchase';
-import { provide, type ScopedIdentity } from '../../core/services';
+import type { ScopedIdentity } from '../../core/identity';
+import { provide } from '../../core/services';
 import { type AppState, state } from '../../core/state';
 import { element, pretendHidden } from '../../ui/page-under-test';
 import { wholesalerCards } from '../wholesalers';

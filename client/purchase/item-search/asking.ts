@@ -1,8 +1,8 @@
 import type { SupplierRecord } from '../../../contract/suppliers';
 import type { Id } from '../../../contract/values';
+import type { CurrencyTest } from '../../core/current';
 import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
-import type { CurrencyTest } from '../../core/services';
 
 export const itemDialog = (): HTMLDialogElement | null => $<HTMLDialogElement>('#supplierItemSearchDialog');
 

@@ -1,7 +1,7 @@
 import { purchasePaths } from '../../../contract/purchase';
 import type { SupplierItems, SupplierRecord } from '../../../contract/suppliers';
+import type { CurrencyTest } from '../../core/current';
 import { isAndroidFullCatalogMode } from '../../core/host/mode';
-import type { CurrencyTest } from '../../core/services';
 import { services } from '../../core/services';
 import { beginRequest, itemSearch, switchedDatabase } from './asking';
 

@@ -4,8 +4,9 @@ import {
   purchasePaths,
   type ResultRun,
 } from '../../../contract/purchase';
+import type { CurrencyTest } from '../../core/current';
 import { $ } from '../../core/dom';
-import { type CurrencyTest, services } from '../../core/services';
+import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { groups } from '../results-offers/price-tiers';
 import { PURCHASE_METRIC_FIELDS } from '../results-table/columns';

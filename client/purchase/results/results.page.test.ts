@@ -1,7 +1,9 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { page as screen } from 'vitest/browser';
 import type { PurchaseResultRow, ResultRun } from '../../../contract/purchase';
-import { type ApiOptions, provide, type ScopedIdentity, services } from '../../core/services';
+import type { ScopedIdentity } from '../../core/identity';
+import type { ApiOptions } from '../../core/requests/options';
+import { provide, services } from '../../core/services';
 import { state } from '../../core/state';
 import { element, nextFrame, pretendHost } from '../../ui/page-under-test';
 import { startResultsWindow } from '../results-window/start';

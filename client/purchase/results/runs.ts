@@ -1,7 +1,8 @@
 import { purchasePaths, type ResultRun } from '../../../contract/purchase';
+import type { CurrencyTest } from '../../core/current';
 import { readFor } from '../../core/current';
 import { $, html, setHtml, setOptionalTextContent } from '../../core/dom';
-import { type CurrencyTest, services } from '../../core/services';
+import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
 import { count } from '../../ui/numbers/amounts';

@@ -1,10 +1,10 @@
 import type { PosProductEditorContext } from '../../../contract/editor';
 import { purchasePaths } from '../../../contract/purchase';
 import type { SupplierListReply, SupplierRecord } from '../../../contract/suppliers';
+import type { CurrencyTest } from '../../core/current';
 import { isAndroidApp } from '../../core/host/mode';
 import { barcodeOf, editorForm, modeOf } from '../../core/navigation/product-editor';
 import { errorMessage } from '../../core/requests/error';
-import type { CurrencyTest } from '../../core/services';
 import { editsOf, groupsOf, hasDistinctKeys } from './groups';
 import { takeResumed } from './resume';
 import { holdState, newState, readForEditor, type SupplierGroupState, shown, takeVersions } from './shown';

@@ -1,8 +1,9 @@
 import type { PosProductEditorContext } from '../../../contract/editor';
 import type { CandidateGroup, SupplierChanges, SupplierListReply } from '../../../contract/suppliers';
+import type { CurrencyTest } from '../../core/current';
 import { holdCurrent } from '../../core/current';
 import { barcodeOf, editorField, editorForm, isEditorOpen, modeOf } from '../../core/navigation/product-editor';
-import { type CurrencyTest, services } from '../../core/services';
+import { services } from '../../core/services';
 import { productPlace } from '../../core/sessions/product-place';
 import { blankGroup, type ProductSuppliers } from './groups';
 

@@ -1,7 +1,7 @@
 import type { SupplierListReply, SupplierRecord } from '../../../contract/suppliers';
+import type { CurrencyTest } from '../../core/current';
 import { isRecord } from '../../core/json-record';
 import { editorForm } from '../../core/navigation/product-editor';
-import type { CurrencyTest } from '../../core/services';
 import type { SupplierIntent } from '../services';
 
 /** Who sells a product that is created without the database: chosen from this device's copy of the list, or only typed. */

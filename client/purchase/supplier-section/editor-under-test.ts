@@ -1,7 +1,8 @@
 import type { PosProductEditorContext } from '../../../contract/editor';
 import type { PosProductFields } from '../../../contract/saving';
 import type { SupplierLink, SupplierListReply } from '../../../contract/suppliers';
-import { type ApiOptions, provide } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
+import { provide } from '../../core/services';
 import { element } from '../../ui/page-under-test';
 import type { SupplierDirectory } from '../services';
 import { startProductSuppliers } from './start';

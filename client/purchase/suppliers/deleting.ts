@@ -5,10 +5,10 @@ import type {
   SupplierIdentity,
   SupplierRecord,
 } from '../../../contract/suppliers';
+import type { CurrencyTest } from '../../core/current';
 import { holdCurrent } from '../../core/current';
 import { errorMessage } from '../../core/requests/error';
 import { reasonOf } from '../../core/requests/refusals';
-import type { CurrencyTest } from '../../core/services';
 import { canChangeSuppliers, directory, isDirectoryValid } from './directory';
 import { closeSupplierForm, refreshForm, tellForm } from './edit-form';
 import { leaveSuppliers, loadSuppliers, readAnew } from './loading';

@@ -1,10 +1,11 @@
 import type { SupplierListReply, SupplierRecord } from '../../../contract/suppliers';
 import type { CatalogReferenceCache } from '../../backup/services';
+import type { CurrencyTest } from '../../core/current';
 import { holdCurrent } from '../../core/current';
 import { isAndroidFullCatalogMode } from '../../core/host/mode';
 import { isRecord } from '../../core/json-record';
 import { errorMessage, errorStatus } from '../../core/requests/error';
-import { type CurrencyTest, services } from '../../core/services';
+import { services } from '../../core/services';
 import { supplierKey } from '../supplier-groups/groups';
 import { directory, isDirectoryValid, presentDirectoryPlace } from './directory';
 import { closeSupplierForm } from './edit-form';

@@ -1,6 +1,7 @@
 import { purchasePaths } from '../../../contract/purchase';
 import type { SupplierListReply } from '../../../contract/suppliers';
-import { type CurrencyTest, services } from '../../core/services';
+import type { CurrencyTest } from '../../core/current';
+import { services } from '../../core/services';
 import { hasDistinctKeys } from '../supplier-groups/groups';
 
 const pageSize = 100;

@@ -1,7 +1,8 @@
 import type { SupplierRecord } from '../../../contract/suppliers';
+import type { CurrencyTest } from '../../core/current';
 import { holdCurrent } from '../../core/current';
 import { $, html, type Markup, setHtml } from '../../core/dom';
-import { type CurrencyTest, services } from '../../core/services';
+import { services } from '../../core/services';
 import { blank } from '../../ui/look/blank';
 import { supplierKey } from '../supplier-groups/groups';
 import {

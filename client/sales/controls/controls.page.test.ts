@@ -1,7 +1,8 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import type { SalesDetails } from '../../../contract/sales';
 import { databaseChangeEvent } from '../../core/host/change-stream';
-import type { ApiOptions, ScopedIdentity } from '../../core/services';
+import type { ScopedIdentity } from '../../core/identity';
+import type { ApiOptions } from '../../core/requests/options';
 import { services as present, provide } from '../../core/services';
 import { state } from '../../core/state';
 import '../../ui/look/base.css';

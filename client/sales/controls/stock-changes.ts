@@ -1,7 +1,7 @@
 import { editorPaths, type InventoryChanges, productParts } from '../../../contract/editor';
 import { type InquiryRow, inquiryPaths } from '../../../contract/inquiry';
 import { chosenStoreId } from '../../core/navigation/chosen-store';
-import type { ApiOptions } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
 import { services } from '../../core/services';
 
 const notOneProduct = '找到的商品不是唯一的，请输入完整条码或更准确的名称。';

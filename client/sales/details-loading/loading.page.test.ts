@@ -1,6 +1,8 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import type { SalesDetailLine, SalesDetails } from '../../../contract/sales';
-import { type ApiOptions, provide, type ScopedIdentity } from '../../core/services';
+import type { ScopedIdentity } from '../../core/identity';
+import type { ApiOptions } from '../../core/requests/options';
+import { provide } from '../../core/services';
 import { state } from '../../core/state';
 import '../../ui/look/base.css';
 import { element } from '../../ui/page-under-test';

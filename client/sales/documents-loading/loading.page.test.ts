@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { SalesDocuments, SalesTrend } from '../../../contract/sales';
 import { nextTurn } from '../../core/next-turn';
-import type { ApiOptions, Services } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
+import type { Services } from '../../core/services';
 import { provide } from '../../core/services';
 import { state } from '../../core/state';
 import { element } from '../../ui/page-under-test';

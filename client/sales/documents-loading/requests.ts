@@ -1,4 +1,4 @@
-import type { ApiOptions } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
 
 const patienceMs = 20_000;
 

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import type { SalesDocument, SalesDocuments } from '../../../contract/sales';
-import type { ScopedIdentity } from '../../core/services';
+import type { ScopedIdentity } from '../../core/identity';
 import { provide } from '../../core/services';
 import { state } from '../../core/state';
 import '../../ui/look/base.css';

@@ -1,7 +1,7 @@
 import { salesPaths } from '../../../contract/sales';
 import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
-import type { ApiOptions } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
 import type { ReadReport, SortedReadOptions, SortedReport, SortedReportReply } from '../published';
 import { readAllPages, rowsAtOnce } from './all-pages';
 import { inOrder, type ReportOrder } from './order';

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
-import type { ApiOptions } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
 import { element } from '../../ui/page-under-test';
 import { salesReportSort } from './report-sort';
 import { startSorting } from './start';

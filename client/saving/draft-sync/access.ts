@@ -1,5 +1,6 @@
 import type { OfflineProductDraft } from '../../core/host/bridges';
-import { type ApiOptions, services } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
+import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { draftScopeKey } from '../drafts/store';
 import type { OfflineProductDraftScope } from '../services';

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { PosProduct } from '../../../contract/editor';
 import type { PosProductEditorSaveRequest, PosProductSaveRequest } from '../../../contract/saving';
 import { chanceOf, seedOfTest } from '../../core/chance-under-test';
-import type { ApiOptions } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
 import { rejected } from '../queue/failures';
 import { createQueue } from '../queue/queue';
 import type { ProductSaveExecutorOptions, ProductSaveQueue } from '../queue/services';

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import type { ApiOptions } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
 import { rejected, transient } from '../queue/failures';
 import type { ExistingReviewRecord, ProductSaveJob, SaveProgress } from '../queue/job';
 import type { ProductSaveExecutorOptions } from '../queue/services';

@@ -2,7 +2,7 @@ import type { PosProductSaveReply } from '../../../contract/saving';
 import { isRecord } from '../../core/json-record';
 import { withinAnswerLimit } from '../../core/requests/answer-limit';
 import { errorStatus } from '../../core/requests/error';
-import type { ApiOptions } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
 import { productPath } from '../editor-requests';
 import type { ProductSaveJob, SaveProgress, SaveRequest } from '../queue/job';
 import { isOfPlace } from '../queue/routes';

@@ -1,5 +1,5 @@
 import type { ProductPhotoUpload } from '../../../contract/editor';
-import type { ApiOptions } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
 
 /** A shop's database that answers what a save asks for, and counts what each request has done to it. */
 

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import type { SupplierListReply } from '../../../contract/suppliers';
-import type { ApiOptions } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
 import type { DetailsProgress, OfflineCreateDetails, SaveDetailsRequest } from '../new-products/services';
 import { normalizeDetails } from './details';
 import { saveDetails } from './save-details';

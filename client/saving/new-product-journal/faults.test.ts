@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { PosProduct } from '../../../contract/editor';
 import { type BarcodeResolution, inquiryPaths } from '../../../contract/inquiry';
 import { chanceOf, seedOfTest } from '../../core/chance-under-test';
-import type { ApiOptions } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
 import { createExecutor } from '../executor/executor';
 import { Shop } from '../executor/shop-under-test';
 import { saveDetails } from '../new-product-fields/save-details';

@@ -4,7 +4,8 @@ import type { PosProductSaveReply, PosProductSaveRequest } from '../../../contra
 import { areaReady } from '../../core/later-areas';
 import { withinAnswerLimit } from '../../core/requests/answer-limit';
 import { errorStatus } from '../../core/requests/error';
-import { type ApiOptions, services } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
+import { services } from '../../core/services';
 import { keyOnPresentWay } from '../../core/sessions/product-place';
 import type { StagedPrint } from '../../label-print/services';
 import { saveDetails } from '../new-product-fields/save-details';

@@ -1,9 +1,10 @@
 import type { PosProductMetadata } from '../../../contract/editor';
+import type { CurrencyTest } from '../../core/current';
 import { holdCurrent } from '../../core/current';
 import { areaReady } from '../../core/later-areas';
 import { editorDialog, editorField, editorForm, setEditorStatus } from '../../core/navigation/product-editor';
 import { showFailure } from '../../core/requests/show-failure';
-import { type CurrencyTest, services } from '../../core/services';
+import { services } from '../../core/services';
 import { state } from '../../core/state';
 import type { NewProductInput } from '../../editor/services';
 import { canonicalBarcode } from '../new-product-fields/product-rules';

@@ -1,9 +1,10 @@
 import { connectionErrorText } from '../../core/connection-errors';
+import type { CurrencyTest } from '../../core/current';
 import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
 import { isAndroidFullCatalogMode } from '../../core/host/mode';
 import { barcodeOf, editorField, editorForm, setEditorStatus } from '../../core/navigation/product-editor';
-import { type CurrencyTest, services } from '../../core/services';
+import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { normalizeDetails } from '../new-product-fields/details';
 import { canonicalBarcode } from '../new-product-fields/product-rules';

@@ -1,6 +1,6 @@
 import { editorPaths, type PosProductEditorContext, productParts } from '../../../contract/editor';
 import { html } from '../../core/dom';
-import type { ApiOptions } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
 import { messageOf } from '../queue/failures';
 import type { ExistingReviewRecord, ProductSaveJob } from '../queue/job';
 import { isOfPlace } from '../queue/routes';

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { ApiOptions } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
 import { element } from '../../ui/page-under-test';
 import type { ExistingReviewRecord, ProductSaveJob, SaveRequest } from '../queue/job';
 import type { SaveQueueContext } from '../services';

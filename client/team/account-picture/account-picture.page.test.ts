@@ -1,7 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { largestPhoto, teamPaths } from '../../../contract/team';
-import { type ApiOptions, provide } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
+import { provide } from '../../core/services';
 import { centreOf, element, mouse, touch } from '../../ui/page-under-test';
 import dialogs from './dialogs.html?raw';
 import editor from './editor.html?raw';

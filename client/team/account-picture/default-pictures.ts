@@ -1,8 +1,9 @@
 import { type DefaultAvatarGroup, defaultAvatarGroups, defaultAvatarId } from '../../../contract/default-avatars';
 import { teamPaths } from '../../../contract/team';
 import { $, html, type Markup, setHtml } from '../../core/dom';
+import type { ApiOptions } from '../../core/requests/options';
 import { showFailure } from '../../core/requests/show-failure';
-import { type ApiOptions, services } from '../../core/services';
+import { services } from '../../core/services';
 import { setWorking } from '../../ui/working-button';
 import { dropPreparedAvatar, showChangedAvatar } from './saving';
 

@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ScaleTrackingSettings } from '../../../contract/scale-labels';
+import type { ScopedIdentity } from '../../core/identity';
 import { ApiError } from '../../core/requests/error';
-import { type ApiOptions, provide, type ScopedIdentity } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
+import { provide } from '../../core/services';
 import { scaleApiRequest } from './request';
 import { scalePage, scaleScope } from './state';
 

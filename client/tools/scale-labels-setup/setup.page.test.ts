@@ -7,7 +7,8 @@ import {
   usualScaleRule,
 } from '../../../contract/scale-labels';
 import { ApiError } from '../../core/requests/error';
-import { type ApiOptions, provide, type services } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
+import { provide, type services } from '../../core/services';
 import { element, nextFrame } from '../../ui/page-under-test';
 import { scalePage, scaleScope } from '../scale-labels-page/state';
 import dialog from './dialog.html?raw';

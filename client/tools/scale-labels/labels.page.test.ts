@@ -5,8 +5,9 @@ import {
   type ScaleTrackingSummary,
   usualScaleRule,
 } from '../../../contract/scale-labels';
+import type { ScopedIdentity } from '../../core/identity';
 import { nextTurn } from '../../core/next-turn';
-import { provide, type ScopedIdentity, services } from '../../core/services';
+import { provide, services } from '../../core/services';
 import type { DatabaseDetection } from '../../database/services';
 import { element, pretendHidden } from '../../ui/page-under-test';
 import { scalePage } from '../scale-labels-page/state';

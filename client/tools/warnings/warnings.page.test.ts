@@ -8,7 +8,7 @@ import {
 } from '../../../contract/product-risk';
 import { nextTurn } from '../../core/next-turn';
 import { ApiError } from '../../core/requests/error';
-import type { ApiOptions } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
 import { element } from '../../ui/page-under-test';
 import dialogs from './dialogs.html?raw';
 import panel from './panel.html?raw';

@@ -1,7 +1,8 @@
 import { isAbortError } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
+import type { ApiOptions } from '../../core/requests/options';
 import { isInDoubt, withDoubt } from '../../core/requests/refusals';
-import type { ApiOptions, Services } from '../../core/services';
+import type { Services } from '../../core/services';
 import { showResult } from './toast';
 
 type Api = Services['api'];

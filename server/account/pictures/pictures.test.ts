@@ -5,7 +5,7 @@ import { type DatabaseAccessData, databasePaths } from '../../../contract/databa
 import { defaultAvatarGroups, defaultAvatarId } from '../../../contract/default-avatars';
 import { priceSharingPaths, type ReferenceSharing } from '../../../contract/price-sharing';
 import { largestPhoto, teamPaths } from '../../../contract/team';
-import { startTestShop, type TestShop, type Visitor } from '../../test-shop';
+import { startTestShop, type TestShop, type Visitor } from '../../shop-under-test';
 import { heic } from './heic-under-test';
 
 let shop: TestShop;

@@ -15,7 +15,7 @@ import {
   type TemplateKind,
   templateKinds,
 } from '../../../contract/label-print';
-import { type Answer, startTestShop, type TestShop } from '../../test-shop';
+import { type Answer, startTestShop, type TestShop } from '../../shop-under-test';
 import { changeStore, LabelPerson, labelPaper } from '../printing-under-test';
 
 let shop: TestShop;

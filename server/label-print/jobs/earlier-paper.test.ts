@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import type { LabelPrintJob, PrinterProfile } from '../../../contract/label-print';
-import { startTestShop, type TestShop } from '../../test-shop';
+import { startTestShop, type TestShop } from '../../shop-under-test';
 import { hasPrintSystem, TestPrintSystem } from '../printing/print-system-under-test';
 import { changeStore, LabelPerson } from '../printing-under-test';
 

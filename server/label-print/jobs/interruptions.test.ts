@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { PrinterProfile } from '../../../contract/label-print';
-import { startTestShop, type TestShop } from '../../test-shop';
+import { startTestShop, type TestShop } from '../../shop-under-test';
 import { changeStore, LabelPerson, sheetsOf } from '../printing-under-test';
 
 const otherShop = 'hongyun-avellaneda-3115';

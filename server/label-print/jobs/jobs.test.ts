@@ -5,7 +5,7 @@ import {
   labelPrintPaths,
   type PrinterProfile,
 } from '../../../contract/label-print';
-import { startTestShop, type TestShop } from '../../test-shop';
+import { startTestShop, type TestShop } from '../../shop-under-test';
 import { changeStore, LabelPerson, sheetsOf } from '../printing-under-test';
 
 let shop: TestShop;

@@ -10,8 +10,8 @@ import {
   type PrinterProfile,
   phonePrintPaths,
 } from '../../../contract/label-print';
+import { startTestShop, type TestShop } from '../../shop-under-test';
 import { storeInstant } from '../../store/store-time';
-import { startTestShop, type TestShop } from '../../test-shop';
 import { whiteBitsOf } from '../drawing/drawing-under-test';
 import { changeStore, LabelPerson, labelPaper } from '../printing-under-test';
 

@@ -8,7 +8,7 @@ import {
   phonePrintPaths,
   printedOnPhonePath,
 } from '../../../contract/label-print';
-import { startTestShop, type TestShop } from '../../test-shop';
+import { startTestShop, type TestShop } from '../../shop-under-test';
 import { changeStore, LabelPerson } from '../printing-under-test';
 
 let shop: TestShop;

@@ -8,7 +8,7 @@ import {
   type PrinterProfile,
   phonePrintPaths,
 } from '../../../contract/label-print';
-import { startTestShop, type TestShop } from '../../test-shop';
+import { startTestShop, type TestShop } from '../../shop-under-test';
 import { changeStore, LabelPerson, labelPaper } from '../printing-under-test';
 
 let shop: TestShop;

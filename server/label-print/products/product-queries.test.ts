@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { LabelProductPage } from '../../../contract/label-print';
-import { startTestShop, type TestShop } from '../../test-shop';
+import { startTestShop, type TestShop } from '../../shop-under-test';
 import { LabelPerson } from '../printing-under-test';
 
 let shop: TestShop;

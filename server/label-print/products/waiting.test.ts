@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type BatchPreview, catalogPaths } from '../../../contract/catalog';
 import { editorPaths } from '../../../contract/editor';
 import { inquiryPaths } from '../../../contract/inquiry';
-import { startTestShop, type TestShop } from '../../test-shop';
+import { startTestShop, type TestShop } from '../../shop-under-test';
 import { changeStore, LabelPerson } from '../printing-under-test';
 
 let shop: TestShop;

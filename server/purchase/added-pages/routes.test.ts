@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { type CrawlerOverview, type CustomCrawler, crawlerPaths } from '../../../contract/crawlers';
 import { type PurchaseResultRow, purchasePaths, type ResultRun } from '../../../contract/purchase';
-import { startTestShop, type TestShop, type Visitor } from '../../test-shop';
+import { startTestShop, type TestShop, type Visitor } from '../../shop-under-test';
 import { ruleTemplate } from './page-rule';
 import { openSite, type Site } from './site-under-test';
 

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type BindingProduct, priceListPaths, type SkuGroup } from '../../../contract/price-lists';
 import { purchasePaths } from '../../../contract/purchase';
-import { startTestShop, type TestShop, type Visitor } from '../../test-shop';
+import { startTestShop, type TestShop, type Visitor } from '../../shop-under-test';
 
 const path = purchasePaths.skuBindings;
 let shop: TestShop;

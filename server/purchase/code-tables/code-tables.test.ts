@@ -16,7 +16,7 @@ import type {
   SupplierRecord,
 } from '../../../contract/suppliers';
 import { demoResource } from '../../demo';
-import { startTestShop, type TestShop, Visitor } from '../../test-shop';
+import { startTestShop, type TestShop, Visitor } from '../../shop-under-test';
 
 let shop: TestShop;
 let owner: Visitor;

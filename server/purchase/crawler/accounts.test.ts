@@ -5,7 +5,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { crawlerPaths } from '../../../contract/crawlers';
 import { type Dashboard, databasePaths } from '../../../contract/database';
 import { demoResource } from '../../demo';
-import { startTestShop, type TestShop, type Visitor } from '../../test-shop';
+import { startTestShop, type TestShop, type Visitor } from '../../shop-under-test';
 
 let shop: TestShop;
 let owner: Visitor;

@@ -8,7 +8,7 @@ import { type CrawlerOverview, crawlerPaths } from '../../../contract/crawlers';
 import { type PdfCatalog, type PdfItem, type PdfUploaded, priceListPaths } from '../../../contract/price-lists';
 import { type PurchaseResultRow, purchasePaths, type ResultRun } from '../../../contract/purchase';
 import { demoResource } from '../../demo';
-import { startTestShop, type TestShop, type Visitor } from '../../test-shop';
+import { startTestShop, type TestShop, type Visitor } from '../../shop-under-test';
 import { openPrinter, type PrintedItem } from './print-list-under-test';
 import { ListReading } from './reading';
 import { addList } from './records';

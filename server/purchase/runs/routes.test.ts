@@ -12,8 +12,8 @@ import {
   type ResultRunIndex,
 } from '../../../contract/purchase';
 import { demoResource } from '../../demo';
+import { startTestShop, type TestShop, type Visitor } from '../../shop-under-test';
 import { type CrawlSwitch, testPaths } from '../../test-controls';
-import { startTestShop, type TestShop, type Visitor } from '../../test-shop';
 
 let shop: TestShop;
 let owner: Visitor;

@@ -8,8 +8,8 @@ import {
   purchasePaths,
   type ResultRun,
 } from '../../../contract/purchase';
+import { startTestShop, type TestShop, type Visitor } from '../../shop-under-test';
 import { testPaths } from '../../test-controls';
-import { startTestShop, type TestShop, type Visitor } from '../../test-shop';
 
 /** A Monday, in Buenos Aires. */
 const morning = '2026-01-05T09:00:00-03:00';

@@ -9,7 +9,7 @@ import {
   type ReferenceSharing,
   type ReferenceUser,
 } from '../../../contract/price-sharing';
-import { startTestShop, type TestShop, type Visitor } from '../../test-shop';
+import { startTestShop, type TestShop, type Visitor } from '../../shop-under-test';
 
 let shop: TestShop;
 let demo: Visitor;

@@ -6,7 +6,7 @@ import { type InquiryRow, inquiryPaths, type ProductCodeReply } from '../../../c
 import { purchasePaths } from '../../../contract/purchase';
 import type { SupplierItems, SupplierListReply, SupplierRecord } from '../../../contract/suppliers';
 import { demoResource } from '../../demo';
-import { startTestShop, type TestShop, type Visitor } from '../../test-shop';
+import { startTestShop, type TestShop, type Visitor } from '../../shop-under-test';
 
 let shop: TestShop;
 let owner: Visitor;

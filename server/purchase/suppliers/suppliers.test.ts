@@ -9,7 +9,7 @@ import type {
   SupplierListReply,
   SupplierRecord,
 } from '../../../contract/suppliers';
-import { startTestShop, type TestShop, type Visitor } from '../../test-shop';
+import { startTestShop, type TestShop, type Visitor } from '../../shop-under-test';
 
 let shop: TestShop;
 let owner: Visitor;

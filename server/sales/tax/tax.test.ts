@@ -3,9 +3,9 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { headers } from '../../../contract/core';
 import { salesPaths, type TaxInput, type TaxInvoiceMonth, type TaxTrend } from '../../../contract/sales';
 import { demoResource } from '../../demo';
+import { startTestShop, type TestShop, type Visitor } from '../../shop-under-test';
 import { storeDay } from '../../store/store-time';
 import { testPaths } from '../../test-controls';
-import { startTestShop, type TestShop, type Visitor } from '../../test-shop';
 
 const otherResource = 'hongyun-avellaneda-3115';
 let shop: TestShop;

@@ -1,7 +1,8 @@
 import { vi } from 'vitest';
 import type { DatabaseAccessData, DatabaseResource, DeviceGrantRecord } from '../../../../contract/database';
+import type { ApiOptions } from '../../../core/requests/options';
 import { signIn } from '../../../core/requests-under-test';
-import { type ApiOptions, provide, services } from '../../../core/services';
+import { provide, services } from '../../../core/services';
 import { beginState, state } from '../../../core/state';
 import { startDatabaseAccess } from '../../../database/access/access';
 import ownerCards from '../../../database/access/owner.html?raw';

@@ -4,7 +4,7 @@ import { inquiryPaths } from '../../../../contract/inquiry';
 import { synchronizeDatabaseBackupScope } from '../../../backup/in-use/scope-change';
 import { coreState } from '../../../core/initial-state';
 import { loadVisiblePanel } from '../../../core/navigation/panel-loading';
-import type { ApiOptions } from '../../../core/services';
+import type { ApiOptions } from '../../../core/requests/options';
 import { provide, services } from '../../../core/services';
 import { beginState } from '../../../core/state';
 import { holdSignIn } from '../../../database/checks/page-renewal';

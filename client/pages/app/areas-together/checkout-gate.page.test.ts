@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { type ScopedIdentity, services } from '../../../core/services';
+import type { ScopedIdentity } from '../../../core/identity';
+import { services } from '../../../core/services';
 import { state } from '../../../core/state';
 import { identity, openFrame } from './frame-under-test';
 

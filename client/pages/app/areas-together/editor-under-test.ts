@@ -1,6 +1,7 @@
 import { vi } from 'vitest';
 import type { PosProduct, PosProductEditorContext, PosProductEditorDetails } from '../../../../contract/editor';
-import { type ApiOptions, provide, type Services, services } from '../../../core/services';
+import type { ApiOptions } from '../../../core/requests/options';
+import { provide, type Services, services } from '../../../core/services';
 import { beginState, state } from '../../../core/state';
 import details from '../../../editor/details/panel.html?raw';
 import { metadata } from '../../../editor/form-under-test';

@@ -1,9 +1,10 @@
 import { vi } from 'vitest';
+import type { ScopedIdentity } from '../../../core/identity';
 import { coreState } from '../../../core/initial-state';
 import { provideAreaOpeners } from '../../../core/navigation/area-openers';
 import { startBackNavigation } from '../../../core/navigation/back';
 import { provideTabNavigation } from '../../../core/navigation/tabs';
-import type { ScopedIdentity, Services } from '../../../core/services';
+import type { Services } from '../../../core/services';
 import { provide } from '../../../core/services';
 import { beginState, state } from '../../../core/state';
 import { databaseState } from '../../../database/state';

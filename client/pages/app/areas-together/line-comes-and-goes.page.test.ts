@@ -17,9 +17,10 @@ import { InstallCard } from '../../../core/install/prompt';
 import { nextTurn } from '../../../core/next-turn';
 import { type TestSigner, testSigner } from '../../../core/offline/lease-under-test';
 import { createOffline } from '../../../core/offline/start';
+import type { ApiOptions } from '../../../core/requests/options';
 import { accessSession } from '../../../core/requests-under-test';
 import { currentScopedIdentity } from '../../../core/rights/scoped-identity';
-import { type ApiOptions, type OfflineClient, type Services, services } from '../../../core/services';
+import { type OfflineClient, type Services, services } from '../../../core/services';
 import { mobilePostingAuthorization } from '../../../core/sessions/access-session';
 import {
   rememberDatabaseAccessSession,

@@ -6,7 +6,8 @@ import { checkout } from '../../../checkout/state';
 import { openTillPage, signedIn } from '../../../checkout/till-under-test';
 import { $ } from '../../../core/dom';
 import type { HostPort } from '../../../core/host/bridges';
-import type { ScopedIdentity, Services } from '../../../core/services';
+import type { ScopedIdentity } from '../../../core/identity';
+import type { Services } from '../../../core/services';
 import { openIdentityChannel } from '../../../core/sign-in/native-identity';
 
 /** One window of a till, in a frame of its own: it can be closed in the middle of anything, as when the power goes. */

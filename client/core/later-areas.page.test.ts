@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import '../sales/services';
 import '../tools/services';
-import { areaReady, loadLaterAreas, panelReady, provideLater, publishLater } from './later-areas';
+import { areaReady, loadLaterAreas, provideLater, publishLater } from './later-areas';
 import { provide, services } from './services';
 
 declare const __RELEASE_VERSION__: string;
@@ -52,13 +52,16 @@ test('a page says that it is being opened, also where the area can’t be loaded
   expect(document.body.textContent).toBe('');
 });
 
-test('a panel no longer says why it is empty once its area has come by itself', async () => {
+test('a page that couldn’t be opened opens once its area has come by itself', async () => {
   document.body.innerHTML = '<section id="calendar"></section>';
-  load.mockRejectedValueOnce(new TypeError('Failed to fetch dynamically imported module')).mockResolvedValue(sales);
-  await expect(panelReady('calendar', 'calendar')).rejects.toThrow('没有加载成功');
+  const activate = vi.fn(async () => {});
+  const calendar = { ...sales, start: () => Object.assign(window, { VarnoCalendar: { activate } }) };
+  load.mockRejectedValueOnce(new TypeError('Failed to fetch dynamically imported module')).mockResolvedValue(calendar);
+  publishLater('calendar', 'VarnoCalendar', 'calendar');
+  await expect(window.VarnoCalendar?.activate()).rejects.toThrow('没有加载成功');
   expect(document.body.textContent).toContain('没有加载成功');
   await areaReady('calendar');
-  expect(document.body.textContent).toBe('');
+  expect([document.body.textContent, activate.mock.calls.length]).toEqual(['', 1]);
 });
 
 test('an area finds its markup in the page, and what the user may not see is hidden once it has started', async () => {

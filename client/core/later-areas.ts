@@ -3,6 +3,7 @@ import { type LaterArea, laterAreas } from './later-area-files';
 import { insertMarkup } from './later-markup';
 import { insertSettings } from './navigation/settings-pane';
 import { loadOnDemand } from './on-demand';
+import { showFailure } from './requests/show-failure';
 import { type Services, services } from './services';
 
 declare const __RELEASE_VERSION__: string;
@@ -28,6 +29,8 @@ class ReleaseChanged extends Error {
 }
 
 const areas = new Map<LaterArea, Promise<void>>();
+/** How to open the pages that somebody went to before their area could be loaded. */
+const missedPages = new Map<LaterArea, () => void>();
 
 /** Done when the area has started. After a load that failed, the next call tries again. */
 export function areaReady(area: LaterArea): Promise<void> {
@@ -40,6 +43,8 @@ export function areaReady(area: LaterArea): Promise<void> {
     forgetWhyEmpty(area);
     // What came with it may not be for this user.
     services.scopedCapabilityRuntime.apply();
+    missedPages.get(area)?.();
+    missedPages.delete(area);
   });
   areas.set(area, ready);
   program.catch(() => areas.delete(area));
@@ -126,9 +131,20 @@ type PageName = {
 export function publishLater(area: LaterArea, name: PageName, panelId: string): void {
   const standIn: Page = {
     async activate(options) {
-      await panelReady(area, panelId);
-      const present: Page | undefined = window[name];
-      if (present !== standIn) await present?.activate(options);
+      const open = async (): Promise<void> => {
+        const present: Page | undefined = window[name];
+        if (present !== standIn) await present?.activate(options);
+      };
+      missedPages.delete(area);
+      try {
+        await panelReady(area, panelId);
+      } catch (error) {
+        missedPages.set(area, () => {
+          if (document.getElementById(panelId)?.checkVisibility()) open().catch(showFailure);
+        });
+        throw error;
+      }
+      await open();
     },
   };
   Object.assign(window, { [name]: standIn });

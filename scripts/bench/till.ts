@@ -6,12 +6,17 @@ import type { CashierEntryDialog } from '../../client/checkout/services.ts';
 import { signIn } from '../../journeys/shop.ts';
 import { launchShop } from '../../journeys/shop-process.ts';
 import { desktopContext, type Figure, median } from './figures.ts';
+import { measureTillFrames } from './till-frames.ts';
 
 const productCount = 50_000;
 const codes = 60;
 
 /** A till with a very large shop: how long a code takes to its line in the cart, and whether a new catalogue gets in its way. */
 export async function measureTill(browser: Browser): Promise<Figure[]> {
+  return [...(await measureTillFrames(browser)), ...(await measureLargeShop(browser))];
+}
+
+async function measureLargeShop(browser: Browser): Promise<Figure[]> {
   const shop = await launchShop({
     dataDir: mkdtempSync(join(tmpdir(), 'bench-shop-')),
     env: { DEMO_PRODUCTS: String(productCount) },

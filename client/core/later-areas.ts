@@ -17,7 +17,10 @@ interface AreaProgram {
 }
 
 class NotLoaded extends Error {
-  constructor(cause: unknown) {
+  constructor(
+    readonly area: LaterArea,
+    cause: unknown,
+  ) {
     super('这项功能没有加载成功，请检查网络后再试。', { cause });
   }
 }
@@ -51,6 +54,11 @@ export function areaReady(area: LaterArea): Promise<void> {
   return ready;
 }
 
+/** Opens a page that somebody went to in vain, once its program has come after all. */
+export function openOnceLoaded(error: unknown, open: () => void): void {
+  if (error instanceof NotLoaded) missedPages.set(error.area, open);
+}
+
 /** For a page that has the area in its own program: nothing is loaded for it. */
 export function startWithPage(area: LaterArea, start: () => void): void {
   start();
@@ -59,7 +67,7 @@ export function startWithPage(area: LaterArea, start: () => void): void {
 
 async function loadProgram(area: LaterArea): Promise<AreaProgram> {
   const program = await loadOnDemand<AreaProgram>(area).catch((cause: unknown) => {
-    throw new NotLoaded(cause);
+    throw new NotLoaded(area, cause);
   });
   // Without a service worker the server gives an old page its newest file.
   if (program.release !== __RELEASE_VERSION__) throw new ReleaseChanged();
@@ -139,7 +147,7 @@ export function publishLater(area: LaterArea, name: PageName, panelId: string): 
       try {
         await panelReady(area, panelId);
       } catch (error) {
-        missedPages.set(area, () => {
+        openOnceLoaded(error, () => {
           if (document.getElementById(panelId)?.checkVisibility()) open().catch(showFailure);
         });
         throw error;

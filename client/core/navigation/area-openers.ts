@@ -1,4 +1,6 @@
 import { isAndroidInquiryClient } from '../host/mode';
+import { openOnceLoaded } from '../later-areas';
+import { showFailure } from '../requests/show-failure';
 import { provide, type SettingsPane, services } from '../services';
 import { type AppState, state } from '../state';
 import { writeText } from '../storage';
@@ -11,6 +13,7 @@ import {
   type SubNavigation,
   setSubpageDetailShell,
   showBars,
+  shownPanelId,
   showPanel,
 } from './shown-area';
 import {
@@ -74,10 +77,16 @@ export function holdOpenTargets(open: Partial<OpenTargets> = {}): void {
 /** After a failed load the page counts as not open, so that opening it again tries anew. */
 async function loadOrForget<Field extends TargetField>(field: Field, load: () => Promise<unknown>): Promise<void> {
   const target = state[field];
+  const panel = shownPanelId();
   try {
     await load();
   } catch (error) {
     if (state[field] === target) Object.assign(state, { [field]: null });
+    openOnceLoaded(error, () => {
+      if (shownPanelId() !== panel || state[field]) return;
+      Object.assign(state, { [field]: target });
+      loadOrForget(field, load).catch(showFailure);
+    });
     throw error;
   }
 }

@@ -1,9 +1,15 @@
 import { expect, test, vi } from 'vitest';
+import { areaReady, provideLater } from '../../../core/later-areas';
 import { startClickDispatcher } from '../../../core/navigation/click-dispatcher';
-import { services } from '../../../core/services';
+import { provide, services } from '../../../core/services';
 import { state } from '../../../core/state';
 import { element, nextFrame } from '../../../ui/page-under-test';
 import { openFrame, shownBars, shownPanels } from './frame-under-test';
+
+declare const __RELEASE_VERSION__: string;
+
+const loadOnDemand = vi.hoisted(() => vi.fn());
+vi.mock('../../../core/on-demand', () => ({ loadOnDemand }));
 
 const active = (selector: string): (string | undefined)[] =>
   [...document.querySelectorAll(`${selector}.active`)].map((element) => element.textContent?.trim());
@@ -80,4 +86,24 @@ test('whoever has gone on to another page is not told there that the one before 
   press('team');
   await fail();
   expect(notice).toHaveBeenCalledWith('页面加载失败：连接中断', true);
+});
+
+test('a page whose program was missing opens by itself once it has come, unless the user has gone on', async () => {
+  const loadSalesTarget = vi.fn(async () => {});
+  const release = __RELEASE_VERSION__;
+  const program = { release, markup: [], start: () => provide({ loadSalesTarget }) };
+  loadOnDemand.mockRejectedValueOnce(new TypeError('Failed to fetch')).mockResolvedValue(program);
+  openFrame();
+  Object.assign(services, { scopedCapabilityRuntime: { apply: () => {} } });
+  provideLater('sales', 'loadSalesTarget');
+  await expect(services.openSales('tax-invoices')).rejects.toThrow('没有加载成功');
+  await areaReady('sales');
+  expect([loadSalesTarget.mock.calls, state.salesTarget]).toEqual([[['tax-invoices']], 'tax-invoices']);
+
+  loadOnDemand.mockRejectedValueOnce(new TypeError('Failed to fetch'));
+  provideLater('purchase', 'loadPdfCatalogs');
+  await expect(services.openPurchase('pdfCatalogs')).rejects.toThrow('没有加载成功');
+  await services.switchTab('priceSearch', { load: false });
+  await areaReady('purchase');
+  expect(shownPanels()).toEqual(['priceSearch']);
 });

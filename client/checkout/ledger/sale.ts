@@ -1,7 +1,7 @@
 import { answerOf } from '../../core/database-request';
 import { paymentLedgerRows } from '../payments/ledger-rows';
 import type { CheckoutReceipt } from '../services';
-import { inOutageDatabase } from '../session/device-database';
+import { inOutageDatabase, writeStoredRecord } from '../session/device-database';
 import { assertCheckoutScope, checkoutScopeToken } from '../session/scope';
 import { outboxRow, saleItemRows, saleRow, soldAt, stockRows } from './journal';
 import { keepInNativeLedger, nativePresent } from './native-ledger';
@@ -17,9 +17,15 @@ const failuresAfterAcceptance = new WeakSet<object>();
 export const isAcceptedByHost = (error: unknown): boolean =>
   typeof error === 'object' && error !== null && failuresAfterAcceptance.has(error);
 
-export async function saveLocalTransaction(receipt: CheckoutReceipt): Promise<CheckoutReceipt> {
-  if (!nativePresent()) return keepWithJournal(receipt);
+/** `note` is a record of what is being sold: this device has it as soon as it has the sale, and before a host does. */
+export async function saveLocalTransaction(receipt: CheckoutReceipt, note?: { key: string }): Promise<CheckoutReceipt> {
+  if (!nativePresent()) return keepWithJournal(receipt, note);
   const token = checkoutScopeToken();
+  if (note) {
+    // A device that can't write it may still have a host that keeps the sale.
+    await writeStoredRecord('records', note).catch(() => {});
+    assertCheckoutScope(token);
+  }
   const sale = { ...receipt, payload_raw: receipt.payload_raw ?? JSON.stringify(receipt.payload) };
   await keepInNativeLedger(sale);
   try {
@@ -31,8 +37,8 @@ export async function saveLocalTransaction(receipt: CheckoutReceipt): Promise<Ch
   }
 }
 
-function keepWithJournal(receipt: CheckoutReceipt): Promise<CheckoutReceipt> {
-  const journal = ['sales', 'sale_items', 'payments', 'inventory_events', 'outbox'] as const;
+function keepWithJournal(receipt: CheckoutReceipt, note?: { key: string }): Promise<CheckoutReceipt> {
+  const journal = ['records', 'sales', 'sale_items', 'payments', 'inventory_events', 'outbox'] as const;
   return inOutageDatabase([...receiptStores, ...journal], 'readwrite', async (transaction) => {
     const sale = saleRow(receipt, window.LumatraPlatform?.clientIdentity().platform ?? 'WEB');
     const sales = transaction.objectStore('sales');
@@ -40,6 +46,7 @@ function keepWithJournal(receipt: CheckoutReceipt): Promise<CheckoutReceipt> {
     // What has happened to it since then stays.
     if (earlier?.payload_json === sale.payload_json) return receipt;
     if (earlier) throw new Error(otherContentText);
+    if (note) transaction.objectStore('records').put(note);
     sales.put(sale);
     putReceipt(transaction, receipt);
     for (const row of saleItemRows(receipt)) transaction.objectStore('sale_items').put(row);

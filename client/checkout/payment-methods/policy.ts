@@ -6,7 +6,7 @@ import { isRecord } from '../../core/json-record';
 import { withoutVendorNames } from '../../core/values/vendor-names';
 import { readStoredRecord, writeStoredRecord } from '../session/device-database';
 import { regainAuthorization } from '../session/lost-authorization';
-import { whileQueueWaits } from '../session/queue-limit';
+import { isShopSilent, whileQueueWaits } from '../session/queue-limit';
 import { checkoutApi } from '../session/request';
 import {
   abortedStep,
@@ -57,7 +57,7 @@ export async function refreshPaymentPolicy(isCurrent: CurrencyTest = () => true)
   try {
     const policy = await readPolicy(scope);
     assertCurrent();
-    checkout.paymentPolicy = policy;
+    takeOver(policy);
   } catch (error) {
     assertCurrent();
     if (isAbortError(error)) throw error;
@@ -72,6 +72,42 @@ export async function refreshPaymentPolicy(isCurrent: CurrencyTest = () => true)
   assertCurrent();
   if (!isKept) checkout.paymentPolicyWarning = '付款设置没有存到这台设备：现在可以收款，断网后可能无法收款。';
   return checkout.paymentPolicy;
+}
+
+/** For so long the shop's answer is its present word: between two keys nobody changes his mind. */
+const presentMs = 5000;
+const heard: { policy: PaymentPolicy | null; at: number } = { policy: null, at: 0 };
+
+function takeOver(policy: PaymentPolicy): void {
+  checkout.paymentPolicy = policy;
+  Object.assign(heard, { policy, at: performance.now() });
+}
+
+/** What the till goes by has just come from the shop. */
+export const isPolicyPresent = (): boolean =>
+  validPaymentPolicy(checkout.paymentPolicy) &&
+  checkout.paymentPolicy === heard.policy &&
+  performance.now() - heard.at < presentMs;
+
+let isAsking = false;
+
+/** While the cashier still types what he was given, so that nobody has to wait for the answer at "确认收款". */
+export async function askPolicyAhead(): Promise<void> {
+  const shown = checkout.paymentPolicy;
+  if (isAsking || checkout.paymentCommitting || !validPaymentPolicy(shown) || isPolicyPresent()) return;
+  if (!navigator.onLine || isShopSilent()) return;
+  const [token, scope] = [checkoutScopeToken(), currentCheckoutScope()];
+  isAsking = true;
+  try {
+    const policy = await readPolicy(scope);
+    if (token !== checkoutScopeToken() || checkout.paymentPolicy !== shown || checkout.paymentCommitting) return;
+    takeOver(policy);
+    await keepPolicy(scope, policy);
+  } catch {
+    // "确认收款" asks again, and says what is wrong.
+  } finally {
+    isAsking = false;
+  }
 }
 
 async function readPolicy(scope: ScopedIdentity): Promise<PaymentPolicy> {

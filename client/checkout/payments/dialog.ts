@@ -1,7 +1,7 @@
 import { isAbortError } from '../../core/connection-errors';
 import { $ } from '../../core/dom';
 import { followOrder } from '../cart/present-order';
-import { refreshPaymentPolicy } from '../payment-methods/policy';
+import { askPolicyAhead, refreshPaymentPolicy } from '../payment-methods/policy';
 import { setMessage } from '../session/message';
 import { currentReceiptNumber } from '../session/receipt-number';
 import { despiteRenewal } from '../session/request';
@@ -114,4 +114,5 @@ export function bindPaymentDialog(): void {
     if (!mayClose()) event.preventDefault();
   });
   dialog?.addEventListener('close', releasePaymentViewport);
+  for (const sign of ['input', 'pointerover']) dialog?.addEventListener(sign, () => void askPolicyAhead());
 }

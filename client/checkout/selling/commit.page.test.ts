@@ -162,6 +162,8 @@ test.each([
 ])('a cashier who is given %s while the payment is being stored sells %s', async (_, permissions, sales) => {
   const { api } = server;
   let asked = 0;
+  // So that the shop is asked once more.
+  checkout.paymentPolicy = null;
   provide({
     api: (async (path: string, options: object) => {
       const reply = await api(path, options);

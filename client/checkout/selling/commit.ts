@@ -12,7 +12,7 @@ import { renderShiftReceipts } from '../ledger/receipt-list';
 import { isPosted } from '../ledger/receipt-rules';
 import { isAcceptedByHost, saveLocalTransaction } from '../ledger/sale';
 import { isFinalRefusal, uploadReceipt } from '../ledger/sending';
-import { refreshPaymentPolicy, validPaymentPolicy } from '../payment-methods/policy';
+import { isPolicyPresent, refreshPaymentPolicy, validPaymentPolicy } from '../payment-methods/policy';
 import { followRest } from '../payments/cash-rest';
 import { nothingDueText } from '../payments/dialog';
 import { renderPaymentMethods } from '../payments/method-rows';
@@ -39,7 +39,7 @@ import { checkout } from '../state';
 import { speakCheckoutTotal } from '../voice/speaking';
 import { playPaymentSuccessTone, prepareScanSuccessTone } from '../voice/tones';
 import { showChangeDue } from './change-due';
-import { aloneWithOrder, endOrder, noteSale, soldBeforeText, takeOutSoldOrder } from './order';
+import { aloneWithOrder, endOrder, saleNote, soldBeforeText, takeOutSoldOrder } from './order';
 import { buildReceiptUpload } from './upload-body';
 
 /** From "确认收款" to a sale that stands, whatever happens afterwards to network, page or device. */
@@ -112,7 +112,7 @@ async function sell(shown: CartTotals): Promise<CheckoutReceipt> {
   assertCheckoutScope(token);
   const { shiftContext: context } = checkout;
   if (context?.requires_open_shift && !context.shift) throw new Refusal(texts.shiftRequired);
-  const mayAnswer = navigator.onLine && !isShopSilent();
+  const mayAnswer = navigator.onLine && !isShopSilent() && !isPolicyPresent();
   if (mayAnswer || !validPaymentPolicy(checkout.paymentPolicy)) await refreshPaymentPolicy();
   assertCheckoutScope(token);
   if (amountFields().length === 0) showWaysToPay();
@@ -150,11 +150,9 @@ async function sellOnce(shown: CartTotals, cartKey: string, token: string): Prom
   const problem = problemWith(payments, totals.total);
   if (problem || !payments.valid) throw new Error(problem);
   const receipt = receiptOf(totals, payments, moment);
-  // A device that can't write this note can't keep the sale either; a host may.
-  await noteSale(cartKey, receipt.payload.receipt_number, receipt.client_receipt_id).catch(() => {});
   assertCheckoutScope(token);
   try {
-    await saveLocalTransaction(receipt);
+    await saveLocalTransaction(receipt, saleNote(cartKey, receipt.payload.receipt_number, receipt.client_receipt_id));
   } catch (error) {
     if (!isAcceptedByHost(error)) throw error;
   }
@@ -230,6 +228,7 @@ async function finish(receipt: CheckoutReceipt): Promise<void> {
   setMessage(sumsOf(receipt), 'success');
   showChangeDue(receipt);
   window.setTimeout(() => print(receipt, isSameTill));
+  await untilQuiet();
   // On a slow line it is long on its way: whoever looks for it mustn't sell it again.
   renderShiftReceipts().catch(() => {});
 
@@ -239,6 +238,12 @@ async function finish(receipt: CheckoutReceipt): Promise<void> {
   if (checkout.cart.size === 0 && lastSold === receipt) setMessage(sumsOf(receipt) + outcome.text, outcome.kind);
   await Promise.allSettled([renderShiftReceipts(), loadShiftContext()]);
 }
+
+/** The next customer's first article goes before what is left to do for the last one. */
+const untilQuiet = (): Promise<unknown> =>
+  new Promise((resolve) =>
+    'requestIdleCallback' in window ? requestIdleCallback(resolve, { timeout: 300 }) : setTimeout(resolve, 100),
+  );
 
 function sumsOf({ cash_paid_cents, transfer_paid_cents, fiado_cents, change_cents }: CheckoutReceipt): string {
   const credit = fiado_cents ? `，其中赊账 ${formatMoney(fiado_cents)}` : '';

@@ -8,7 +8,7 @@ import { writeStoredRecord } from '../session/device-database';
 import { currentReceiptNumber } from '../session/receipt-number';
 import { formerCartKey } from '../session/scope';
 import { checkout } from '../state';
-import { aloneWithOrder, finishInterruptedSale, noteSale, takeOutSoldOrder } from './order';
+import { aloneWithOrder, finishInterruptedSale, saleNote, takeOutSoldOrder } from './order';
 
 const line = (id: string, quantity: number): CheckoutCartLine => ({
   ...{ id, quantity, barcode: id, name: id, specification: '', unit: '', unit_price_cents: 1000 },
@@ -26,7 +26,7 @@ beforeEach(async () => {
   await openSellingTill();
   restoreCart();
   put(line('yerba', 2), line('leche', 1));
-  await noteSale(checkout.activeCartKey, currentReceiptNumber(), 'sale-1');
+  await writeStoredRecord('records', saleNote(checkout.activeCartKey, currentReceiptNumber(), 'sale-1'));
 });
 
 test('an order whose sale was kept before the page closed leaves only what was added since', async () => {
@@ -46,7 +46,7 @@ test('so does one that an older release was selling, which kept it under the rig
   await saveLocalTransaction(soldReceipt(1));
   const { activeCartKey: key } = checkout;
   const former = formerCartKey();
-  await noteSale(former, currentReceiptNumber(), 'sale-1');
+  await writeStoredRecord('records', saleNote(former, currentReceiptNumber(), 'sale-1'));
   for (const part of ['', ':receipt-number']) {
     localStorage.setItem(former + part, localStorage.getItem(key + part) ?? '');
     localStorage.removeItem(key + part);

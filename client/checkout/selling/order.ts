@@ -5,7 +5,7 @@ import { writeText } from '../../core/storage';
 import { renderCart } from '../cart/drawing';
 import { followOrder } from '../cart/present-order';
 import { isInNativeLedger, nativePresent } from '../ledger/native-ledger';
-import { inOutageDatabase, readStoredRecord, writeStoredRecord } from '../session/device-database';
+import { inOutageDatabase, readStoredRecord } from '../session/device-database';
 import { clearMessage, setMessage } from '../session/message';
 import { giveUpReceiptNumber, knownReceiptNumber } from '../session/receipt-number';
 import { checkout } from '../state';
@@ -35,13 +35,12 @@ const notesOf = (cartKey: string): Promise<SaleNote[]> =>
     return answerOf<SaleNote[]>(transaction.objectStore('records').getAll(range));
   });
 
-export const noteSale = (cartKey: string, receipt_number: string, client_receipt_id: Id): Promise<unknown> =>
-  writeStoredRecord('records', {
-    key: noteKey(cartKey),
-    receipt_number,
-    client_receipt_id,
-    lines: [...checkout.cart.values()].map(({ id, quantity }) => [id, quantity]),
-  } satisfies SaleNote);
+export const saleNote = (cartKey: string, receipt_number: string, client_receipt_id: Id): SaleNote => ({
+  key: noteKey(cartKey),
+  receipt_number,
+  client_receipt_id,
+  lines: [...checkout.cart.values()].map(({ id, quantity }) => [id, quantity]),
+});
 
 const longestSaleMs = 8000;
 

@@ -1,4 +1,5 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { provide } from '../../core/services';
 import { element } from '../../ui/page-under-test';
 import { fillBatchChoices } from '../batch-changes-choices/choices';
 import { openEditDialog, type } from '../batch-changes-choices/edit-dialog-under-test';
@@ -19,6 +20,7 @@ const shown = (selector: string): string => element(selector).textContent?.repla
 const changeBy = (method: string): void => element(`[data-batch-price-method="${method}"]`).click();
 
 beforeAll(() => {
+  provide({ renderBatchList: () => {} });
   openEditDialog();
   startBatchFields();
   fillBatchChoices();

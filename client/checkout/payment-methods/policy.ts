@@ -54,8 +54,9 @@ export async function refreshPaymentPolicy(isCurrent: CurrencyTest = () => true)
     checkout.paymentPolicyError = unauthorizedText();
     return null;
   }
+  let policy: PaymentPolicy;
   try {
-    const policy = await readPolicy(scope);
+    policy = await readPolicy(scope);
     assertCurrent();
     takeOver(policy);
   } catch (error) {
@@ -68,10 +69,10 @@ export async function refreshPaymentPolicy(isCurrent: CurrencyTest = () => true)
     Object.assign(checkout, { paymentPolicy: kept, paymentPolicyError: '' });
     return kept;
   }
-  const isKept = await keepPolicy(scope, checkout.paymentPolicy);
+  const isKept = await keepPolicy(scope, policy);
   assertCurrent();
   if (!isKept) checkout.paymentPolicyWarning = '付款设置没有存到这台设备：现在可以收款，断网后可能无法收款。';
-  return checkout.paymentPolicy;
+  return policy;
 }
 
 /** For so long the shop's answer is its present word: between two keys nobody changes his mind. */

@@ -42,10 +42,19 @@ function earlierKey(): string {
 export function saveCart(): boolean {
   // What is kept for somebody whose order wasn't read yet isn't ours to write over.
   if (!known.key || known.key !== checkout.activeCartKey) return false;
-  const text = JSON.stringify([...checkout.cart.values()]);
+  const text = `[${[...checkout.cart.values()].map(lineText).join()}]`;
   if (!writeText(known.key, text)) return false;
   known.text = text;
   return true;
+}
+
+/** A line's offers never change, only its list of them does, and they are by far the longest part of it. */
+const offerTexts = new WeakMap<CheckoutCartLine['promotion_rules'], string>();
+
+function lineText({ promotion_rules: offers, ...line }: CheckoutCartLine): string {
+  const text = offerTexts.get(offers) ?? JSON.stringify(offers);
+  offerTexts.set(offers, text);
+  return `${JSON.stringify(line).slice(0, -1)},"promotion_rules":${text}}`;
 }
 
 function keptLines(text: string): CheckoutCartLine[] {

@@ -58,7 +58,7 @@ export async function refreshPaymentPolicy(isCurrent: CurrencyTest = () => true)
   try {
     policy = await readPolicy(scope);
     assertCurrent();
-    takeOver(policy);
+    checkout.paymentPolicy = justHeard(policy);
   } catch (error) {
     assertCurrent();
     if (isAbortError(error)) throw error;
@@ -77,11 +77,11 @@ export async function refreshPaymentPolicy(isCurrent: CurrencyTest = () => true)
 
 /** For so long the shop's answer is its present word: between two keys nobody changes his mind. */
 const presentMs = 5000;
-const heard: { policy: PaymentPolicy | null; at: number } = { policy: null, at: 0 };
+const heard: { policy?: PaymentPolicy; at: number } = { at: 0 };
 
-function takeOver(policy: PaymentPolicy): void {
-  checkout.paymentPolicy = policy;
+function justHeard(policy: PaymentPolicy): PaymentPolicy {
   Object.assign(heard, { policy, at: performance.now() });
+  return policy;
 }
 
 /** What the till goes by has just come from the shop. */
@@ -102,7 +102,7 @@ export async function askPolicyAhead(): Promise<void> {
   try {
     const policy = await readPolicy(scope);
     if (token !== checkoutScopeToken() || checkout.paymentPolicy !== shown || checkout.paymentCommitting) return;
-    takeOver(policy);
+    checkout.paymentPolicy = justHeard(policy);
     await keepPolicy(scope, policy);
   } catch {
     // "确认收款" asks again, and says what is wrong.

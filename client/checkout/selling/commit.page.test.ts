@@ -117,6 +117,27 @@ test.each([
   expect((await sold())[0]?.payload.shift_id).toBe(shift);
 });
 
+test('what the shop takes is asked again unless it has just been said', async () => {
+  const { api } = server;
+  let asked = 0;
+  provide({
+    api: ((path: string, options: object) => {
+      if (path.startsWith(checkoutPaths.paymentPolicy)) asked += 1;
+      return api(path, options);
+    }) as never,
+  });
+  const line = [...checkout.cart.values()];
+  await pay();
+  expect([asked, (await sold()).length]).toEqual([0, 1]);
+  for (const one of line) checkout.cart.set(one.id, one);
+  renderCart();
+  const later = performance.now() + 6000;
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => later);
+  await pay();
+  clock.mockRestore();
+  expect([asked, (await sold()).length]).toEqual([1, 2]);
+});
+
 test('a sale that waits for its shift says what that waits for', async () => {
   const syncPending = vi.fn().mockRejectedValue(refusal(409, '这位收银员已在另一台设备开班（Caja 2）'));
   window.VarnoCashierOffline = {

@@ -125,20 +125,21 @@ async function measurePayments(page: Page, session: CDPSession, codes: string[])
     const ready = page.evaluate(
       () =>
         new Promise<number>((resolve) => {
-          let began = 0;
-          document.querySelector('#outagePaymentForm')?.addEventListener(
-            'submit',
-            () => {
-              began = performance.now();
-            },
-            { capture: true, once: true },
+          // Searching the whole page at each frame would cost more than what is measured.
+          const [form, dialog, list] = ['#outagePaymentForm', '#outagePaymentDialog', '#outageCartList'].map((id) =>
+            document.querySelector<HTMLElement>(id),
           );
-          const look = (): void => {
-            const isFree = began > 0 && !document.querySelector('#outagePaymentDialog[open], [data-outage-item]');
-            if (isFree) resolve(performance.now() - began);
-            else requestAnimationFrame(look);
+          const listen = (): void => {
+            const began = performance.now();
+            const look = (): void => {
+              const isFree =
+                !dialog?.hasAttribute('open') && !list?.firstElementChild?.hasAttribute('data-outage-item');
+              if (isFree) resolve(performance.now() - began);
+              else requestAnimationFrame(look);
+            };
+            look();
           };
-          look();
+          form?.addEventListener('submit', listen, { capture: true, once: true });
         }),
     );
     await pay(page);

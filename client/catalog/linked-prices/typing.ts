@@ -112,7 +112,8 @@ export function startTyping(): void {
     document.addEventListener(
       type,
       ({ target }) => {
-        if (target instanceof Node && !field.contains(target) && !menu.contains(target)) closeCodeList();
+        if (menu.hidden || !(target instanceof Node)) return;
+        if (!field.contains(target) && !menu.contains(target)) closeCodeList();
       },
       true,
     );

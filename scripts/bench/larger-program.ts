@@ -1,6 +1,7 @@
 import { cpSync, mkdirSync, readdirSync, readFileSync, renameSync, symlinkSync, writeFileSync } from 'node:fs';
 import { basename, dirname, join, relative } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { furtherRooms } from '../../client/core/later-area-files.ts';
 import { onDemandBundles } from '../pages.ts';
 
 const root = dirname(dirname(dirname(fileURLToPath(import.meta.url))));
@@ -12,7 +13,7 @@ const later = 'client/core/later-area-files.ts';
  */
 export async function buildLargerClient(folder: string, outDir: string): Promise<void> {
   mkdirSync(folder, { recursive: true });
-  for (const part of ['client', 'contract', 'hosts', 'scripts', 'package.json']) {
+  for (const part of ['client', 'contract', 'hosts', 'scripts', 'server', 'package.json']) {
     cpSync(join(root, part), join(folder, part), { recursive: true });
   }
   symlinkSync(join(root, 'node_modules'), join(folder, 'node_modules'));
@@ -27,7 +28,14 @@ export async function buildLargerClient(folder: string, outDir: string): Promise
     writeFileSync(path, edit(readFileSync(path, 'utf8')));
   };
   const entries = copies.map(({ copy }) => `'${copy}': 'client/${copy}/later.ts',\n`);
-  change(later, (text) => text.replace('} as const', `${entries.join('')}} as const`));
+  // Several areas take these along, since the page doesn't have them at once.
+  const shared = [...new Set(Object.values(furtherRooms).flat())].filter((room) => /^client\/(core|ui)\//.test(room));
+  const rooms = copies.map(({ copy }) => `'${copy}': ${JSON.stringify(shared)},\n`);
+  change(later, (text) =>
+    text
+      .replace('} as const', `${entries.join('')}} as const`)
+      .replace(/(const furtherRooms\b.*= \{\n)/, `$1${rooms.join('')}`),
+  );
   change('client/pages/app/index.html', (text) => {
     const [, body = ''] = /<body[^>]*>(.*)<\/body>/s.exec(text) ?? [];
     const hidden = [1, 2].map((number) => `<template data-area="core-${number}">${body}</template>`);
@@ -35,7 +43,9 @@ export async function buildLargerClient(folder: string, outDir: string): Promise
   });
   // Before today's own, which so look as they do today.
   change('client/pages/app/page.css', (text) => {
-    const styles = [...text.matchAll(/^@import "\.\.\/\.\.\/([\w-]+)(\/.+)$/gm)];
+    const styles = [...text.matchAll(/^@import "\.\.\/\.\.\/([\w-]+)(\/.+)$/gm)].filter(([, area = '']) =>
+      areas.includes(area),
+    );
     return (
       styles.flatMap(([, area, file]) => [1, 2].map((n) => `@import "../../${area}-${n}${file}\n`)).join('') + text
     );
@@ -47,7 +57,7 @@ export async function buildLargerClient(folder: string, outDir: string): Promise
 function copyArea(client: string, area: string, copy: string): void {
   const from = join(client, area);
   const to = join(client, copy);
-  cpSync(from, to, { recursive: true, filter: (path) => !/(test|under-test)\.ts$/.test(path) });
+  cpSync(from, to, { recursive: true, filter: (path) => !/(\.|-under-)test\.ts$/.test(path) });
   keepAnswersWithArea(to);
   const files = readdirSync(to, { recursive: true, encoding: 'utf8' });
   const onDemand = Object.values(onDemandBundles).map((path) => relative(`client/${area}`, path));

@@ -66,6 +66,14 @@ test('the backup is offered once for each scope, however many reads fail', async
   expect(runtime.chosenSnapshot()).toEqual(backup);
 });
 
+test('whoever asks for the backup beside the question hears what came of the question', async () => {
+  const offered = runtime.handleFailure(lost);
+  const chosen = runtime.chooseAvailableBackup();
+  (await dialog()).answer('backup');
+  expect(await Promise.all([offered, chosen])).toEqual([true, true]);
+  expect([dialogs.length, switchBackup.mock.calls.length]).toEqual([1, 1]);
+});
+
 test('a backup that changed since it was offered is not taken, and the user hears why', async () => {
   const result = runtime.handleFailure(lost);
   const offered = await dialog();

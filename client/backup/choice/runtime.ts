@@ -79,7 +79,10 @@ class DatabaseBackupChoice implements DatabaseBackupChoiceRuntime {
 
   async chooseAvailableBackup(failure: unknown = {}): Promise<boolean> {
     this.scopeChanged();
-    if (!isOfferableFailure(failure) || this.#offer || this.#reminder) return false;
+    if (!isOfferableFailure(failure)) return false;
+    // The user is being asked already: what he answers there holds.
+    const asked = this.#offer ?? this.#reminder;
+    if (asked) return asked;
     if (this.isUsingBackup()) return true;
     const work = this.#begin();
     const backup = work && (await this.#readBackup(work));

@@ -1,6 +1,9 @@
+import type { SalesDetailsQuery, SalesDocumentsQuery } from '../../../contract/sales';
 import { state } from '../../core/state';
 import { type SalesPrefix, salesValue } from './panels';
 import { renewSalesDetailsDates } from './range-buttons';
+
+type Add = (name: keyof SalesDocumentsQuery | keyof SalesDetailsQuery, value: string) => void;
 
 const pageSizes = { salesDocuments: 20, salesDetails: 50 } as const;
 
@@ -13,7 +16,7 @@ export function salesQuery(prefix: SalesPrefix, page = 1): URLSearchParams {
     end_date: salesValue(prefix, 'End'),
   });
   if (prefix === 'salesCategories') return query;
-  const add = (name: string, value: string): void => {
+  const add: Add = (name, value) => {
     if (value) query.set(name, value);
   };
   add('register', salesValue(prefix, 'Register'));
@@ -28,13 +31,13 @@ export function salesQuery(prefix: SalesPrefix, page = 1): URLSearchParams {
   return query;
 }
 
-function addDetailsSearch(query: URLSearchParams, add: (name: string, value: string) => void): void {
+function addDetailsSearch(query: URLSearchParams, add: Add): void {
   const document = state.selectedSalesDocument;
   if (document) add('receipt_no', document.receiptNo);
   else add('operator', salesValue('salesDetails', 'Operator'));
   const text = salesValue('salesDetails', 'ProductSearch');
   if (!text || window.VarnoDetailSearch?.query(query, text)) return;
   const compact = text.replace(/\s/g, '');
-  if (/^\d+$/.test(compact)) query.set('barcode', compact);
-  else query.set('product_name', text);
+  if (/^\d+$/.test(compact)) add('barcode', compact);
+  else add('product_name', text);
 }

@@ -1,6 +1,5 @@
 import { expect, type Locator, type Page } from '@playwright/test';
-import type { CheckoutCatalog, ServerReceipt } from '../contract/checkout.ts';
-import { checkoutPaths } from '../contract/checkout.ts';
+import { type CheckoutCatalog, checkoutPaths, type ServerReceipt } from '../contract/checkout.ts';
 import { chooseCashier } from './cashier-sign-in.ts';
 import { password, type ShopProcess } from './shop-process.ts';
 

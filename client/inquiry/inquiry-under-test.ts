@@ -1,8 +1,7 @@
 import { vi } from 'vitest';
 import type { InquiryRow } from '../../contract/inquiry';
 import { coreState } from '../core/initial-state';
-import type { Services } from '../core/services';
-import { provide, services } from '../core/services';
+import { provide, type Services, services } from '../core/services';
 import { beginState, state } from '../core/state';
 import { element, pretendHost } from '../ui/page-under-test';
 import batchRetailBar from './batch-retail/bar.html?raw';

@@ -1,5 +1,10 @@
-import type { AccessScopes, DeviceGrantPermissions, NetworkPermissions, PermissionCode } from '../../contract/database';
-import { permissionCodes } from '../../contract/database';
+import {
+  type AccessScopes,
+  type DeviceGrantPermissions,
+  type NetworkPermissions,
+  type PermissionCode,
+  permissionCodes,
+} from '../../contract/database';
 
 export type GrantRights = Omit<DeviceGrantPermissions, 'permission_policy'>;
 type Network = keyof NetworkPermissions;

@@ -1,7 +1,13 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { catalogPaths, type SimilarCodes } from '../../contract/catalog';
-import type { BarcodeResolution, InquiryRow, ProductMatches, SimilarProducts } from '../../contract/inquiry';
-import { inquiryPaths, longestProductPage } from '../../contract/inquiry';
+import {
+  type BarcodeResolution,
+  type InquiryRow,
+  inquiryPaths,
+  longestProductPage,
+  type ProductMatches,
+  type SimilarProducts,
+} from '../../contract/inquiry';
 import { startTestShop, type TestShop, type Visitor } from '../shop-under-test';
 
 let shop: TestShop;

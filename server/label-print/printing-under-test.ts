@@ -2,8 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import BetterSqlite3 from 'better-sqlite3';
-import type { DetailedProduct } from '../../contract/editor';
-import { editorPaths } from '../../contract/editor';
+import { type DetailedProduct, editorPaths } from '../../contract/editor';
 import { inquiryPaths } from '../../contract/inquiry';
 import {
   type LabelPreview,

@@ -1,5 +1,4 @@
-import type { PromotionTier, TierType } from '../../contract/promotions';
-import { mostTiers } from '../../contract/promotions';
+import { mostTiers, type PromotionTier, type TierType } from '../../contract/promotions';
 import { invalidInput } from '../requests/errors';
 import type { Fields } from '../requests/input';
 

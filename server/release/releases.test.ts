@@ -2,8 +2,7 @@ import { createHash } from 'node:crypto';
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { AndroidRelease, ClientReleases, PublicReleases } from '../../contract/release';
-import { releasePaths } from '../../contract/release';
+import { type AndroidRelease, type ClientReleases, type PublicReleases, releasePaths } from '../../contract/release';
 import { startTestShop, type TestShop } from '../shop-under-test';
 
 let shop: TestShop;

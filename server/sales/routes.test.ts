@@ -1,8 +1,13 @@
 import { join } from 'node:path';
 import BetterSqlite3 from 'better-sqlite3';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { CategorySales, SalesDetails, SalesDocuments, SalesTrend } from '../../contract/sales';
-import { salesPaths } from '../../contract/sales';
+import {
+  type CategorySales,
+  type SalesDetails,
+  type SalesDocuments,
+  type SalesTrend,
+  salesPaths,
+} from '../../contract/sales';
 import { TestTill } from '../checkout/till-under-test';
 import { startTestShop, type TestShop, type Visitor } from '../shop-under-test';
 import { addDays, storeDay } from '../store/store-time';

@@ -3,8 +3,7 @@ import { createCanvas } from '@napi-rs/canvas';
 import BetterSqlite3 from 'better-sqlite3';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { encodeBars } from '../../client/label-print/drawing/encode-bars';
-import type { CashierEntryResult } from '../../contract/checkout';
-import { scalePosting } from '../../contract/checkout';
+import { type CashierEntryResult, scalePosting } from '../../contract/checkout';
 import { databasePaths } from '../../contract/database';
 import {
   type ScaleException,

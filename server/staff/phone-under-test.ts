@@ -1,5 +1,10 @@
-import type { StaffDeviceReply, StaffLoginContext, StaffPasswordKey, StaffSession } from '../../contract/staff-page';
-import { staffPaths } from '../../contract/staff-page';
+import {
+  type StaffDeviceReply,
+  type StaffLoginContext,
+  type StaffPasswordKey,
+  type StaffSession,
+  staffPaths,
+} from '../../contract/staff-page';
 import { sealed } from '../checkout/till-under-test';
 import { canonicalJson } from '../requests/idempotency';
 import { type Answer, demoPassword, type TestShop, Visitor } from '../shop-under-test';

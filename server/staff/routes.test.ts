@@ -4,11 +4,15 @@ import BetterSqlite3 from 'better-sqlite3';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { type InquiryRow, inquiryPaths } from '../../contract/inquiry';
 import { labelPrintPath } from '../../contract/label-print';
-import type { FeaturePermission, OneTimeCode, TeamPeopleList } from '../../contract/people';
-import { peoplePaths, profileActions } from '../../contract/people';
+import {
+  type FeaturePermission,
+  type OneTimeCode,
+  peoplePaths,
+  profileActions,
+  type TeamPeopleList,
+} from '../../contract/people';
 import { salesPaths } from '../../contract/sales';
-import type { StaffProduct, StaffTeamList } from '../../contract/staff-page';
-import { noModuleAccess, staffPaths } from '../../contract/staff-page';
+import { noModuleAccess, type StaffProduct, type StaffTeamList, staffPaths } from '../../contract/staff-page';
 import { teamPaths } from '../../contract/team';
 import { ratePaths } from '../../contract/tools';
 import type { Id } from '../../contract/values';

@@ -1,7 +1,6 @@
 import { type InquiryRow, inquiryPaths, type ProductMatches } from '../../../contract/inquiry';
 import type { Id } from '../../../contract/values';
-import type { CurrencyTest } from '../../core/current';
-import { holdCurrent } from '../../core/current';
+import { type CurrencyTest, holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
 import { isAndroidFullCatalogMode, isAndroidOfflineProductLookup, isSunmiHandheldMode } from '../../core/host/mode';
 import { services } from '../../core/services';

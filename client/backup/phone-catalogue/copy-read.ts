@@ -1,7 +1,6 @@
 import type { InquiryRow } from '../../../contract/inquiry';
 import { connectionErrorText } from '../../core/connection-errors';
-import type { CurrencyTest } from '../../core/current';
-import { holdCurrent } from '../../core/current';
+import { type CurrencyTest, holdCurrent } from '../../core/current';
 import type { ProductBackupStatus } from '../../core/host/bridges';
 import { isAndroidOfflineProductLookup, isSunmiHandheldMode } from '../../core/host/mode';
 import { nextTurn } from '../../core/next-turn';

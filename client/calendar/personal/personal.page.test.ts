@@ -1,6 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { CalendarCredential, CalendarTask } from '../../../contract/calendar';
-import { calendarPaths } from '../../../contract/calendar';
+import { type CalendarCredential, type CalendarTask, calendarPaths } from '../../../contract/calendar';
 import { json, refusal, ScriptedServer, type SentRequest } from '../../core/requests-under-test';
 import { element } from '../../ui/page-under-test';
 import { calendar } from '../page-state';

@@ -1,5 +1,9 @@
-import type { WorkSessionActivity } from '../../../contract/cashier';
-import { cashierPaths, type WorkSessionEnd, type WorkSessionReply } from '../../../contract/cashier';
+import {
+  cashierPaths,
+  type WorkSessionActivity,
+  type WorkSessionEnd,
+  type WorkSessionReply,
+} from '../../../contract/cashier';
 import type { Id } from '../../../contract/values';
 import type { CheckoutApi } from '../../checkout/services';
 import type { ScopedIdentity } from '../../core/identity';

@@ -1,5 +1,4 @@
-import type { InquiryRow } from '../../../contract/inquiry';
-import { type BatchReadReply, inquiryPaths } from '../../../contract/inquiry';
+import { type BatchReadReply, type InquiryRow, inquiryPaths } from '../../../contract/inquiry';
 import { batchPriceWorkspace as inquiry } from '../../core/bridge/batch-price';
 import { connectionErrorText, isAbortError } from '../../core/connection-errors';
 import { services } from '../../core/services';

@@ -1,7 +1,6 @@
 import { corePaths, type User } from '../../../contract/core';
 import { type Dashboard, databasePaths } from '../../../contract/database';
-import type { CurrencyTest } from '../current';
-import { holdCurrent } from '../current';
+import { type CurrencyTest, holdCurrent } from '../current';
 import { always, type OfflineDevice } from './device';
 import { keepRecord, readRecord, removeRecord } from './local-database';
 import { accountFingerprint, accountMarker, writeMarker } from './markers';

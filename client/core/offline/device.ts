@@ -1,5 +1,4 @@
-import type { CurrencyTest } from '../current';
-import { holdCurrent } from '../current';
+import { type CurrencyTest, holdCurrent } from '../current';
 import { type CachedAccount, LocalDatabase } from './local-database';
 import { accountFingerprint, accountMarker, readMarker } from './markers';
 

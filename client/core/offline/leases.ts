@@ -1,6 +1,5 @@
 import { corePaths, type LeaseSigningKey, type OfflineAuthorizationLease } from '../../../contract/core';
-import type { CurrencyTest } from '../current';
-import { holdCurrent } from '../current';
+import { type CurrencyTest, holdCurrent } from '../current';
 import type { AcceptedLease, LeaseOptions, Services } from '../services';
 import { LeaseRefusal } from '../sessions/lease-refusal';
 import { accountIsMarked, always, type OfflineDevice, staleOperation } from './device';

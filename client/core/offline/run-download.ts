@@ -1,8 +1,7 @@
 import { type Dashboard, databasePaths } from '../../../contract/database';
 import { type PurchaseResultRow, purchasePaths, type ResultRun, type ResultRunIndex } from '../../../contract/purchase';
 import { isTimeOut, localizeConnectionError } from '../connection-errors';
-import type { CurrencyTest } from '../current';
-import { holdCurrent } from '../current';
+import { type CurrencyTest, holdCurrent } from '../current';
 import { answerOf } from '../database-request';
 import { askAccountServer } from '../requests/account-server';
 import { heardByPieces } from '../requests/silence';

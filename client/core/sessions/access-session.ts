@@ -1,7 +1,6 @@
 import { type DatabaseAccessSession, databasePaths } from '../../../contract/database';
 import { accessLost } from '../connection-errors';
-import type { CurrencyTest } from '../current';
-import { holdCurrent } from '../current';
+import { type CurrencyTest, holdCurrent } from '../current';
 import { isRecord } from '../json-record';
 import type { ApiOptions } from '../requests/options';
 import { type DatabaseRequestRoute, type PostingAuthorizationContext, services } from '../services';

@@ -1,8 +1,7 @@
 import type { OfflineAuthorizationLease } from '../../../contract/core';
 import type { DatabaseAccessSession } from '../../../contract/database';
 import { connectionErrorText } from '../connection-errors';
-import type { CurrencyTest } from '../current';
-import { holdCurrent } from '../current';
+import { type CurrencyTest, holdCurrent } from '../current';
 import { isAndroidInquiryClient } from '../host/mode';
 import { services } from '../services';
 import { state } from '../state';

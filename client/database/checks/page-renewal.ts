@@ -1,7 +1,6 @@
 import { corePaths, type User } from '../../../contract/core';
 import { type Dashboard, databasePaths } from '../../../contract/database';
-import type { CurrencyTest } from '../../core/current';
-import { holdCurrent } from '../../core/current';
+import { type CurrencyTest, holdCurrent } from '../../core/current';
 import { isFromDeviceCopy } from '../../core/rights/capabilities';
 import { services } from '../../core/services';
 import { accountScope } from '../../core/sessions/connection-scope';

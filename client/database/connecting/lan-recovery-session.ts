@@ -1,5 +1,4 @@
-import type { OfflineAuthorizationLease } from '../../../contract/core';
-import { headers } from '../../../contract/core';
+import { headers, type OfflineAuthorizationLease } from '../../../contract/core';
 import { type DatabaseAccessSession, databasePaths, type HostConnectionReply } from '../../../contract/database';
 import type { CurrencyTest } from '../../core/current';
 import { lanRequestSettings } from '../../core/requests/lan-request';

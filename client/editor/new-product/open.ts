@@ -1,5 +1,4 @@
-import type { CurrencyTest } from '../../core/current';
-import { holdCurrent } from '../../core/current';
+import { type CurrencyTest, holdCurrent } from '../../core/current';
 import { $, html, setHtml } from '../../core/dom';
 import { isAndroidOfflineProductLookup, isWindowsFullCatalogMode } from '../../core/host/mode';
 import { editorDialog, editorField, editorForm, setEditorStatus } from '../../core/navigation/product-editor';

@@ -1,5 +1,4 @@
-import type { CurrencyTest } from '../../core/current';
-import { holdCurrent } from '../../core/current';
+import { type CurrencyTest, holdCurrent } from '../../core/current';
 import { isAndroidFullCatalogMode } from '../../core/host/mode';
 import { areaReady } from '../../core/later-areas';
 import { isEditorOpen, setEditorStatus } from '../../core/navigation/product-editor';

@@ -11,8 +11,7 @@ import { services } from '../../core/services';
 import { isPresentPlace } from '../../core/sessions/product-place';
 import { state } from '../../core/state';
 import { lacksChoiceOf, readContext } from '../opening/reads';
-import type { LatestProduct } from './latest-rules';
-import { belongTogether, isWholeProduct, snapshotOf } from './latest-rules';
+import { belongTogether, isWholeProduct, type LatestProduct, snapshotOf } from './latest-rules';
 import { readBehindProduct, readSalesBesideProduct } from './preview';
 
 /** Reads what the database has of the product that the phone's copy shows. */

@@ -1,7 +1,6 @@
 import { editorPaths, type ProductSales, productParts } from '../../../contract/editor';
 import { connectionErrorText } from '../../core/connection-errors';
-import type { CurrencyTest } from '../../core/current';
-import { holdCurrent } from '../../core/current';
+import { type CurrencyTest, holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
 import { isAndroidInquiryClient } from '../../core/host/mode';
 import { isEditorOpen } from '../../core/navigation/product-editor';

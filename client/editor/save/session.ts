@@ -1,6 +1,5 @@
 import type { Id } from '../../../contract/values';
-import type { CurrencyTest } from '../../core/current';
-import { holdCurrent } from '../../core/current';
+import { type CurrencyTest, holdCurrent } from '../../core/current';
 import { barcodeOf, isEditorOpen, modeOf, setEditorStatus } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
 import { presentPlace } from '../../core/sessions/product-place';

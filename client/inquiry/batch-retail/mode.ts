@@ -1,6 +1,5 @@
 import { connectionErrorText } from '../../core/connection-errors';
-import type { CurrencyTest } from '../../core/current';
-import { holdCurrent } from '../../core/current';
+import { type CurrencyTest, holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
 import { services } from '../../core/services';
 import { untilConnected } from '../../core/sessions/finding-shop';

@@ -1,7 +1,6 @@
 import { type InquiryRow, longestProductPage } from '../../../contract/inquiry';
 import { connectionErrorText, isAbortError } from '../../core/connection-errors';
-import type { CurrencyTest } from '../../core/current';
-import { holdCurrent } from '../../core/current';
+import { type CurrencyTest, holdCurrent } from '../../core/current';
 import { isAndroidOfflineProductLookup, isSunmiHandheldMode } from '../../core/host/mode';
 import { chosenStoreId } from '../../core/navigation/chosen-store';
 import { services } from '../../core/services';

@@ -1,5 +1,12 @@
-import type { StaffLoginContext, StaffSession } from '../../../contract/staff-page';
-import { noModuleAccess, onlyInStore, onlyOutsideStore, staffModules, staffPaths } from '../../../contract/staff-page';
+import {
+  noModuleAccess,
+  onlyInStore,
+  onlyOutsideStore,
+  type StaffLoginContext,
+  type StaffSession,
+  staffModules,
+  staffPaths,
+} from '../../../contract/staff-page';
 import { $ } from '../../core/dom';
 import { errorStatus } from '../../core/requests/error';
 import { startLabelPrinting } from './labels';

@@ -1,5 +1,4 @@
-import type { StaffDeviceReply, StaffLogin, StaffSession } from '../../../contract/staff-page';
-import { staffPaths } from '../../../contract/staff-page';
+import { type StaffDeviceReply, type StaffLogin, type StaffSession, staffPaths } from '../../../contract/staff-page';
 import { $ } from '../../core/dom';
 import { setWorking } from '../../ui/working-button';
 import { reportStaffError } from './message';

@@ -1,6 +1,5 @@
 import type { AuthStatus } from '../../../contract/core';
-import type { LoginElements } from './elements';
-import { findLoginElements } from './elements';
+import { findLoginElements, type LoginElements } from './elements';
 
 /** "personnel" hands a staff account over to the native shell; the others talk to the server. */
 export type LoginMode = 'login' | 'register' | 'recover' | 'personnel';

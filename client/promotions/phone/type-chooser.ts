@@ -1,7 +1,6 @@
 import type { PromotionType } from '../../../contract/promotions';
 import { connectionErrorText } from '../../core/connection-errors';
-import type { CurrencyTest } from '../../core/current';
-import { holdCurrent } from '../../core/current';
+import { type CurrencyTest, holdCurrent } from '../../core/current';
 import { html, type Markup, rawHtml, setHtml } from '../../core/dom';
 import { editorDialog } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';

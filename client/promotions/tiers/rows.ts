@@ -1,5 +1,4 @@
-import type { PromotionTier, TierType } from '../../../contract/promotions';
-import { mostTiers } from '../../../contract/promotions';
+import { mostTiers, type PromotionTier, type TierType } from '../../../contract/promotions';
 import { createIconButton } from '../kit/fields';
 import { discountRow } from './discount-row';
 import { mixedPriceRow } from './mixed-price-row';

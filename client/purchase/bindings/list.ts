@@ -1,7 +1,6 @@
 import { priceListPaths, type SkuBinding, type SkuGroup } from '../../../contract/price-lists';
 import { purchasePaths } from '../../../contract/purchase';
-import type { CurrencyTest } from '../../core/current';
-import { readFor } from '../../core/current';
+import { type CurrencyTest, readFor } from '../../core/current';
 import { $, html, type Markup, setHtml } from '../../core/dom';
 import { services } from '../../core/services';
 import { state } from '../../core/state';

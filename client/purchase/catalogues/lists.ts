@@ -1,6 +1,5 @@
 import { type PdfCatalog, priceListPaths } from '../../../contract/price-lists';
-import type { CurrencyTest } from '../../core/current';
-import { readFor } from '../../core/current';
+import { type CurrencyTest, readFor } from '../../core/current';
 import { $, html, setHtml } from '../../core/dom';
 import { services } from '../../core/services';
 import { state } from '../../core/state';

@@ -1,5 +1,9 @@
-import type { PasswordRevealRequest } from '../../../contract/crawlers';
-import { crawlerParts, crawlerPaths, type RevealedPassword } from '../../../contract/crawlers';
+import {
+  crawlerParts,
+  crawlerPaths,
+  type PasswordRevealRequest,
+  type RevealedPassword,
+} from '../../../contract/crawlers';
 import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
 import { showFailure } from '../../core/requests/show-failure';

@@ -1,7 +1,6 @@
 import type { SupplierRecord } from '../../../contract/suppliers';
 import type { Id } from '../../../contract/values';
-import type { CurrencyTest } from '../../core/current';
-import { holdCurrent } from '../../core/current';
+import { type CurrencyTest, holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
 
 export const itemDialog = (): HTMLDialogElement | null => $<HTMLDialogElement>('#supplierItemSearchDialog');

@@ -1,6 +1,5 @@
 import { purchasePaths, type ResultRun } from '../../../contract/purchase';
-import type { CurrencyTest } from '../../core/current';
-import { readFor } from '../../core/current';
+import { type CurrencyTest, readFor } from '../../core/current';
 import { $, html, setHtml, setOptionalTextContent } from '../../core/dom';
 import { services } from '../../core/services';
 import { state } from '../../core/state';

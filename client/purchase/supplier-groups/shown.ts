@@ -1,7 +1,6 @@
 import type { PosProductEditorContext } from '../../../contract/editor';
 import type { CandidateGroup, SupplierChanges, SupplierListReply } from '../../../contract/suppliers';
-import type { CurrencyTest } from '../../core/current';
-import { holdCurrent } from '../../core/current';
+import { type CurrencyTest, holdCurrent } from '../../core/current';
 import { barcodeOf, editorField, editorForm, isEditorOpen, modeOf } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
 import { productPlace } from '../../core/sessions/product-place';

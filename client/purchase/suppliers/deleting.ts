@@ -5,8 +5,7 @@ import type {
   SupplierIdentity,
   SupplierRecord,
 } from '../../../contract/suppliers';
-import type { CurrencyTest } from '../../core/current';
-import { holdCurrent } from '../../core/current';
+import { type CurrencyTest, holdCurrent } from '../../core/current';
 import { errorMessage } from '../../core/requests/error';
 import { reasonOf } from '../../core/requests/refusals';
 import { canChangeSuppliers, directory, isDirectoryValid } from './directory';

@@ -1,7 +1,6 @@
 import type { SupplierListReply, SupplierRecord } from '../../../contract/suppliers';
 import type { CatalogReferenceCache } from '../../backup/services';
-import type { CurrencyTest } from '../../core/current';
-import { holdCurrent } from '../../core/current';
+import { type CurrencyTest, holdCurrent } from '../../core/current';
 import { isAndroidFullCatalogMode } from '../../core/host/mode';
 import { isRecord } from '../../core/json-record';
 import { errorMessage, errorStatus } from '../../core/requests/error';

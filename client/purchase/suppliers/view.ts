@@ -1,6 +1,5 @@
 import type { SupplierRecord } from '../../../contract/suppliers';
-import type { CurrencyTest } from '../../core/current';
-import { holdCurrent } from '../../core/current';
+import { type CurrencyTest, holdCurrent } from '../../core/current';
 import { $, html, type Markup, setHtml } from '../../core/dom';
 import { services } from '../../core/services';
 import { blank } from '../../ui/look/blank';

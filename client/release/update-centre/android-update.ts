@@ -1,5 +1,4 @@
-import type { AndroidRelease } from '../../../contract/release';
-import { releasePaths } from '../../../contract/release';
+import { type AndroidRelease, releasePaths } from '../../../contract/release';
 import { $ } from '../../core/dom';
 import { services } from '../../core/services';
 import { isReleaseVersion, readRelease } from '../android-release/record';

@@ -1,6 +1,5 @@
 import type { PosProductMetadata } from '../../../contract/editor';
-import type { CurrencyTest } from '../../core/current';
-import { holdCurrent } from '../../core/current';
+import { type CurrencyTest, holdCurrent } from '../../core/current';
 import { areaReady } from '../../core/later-areas';
 import { editorDialog, editorField, editorForm, setEditorStatus } from '../../core/navigation/product-editor';
 import { showFailure } from '../../core/requests/show-failure';

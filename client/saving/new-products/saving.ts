@@ -1,6 +1,5 @@
 import { connectionErrorText } from '../../core/connection-errors';
-import type { CurrencyTest } from '../../core/current';
-import { holdCurrent } from '../../core/current';
+import { type CurrencyTest, holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
 import { isAndroidFullCatalogMode } from '../../core/host/mode';
 import { barcodeOf, editorField, editorForm, setEditorStatus } from '../../core/navigation/product-editor';

@@ -1,7 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { publishAppBridge } from '../../../core/bridge/app-bridge';
-import type { Services } from '../../../core/services';
-import { provide } from '../../../core/services';
+import { provide, type Services } from '../../../core/services';
 import { state } from '../../../core/state';
 import { openFrame } from './frame-under-test';
 

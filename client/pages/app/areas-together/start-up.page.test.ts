@@ -1,8 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { corePaths } from '../../../../contract/core';
 import { databasePaths } from '../../../../contract/database';
-import type { Services } from '../../../core/services';
-import { provide, services } from '../../../core/services';
+import { provide, type Services, services } from '../../../core/services';
 import { keepInterruptedPairing } from '../../../core/sign-in/interrupted-pairing';
 import { logoutCurrentUser } from '../../../core/sign-in/sign-out';
 import { handleClientInitializationFailure, initializeClient } from '../../../core/start-client';

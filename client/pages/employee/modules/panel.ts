@@ -1,5 +1,11 @@
-import type { StaffAppRequest, StaffModule, StaffTeamList } from '../../../../contract/staff-page';
-import { modulePaths, noModuleAccess, staffPaths } from '../../../../contract/staff-page';
+import {
+  modulePaths,
+  noModuleAccess,
+  type StaffAppRequest,
+  type StaffModule,
+  type StaffTeamList,
+  staffPaths,
+} from '../../../../contract/staff-page';
 import { connectionErrorText, isAbortError } from '../../../core/connection-errors';
 import { $, setHtml } from '../../../core/dom';
 import { clearMessages, failed, reportStaffError, tellStaff } from '../message';

@@ -1,6 +1,5 @@
 import type { ActivationState, FeaturePermission, ProfileField } from '../../../../contract/people';
-import type { StaffPermissionsChange, StaffPersonDetail } from '../../../../contract/staff-page';
-import { staffPaths } from '../../../../contract/staff-page';
+import { type StaffPermissionsChange, type StaffPersonDetail, staffPaths } from '../../../../contract/staff-page';
 import { connectionErrorText, isAbortError } from '../../../core/connection-errors';
 import { html, setHtml } from '../../../core/dom';
 import { randomUuid } from '../../../core/values/random-uuid';

@@ -1,5 +1,4 @@
-import type { StaffProduct } from '../../../../contract/staff-page';
-import { staffPaths } from '../../../../contract/staff-page';
+import { type StaffProduct, staffPaths } from '../../../../contract/staff-page';
 import { $, html, setHtml } from '../../../core/dom';
 import { isAndroidApp } from '../../../core/host/mode';
 import { money } from '../../../ui/numbers/amounts';

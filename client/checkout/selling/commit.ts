@@ -228,11 +228,13 @@ async function finish(receipt: CheckoutReceipt): Promise<void> {
   setMessage(sumsOf(receipt), 'success');
   showChangeDue(receipt);
   window.setTimeout(() => print(receipt, isSameTill));
+  // What was sold without a line is sent in its turn once there is one, the oldest first.
+  const waitsForLine = !navigator.onLine;
   await untilQuiet();
   // On a slow line it is long on its way: whoever looks for it mustn't sell it again.
   renderShiftReceipts().catch(() => {});
 
-  const outcome = await outcomeOf(receipt);
+  const outcome = waitsForLine ? keptHere : await outcomeOf(receipt);
   if (!isSameTill()) return;
   // Nobody may read the change of the customer before.
   if (checkout.cart.size === 0 && lastSold === receipt) setMessage(sumsOf(receipt) + outcome.text, outcome.kind);
@@ -250,7 +252,14 @@ function sumsOf({ cash_paid_cents, transfer_paid_cents, fiado_cents, change_cent
   return `已收款 ${formatMoney(cash_paid_cents + transfer_paid_cents)}${credit}，找零 ${formatMoney(change_cents)}。`;
 }
 
-async function outcomeOf(receipt: CheckoutReceipt): Promise<{ text: string; kind: 'success' | 'error' | 'info' }> {
+interface Outcome {
+  text: string;
+  kind: 'success' | 'error' | 'info';
+}
+
+const keptHere: Outcome = { text: '记录已保存在本机，恢复连接后会自动上传并尝试入账。', kind: 'success' };
+
+async function outcomeOf(receipt: CheckoutReceipt): Promise<Outcome> {
   try {
     const sent = await uploadReceipt(receipt);
     const { pos_register, pos_receipt_number } = sent;
@@ -261,9 +270,7 @@ async function outcomeOf(receipt: CheckoutReceipt): Promise<{ text: string; kind
     if (error instanceof Error && isFinalRefusal(error.cause)) {
       return { text: `记录已保存在本机，还不能上传：${errorMessage(error)}`, kind: 'info' };
     }
-    if (!isFinalRefusal(error)) {
-      return { text: '记录已保存在本机，恢复连接后会自动上传并尝试入账。', kind: 'success' };
-    }
+    if (!isFinalRefusal(error)) return keptHere;
     return { text: `门店没有接受这张单据：${errorMessage(error)}`, kind: 'error' };
   }
 }

@@ -18,8 +18,13 @@ for (const host of [undefined, 'android'] as const) {
       await openSignedIn(page, ownShop);
       await expect(page.locator('#posSyncButton')).toContainText('已连接');
       // They explain what is wrong with the line, or which papers run out.
-      const news = page.locator('#confirmCalendarReminder, .lumatra-backup-choice .key.main').first();
-      await page.addLocatorHandler(news, (key) => key.click());
+      const news = page.locator('#confirmCalendarReminder, .lumatra-backup-choice .key.main').filter({ visible: true });
+      // One may close by itself, and another open, while they are looked at: nothing here waits for either.
+      const close = (): Promise<void> =>
+        news.evaluateAll((keys) => {
+          for (const key of keys) if (key instanceof HTMLElement) key.click();
+        });
+      await page.addLocatorHandler(news.first(), close, { noWaitAfter: true });
       const visitor = new Visitor(page, reads, new Chance(seed), host === 'android');
       await visitor.visitAll();
       expect(visitor.findings).toEqual([]);

@@ -1,4 +1,4 @@
-import type { Locator, Page } from '@playwright/test';
+import type { ElementHandle, Locator, Page } from '@playwright/test';
 import type { Chance } from '../client/core/chance-under-test';
 import { type Key, keysOnScreen, onScreen, signsOfWaiting } from './pages-of-menu';
 import type { SwallowedReads } from './swallowed-reads';
@@ -68,7 +68,7 @@ export class Visitor {
     return found;
   }
 
-  #press(key: Locator): Promise<void> {
+  #press(key: Locator | ElementHandle): Promise<void> {
     return this.hasFinger ? key.tap(patience) : key.click(patience);
   }
 
@@ -105,9 +105,12 @@ export class Visitor {
   async #askAgain(): Promise<void> {
     const front = this.page.locator('body, dialog[open]').last();
     const keys = front.getByRole('button', { name: asksAgain }).filter({ visible: true });
-    for (const key of this.reads.unanswered.size > 0 ? await keys.all() : []) {
+    for (const key of this.reads.unanswered.size > 0 ? await keys.elementHandles() : []) {
       if (this.reads.unanswered.size === 0 || !(await key.isVisible())) continue;
-      await this.#press(key);
+      await this.#press(key).catch(async (error: unknown) => {
+        // What was missing may have come just then, and taken the key with it.
+        if (await key.isVisible()) throw error;
+      });
       await this.reads.answersAreHere();
     }
   }

@@ -33,8 +33,11 @@ export function salesDetails(db: Database, query: Fields): SalesDetails {
   const chosen = chosenLines(db, query);
   const totals = totalsOf(db, chosen);
   const order = readOrder(query, detailSortKeys, columns);
+  const isByTime = !order || order.column === columns.sold_at;
   const ids =
-    !order && isCommon(db, page, totals) ? newestLines(db, chosen, page) : linesInOrder(db, chosen, order, page);
+    isByTime && isCommon(db, page, totals)
+      ? linesByTime(db, chosen, order, page)
+      : linesInOrder(db, chosen, order, page);
   return {
     items: linesOf(db, ids),
     total: totals.line_count,
@@ -97,14 +100,12 @@ function sumsOf({ goods, receipt, people, methods }: ChosenLines, months: TimeRa
     filter.where(`NOT ${amongGoods}`, JSON.stringify(goods.others));
   else if (goods) filter.where(amongGoods, JSON.stringify(goods.found));
   for (const { sql, values } of people) filter.where(sql, ...values);
-  // Or else the sums of all goods would be gone through: they are kept by both, and then by goods.
-  if (people.length > 0)
-    filter
-      .where('register IN (SELECT DISTINCT register FROM sales_by_day)')
-      .where('cashier_id IN (SELECT id FROM cashiers)');
-  return people.length > 0
-    ? { table: 'goods_by_month_and_cashier', key: 'register, cashier_id, goods_id', filter }
-    : { table: 'goods_by_month', key: 'goods_id', filter };
+  if (people.length === 0) return { table: 'goods_by_month', key: 'goods_id', filter };
+  // These sums are kept by both, and then by goods: where one is free, all of its values are named to find the goods.
+  const isFree = (column: string): boolean => !people.some(({ sql }) => sql.startsWith(column));
+  if (isFree('register')) filter.where('register IN (SELECT DISTINCT register FROM sales_by_day)');
+  if (isFree('cashier_id')) filter.where('cashier_id IN (SELECT id FROM cashiers)');
+  return { table: 'goods_by_month_and_cashier', key: 'register, cashier_id, goods_id', filter };
 }
 
 function linesInOrder(
@@ -128,7 +129,7 @@ function linesInOrder(
     .all(...(months?.values ?? []), ...values, page_size, offset);
 }
 
-/** Those that have the first lines, when each that was sold has one at least. */
+/** Those that have the first lines: the sums tell how many each has. */
 function goodsOfFirst(
   db: Database,
   chosen: ChosenLines,
@@ -139,14 +140,17 @@ function goodsOfFirst(
   const sums = sumsOf(chosen, inMonths(chosen.range).whole);
   if (!sums || !chosen.goods) return chosen.goods;
   const { table, key, filter } = sums;
-  const inOrder = `ORDER BY ${column} ${isDescending ? 'DESC' : 'ASC'}`;
+  const direction = isDescending ? 'DESC' : 'ASC';
   const last = db
     .prepare<unknown[], string>(
-      `SELECT ${column} FROM sold_goods WHERE id IN (SELECT goods_id FROM ${table} ${filter.sql} GROUP BY ${key})
-       ${inOrder} LIMIT 1 OFFSET ?`,
+      `SELECT value FROM (
+         SELECT ${column} AS value, sum(lines) OVER (ORDER BY ${column} ${direction}) AS lines_so_far
+         FROM (SELECT goods_id, sum(lines) AS lines FROM ${table} ${filter.sql} GROUP BY ${key})
+         JOIN sold_goods ON id = goods_id)
+       WHERE lines_so_far >= ? ORDER BY lines_so_far LIMIT 1`,
     )
     .pluck()
-    .get(...filter.values, count - 1);
+    .get(...filter.values, count);
   if (last === undefined) return chosen.goods;
   const first = db
     .prepare<[string], number>(`SELECT id FROM sold_goods WHERE ${column} ${isDescending ? '>=' : '<='} ?`)
@@ -175,22 +179,36 @@ function monthsOfFirst(
   return { sql: `(SELECT DISTINCT goods_id AS goods, month AS near FROM ${months.table} ${sql})`, values };
 }
 
-/** Whether the page is found sooner among all lines, from the newest on, than by going through those of each product. */
+/** Whether the page is found sooner among all lines, one after the other, than by going through those of each product. */
 function isCommon(db: Database, { offset, page_size }: ListPage, { line_count }: SalesDetailTotals): boolean {
   const all = db.prepare<[], number>('SELECT max(id) FROM sale_lines').pluck().get() ?? 0;
   return line_count > 20_000 && (offset + page_size) * all < line_count ** 2 / 10;
 }
 
-function newestLines(db: Database, chosen: ChosenLines, { page_size, offset }: ListPage): number[] {
-  const { range } = chosen;
+function linesByTime(
+  db: Database,
+  chosen: ChosenLines,
+  order: ListOrder<SortColumn> | undefined,
+  { page_size, offset }: ListPage,
+): number[] {
+  const { range, goods } = chosen;
   const { sql, values } = conditions(chosen, range);
+  const sales = new Conditions().where('sold_at BETWEEN ? AND ?', range.from, range.to);
+  if (goods) {
+    // Months before the goods were first sold, or after the last time, would be gone through for nothing.
+    const sold = (end: 'min' | 'max'): string =>
+      `(SELECT ${end}((SELECT ${end}(month) FROM goods_by_month WHERE goods_id = value)) FROM json_each(?))`;
+    const found = JSON.stringify(goods.found);
+    sales.where(`sold_at BETWEEN ${sold('min')} AND ${sold('max')} || '~'`, found, found);
+  }
+  const direction = !order || order.isDescending ? 'DESC' : 'ASC';
   return db
     .prepare<unknown[], number>(
-      `SELECT id FROM (SELECT id AS sale, sold_at AS at FROM sales WHERE sold_at BETWEEN ? AND ?)
-       CROSS JOIN sale_lines ON sale_id = sale ${sql} ORDER BY at DESC, id LIMIT ? OFFSET ?`,
+      `SELECT id FROM (SELECT id AS sale, sold_at AS at FROM sales ${sales.sql})
+       CROSS JOIN sale_lines ON sale_id = sale ${sql} ORDER BY at ${direction}, id LIMIT ? OFFSET ?`,
     )
     .pluck()
-    .all(range.from, range.to, ...values, page_size, offset);
+    .all(...sales.values, ...values, page_size, offset);
 }
 
 interface Totals {

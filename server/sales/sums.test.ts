@@ -296,7 +296,12 @@ test('the pages of a list in any order have what sorting all of its rows puts th
       },
       (page) => salesDocuments(db, fieldsOf({ ...query, ...page }), []),
     );
-  for (const query of [minutes, { ...range, operator: '2' }])
+  const everything = { start_date: addDays(today, -729), end_date: today };
+  for (const query of [
+    { ...minutes, product_name: 'de' },
+    { ...range, operator: '2', product_name: 'de' },
+    { ...everything, product_name: 'a' },
+  ])
     expectPages<SalesDetailLine>(
       {
         sold_at: ({ sold_at }) => sold_at,
@@ -306,7 +311,7 @@ test('the pages of a list in any order have what sorting all of its rows puts th
         quantity: ({ quantity }) => quantity,
         line_amount: ({ line_amount }) => line_amount,
       },
-      (page) => salesDetails(db, fieldsOf({ ...query, ...page, product_name: 'de' })),
+      (page) => salesDetails(db, fieldsOf({ ...query, ...page })),
     );
 });
 

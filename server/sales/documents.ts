@@ -74,12 +74,12 @@ function receiptsOfPage(
 
 /** A table of the days, `near`, on which the first receipts of a list were sold; undefined when all must be looked at. */
 function daysOfFirst(db: Database, chosen: ChosenSales, order: ListOrder<SortColumn>, count: number): Sql | undefined {
-  const { range, isFromSums } = chosen;
-  if (!range.whole || !isFromSums) return undefined;
-  const groups = { table: 'sales_by_day', time: 'day', whole: chosen.daysBetween(range.whole) } as const;
+  const whole = chosen.wholeSums;
+  if (!whole) return undefined;
+  const groups = { table: 'sales_by_day', time: 'day', whole } as const;
   const first = groupsOfFirst(db, groups, order, count);
   if (!first) return undefined;
-  const { sql, values } = chosen.daysBetween(range).where(first.sql, ...first.values);
+  const { sql, values } = chosen.daysBetween(chosen.range).where(first.sql, ...first.values);
   return { sql: `(SELECT DISTINCT day AS near FROM sales_by_day ${sql})`, values };
 }
 
@@ -130,14 +130,13 @@ function summaryOf(db: Database, chosen: ChosenSales): SalesSummary {
   };
 }
 
-function paymentsOf(db: Database, { payments: { sql, values }, isFromSums }: ChosenSales): Payment[] {
-  const paid = `SELECT method, sum(amount_cents) AS amount_cents, sum(pesos_cents) AS pesos_cents,
-    sum(without_rate) AS without_rate FROM ${sql}`;
-  if (!isFromSums) return db.prepare<unknown[], Payment>(`${paid} GROUP BY method`).all(...values);
-  // The sums of one way stand together: to put them all in groups would take several times as long.
-  const ofMethod = db.prepare<unknown[], Payment>(`${paid} WHERE method = ? GROUP BY method`);
-  return Object.keys(amountNames).flatMap((method) => ofMethod.all(...values, method));
-}
+const paymentsOf = (db: Database, { payments: { sql, values } }: ChosenSales): Payment[] =>
+  db
+    .prepare<unknown[], Payment>(
+      `SELECT method, sum(amount_cents) AS amount_cents, sum(pesos_cents) AS pesos_cents, sum(without_rate) AS without_rate
+       FROM ${sql} GROUP BY method`,
+    )
+    .all(...values);
 
 function amountsOf(payments: readonly Payment[]): SalesAmounts {
   const amountOf = (method: string): number => payments.find((payment) => payment.method === method)?.amount_cents ?? 0;

@@ -249,7 +249,7 @@ test('each page of a list goes on where the last one ended, whatever it is sorte
 /** All rows of a list, newest first. */
 function readAll<Item>(read: (page: object) => { items: Item[]; total: number }): Item[] {
   const items: Item[] = [];
-  for (let page = 1, total = 1; items.length < total; page++) {
+  for (let page = 1, total = 1; (page - 1) * 500 < total; page++) {
     const read500 = read({ page, page_size: 500 });
     total = read500.total;
     items.push(...read500.items);
@@ -282,7 +282,11 @@ test('the pages of a list in any order have what sorting all of its rows puts th
   const minutes = { ...range, start_at: `${range.start_date}T15:00`, end_at: `${last}T11:00` };
   const waysOfPaying = (document: SalesDocument): number =>
     bitsOf(Object.entries(amountNames).flatMap(([method, name]) => (document[name] ? method : [])));
-  for (const query of [range, { ...minutes, register: '1', payment_method: 'pesos' }])
+  for (const query of [
+    range,
+    { ...minutes, register: '1', payment_method: 'pesos' },
+    { ...minutes, receipt_query: '1' },
+  ])
     expectPages<SalesDocument>(
       {
         sold_at: ({ sold_at }) => sold_at,

@@ -7,15 +7,20 @@ import { signIn } from '../../journeys/shop.ts';
 import { launchShop } from '../../journeys/shop-process.ts';
 import { desktopContext, type Figure, median } from './figures.ts';
 import { measureTillFrames } from './till-frames.ts';
+import { measureTillMemory } from './till-memory.ts';
 
 const productCount = 50_000;
 const codes = 60;
 
-/** A till with a very large shop: how long a code takes to its line in the cart, and whether a new catalogue gets in its way. */
 export async function measureTill(browser: Browser): Promise<Figure[]> {
-  return [...(await measureTillFrames(browser)), ...(await measureLargeShop(browser))];
+  return [
+    ...(await measureTillFrames(browser)),
+    ...(await measureLargeShop(browser)),
+    ...(await measureTillMemory(browser)),
+  ];
 }
 
+/** A till with a very large shop: how long a code takes to its line in the cart, and whether a new catalogue gets in its way. */
 async function measureLargeShop(browser: Browser): Promise<Figure[]> {
   const shop = await launchShop({
     dataDir: mkdtempSync(join(tmpdir(), 'bench-shop-')),

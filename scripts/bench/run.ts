@@ -64,7 +64,13 @@ try {
   for (const [name, measure] of Object.entries(benches)) {
     if (asked.length ? !asked.includes(name) : onlyWhenAsked.includes(name)) continue;
     console.log(`\n${name}`);
-    for (const figure of await measure(browser)) print(figure);
+    try {
+      for (const figure of await measure(browser)) print(figure);
+    } catch (error) {
+      // The others needn't be begun again for it.
+      console.error(error);
+      process.exitCode = 1;
+    }
   }
 } finally {
   await browser.close();
@@ -73,5 +79,5 @@ try {
 
 function print({ name, value, unit, aim }: Figure): void {
   const digits = value < 100 ? 1 : 0;
-  console.log(`  ${name.padEnd(58)} ${value.toFixed(digits).padStart(9)} ${unit}${aim ? `   (${aim})` : ''}`);
+  console.log(`  ${name.padEnd(72)} ${value.toFixed(digits).padStart(9)} ${unit}${aim ? `   (${aim})` : ''}`);
 }

@@ -4,8 +4,8 @@ import { prefersReducedMotion } from '../../ui/motion/preference';
 import { renderMoney, writeOnce } from '../session/shown';
 import { checkout } from '../state';
 import { noteFaultyOffer, tellFaultyOffers } from './faulty-offers';
-import { saveCart } from './kept-order';
-import { drawRows, markRows } from './rows';
+import { saveCartSoon } from './kept-order';
+import { drawRows, markRows, showRow } from './rows';
 import { fitCartText } from './text-fit';
 
 const listElement = (): HTMLElement | null => $('#outageCartList');
@@ -24,16 +24,16 @@ export function renderCart(moment = new Date()): void {
   const hadFocus = list.contains(document.activeElement);
   const selected = checkout.selectedId;
   const marks = { selected, reachable: selected || (lines.at(-1)?.id ?? '') };
-  drawRows(list, [...pricing].reverse());
+  const written = drawRows(list, [...pricing].reverse());
   markRows(list, marks);
   if (hadFocus) rowOf(checkout.selectedId)?.focus({ preventScroll: true });
 
   writeOnce($('#outageTotalQuantity'), String(totals.quantity));
   renderMoney($('#outageTotalDiscount'), totals.discount, totals.discount > 0 ? '-' : '');
   renderMoney($('#outageTotalAmount'), totals.total);
-  fitCartText(list);
+  fitCartText(list, written);
   enableKeys();
-  saveCart();
+  saveCartSoon();
   tellFaultyOffers();
 }
 
@@ -62,7 +62,7 @@ export function selectNeighbour(step: 1 | -1): HTMLElement | null {
   if (id === undefined) return null;
   selectCartLine(id);
   const row = rowOf(id);
-  row?.scrollIntoView({ block: 'nearest' });
+  if (row) showRow(row);
   return row;
 }
 

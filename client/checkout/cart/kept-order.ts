@@ -12,11 +12,15 @@ const legacyKey = 'lumatraOutageCartV1';
 /** What this window last read or wrote. Other windows of the same till write there too. */
 const known = { key: '', text: '' };
 
+/** Changed, and not yet kept. */
+let isWaiting = false;
+
 /** False when another window has changed or sold the order since. */
 export const isOrderKnown = (): boolean =>
   known.key === checkout.activeCartKey && ['', known.text].includes(readText(known.key));
 
 export function restoreCart(): void {
+  isWaiting = false;
   Object.assign(known, { key: checkout.activeCartKey, text: readText(checkout.activeCartKey) });
   const earlier = known.text || !known.key ? '' : earlierKey();
   checkout.cart.clear();
@@ -38,14 +42,41 @@ function earlierKey(): string {
   return latest ?? (checkout.legacyScopeAccepted && readText(legacyKey) ? legacyKey : '');
 }
 
+/** Once the customer sees the line: a long order takes the device longer to write than the page to draw. */
+export function saveCartSoon(): void {
+  if (document.hidden) {
+    saveCart();
+    return;
+  }
+  if (isWaiting) return;
+  isWaiting = true;
+  requestAnimationFrame(() => setTimeout(saveWaitingCart));
+}
+
+/** Before anybody else's order comes to the page, and before it closes; never over what another window has kept since. */
+export function saveWaitingCart(): void {
+  if (isWaiting && readText(known.key) === known.text) saveCart();
+  isWaiting = false;
+}
+
 /** Answers whether it is kept. Without room on the device the order goes on in this window. */
 export function saveCart(): boolean {
+  isWaiting = false;
   // What is kept for somebody whose order wasn't read yet isn't ours to write over.
   if (!known.key || known.key !== checkout.activeCartKey) return false;
   const text = `[${[...checkout.cart.values()].map(lineText).join()}]`;
   if (!writeText(known.key, text)) return false;
-  known.text = text;
+  // The very string that the device hands out again: to compare it the next time costs nothing.
+  known.text = readText(known.key);
   return true;
+}
+
+/** At once, also when another order stands on the page by now. */
+export function keepNothing(cartKey: string): void {
+  const isKept = writeText(cartKey, '[]');
+  if (!isKept || cartKey !== known.key) return;
+  known.text = readText(cartKey);
+  isWaiting = false;
 }
 
 /** A line's offers never change, only its list of them does, and they are by far the longest part of it. */

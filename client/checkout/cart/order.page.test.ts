@@ -37,6 +37,8 @@ const shownLines = (): string[] =>
       .map((part) => row.querySelector(part)?.textContent?.replace(/\s/g, ' ').trim())
       .join(' | '),
   );
+/** As when the page closes; else it is done after the next frame. */
+const keepOrder = (): boolean => window.dispatchEvent(new Event('pagehide'));
 const kept = (): { name: string; quantity: number }[] => JSON.parse(localStorage.getItem(cartStorageKey()) ?? 'null');
 
 beforeAll(() => {
@@ -182,6 +184,7 @@ test('the order stays as it was rung up when the owner changes the cashier’s r
   const number = currentReceiptNumber();
   scopeNow.permission_version = 'rights-2';
   expect([followOrder(), addCartLine(yerba)?.quantity]).toEqual([false, 3]);
+  keepOrder();
   Object.assign(scopeNow, { permission_version: 'rights-3' });
   Object.assign(checkout, { activeScopeKey: '', activeCartKey: '' });
   checkout.cart.clear();
@@ -220,6 +223,7 @@ test('what another window has sold is gone here too, and its payment dialog clos
   addCartLine(yerba);
   const payment = element<HTMLDialogElement>('#outagePaymentDialog');
   payment.showModal();
+  keepOrder();
   writeText(cartStorageKey(), '[]');
   window.dispatchEvent(new StorageEvent('storage', { key: cartStorageKey() }));
   expect([shownLines(), payment.open, message()]).toEqual([[], false, expect.stringContaining('另一个窗口')]);
@@ -243,6 +247,7 @@ test('the last piece, a line and an order leave only after the shop’s record o
     ['order', 3, 650_100],
   ]);
   expect(new Set(enqueue.mock.calls.map(([, { receipt_number }]) => receipt_number))).toEqual(new Set([number]));
+  keepOrder();
   expect([shownLines(), kept(), currentReceiptNumber() === number]).toEqual([[], [], false]);
 });
 

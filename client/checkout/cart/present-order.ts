@@ -3,13 +3,14 @@ import { setMessage } from '../session/message';
 import { hasAuthorizedDatabaseScope, resetStateForCurrentScope } from '../session/scope';
 import { checkout } from '../state';
 import { renderCart } from './drawing';
-import { isOrderKnown, restoreCart } from './kept-order';
+import { isOrderKnown, restoreCart, saveWaitingCart } from './kept-order';
 
 /**
  * The till shows the order of the present account and database as it is kept on this device, also when it was changed or
  * sold in another window. Call it before the order is changed or paid; true when the till now belongs to others.
  */
 export function followOrder(): boolean {
+  saveWaitingCart();
   const isAnothers = resetStateForCurrentScope();
   if (isAnothers) checkout.legacyScopeAccepted = hasAuthorizedDatabaseScope();
   if (isAnothers || !isOrderKnown()) {
@@ -28,6 +29,7 @@ export function isPresentOrder(): boolean {
 
 /** What one window has sold, the others can't sell again. */
 export function followOtherWindows(): void {
+  window.addEventListener('pagehide', saveWaitingCart);
   window.addEventListener('storage', ({ key }) => {
     // A sale that is just being stored looks for itself whether it is the first.
     if (key !== checkout.activeCartKey || checkout.paymentCommitting || isOrderKnown()) return;

@@ -4,40 +4,67 @@ import { icon } from '../../ui/look/icons';
 import type { CheckoutCartLine } from '../services';
 import { markMagnitude } from '../session/shown';
 import { cartRow, type RowFacts, rowFacts } from './row';
+import { fitCartText } from './text-fit';
 
 /**
  * The rows of the order on the page. A long order changes in one line at a time, and a slow computer has no time to draw
  * the others again: each row is held against its line, and only what differs is written.
  */
 
-/** The browser finds out whether later ones can be seen, which takes it two rounds: too long for the line just scanned. */
-const mostInSight = 12;
+/** The others stand apart, and are laid out only when somebody comes near them. */
+const mostInSight = 16;
 
 const drawn = new WeakMap<Element, RowFacts>();
 
 const rowsIn = (list: HTMLElement): NodeListOf<HTMLElement> => list.querySelectorAll('[data-outage-item]');
 
-/** `newestFirst` is how they stand on the page. */
-export function drawRows(list: HTMLElement, newestFirst: readonly (readonly [CheckoutCartLine, LinePricing])[]): void {
+/** `newestFirst` is how they stand on the page. Answers the rows that show something new. */
+export function drawRows(
+  list: HTMLElement,
+  newestFirst: readonly (readonly [CheckoutCartLine, LinePricing])[],
+): HTMLElement[] {
   if (newestFirst.length === 0) {
     setHtml(list, html`<p class="outage-empty">尚未添加商品</p>`);
-    return;
+    return [];
   }
-  // What stands there without an order goes with the first line.
-  if (!list.querySelector('#clearOutageOrder')) setHtml(list, clearControl);
+  const earlier = list.querySelector<HTMLElement>('.outage-earlier-lines') ?? prepare(list);
   const left = new Map([...rowsIn(list)].map((row) => [row.dataset.outageItem, row]));
+  const written: HTMLElement[] = [];
   const rows = newestFirst.map(([line, pricing]) => {
     const row = left.get(line.id) ?? newRow(line.id);
     left.delete(line.id);
-    drawRow(row, rowFacts(line, pricing));
+    if (drawRow(row, rowFacts(line, pricing))) written.push(row);
     return row;
   });
   for (const row of left.values()) row.remove();
-  let place = list.firstElementChild;
-  for (const [index, row] of rows.entries()) {
-    if (row === place) place = row.nextElementSibling;
-    else list.insertBefore(row, place);
-    row.classList.toggle('earlier', index >= mostInSight);
+  earlier.style.setProperty('--lines', String(Math.max(0, rows.length - mostInSight)));
+  putInOrder(earlier, rows.slice(mostInSight));
+  putInOrder(list, rows.slice(0, mostInSight));
+  return written;
+}
+
+/** What stands there without an order goes with the first line. Answers the place for the earlier ones. */
+function prepare(list: HTMLElement): HTMLElement {
+  const earlier = document.createElement('div');
+  earlier.className = 'outage-earlier-lines unseen';
+  setHtml(list, clearControl);
+  list.prepend(earlier);
+  new IntersectionObserver(
+    ([place]) => {
+      earlier.classList.toggle('unseen', !place?.isIntersecting);
+      if (place?.isIntersecting) fitCartText(list, [...rowsIn(earlier)]);
+    },
+    { root: list, rootMargin: '100px' },
+  ).observe(earlier);
+  return earlier;
+}
+
+/** At the beginning of `place`, where most of them stand already. */
+function putInOrder(place: HTMLElement, rows: readonly HTMLElement[]): void {
+  let next = place.firstElementChild;
+  for (const row of rows) {
+    if (row === next) next = row.nextElementSibling;
+    else place.insertBefore(row, next);
   }
 }
 
@@ -53,17 +80,39 @@ function newRow(id: string): HTMLElement {
   return row;
 }
 
-function drawRow(row: HTMLElement, facts: RowFacts): void {
+/** False when it shows that already. */
+function drawRow(row: HTMLElement, facts: RowFacts): boolean {
   const before = drawn.get(row);
-  if (before && isSame(before, facts)) return;
+  if (before && isSame(before, facts)) return false;
   drawn.set(row, facts);
-  setHtml(row, cartRow(facts));
+  const fresh = document.createElement('template');
+  setHtml(fresh, cartRow(facts));
+  if (!before || !writeTexts(row, fresh.content)) row.replaceChildren(fresh.content);
   markMagnitude(row, facts.total);
+  return true;
+}
+
+/** An offer for the whole order changes the amounts of all lines at each code. False when more than texts differ. */
+function writeTexts(shown: Node, fresh: Node): boolean {
+  if (shown instanceof Text && fresh instanceof Text) {
+    if (shown.data !== fresh.data) shown.data = fresh.data;
+    return true;
+  }
+  const isAlike = fresh instanceof DocumentFragment || shown.cloneNode().isEqualNode(fresh.cloneNode());
+  const [parts, freshParts] = [[...shown.childNodes], [...fresh.childNodes]];
+  if (!isAlike || parts.length !== freshParts.length) return false;
+  return parts.every((part, place) => writeTexts(part, freshParts[place] ?? fresh));
 }
 
 function isSame(one: RowFacts, other: RowFacts): boolean {
   const others = Object.values(other);
   return Object.values(one).every((value, place) => value === others[place]);
+}
+
+/** Also where nobody has come near it yet. */
+export function showRow(row: HTMLElement): void {
+  row.parentElement?.classList.remove('unseen');
+  row.scrollIntoView({ block: 'nearest' });
 }
 
 /** `reachable` is the one row that the tab key stops at; from there the arrows lead to the others. */

@@ -12,9 +12,11 @@ const sizes = new Map<string, number | null>();
 
 const watched = new WeakMap<Element, number>();
 
-export function fitCartText(list: HTMLElement): void {
-  const total = $('#outageTotalAmount');
-  const texts = [...list.querySelectorAll<HTMLElement>('.outage-line-total'), ...(total ? [total] : [])];
+/** `rows` are those that show something new; the sum of the order follows whenever one does. */
+export function fitCartText(list: HTMLElement, rows: readonly HTMLElement[]): void {
+  const totals = [...rows.map((row) => row.querySelector<HTMLElement>('.outage-line-total')), $('#outageTotalAmount')];
+  // Of what isn't laid out nobody knows how wide it is.
+  const texts = totals.filter((text) => text !== null).filter((text) => !text.closest('.unseen'));
   const shaped = texts.map((text) => ({ text, shape: shapeOf(text) }));
   const unknown = shaped.filter(({ shape }) => !sizes.has(shape));
   // All are measured before any is written, so that the page is laid out once.
@@ -53,6 +55,8 @@ function followWidth(list: HTMLElement): void {
     watched.set(list, list.clientWidth);
     sizes.clear();
     cancelAnimationFrame(frame);
-    frame = requestAnimationFrame(() => fitCartText(list));
+    frame = requestAnimationFrame(() =>
+      fitCartText(list, [...list.querySelectorAll<HTMLElement>('[data-outage-item]')]),
+    );
   }).observe(list);
 }

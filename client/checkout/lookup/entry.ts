@@ -79,7 +79,17 @@ export function bindEntry(): void {
       if (isShowing() && field.value.trim() === entry) takeCategoryKey(entry);
     });
   });
+  const submit = (): void => {
+    prepareTones();
+    void submitCheckoutEntry(field?.value ?? '');
+  };
   field?.addEventListener('keydown', (event) => {
+    // Left to the browser, Enter would press the form's key, and all who follow presses would be asked first.
+    if (event.key === 'Enter' && !event.isComposing && !event.defaultPrevented) {
+      event.preventDefault();
+      submit();
+      return;
+    }
     const step = event.key === 'ArrowDown' ? 1 : event.key === 'ArrowUp' ? -1 : null;
     if (step === null) return;
     event.preventDefault();
@@ -88,11 +98,9 @@ export function bindEntry(): void {
   const enter = (event: Event): void => {
     event.preventDefault();
     event.stopImmediatePropagation();
-    prepareTones();
-    void submitCheckoutEntry(field?.value ?? '');
+    submit();
   };
   $('#outageBarcodeForm')?.addEventListener('submit', enter, true);
-  // Enter would press the form's key, and all who follow presses would be asked first: half of the time of a scan.
   field?.addEventListener('varno:scan', enter);
   document.addEventListener('varno:scan', takeScan);
 }

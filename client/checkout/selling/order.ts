@@ -1,8 +1,8 @@
 import type { Id } from '../../../contract/values';
 import { answerOf } from '../../core/database-request';
 import { $ } from '../../core/dom';
-import { writeText } from '../../core/storage';
 import { renderCart } from '../cart/drawing';
+import { keepNothing } from '../cart/kept-order';
 import { followOrder } from '../cart/present-order';
 import { isInNativeLedger, nativePresent } from '../ledger/native-ledger';
 import { inOutageDatabase, readStoredRecord } from '../session/device-database';
@@ -105,7 +105,7 @@ const isKept = async (id: Id): Promise<boolean> =>
 
 /** The sale stands: nothing that fails from here on may bring its products back. */
 export function endOrder(cartKey: string): void {
-  writeText(cartKey, '[]');
+  keepNothing(cartKey);
   if (cartKey === checkout.activeCartKey) {
     checkout.cart.clear();
     showNextOrder(cartKey);

@@ -68,7 +68,8 @@ export async function commitOutagePayment(event: Event): Promise<void> {
   const isSameTill = holdTill();
   let sold: CheckoutReceipt | null = null;
   checkout.paymentCommitting = true;
-  setWorking(key, true);
+  // Most sales are kept before anybody could see it.
+  const telling = window.setTimeout(() => setWorking(key, true), 150);
   try {
     holdToToldPrices();
     const shown = checkout.shownTotals;
@@ -82,6 +83,7 @@ export async function commitOutagePayment(event: Event): Promise<void> {
     tellFailure(error, isSameTill);
   } finally {
     checkout.paymentCommitting = false;
+    window.clearTimeout(telling);
     setWorking(key, false);
   }
   if (sold) await finish(sold);

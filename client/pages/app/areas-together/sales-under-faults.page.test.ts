@@ -135,6 +135,8 @@ test.each([
       const place = shop.chance.whole(0, 1);
       const till = await shop.till(place);
       await within(till.add(price), story);
+      // After the next frame.
+      await expect.poll(() => shop.keptOrder()).toContain(price);
       for (let tries = 0; shop.keptOrder().includes(price); tries += 1) {
         expect(tries, story.join('\n')).toBeLessThan(20);
         shop.fault = tries > 4 ? 'nothing' : shop.chance.oneOf(faults);

@@ -111,9 +111,13 @@ async function measureScans(page: Page, session: CDPSession, before: string[], c
   return page.evaluate((start) => window.drawnMs.slice(start), done);
 }
 
+/** Nobody confirms a sum that he hasn't read; meanwhile the browser looks through the fields that have appeared. */
+const readingMs = 500;
+
 async function pay(page: Page): Promise<void> {
   await page.keyboard.press('F2');
   await page.locator('#outagePaymentDialog[open]').waitFor();
+  await page.waitForTimeout(readingMs);
   await page.keyboard.press('Enter');
 }
 

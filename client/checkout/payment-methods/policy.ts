@@ -111,7 +111,20 @@ export async function askPolicyAhead(): Promise<void> {
   }
 }
 
-async function readPolicy(scope: ScopedIdentity): Promise<PaymentPolicy> {
+let running: { lease_id: string; answer: Promise<PaymentPolicy> } | undefined;
+
+/** Whoever asks while the shop is being asked waits for the same answer. */
+function readPolicy(scope: ScopedIdentity): Promise<PaymentPolicy> {
+  const { lease_id } = scope;
+  if (running?.lease_id === lease_id) return running.answer;
+  const answer = askShop(scope).finally(() => {
+    if (running?.answer === answer) running = undefined;
+  });
+  running = { lease_id, answer };
+  return answer;
+}
+
+async function askShop(scope: ScopedIdentity): Promise<PaymentPolicy> {
   const path = checkoutPaths.paymentPolicy + encodeURIComponent(scope.lease_id);
   const policy = await whileQueueWaits((signal) =>
     checkoutApi(path, { cache: 'no-store', transientRetry: false, signal }),
@@ -157,10 +170,14 @@ async function keptPolicy(scope: ScopedIdentity): Promise<PaymentPolicy | null> 
   }
 }
 
-async function keepPolicy(scope: ScopedIdentity, policy: PaymentPolicy | null): Promise<boolean> {
+/** The same one is written once: the disk takes longer than the shop. */
+async function keepPolicy(scope: ScopedIdentity, policy: PaymentPolicy): Promise<boolean> {
+  const text = JSON.stringify(policy);
+  if (keptFor === authorizationOf(scope) && keptText === text) return true;
   try {
     await writeStoredRecord('records', { key: copyKey(scope), policy });
     keptFor = authorizationOf(scope);
+    keptText = text;
     return true;
   } catch {
     return false;
@@ -169,6 +186,7 @@ async function keepPolicy(scope: ScopedIdentity, policy: PaymentPolicy | null): 
 
 const authorizationOf = (scope: ScopedIdentity): string => `${scopeIdentityKey(scope)}:${scope.lease_id}`;
 let keptFor = '';
+let keptText = '';
 
 /**
  * Keeps the policy on this device ahead of the first sale under an authorization: were it renewed just before the network

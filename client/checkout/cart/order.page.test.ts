@@ -328,3 +328,23 @@ test('a new line leaves the others as they are, except for those that it makes c
     ['false', -1, false],
   ]);
 });
+
+test('a long order stays in its order, whatever is added again or goes', async () => {
+  const article = (number: number): CartRecord => ({ ...yerba, barcode: String(number), name: `Pan ${number}` });
+  const names = (): string[] => shownLines().map((line) => line.split(' | ')[0] ?? '');
+  const expected: string[] = [];
+  for (let number = 1; number <= 60; number += 1) {
+    addCartLine(article(number));
+    expected.unshift(`Pan ${number}`);
+  }
+  expect(names()).toEqual(expected);
+  for (const number of [3, 59, 20]) addCartLine(article(number));
+  const moved = ['Pan 20', 'Pan 59', 'Pan 3'];
+  expect(names()).toEqual([...moved, ...expected.filter((name) => !moved.includes(name))]);
+  for (let left = 60; left > 0; left -= 1) {
+    expect(names()).toHaveLength(left);
+    await deleteSelectedLine();
+    element('.outage-cart-item, .outage-empty').click();
+  }
+  expect(text('#outageCartList')).toBe('尚未添加商品');
+});

@@ -11,8 +11,11 @@ import { fitCartText } from './text-fit';
  * the others again: each row is held against its line, and only what differs is written.
  */
 
-/** The others stand apart, and are laid out only when somebody comes near them. */
-const mostInSight = 16;
+/** More than a screen shows. Older ones stand apart, laid out only when somebody comes near; they go there several at a time. */
+const inSight = 16;
+const movedTogether = 8;
+/** As in panel.css. A variable there would have the browser look at each of them again. */
+const rowHeightPx = 62;
 
 const drawn = new WeakMap<Element, RowFacts>();
 
@@ -37,9 +40,11 @@ export function drawRows(
     return row;
   });
   for (const row of left.values()) row.remove();
-  earlier.style.setProperty('--lines', String(Math.max(0, rows.length - mostInSight)));
-  putInOrder(earlier, rows.slice(mostInSight));
-  putInOrder(list, rows.slice(0, mostInSight));
+  const apart = Math.max(0, Math.floor((rows.length - inSight) / movedTogether) * movedTogether);
+  const newer = rows.splice(0, rows.length - apart);
+  earlier.style.minHeight = `${apart * rowHeightPx}px`;
+  putInOrder(earlier, rows);
+  putInOrder(list, newer);
   return written;
 }
 
@@ -50,9 +55,10 @@ function prepare(list: HTMLElement): HTMLElement {
   setHtml(list, clearControl);
   list.prepend(earlier);
   new IntersectionObserver(
-    ([place]) => {
-      earlier.classList.toggle('unseen', !place?.isIntersecting);
-      if (place?.isIntersecting) fitCartText(list, [...rowsIn(earlier)]);
+    (changes) => {
+      const isNear = changes.at(-1)?.isIntersecting === true;
+      earlier.classList.toggle('unseen', !isNear);
+      if (isNear) fitCartText(list, [...rowsIn(earlier)]);
     },
     { root: list, rootMargin: '100px' },
   ).observe(earlier);

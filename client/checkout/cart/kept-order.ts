@@ -50,6 +50,8 @@ export function saveCartSoon(): void {
   }
   if (isWaiting) return;
   isWaiting = true;
+  // Whoever has cleared the device hasn't sold the order.
+  if (!readText(known.key)) known.text = '';
   requestAnimationFrame(() => setTimeout(saveWaitingCart));
 }
 

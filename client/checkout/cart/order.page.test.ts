@@ -179,6 +179,15 @@ test('an order outlives a reload, another account’s order in between, and a se
   full.mockRestore();
 });
 
+test('an order is kept again on a device that was cleared, and at once when the page leaves the screen', () => {
+  addCartLine(yerba);
+  keepOrder();
+  localStorage.clear();
+  addCartLine(bread);
+  document.dispatchEvent(new Event('visibilitychange'));
+  expect(kept()).toMatchObject([{ name: 'Yerba' }, { name: 'ALMACEN' }]);
+});
+
 test('the order stays as it was rung up when the owner changes the cashier’s rights, also after a reload', () => {
   addCartLine(yerba, 2);
   const number = currentReceiptNumber();

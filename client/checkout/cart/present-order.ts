@@ -30,6 +30,8 @@ export function isPresentOrder(): boolean {
 /** What one window has sold, the others can't sell again. */
 export function followOtherWindows(): void {
   window.addEventListener('pagehide', saveWaitingCart);
+  // A page that nobody sees has no next frame, and a phone may end it there without a word.
+  document.addEventListener('visibilitychange', saveWaitingCart);
   window.addEventListener('storage', ({ key }) => {
     // A sale that is just being stored looks for itself whether it is the first.
     if (key !== checkout.activeCartKey || checkout.paymentCommitting || isOrderKnown()) return;

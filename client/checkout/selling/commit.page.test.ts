@@ -196,3 +196,22 @@ test.each([
   await pay();
   expect([(await sold()).length, checkout.cart.size]).toEqual([sales, 1 - sales]);
 });
+
+test('without a network, the shop on this very computer gets its sales at once; elsewhere they wait for the oldest', async () => {
+  const isOnLine = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
+  const order = [...checkout.cart.values()];
+  const sellAgain = async (): Promise<void> => {
+    for (const one of order) checkout.cart.set(one.id, one);
+    renderCart();
+    await pay();
+  };
+  const statuses = async (): Promise<string[]> => (await sold()).map(({ status }) => status).sort();
+  await sellAgain();
+  expect(await statuses()).toEqual(['uploaded']);
+  server.fail = () => new TypeError('Failed to fetch');
+  await sellAgain();
+  server.fail = () => undefined;
+  await sellAgain();
+  expect(await statuses()).toEqual(['pending', 'pending', 'uploaded']);
+  isOnLine.mockRestore();
+});

@@ -10,6 +10,7 @@ import { setWorking } from '../../ui/working-button';
 import { followOrder } from '../cart/present-order';
 import { renderShiftReceipts } from '../ledger/receipt-list';
 import { isPosted } from '../ledger/receipt-rules';
+import { openReceipts } from '../ledger/receipt-store';
 import { isAcceptedByHost, saveLocalTransaction } from '../ledger/sale';
 import { isFinalRefusal, uploadReceipt } from '../ledger/sending';
 import { isPolicyPresent, refreshPaymentPolicy, validPaymentPolicy } from '../payment-methods/policy';
@@ -230,12 +231,12 @@ async function finish(receipt: CheckoutReceipt): Promise<void> {
   setMessage(sumsOf(receipt), 'success');
   showChangeDue(receipt);
   window.setTimeout(() => print(receipt, isSameTill));
-  // What was sold without a line is sent in its turn once there is one, the oldest first.
-  const waitsForLine = !navigator.onLine;
+  const isWithoutLine = !navigator.onLine;
   await untilQuiet();
   // On a slow line it is long on its way: whoever looks for it mustn't sell it again.
   renderShiftReceipts().catch(() => {});
 
+  const waitsForLine = isWithoutLine && (await hasOlderWaiting(receipt));
   const outcome = waitsForLine ? keptHere : await outcomeOf(receipt);
   if (!isSameTill()) return;
   // Nobody may read the change of the customer before.
@@ -260,6 +261,15 @@ interface Outcome {
 }
 
 const keptHere: Outcome = { text: '记录已保存在本机，恢复连接后会自动上传并尝试入账。', kind: 'success' };
+
+/**
+ * What was sold without a line is sent in its turn once there is one, the oldest first. The shop's own computer needs none:
+ * there nothing waits.
+ */
+const hasOlderWaiting = async ({ created_at }: CheckoutReceipt): Promise<boolean> =>
+  (await openReceipts().catch(() => [])).some(
+    (other) => other.status === 'pending' && !other.upload_refused && other.created_at < created_at,
+  );
 
 async function outcomeOf(receipt: CheckoutReceipt): Promise<Outcome> {
   try {

@@ -172,12 +172,12 @@ async function keptPolicy(scope: ScopedIdentity): Promise<PaymentPolicy | null> 
 
 /** The same one is written once: the disk takes longer than the shop. */
 async function keepPolicy(scope: ScopedIdentity, policy: PaymentPolicy): Promise<boolean> {
-  const text = JSON.stringify(policy);
-  if (keptFor === authorizationOf(scope) && keptText === text) return true;
+  const key = copyKey(scope);
   try {
-    await writeStoredRecord('records', { key: copyKey(scope), policy });
+    // Another window may have written since, and a browser short of room has taken it away.
+    const kept = await readCopy(key);
+    if (JSON.stringify(kept?.policy) !== JSON.stringify(policy)) await writeStoredRecord('records', { key, policy });
     keptFor = authorizationOf(scope);
-    keptText = text;
     return true;
   } catch {
     return false;
@@ -186,7 +186,6 @@ async function keepPolicy(scope: ScopedIdentity, policy: PaymentPolicy): Promise
 
 const authorizationOf = (scope: ScopedIdentity): string => `${scopeIdentityKey(scope)}:${scope.lease_id}`;
 let keptFor = '';
-let keptText = '';
 
 /**
  * Keeps the policy on this device ahead of the first sale under an authorization: were it renewed just before the network

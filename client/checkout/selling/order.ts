@@ -2,7 +2,7 @@ import type { Id } from '../../../contract/values';
 import { answerOf } from '../../core/database-request';
 import { $ } from '../../core/dom';
 import { renderCart } from '../cart/drawing';
-import { keepNothing } from '../cart/kept-order';
+import { keepNothing, saveWaitingCart } from '../cart/kept-order';
 import { followOrder } from '../cart/present-order';
 import { isInNativeLedger, nativePresent } from '../ledger/native-ledger';
 import { inOutageDatabase, readStoredRecord } from '../session/device-database';
@@ -72,6 +72,8 @@ export async function takeOutSoldOrder(cartKey = checkout.activeCartKey): Promis
     else checkout.cart.delete(id);
   }
   showNextOrder(cartKey);
+  // The next window that looks at the order may do so at once.
+  saveWaitingCart();
   return true;
 }
 

@@ -79,9 +79,9 @@ export function bindEntry(): void {
       if (isShowing() && field.value.trim() === entry) takeCategoryKey(entry);
     });
   });
-  const submit = (): void => {
+  const submit = (entry = field?.value ?? ''): void => {
     prepareTones();
-    void submitCheckoutEntry(field?.value ?? '');
+    void submitCheckoutEntry(entry);
   };
   field?.addEventListener('keydown', (event) => {
     // Left to the browser, Enter would press the form's key, and all who follow presses would be asked first.
@@ -95,13 +95,21 @@ export function bindEntry(): void {
     event.preventDefault();
     selectNeighbour(step);
   });
-  const enter = (event: Event): void => {
+  $('#outageBarcodeForm')?.addEventListener(
+    'submit',
+    (event) => {
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      submit();
+    },
+    true,
+  );
+  field?.addEventListener('varno:scan', (event) => {
     event.preventDefault();
     event.stopImmediatePropagation();
-    submit();
-  };
-  $('#outageBarcodeForm')?.addEventListener('submit', enter, true);
-  field?.addEventListener('varno:scan', enter);
+    // Scanned right after a payment, its first digits went to the dialog that was just closing.
+    submit(event.detail);
+  });
   document.addEventListener('varno:scan', takeScan);
 }
 

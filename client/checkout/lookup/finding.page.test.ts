@@ -165,10 +165,14 @@ test('a scanner reaches the order wherever the cursor stands, but not through an
     target.dispatchEvent(new CustomEvent('varno:scan', { bubbles: true, cancelable: true, detail: '7790000000011' }));
   element('#openOutageSettings').focus();
   expect([scan(element('#openOutageSettings')), order()]).toEqual([false, ['1 Yerba']]);
+  // Its first digits went to a dialog that was just closing.
+  field().value = '11';
+  expect(scan(field())).toBe(false);
+  await expect.poll(order).toEqual(['2 Yerba']);
   element<HTMLDialogElement>('#outageExitConfirmDialog').showModal();
   const notice = vi.fn();
   provide({ notice });
-  expect([scan(document.body), order()]).toEqual([false, ['1 Yerba']]);
+  expect([scan(document.body), order()]).toEqual([false, ['2 Yerba']]);
   expect(notice).toHaveBeenCalledWith(expect.stringContaining('7790000000011 没有加入订单'), true);
 });
 

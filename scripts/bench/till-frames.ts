@@ -111,7 +111,7 @@ async function measureScans(page: Page, session: CDPSession, before: string[], c
   return page.evaluate((start) => window.drawnMs.slice(start), done);
 }
 
-/** Nobody confirms a sum that he hasn't read; meanwhile the browser looks through the fields that have appeared. */
+/** Nobody confirms a sum that he hasn’t read; by then the browser is done with opening the dialog. */
 const readingMs = 500;
 
 async function pay(page: Page): Promise<void> {

@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import { checkoutPaths } from '../contract/checkout';
 import { enterTill } from './cashier-sign-in';
+import { sellQuickly } from './quick-sales';
 import { desktop, expect, openSignedIn, test } from './shop';
 import { money, sales } from './till';
 
@@ -12,34 +13,12 @@ const total = prices.reduce((sum, pesos) => sum + pesos, 0);
 /** The shop doesn't take it as it is. */
 const refused = 1150;
 
-/** As quickly as the till takes them. */
-const sell = (page: Page, amountsOfDay: readonly number[]): Promise<void> =>
-  page.evaluate(async (amounts) => {
-    const control = <Kind extends HTMLElement>(id: string): Kind => {
-      const found = document.querySelector<Kind>(`#${id}`);
-      if (!found) throw new Error(`There is no ${id}.`);
-      return found;
-    };
-    const until = async (isSo: () => boolean): Promise<void> => {
-      const end = Date.now() + 60_000;
-      while (!isSo()) {
-        if (Date.now() > end) throw new Error(control('outagePaymentMessage').textContent || 'The till does nothing.');
-        await new Promise((resolve) => requestAnimationFrame(resolve));
-      }
-    };
-    const hasOrder = (): boolean => document.querySelector('#outageCartList [data-outage-item]') !== null;
-    const confirm = control<HTMLButtonElement>('confirmOutagePayment');
-    for (const pesos of amounts) {
-      control<HTMLInputElement>('outageBarcodeInput').value = String(pesos);
-      control('openOutageManualItem').click();
-      await until(hasOrder);
-      control('openOutagePayment').click();
-      await until(() => document.querySelector('#outagePaymentDialog[open] [data-payment-method]') !== null);
-      await until(() => !confirm.disabled);
-      confirm.click();
-      await until(() => !hasOrder());
-    }
-  }, amountsOfDay);
+const sell = (page: Page, amounts: readonly number[]): Promise<void> =>
+  sellQuickly(
+    page,
+    amounts.map((pesos) => [String(pesos)]),
+    '#openOutageManualItem',
+  );
 
 test('a whole day is sold without a network; all of it arrives in order, and the cash is counted only then', async ({
   page,

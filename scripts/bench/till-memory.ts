@@ -1,5 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Browser, CDPSession, Page } from 'playwright';
+import { sellQuickly } from '../../journeys/quick-sales.ts';
 import { signIn } from '../../journeys/shop.ts';
 import { launchShop } from '../../journeys/shop-process.ts';
 import { openTill, plainProducts } from '../../journeys/till.ts';
@@ -48,31 +49,11 @@ export async function measureTillMemory(browser: Browser): Promise<Figure[]> {
 }
 
 /** Without keys: of what is typed, the browser keeps the last thousand steps to be undone. */
-const sell = (page: Page, order: string[], times: number): Promise<void> =>
-  page.evaluate(
-    async ({ codes, count }) => {
-      const key = (id: string): HTMLElement | null => document.querySelector<HTMLElement>(`#${id}`);
-      const field = document.querySelector<HTMLInputElement>('#outageBarcodeInput');
-      const until = async (selector: string): Promise<void> => {
-        const end = performance.now() + 60_000;
-        while (!document.querySelector(selector)) {
-          if (performance.now() > end) throw new Error(`The till waits for ${selector}.`);
-          await new Promise((resolve) => requestAnimationFrame(resolve));
-        }
-      };
-      for (let sold = 0; sold < count; sold += 1) {
-        for (const code of codes) {
-          if (field) field.value = code;
-          field?.form?.requestSubmit();
-        }
-        await until(`[data-outage-item]:nth-child(${codes.length})`);
-        key('openOutagePayment')?.click();
-        await until('#outagePaymentDialog[open]');
-        key('confirmOutagePayment')?.click();
-        await until('#outageCartList:not(:has([data-outage-item]))');
-      }
-    },
-    { codes: order, count: times },
+const sell = (page: Page, order: readonly string[], times: number): Promise<void> =>
+  sellQuickly(
+    page,
+    Array.from({ length: times }, () => order),
+    '#outageBarcodeForm [type="submit"]',
   );
 
 async function memory(devTools: CDPSession): Promise<{ nodes: number; bytes: number }> {

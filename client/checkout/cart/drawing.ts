@@ -5,7 +5,7 @@ import { renderMoney, writeOnce } from '../session/shown';
 import { checkout } from '../state';
 import { noteFaultyOffer, tellFaultyOffers } from './faulty-offers';
 import { saveCartSoon } from './kept-order';
-import { drawRows, markRows, showRow } from './rows';
+import { drawRows, markRows } from './rows';
 import { fitCartText } from './text-fit';
 
 const listElement = (): HTMLElement | null => $('#outageCartList');
@@ -62,7 +62,7 @@ export function selectNeighbour(step: 1 | -1): HTMLElement | null {
   if (id === undefined) return null;
   selectCartLine(id);
   const row = rowOf(id);
-  if (row) showRow(row);
+  row?.scrollIntoView({ block: 'nearest' });
   return row;
 }
 

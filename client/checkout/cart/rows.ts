@@ -11,7 +11,7 @@ import { fitCartText } from './text-fit';
  * the others again: each row is held against its line, and only what differs is written.
  */
 
-/** More than a screen shows. Older ones stand apart, laid out only when somebody comes near; they go there several at a time. */
+/** More than a screen shows. Older ones go apart, several at a time, and are laid out only when somebody comes near. */
 const inSight = 16;
 const movedTogether = 8;
 /** As in panel.css. A variable there would have the browser look at each of them again. */
@@ -113,12 +113,6 @@ function writeTexts(shown: Node, fresh: Node): boolean {
 function isSame(one: RowFacts, other: RowFacts): boolean {
   const others = Object.values(other);
   return Object.values(one).every((value, place) => value === others[place]);
-}
-
-/** Also where nobody has come near it yet. */
-export function showRow(row: HTMLElement): void {
-  row.parentElement?.classList.remove('unseen');
-  row.scrollIntoView({ block: 'nearest' });
 }
 
 /** `reachable` is the one row that the tab key stops at; from there the arrows lead to the others. */

@@ -90,15 +90,12 @@ export const isPolicyPresent = (): boolean =>
   checkout.paymentPolicy === heard.policy &&
   performance.now() - heard.at < presentMs;
 
-let isAsking = false;
-
 /** While the cashier still types what he was given, so that nobody has to wait for the answer at "确认收款". */
 export async function askPolicyAhead(): Promise<void> {
   const shown = checkout.paymentPolicy;
-  if (isAsking || checkout.paymentCommitting || !validPaymentPolicy(shown) || isPolicyPresent()) return;
+  if (checkout.paymentCommitting || !validPaymentPolicy(shown) || isPolicyPresent()) return;
   if (!navigator.onLine || isShopSilent()) return;
   const [token, scope] = [checkoutScopeToken(), currentCheckoutScope()];
-  isAsking = true;
   try {
     const policy = await readPolicy(scope);
     if (token !== checkoutScopeToken() || checkout.paymentPolicy !== shown || checkout.paymentCommitting) return;
@@ -106,8 +103,6 @@ export async function askPolicyAhead(): Promise<void> {
     await keepPolicy(scope, policy);
   } catch {
     // "确认收款" asks again, and says what is wrong.
-  } finally {
-    isAsking = false;
   }
 }
 

@@ -73,7 +73,9 @@ test('the next customer’s code, scanned while the money is still being taken, 
   await openPaymentDialog();
   checkout.paymentCommitting = true;
   await userEvent.keyboard('7790');
-  expect(field('pesos').value).toBe('48.306,30');
+  field('qr').focus();
+  await userEvent.keyboard(' ');
+  expect([field('pesos').value, field('qr').value]).toEqual(['48.306,30', '']);
 });
 
 test('the cash follows the other payments until the cashier types it', async () => {

@@ -1,4 +1,5 @@
 import { $ } from '../../core/dom';
+import { checkout } from '../state';
 import { followRest, takeRest } from './cash-rest';
 import { updatePaymentDifference } from './sums';
 import { amountFields, isAmountField, paymentGrid } from './typed-payments';
@@ -28,7 +29,7 @@ export function bindPaymentGrid(): void {
 }
 
 function payAllWith(field: HTMLInputElement): boolean {
-  if (!takeRest(field)) return false;
+  if (checkout.paymentCommitting || !takeRest(field)) return false;
   updatePaymentDifference();
   const customer = field.closest('.outage-method-row')?.querySelector<HTMLElement>('#outageFiadoCustomer');
   customer?.focus();

@@ -48,20 +48,25 @@ export function drawRows(
   return written;
 }
 
+let watching: IntersectionObserver | undefined;
+
 /** What stands there without an order goes with the first line. Answers the place for the earlier ones. */
 function prepare(list: HTMLElement): HTMLElement {
   const earlier = document.createElement('div');
   earlier.className = 'outage-earlier-lines unseen';
   setHtml(list, clearControl);
   list.prepend(earlier);
-  new IntersectionObserver(
+  // Otherwise it would hold on to the place of each order that was ever sold.
+  watching?.disconnect();
+  watching = new IntersectionObserver(
     (changes) => {
       const isNear = changes.at(-1)?.isIntersecting === true;
       earlier.classList.toggle('unseen', !isNear);
       if (isNear) fitCartText(list, [...rowsIn(earlier)]);
     },
     { root: list, rootMargin: '100px' },
-  ).observe(earlier);
+  );
+  watching.observe(earlier);
   return earlier;
 }
 

@@ -69,15 +69,6 @@ test('by keyboard: the cash is typed over the total, and Enter takes the money',
   expect(dialog().open).toBe(false);
 });
 
-test('the next customer’s code, scanned while the money is still being taken, changes no amount', async () => {
-  await openPaymentDialog();
-  checkout.paymentCommitting = true;
-  await userEvent.keyboard('7790');
-  field('qr').focus();
-  await userEvent.keyboard(' ');
-  expect([field('pesos').value, field('qr').value]).toEqual(['48.306,30', '']);
-});
-
 test('the cash follows the other payments until the cashier types it', async () => {
   await openPaymentDialog();
   await userEvent.fill(field('qr'), '20000');

@@ -99,13 +99,6 @@ function mayClose(): boolean {
   return false;
 }
 
-/** The next customer's code, scanned a moment too early, is no money. */
-function keepAmounts(event: Event): void {
-  if (!checkout.paymentCommitting) return;
-  event.preventDefault();
-  event.stopImmediatePropagation();
-}
-
 function close(): void {
   if (mayClose()) paymentDialog()?.close();
 }
@@ -121,6 +114,5 @@ export function bindPaymentDialog(): void {
     if (!mayClose()) event.preventDefault();
   });
   dialog?.addEventListener('close', releasePaymentViewport);
-  dialog?.addEventListener('beforeinput', keepAmounts, true);
   for (const sign of ['input', 'pointerover']) dialog?.addEventListener(sign, () => void askPolicyAhead());
 }

@@ -8,6 +8,8 @@ import { amountFields, isAmountField, paymentGrid } from './typed-payments';
 export function bindPaymentGrid(): void {
   const grid = paymentGrid();
   grid?.addEventListener('input', ({ target }) => {
+    // A scanned code is taken out of an amount again, also where it never went in.
+    if (checkout.paymentCommitting) return;
     followRest(target);
     updatePaymentDifference();
   });

@@ -98,8 +98,10 @@ function methodRow(code: PaymentMethod): HTMLElement {
   for (const rate of row.querySelectorAll<HTMLInputElement>('#outageDollarRate')) {
     maskAmount(rate, { decimals: 4, max: 99_999_999 });
   }
-  // A scanned card may name the customer, but its Enter doesn't confirm the sale.
-  row.querySelector('#outageFiadoCustomer')?.addEventListener('varno:scan', (event) => event.preventDefault());
+  // A scanned card may name the customer, but its Enter doesn't confirm the sale. After that it is the next one's article.
+  row.querySelector('#outageFiadoCustomer')?.addEventListener('varno:scan', (event) => {
+    if (!checkout.paymentCommitting) event.preventDefault();
+  });
   return row;
 }
 

@@ -24,6 +24,14 @@ export const amountFields = (): HTMLInputElement[] => [
 export const isAmountField = (target: unknown): target is HTMLInputElement =>
   target instanceof HTMLInputElement && target.matches(amountSelector);
 
+/**
+ * While the money is being taken: the next customer's code, scanned a moment too early, is no money. What an input method
+ * composes can't be refused key by key.
+ */
+export function holdAmounts(areHeld: boolean): void {
+  for (const field of paymentGrid()?.querySelectorAll('input') ?? []) field.readOnly = areHeld;
+}
+
 export const countingPolicy = (): PaymentPolicy | null =>
   validPaymentPolicy(checkout.paymentPolicy) ? checkout.paymentPolicy : null;
 

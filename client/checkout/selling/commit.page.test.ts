@@ -1,13 +1,16 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { cdp, userEvent } from 'vitest/browser';
 import { checkoutPaths } from '../../../contract/checkout';
 import type { PromotionRule } from '../../../contract/promotions';
 import type { Cents } from '../../../contract/values';
 import { provide } from '../../core/services';
+import { element } from '../../ui/page-under-test';
 import { renderCart } from '../cart/drawing';
 import { restoreCart } from '../cart/kept-order';
 import { openSellingTill, refusal, type SalesServer } from '../ledger/server-under-test';
 import { refreshPaymentPolicy } from '../payment-methods/policy';
 import { renderPaymentMethods } from '../payments/method-rows';
+import { startPayments } from '../payments/start';
 import { updatePaymentDifference } from '../payments/sums';
 import type { CheckoutReceipt, OfflineCashiers } from '../services';
 import { readAllFromStore } from '../session/device-database';
@@ -115,6 +118,55 @@ test.each([
   server.fail = () => new TypeError('Failed to fetch');
   await pay();
   expect((await sold())[0]?.payload.shift_id).toBe(shift);
+});
+
+test('the next customer’s code, scanned while the money is still being taken, is no money, and nobody’s name', async () => {
+  startPayments();
+  give('pesos', '3.000');
+  document.querySelector<HTMLDialogElement>('#outagePaymentDialog')?.showModal();
+  let letGo = (): void => {};
+  const otherWindow = new Promise<void>((resolve) => {
+    letGo = resolve;
+  });
+  void navigator.locks.request(`varno-till-order:${checkout.activeCartKey}`, () => otherWindow);
+  const sale = pay();
+
+  const scanned = vi.fn();
+  document.addEventListener('varno:scan', ({ defaultPrevented }) => scanned(defaultPrevented), { once: true });
+  const [cash, customer] = ['#outagePayment-pesos', '#outageFiadoCustomer'].map((selector) =>
+    element<HTMLInputElement>(selector),
+  );
+  for (const field of [customer, cash]) {
+    field?.focus();
+    await userEvent.keyboard('7790 ');
+    // As a phone's keyboard writes, and no page can refuse.
+    await cdp().send('Input.imeSetComposition', { text: '77', selectionStart: 2, selectionEnd: 2 });
+  }
+  expect([cash?.value, customer?.value]).toEqual(['3.000', '']);
+  customer?.dispatchEvent(new CustomEvent('varno:scan', { bubbles: true, cancelable: true, detail: '7790000000011' }));
+  expect(scanned).toHaveBeenCalledWith(false);
+
+  letGo();
+  await sale;
+  expect(await sold()).toMatchObject([{ cash_paid_cents: 300_000 }]);
+  expect(cash?.readOnly).toBe(false);
+});
+
+test('whoever confirms before there are ways to pay sees the amount first', async () => {
+  const { paymentPolicy } = checkout;
+  checkout.paymentPolicy = null;
+  element('#outagePaymentMethods').replaceChildren();
+  // “重新读取付款设置” was pressed before, and is answered first.
+  const api = (path: string, options: object): Promise<unknown> => {
+    checkout.paymentPolicy = paymentPolicy;
+    renderPaymentMethods();
+    return server.api(path, options);
+  };
+  provide({ api: api as never });
+  await pay();
+  expect(await sold()).toEqual([]);
+  await pay();
+  expect(await sold()).toMatchObject([{ cash_paid_cents: 246_900 }]);
 });
 
 test('what the shop takes is asked again unless it has just been said', async () => {

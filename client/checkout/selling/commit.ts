@@ -19,7 +19,7 @@ import { nothingDueText } from '../payments/dialog';
 import { renderPaymentMethods } from '../payments/method-rows';
 import { setPaymentMessage, updatePaymentDifference } from '../payments/sums';
 import { followPrices } from '../payments/told-prices';
-import { amountFields, cartTotal, collectPayments } from '../payments/typed-payments';
+import { amountFields, cartTotal, collectPayments, holdAmounts } from '../payments/typed-payments';
 import type { CheckoutReceipt, PaymentValidation, ValidPayments } from '../services';
 import { regainAuthorization } from '../session/lost-authorization';
 import { setMessage } from '../session/message';
@@ -69,6 +69,7 @@ export async function commitOutagePayment(event: Event): Promise<void> {
   const isSameTill = holdTill();
   let sold: CheckoutReceipt | null = null;
   checkout.paymentCommitting = true;
+  holdAmounts(true);
   // Most sales are kept before anybody could see it.
   const telling = window.setTimeout(() => setWorking(key, true), 150);
   try {
@@ -84,6 +85,7 @@ export async function commitOutagePayment(event: Event): Promise<void> {
     tellFailure(error, isSameTill);
   } finally {
     checkout.paymentCommitting = false;
+    holdAmounts(false);
     window.clearTimeout(telling);
     setWorking(key, false);
   }
@@ -111,6 +113,8 @@ function problemWith(payments: PaymentValidation, total: Cents): string {
 async function sell(shown: CartTotals): Promise<CheckoutReceipt> {
   const token = checkoutScopeToken();
   const cartKey = checkout.activeCartKey;
+  // They may come while this waits, with an amount that nobody has seen.
+  const hadWaysToPay = amountFields().length > 0;
   await knowShift();
   assertCheckoutScope(token);
   const { shiftContext: context } = checkout;
@@ -118,7 +122,7 @@ async function sell(shown: CartTotals): Promise<CheckoutReceipt> {
   const mayAnswer = navigator.onLine && !isShopSilent() && !isPolicyPresent();
   if (mayAnswer || !validPaymentPolicy(checkout.paymentPolicy)) await refreshPaymentPolicy();
   assertCheckoutScope(token);
-  if (amountFields().length === 0) showWaysToPay();
+  if (!hadWaysToPay) showWaysToPay();
   return aloneWithOrder(cartKey, async () => {
     followOrder();
     if (checkout.cart.size === 0) throw new OrderGone(texts.soldElsewhere);

@@ -68,3 +68,16 @@ export function centreOf(target: Element): { x: number; y: number } {
   const { left, top, width, height } = target.getBoundingClientRect();
   return { x: left + width / 2, y: top + height / 2 };
 }
+
+/** Pastes a text into the field with the focus. The clipboard itself belongs to all tests that run at the same time. */
+export function pasteText(text: string): void {
+  const field = document.activeElement;
+  if (!(field instanceof HTMLInputElement)) throw new Error('No field has the focus.');
+  const event = { inputType: 'insertFromPaste', data: text, bubbles: true, cancelable: true };
+  if (!field.dispatchEvent(new InputEvent('beforeinput', event))) return;
+  if (field.type === 'number') document.execCommand('insertText', false, text);
+  else {
+    field.setRangeText(text, field.selectionStart ?? 0, field.selectionEnd ?? 0, 'end');
+    field.dispatchEvent(new InputEvent('input', event));
+  }
+}

@@ -1,6 +1,12 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { provide } from '../../core/services';
+import { startNumberSigns } from '../numbers/number-signs';
+import { pasteText } from '../page-under-test';
 import { amountIn, maskAmount, showAmount } from './masked-amount';
+
+startNumberSigns();
+provide({ notice: vi.fn() });
 
 function maskedField(): HTMLInputElement {
   const field = document.createElement('input');
@@ -14,6 +20,8 @@ test.each([
   ['1234567,5', '1.234.567,5', 1234567.5],
   ['1.500', '1.500', 1500],
   ['12.50', '12,50', 12.5],
+  ['3000，50', '3.000,50', 3000.5],
+  ['12。5', '12,5', 12.5],
   ['1.234.50', '1.234,50', 1234.5],
   ['12,345', '12,34', 12.34],
   ['-3 pesos', '3', 3],
@@ -26,17 +34,14 @@ test.each([
 
 test.each([
   ['1234.50', 1234.5],
+  ['3000，50', 3000.5],
+  ['3000。50', 3000.5],
+  ['1e3', Number.NaN],
   ['1,234.50', 1234.5],
   ['$ 1.234,50', 1234.5],
-])('pasted %s keeps its worth', async (pasted, amount) => {
+])('pasted %s keeps its worth', (pasted, amount) => {
   const field = maskedField();
-  const source = document.createElement('input');
-  source.value = pasted;
-  document.body.append(source);
-  source.select();
-  await userEvent.copy();
-  field.focus();
-  await userEvent.paste();
+  pasteText(pasted);
   expect(amountIn(field)).toBe(amount);
 });
 

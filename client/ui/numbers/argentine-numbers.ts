@@ -1,4 +1,5 @@
 import { quantity } from './amounts';
+import { bareNumber } from './plain-signs';
 
 const groupedByPoints = /^-?[1-9]\d{0,2}(?:\.\d{3})+$/;
 /** "1.234.567,5" */
@@ -23,12 +24,12 @@ function withoutGrouping(text: string): string | null {
 
 /** What a person typed or pasted, in either convention, as a plain decimal text: "1234.5"; null when it is no number. */
 export function plainDecimal(typed: string): string | null {
-  const text = typed.replace(/\s/g, '').replace(/^(?:\$|ARS)/i, '');
+  const text = bareNumber(typed);
   const plain = /^-?[\d.,]+$/.test(text) ? withoutGrouping(text) : null;
   return plain !== null && plainNumber.test(plain) ? plain : null;
 }
 
-/** Reads "1.234,5" and "1,234.5", also "$ 1.234,50". */
+/** Reads "1.234,5" and "1,234.5", also "$ 1.234,50" and "１.２３４，５". */
 export function parseNumber(value: unknown): number | null {
   const plain = typeof value === 'number' ? value : plainDecimal(String(value ?? ''));
   const number = plain === null ? null : Number(plain);

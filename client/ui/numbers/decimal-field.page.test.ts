@@ -1,12 +1,14 @@
-import { beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { cdp, userEvent } from 'vitest/browser';
-import { element, pretendHost } from '../page-under-test';
+import { provide } from '../../core/services';
+import { element, pasteText, pretendHost } from '../page-under-test';
 import { refreshForm } from './decimal-field';
 import { startDecimalFields } from './decimal-handlers';
 
 const field = (name: string): HTMLInputElement => element(`[name="${name}"], [data-batch-value="${name}"]`);
 
 beforeAll(() => {
+  provide({ notice: vi.fn() });
   pretendHost('VarnoWindows/2.0');
   startDecimalFields();
 });
@@ -33,15 +35,10 @@ async function type(input: HTMLInputElement, shown: string, keys: string): Promi
   return `${value.slice(0, selectionStart ?? 0)}|${value.slice(selectionStart ?? 0)}`;
 }
 
-async function paste(input: HTMLInputElement, text: string): Promise<string> {
-  const source = document.createElement('textarea');
-  document.body.append(source);
-  source.value = text;
-  source.select();
-  await userEvent.copy();
+function paste(input: HTMLInputElement, text: string): string {
   input.focus();
   input.select();
-  await userEvent.paste();
+  pasteText(text);
   return input.value;
 }
 
@@ -95,16 +92,15 @@ describe('a price in the product editor', () => {
     ['doce', '77'],
   ])('pasting %s over 77 shows %s', async (pasted, shown) => {
     await type(field('cost_price'), '|', '77');
-    expect(await paste(field('cost_price'), pasted)).toBe(shown);
+    expect(paste(field('cost_price'), pasted)).toBe(shown);
   });
 
   test('text pasted between digits leaves the others what they are', async () => {
     await type(field('specification'), '|', '12345');
-    await paste(element('[data-batch-value]'), '67');
     const input = field('specification');
     input.focus();
     input.setSelectionRange(6, 6);
-    await userEvent.paste();
+    pasteText('67');
     expect(input.value).toBe('1.234.567');
   });
 
@@ -162,7 +158,7 @@ test('a batch cell is not grouped while it is edited', async () => {
   expect(await type(cell, '|', '1.990,5')).toBe('1990,5|');
   expect(await type(cell, '|', '0.750')).toBe('0,75|');
   expect(await type(cell, '|', '12,,5a0')).toBe('12,50|');
-  expect(await paste(cell, '1.234,5')).toBe('1234,50');
+  expect(paste(cell, '1.234,5')).toBe('1234,50');
 });
 
 test('a stored decimal keeps its value, also in the field that has the focus', () => {

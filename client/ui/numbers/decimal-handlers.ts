@@ -1,7 +1,7 @@
 import { whenParsed } from '../../core/dom';
 import { isAndroidApp, isNativeApp } from '../../core/host/mode';
 import { isInEditorForm } from '../../core/navigation/product-editor';
-import { editingNumber, formatNumber, parseNumber, plainDecimal, round2 } from './argentine-numbers';
+import { editingNumber, formatNumber, parseNumber, round2 } from './argentine-numbers';
 import {
   acceptValue,
   becomeTextField,
@@ -15,6 +15,7 @@ import {
   validateForm,
 } from './decimal-field';
 import { groupsWhileEditing, isNumberInput } from './field-kinds';
+import { startNumberSigns } from './number-signs';
 
 function filterInsertion(event: InputEvent): void {
   const { target: field, inputType, data, isComposing } = event;
@@ -33,20 +34,9 @@ function normalizeTarget(event: Event): void {
   if (isInEditorForm(target)) target.setCustomValidity('');
 }
 
-/** Number fields leave commas out where the language is Chinese: 10,5 would become 105. */
-function writeCommaAsPoint(event: InputEvent): void {
-  const { target: field, data } = event;
-  if (!(field instanceof HTMLInputElement) || field.type !== 'number' || !data?.includes(',')) return;
-  const text = data === ',' ? '.' : plainDecimal(data);
-  if (text === null) return;
-  event.preventDefault();
-  // Such a field tells nobody where its caret is; this writes there.
-  document.execCommand('insertText', false, text);
-}
-
 /** In the phone app and the desktop shell decimal fields take Argentine input while the user types. */
 export function startDecimalFields(): void {
-  document.addEventListener('beforeinput', writeCommaAsPoint, true);
+  startNumberSigns();
   if (!isNativeApp()) return;
   window.VarnoArgentinaNumbers = {
     parse: parseNumber,

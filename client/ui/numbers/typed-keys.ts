@@ -1,5 +1,6 @@
 import { readTyped } from './decimal-text';
 import { isPriceField } from './field-kinds';
+import { plainSigns } from './plain-signs';
 
 /** What was typed key by key at the end of a field, refused keys too, and what the field shows of it. */
 export interface Typing {
@@ -7,12 +8,8 @@ export interface Typing {
   shown: string;
 }
 
-/** The sign of a currency is no part of its number, and a Chinese keyboard writes marks of its own. */
-const numberIn = (keys: string): string =>
-  keys
-    .replaceAll('，', ',')
-    .replace(/[。．]/g, '.')
-    .replace(/[^\d.,-]/g, '');
+/** What may stand beside a number is no part of it. */
+const numberIn = (keys: string): string => plainSigns(keys).replace(/[^\d.,-]/g, '');
 
 /** How many decimals a reading may have; the next one counts where the first makes no number. */
 type Readings = readonly number[];

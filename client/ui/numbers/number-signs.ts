@@ -1,0 +1,89 @@
+import { services } from '../../core/services';
+import { takeEvent } from '../../core/taken-event';
+import { charactersBehindCaret, forgetTyping, insertText, placeCaret, takeIntoNativeField } from './native-field';
+import { hasForeignSign, plainSigns } from './plain-signs';
+
+/**
+ * Whatever is typed, pasted or composed into a field for numbers arrives there in plain signs, before anybody else hears
+ * of it. A sign that no number has is refused: left out, it would make another number of the rest.
+ */
+
+const numberFields = 'input:is([type="number"], [inputmode="decimal"])';
+/** These take codes too. */
+const digitFields = 'input[inputmode="numeric"]';
+
+/** As if it came from a keyboard that writes these signs. */
+function typeInstead(field: HTMLInputElement, data: string): void {
+  const event = new InputEvent('beforeinput', { inputType: 'insertText', data, bubbles: true, cancelable: true });
+  if (field.dispatchEvent(event)) insertText(data);
+}
+
+function writePlain(event: InputEvent): void {
+  const { target: field, data, inputType, isComposing } = event;
+  if (!(field instanceof HTMLInputElement) || isComposing) return;
+  if (inputType.startsWith('delete')) forgetTyping(field);
+  if (!data || !field.matches(`${numberFields}, ${digitFields}`)) return;
+  const plain = plainSigns(data);
+  if (plain !== data) {
+    takeEvent(event);
+    typeInstead(field, plain);
+  } else if (field.type === 'number' && !hasForeignSign(data)) takeIntoNativeField(event, field, data);
+}
+
+function tell(refused: string): void {
+  // A single key that does nothing says so itself.
+  if (refused.trim().length > 1) services.notice(`“${refused.trim()}”不是数字，没有填进去`, true);
+}
+
+const isRefused = ({ target: field, data, defaultPrevented }: InputEvent | CompositionEvent): boolean =>
+  !defaultPrevented && field instanceof HTMLInputElement && field.matches(numberFields) && hasForeignSign(data ?? '');
+
+/** After all others: a field may have a use for what is no number, as the specification has for "kg". */
+export function refuseForeignSigns(event: InputEvent): void {
+  if (event.isComposing || !isRefused(event)) return;
+  takeEvent(event);
+  tell(event.data ?? '');
+}
+
+/** What of a composed text has arrived, and where: native fields leave a part out and put the caret at their end. */
+const composition = { arrived: '', behind: 0 };
+
+function beginComposition({ target: field }: CompositionEvent): void {
+  if (field instanceof HTMLInputElement && field.type === 'number') composition.behind = charactersBehindCaret();
+}
+
+function followComposition(event: Event): void {
+  if (event instanceof InputEvent && event.isComposing) composition.arrived = event.data ?? '';
+}
+
+/** False when somebody else has written the field anew. */
+function selectComposed(field: HTMLInputElement): boolean {
+  const { arrived, behind } = composition;
+  if (field.type === 'number') placeCaret(behind);
+  else if (!field.value.slice(0, field.selectionStart ?? 0).endsWith(arrived)) return false;
+  for (const _ of arrived) getSelection()?.modify('extend', 'backward', 'character');
+  return true;
+}
+
+/** What an input method composes can't be refused; once it is done, it is put right. */
+function rewriteComposed({ target: field, data }: CompositionEvent): void {
+  if (!(field instanceof HTMLInputElement) || !field.matches(`${numberFields}, ${digitFields}`)) return;
+  const plain = plainSigns(data);
+  if (plain !== data && !hasForeignSign(plain) && selectComposed(field)) typeInstead(field, plain);
+}
+
+function removeComposed(event: CompositionEvent): void {
+  const { target: field, data } = event;
+  if (!isRefused(event) || !(field instanceof HTMLInputElement)) return;
+  if (composition.arrived && selectComposed(field)) document.execCommand('delete');
+  tell(data);
+}
+
+export function startNumberSigns(): void {
+  document.addEventListener('beforeinput', writePlain, true);
+  document.addEventListener('beforeinput', refuseForeignSigns);
+  document.addEventListener('compositionstart', beginComposition, true);
+  document.addEventListener('input', followComposition, true);
+  document.addEventListener('compositionend', rewriteComposed, true);
+  document.addEventListener('compositionend', removeComposed);
+}

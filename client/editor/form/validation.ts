@@ -36,6 +36,7 @@ function setOwnMessages(): void {
   checkPrice('retail_price', retailPriceMessage);
   checkPrice('cost_price', (...price) => optionalPriceMessage('成本价', ...price));
   checkPrice('carton_price', (...price) => optionalPriceMessage('整箱价', ...price));
+  checkPrice('promotion_price', (...price) => optionalPriceMessage('优惠单价', ...price));
 }
 
 function validatePosEditorForm(form: HTMLFormElement): boolean {

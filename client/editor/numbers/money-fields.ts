@@ -39,15 +39,18 @@ function setPosMoneyField(field: HTMLInputElement | null, value: number | null):
   if (field) field.value = formatPosMoneyValue(withFieldPrecision(field, value));
 }
 
+/** What is no number stays to be put right: as an empty price it would be saved without a question. */
 function formatPosMoneyField(field: HTMLInputElement): void {
   if (window.VarnoUsdPurchase?.formatField(field)) return;
-  services.setPosMoneyField(field, services.getPosMoneyNumber(field));
+  const number = services.getPosMoneyNumber(field);
+  if (number !== null || !field.value.trim()) services.setPosMoneyField(field, number);
 }
 
 function rawPosMoneyField(field: HTMLInputElement): void {
   if (window.VarnoUsdPurchase?.formatField(field, true)) return;
   const number = services.getPosMoneyNumber(field);
-  const text = number === null ? '' : (phoneNumbers()?.edit(number) ?? String(number));
+  if (number === null) return;
+  const text = phoneNumbers()?.edit(number) ?? String(number);
   if (field.value === text) return;
   field.value = text;
   // Writing put the caret at the end: who comes by the keyboard wants to write over the price.

@@ -1,5 +1,6 @@
 import { quantity } from '../../ui/numbers/amounts';
 import { parseNumber } from '../../ui/numbers/argentine-numbers';
+import { bareNumber } from '../../ui/numbers/plain-signs';
 
 /** Money as people type it on the shop's computer, and as they read it. */
 
@@ -9,7 +10,7 @@ const groupedByCommas = /^-?(?!0,)\d+(?:,\d{3,})+$/;
 /** Reads "1.234,56", "1,234.56" and "$ 1.234"; null when it is no number. */
 export function parseMoneyText(typed: string): number | null {
   // A mark whose key was pressed twice is still one: "12,,50" isn't a thousand.
-  const text = typed.replace(/[^\d,.-]/g, '').replace(/([,.])\1+/g, '$1');
+  const text = bareNumber(typed).replace(/([,.])\1+/g, '$1');
   return parseNumber(groupedByCommas.test(text) ? text.replaceAll(',', '') : text);
 }
 

@@ -1,4 +1,5 @@
 import { plainDecimal } from '../../ui/numbers/argentine-numbers';
+import { bareNumber } from '../../ui/numbers/plain-signs';
 
 /** What people type into the edit dialog, as decimals that are never rounded. */
 
@@ -6,10 +7,7 @@ const notANumber = '请输入有效数值';
 
 /** "1.234,50" and "1,234.50" as "1234.5"; null for an empty text, fails for what is no number. */
 export function parseBatchDecimal(typed: string): string | null {
-  const text = typed
-    .replace(/\s/g, '')
-    .replace(/^(?:ARS|\$)/i, '')
-    .replace(/[%$]$/, '');
+  const text = bareNumber(typed);
   if (!text) return null;
   const plain = /^[+-]?[\d.,]+$/.test(text) ? plainDecimal(text.replace('+', '')) : null;
   if (plain === null) throw new Error(notANumber);

@@ -1,3 +1,4 @@
+import { plainSigns } from '../../ui/numbers/plain-signs';
 import type { CheckoutCategoryShortcut } from '../services';
 
 /** What a cashier types for goods without a barcode: a price, or pieces and their price, and the category's key. */
@@ -14,7 +15,7 @@ interface KeyEntry {
 }
 
 export function parse(text: unknown, entries: readonly KeyEntry[] = []): CheckoutCategoryShortcut | null {
-  const typed = String(text ?? '').trim();
+  const typed = plainSigns(String(text ?? '')).trim();
   const key = typed.slice(-1).toUpperCase();
   if (!keyForm.test(key) || !/^[\d+.,-]/.test(typed)) return null;
   const found = entries.filter((entry) => entry.key === key);

@@ -4,6 +4,7 @@ import type { ScopedIdentity } from '../../core/identity';
 import { isRecord } from '../../core/json-record';
 import { errorMessage, isRefusedAs } from '../../core/requests/error';
 import { money, wholeMoney } from '../../ui/numbers/amounts';
+import { bareNumber } from '../../ui/numbers/plain-signs';
 import { isSameNumber } from '../cashier-number';
 
 /** What may be typed into the sign-in, and what the server may answer. */
@@ -38,7 +39,7 @@ export function rosterOf(items: unknown): CashierIdentity[] {
 }
 
 export function openingCents(typed: string): Cents {
-  const text = typed.trim();
+  const text = bareNumber(typed);
   const [, whole = '', decimals = ''] = /^(\d+)(?:[.,](\d+))?$/.exec(text) ?? [];
   if (!whole) throw new Error('请填写开班底金，例如 1000 或 1000,50；没有底金填 0。');
   if (decimals.length > 2) throw new Error('开班底金最多两位小数。');

@@ -1,3 +1,5 @@
+import { plainSigns } from '../../ui/numbers/plain-signs';
+
 /** Numbers as payroll's fields hold them: a comma between the thousands, a point before the decimals. */
 
 const written = new Intl.NumberFormat('en-US', { maximumFractionDigits: 2 });
@@ -10,7 +12,7 @@ const thousandsByPoints = /^[1-9]\d{0,2}(?:\.\d{3})+$/;
 
 /** What a field for money keeps of what was typed; `pointed` is what it kept when points last stood between thousands. */
 export function groupedAmount(typed: string, pointed = ''): string {
-  const amount = typed.replace(/[^\d.,]/g, '');
+  const amount = plainSigns(typed).replace(/[^\d.,]/g, '');
   const asTyped = pointed && amount.startsWith(pointed) ? amount.replaceAll(',', '.') : amount;
   const plain = thousandsByPoints.test(asTyped) ? asTyped.replaceAll('.', '') : amount.replaceAll(',', '');
   const [whole = '', ...decimals] = plain.split('.');
@@ -21,8 +23,8 @@ export function groupedAmount(typed: string, pointed = ''): string {
 
 /** What a field for a percentage keeps of what was typed, whichever mark stands before the decimals. */
 export function plainPercentage(typed: string): string {
-  const [whole = '', ...decimals] = typed
-    .replace(/[,，。．]/g, '.')
+  const [whole = '', ...decimals] = plainSigns(typed)
+    .replaceAll(',', '.')
     .replace(/[^\d.]/g, '')
     .split('.');
   return (whole || (decimals.length ? '0' : '')) + decimalsOf(decimals);

@@ -1,5 +1,6 @@
 import { type Decimal, decimalParts, over, times, unitsOf } from '../../core/prices/decimals';
 import { groupThousands } from '../../ui/numbers/amounts';
+import { bareNumber } from '../../ui/numbers/plain-signs';
 import type { DollarConversion, DollarPrices, UsdPurchaseCore } from '../services';
 
 /**
@@ -27,7 +28,7 @@ function plainText(typed: string): string | null {
 
 /** What a person typed: "1.500,25", and "12.5" too. */
 export function input(typed: unknown): Exact | null {
-  const text = plainText(String(typed ?? '').trim());
+  const text = plainText(bareNumber(String(typed ?? '')));
   return text !== null && plain.test(text) ? stored(text.replace(/\.$/, '')) : null;
 }
 

@@ -1,12 +1,13 @@
 import { services } from '../../core/services';
+import { bareNumber } from '../../ui/numbers/plain-signs';
 
 const mostPesos = 999_999_999_999.99;
 
 /** Null when it is no amount; an empty field is 0. */
 export function taxInputAmount(input: HTMLInputElement | null): number | null {
-  const text = input?.value.trim() ?? '';
+  const text = bareNumber(input?.value ?? '');
   if (text === '') return 0;
-  if (/[^\d\s.,]/.test(text)) return null;
+  if (/[^\d.,]/.test(text)) return null;
   const amount = services.parsePosMoneyValue(text);
   return amount !== null && amount >= 0 && amount <= mostPesos ? amount : null;
 }

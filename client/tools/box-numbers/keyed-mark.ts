@@ -1,5 +1,4 @@
-/** Also those of a Chinese input method. */
-const marks = [',', '.', '，', '。', '．'];
+const marks = [',', '.'];
 const typing = ['insertText', 'insertCompositionText'];
 
 /**

@@ -1,4 +1,5 @@
 import { groupedByPointsWithComma } from '../../ui/numbers/argentine-numbers';
+import { plainSigns } from '../../ui/numbers/plain-signs';
 import { writeKeyedMark } from './keyed-mark';
 
 const oneMark = /^-?(?:\d+[.,]?\d*|[.,]\d+)$/;
@@ -12,7 +13,7 @@ const textOf = (value: unknown): string => String(value ?? '').trim();
  * type either: 1.234 is a little more than one.
  */
 export function parseBoxCalculatorNumber(value: unknown): number | null {
-  const text = textOf(value).replace(/[^\d.,-]/g, '');
+  const text = plainSigns(textOf(value)).replace(/[^\d.,-]/g, '');
   const plain = groupedByPointsWithComma.test(text) ? text.replaceAll('.', '') : oneMark.test(text) ? text : null;
   const number = plain === null ? Number.NaN : Number(plain.replace(',', '.'));
   return Number.isFinite(number) ? number : null;

@@ -1,5 +1,6 @@
 import { groupThousands } from '../../ui/numbers/amounts';
 import { groupedByPointsWithComma } from '../../ui/numbers/argentine-numbers';
+import { bareNumber } from '../../ui/numbers/plain-signs';
 import type { ExactFraction } from '../services';
 import { customCalculatorFraction, roundCustomCalculatorFraction } from './fraction';
 
@@ -31,7 +32,7 @@ export function formatCustomCalculatorFraction(value: ExactFraction, decimalMode
 
 /** The text of a field being typed, with a comma; the fallback for what can't become a number. */
 export function normalizeInput(value: string, fallback = ''): string {
-  const typed = value.replace(/\s/g, '');
+  const typed = bareNumber(value);
   const text = groupedByPointsWithComma.test(typed) ? typed.replaceAll('.', '') : typed;
   if (!numberBeingTyped.test(text)) return fallback;
   const [whole = '', decimals] = text.replace('.', ',').split(',');

@@ -1,6 +1,7 @@
 import { isNativeApp } from '../../core/host/mode';
 import { quantity } from '../../ui/numbers/amounts';
 import { groupedByPointsWithComma, round2 } from '../../ui/numbers/argentine-numbers';
+import { plainSigns } from '../../ui/numbers/plain-signs';
 import { groupedWithoutMark } from '../box-numbers/typed';
 
 /**
@@ -73,7 +74,7 @@ function withOwnMarks(entered: string): string {
 
 /** What was typed, with commas between the thousands and at most one point. */
 export function groupTypedAmount(entered: string, mostDigits = Number.POSITIVE_INFINITY): TypedAmount {
-  const typed = withOwnMarks(entered);
+  const typed = withOwnMarks(plainSigns(entered));
   const plain = typed.replace(/[^\d.]/g, '');
   if (plain === '') return { text: '', caretFor: () => 0 };
   const [first = '', ...further] = plain.split('.');
@@ -103,7 +104,9 @@ function placeAfter(text: string, count: number): number {
 
 /** A percentage with two decimals at most, whichever mark stands before them. */
 export function typedPercentage(typed: string): string {
-  const plain = typed.replace(/[,，。．]/g, '.').replace(/[^\d.]/g, '');
+  const plain = plainSigns(typed)
+    .replaceAll(',', '.')
+    .replace(/[^\d.]/g, '');
   const point = plain.indexOf('.');
   if (point < 0) return plain;
   const decimals = plain.slice(point).replaceAll('.', '').slice(0, 2);

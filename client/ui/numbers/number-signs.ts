@@ -12,10 +12,15 @@ const numberFields = 'input:is([type="number"], [inputmode="decimal"])';
 /** These take codes too. */
 const digitFields = 'input[inputmode="numeric"]';
 
-/** As if it came from a keyboard that writes these signs. */
-function typeInstead(field: HTMLInputElement, data: string): void {
-  const event = new InputEvent('beforeinput', { inputType: 'insertText', data, bubbles: true, cancelable: true });
-  if (field.dispatchEvent(event)) insertText(data);
+/** As if it came from a keyboard, or a clipboard, that has these signs. */
+function insertPlain(field: HTMLInputElement, data: string, inputType = 'insertText'): void {
+  const edit = { inputType, data, bubbles: true, cancelable: true };
+  if (!field.dispatchEvent(new InputEvent('beforeinput', edit))) return;
+  if (inputType === 'insertText' || field.type === 'number') insertText(data);
+  else {
+    field.setRangeText(data, field.selectionStart ?? 0, field.selectionEnd ?? 0, 'end');
+    field.dispatchEvent(new InputEvent('input', edit));
+  }
 }
 
 function writePlain(event: InputEvent): void {
@@ -26,7 +31,7 @@ function writePlain(event: InputEvent): void {
   const plain = plainSigns(data);
   if (plain !== data) {
     takeEvent(event);
-    typeInstead(field, plain);
+    insertPlain(field, plain, inputType);
   } else if (field.type === 'number' && !hasForeignSign(data)) takeIntoNativeField(event, field, data);
 }
 
@@ -69,7 +74,8 @@ function selectComposed(field: HTMLInputElement): boolean {
 function rewriteComposed({ target: field, data }: CompositionEvent): void {
   if (!(field instanceof HTMLInputElement) || !field.matches(`${numberFields}, ${digitFields}`)) return;
   const plain = plainSigns(data);
-  if (plain !== data && !hasForeignSign(plain) && selectComposed(field)) typeInstead(field, plain);
+  if (plain === data || hasForeignSign(plain) || !selectComposed(field)) return;
+  for (const key of plain) insertPlain(field, key);
 }
 
 function removeComposed(event: CompositionEvent): void {

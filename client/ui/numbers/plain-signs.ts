@@ -3,9 +3,7 @@ const width = '！'.charCodeAt(0) - '!'.charCodeAt(0);
 
 /** "１４６０，５０" as "1460,50": what a Chinese keyboard writes means what the same key of another one means. */
 export function plainSigns(text: string): string {
-  return text
-    .replace(/[！-～]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) - width))
-    .replace(/[。｡]/g, '.');
+  return text.replace(/[！-～]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) - width)).replace(/[。｡]/g, '.');
 }
 
 /** What may stand beside a number, without blanks: "$ 1.460", "US$ 12,5", "21 %". */

@@ -19,6 +19,9 @@ const meanings = {
   '1.460,50': 1460.5,
   '850.000': 850_000,
   '12,5': 12.5,
+  '12，5': 12.5,
+  '12。5': 12.5,
+  '１.４６０': 1460,
   '$ 1.234.567,89': 1_234_567.89,
   '-3': -3,
 };
@@ -37,8 +40,10 @@ const fractionOf = (fraction: { n: bigint; d: bigint } | null): number | null =>
 
 /** A field that writes commas between its thousands reads them so, too. */
 const ownCommas = { '1,460': 1460 };
+/** Only key by key does it hear of a comma before decimals. */
+const commasGroup = { ...ownCommas, '12,5': 125, '12，5': 125 };
 /** A calculator may be fed with anything: a single mark always divides. */
-const markDivides = { '1.460': 1.46, '850.000': 850 };
+const markDivides = { '1.460': 1.46, '１.４６０': 1.46, '850.000': 850 };
 
 const readers: [
   name: string,
@@ -56,26 +61,21 @@ const readers: [
     (typed) => strictPaymentCents(plainDecimal(typed)) / 100,
     { '0.750': null, '1,460': null, '-3': null },
   ],
-  // A dollar price is never negative, and its field takes no sign.
-  ['in dollars', (typed) => fractionOf(input(typed)), { '$ 1.234.567,89': null, '-3': null }],
+  // A dollar price is never negative.
+  ['in dollars', (typed) => fractionOf(input(typed)), { '-3': null }],
   [
     'as a wage',
     (typed) => Number(groupedAmount(groupTypedAmount(typed).text).replaceAll(',', '')),
-    { ...ownCommas, '12,5': 125, '-3': 3 },
+    { ...commasGroup, '-3': 3 },
   ],
   // What is looked for is a sum on a receipt, to the cent.
   ['when receipts are looked for', (typed) => Number(receiptAmount(typed)), { '0.750': null, '1,460': null }],
   ['in the box calculator', parseBoxCalculatorNumber, markDivides],
-  // Its fields take no sign of a currency.
-  [
-    'in the own calculator',
-    (typed) => fractionOf(parseCustomCalculatorNumber(normalizeInput(typed))),
-    { ...markDivides, '$ 1.234.567,89': null },
-  ],
+  ['in the own calculator', (typed) => fractionOf(parseCustomCalculatorNumber(normalizeInput(typed))), markDivides],
   [
     'at the exchange rates',
     (typed) => parseDolarAmount(groupTypedAmount(typed).text),
-    { ...markDivides, ...ownCommas, '12,5': 125, '-3': 3 },
+    { ...markDivides, ...commasGroup, '-3': 3 },
   ],
 ];
 

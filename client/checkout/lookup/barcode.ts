@@ -1,5 +1,6 @@
 import type { CurrencyTest } from '../../core/current';
 import { $ } from '../../core/dom';
+import { plainSigns } from '../../ui/numbers/plain-signs';
 import { addCartLine } from '../cart/adding';
 import { isPresentOrder } from '../cart/present-order';
 import { type CartRecord, productToCartLine, scalePricedProduct } from '../cart/records';
@@ -27,7 +28,7 @@ export interface LookupOptions {
 /** Puts the product into the cart. It is found on this device, so nobody waits for a network. */
 export async function lookupBarcode(code: string, options: LookupOptions = {}): Promise<CheckoutCartLine | null> {
   const tell: typeof setMessage = (...message) => options.silent || setMessage(...message);
-  const digits = code.replace(/\D/g, '');
+  const digits = plainSigns(code).replace(/\D/g, '');
   if (!isOutageBarcode(digits)) {
     tell('条码应是 1 到 15 位数字，请重新扫描或输入。', 'error');
     return null;

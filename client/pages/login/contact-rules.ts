@@ -1,10 +1,12 @@
+import { plainSigns } from '../../ui/numbers/plain-signs';
+
 const cuitLength = 11;
 const cuitPrefixes = new Set(['20', '23', '24', '27', '30', '33', '34']);
 const cuitWeights = [5, 4, 3, 2, 7, 6, 5, 4, 3, 2];
 
 /** Of a tax number or a telephone number. */
 export function cuitDigits(text: string): string {
-  return text.replace(/\D/g, '');
+  return plainSigns(text).replace(/\D/g, '');
 }
 
 /** "20-12345678-6", as far as it has been typed. */

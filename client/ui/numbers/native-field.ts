@@ -69,14 +69,15 @@ function takeKey(event: InputEvent, field: HTMLInputElement, key: string): void 
   insertText(withPoint(next.shown));
 }
 
-/** A key, or a whole number from elsewhere, on its way into such a field. */
-export function takeIntoNativeField(event: InputEvent, field: HTMLInputElement, text: string): void {
+/** A key, or a whole number from elsewhere, on its way into such a field; false when that is no number. */
+export function takeIntoNativeField(event: InputEvent, field: HTMLInputElement, text: string): boolean {
   if (text.length === 1) {
     takeKey(event, field, text);
-    return;
+    return true;
   }
-  if (/^-?\d*\.?\d*$/.test(text)) return;
+  if (/^-?\d*\.?\d*$/.test(text)) return true;
   takeEvent(event);
   const number = plainDecimal(text);
   if (number !== null) insertText(number);
+  return number !== null;
 }

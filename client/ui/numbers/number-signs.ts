@@ -32,7 +32,7 @@ function writePlain(event: InputEvent): void {
   if (plain !== data) {
     takeEvent(event);
     insertPlain(field, plain, inputType);
-  } else if (field.type === 'number' && !hasForeignSign(data)) takeIntoNativeField(event, field, data);
+  } else if (field.type === 'number' && !hasForeignSign(data) && !takeIntoNativeField(event, field, data)) tell(data);
 }
 
 function tell(refused: string): void {
@@ -54,6 +54,7 @@ export function refuseForeignSigns(event: InputEvent): void {
 const composition = { arrived: '', behind: 0 };
 
 function beginComposition({ target: field }: CompositionEvent): void {
+  composition.arrived = '';
   if (field instanceof HTMLInputElement && field.type === 'number') composition.behind = charactersBehindCaret();
 }
 
@@ -70,11 +71,12 @@ function selectComposed(field: HTMLInputElement): boolean {
   return true;
 }
 
-/** What an input method composes can't be refused; once it is done, it is put right. */
+/** What an input method composes can't be refused. Once it is done, it is typed anew: what marks mean is told by keys. */
 function rewriteComposed({ target: field, data }: CompositionEvent): void {
   if (!(field instanceof HTMLInputElement) || !field.matches(`${numberFields}, ${digitFields}`)) return;
   const plain = plainSigns(data);
-  if (plain === data || hasForeignSign(plain) || !selectComposed(field)) return;
+  const isRight = plain === data && !/[.,]/.test(data);
+  if (isRight || hasForeignSign(plain) || !selectComposed(field)) return;
   for (const key of plain) insertPlain(field, key);
 }
 

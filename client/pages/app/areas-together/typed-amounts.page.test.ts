@@ -112,12 +112,12 @@ for (const host of ['browser', 'shell', 'phone'] as const) {
     for (const keys of Object.keys(meanings)) typed[keys] = await heard(() => userEvent.keyboard(keys));
     expect(typed).toEqual({ ...meanings, ...exceptions?.(host) });
     // Input methods write whole numbers, or the mark alone.
-    expect(await heard(() => compose('1460，50'))).toBe(1460.5);
+    const composed = ['1460，50', '1460.50'].map((number) => () => compose(number));
     const markAlone = async (): Promise<void> => {
-      await userEvent.keyboard('12');
+      await userEvent.keyboard('1460');
       await compose('。');
       await userEvent.keyboard('5');
     };
-    expect(await heard(markAlone)).toBe(12.5);
+    for (const write of [...composed, markAlone]) expect(await heard(write)).toBe(1460.5);
   });
 }

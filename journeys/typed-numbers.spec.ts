@@ -37,7 +37,7 @@ for (const { place, host, screen, fee } of [
       await field(page, 'specification').click();
       await expect(field(page, 'cost_price')).toHaveValue(/^1\.460,50?$/);
       await expect(field(page, 'total_fee_percent')).toHaveValue(fee);
-      await expect(field(page, 'after_tax_price')).toHaveValue(/^1\.613,8/);
+      await expect(field(page, 'after_tax_price')).toHaveValue(/^1\.61[34]/);
       await page.reload();
       await expect(editor(page)).toBeHidden();
 

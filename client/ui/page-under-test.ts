@@ -81,3 +81,9 @@ export function pasteText(text: string): void {
     field.dispatchEvent(new InputEvent('input', event));
   }
 }
+
+/** What an input method does: the text is there before it is done. */
+export async function composeText(text: string): Promise<void> {
+  await cdp().send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length });
+  await cdp().send('Input.insertText', { text });
+}

@@ -58,6 +58,16 @@ test.each([
   expect(services.parsePosMoneyValue(10.129)).toBe(10.129);
 });
 
+test.each(hosts)('what is no price stays in its field, to be put right [%s]', (host) => {
+  enterHost(host);
+  openForm();
+  const input = field('cost_price');
+  input.value = '1.460.5';
+  services.formatPosMoneyField(input);
+  services.rawPosMoneyField(input);
+  expect([input.value, services.getPosMoneyNumber(input)]).toEqual(['1.460.5', null]);
+});
+
 test.each(hosts)('a stored price with three decimals never becomes a thousand times as much [%s]', (host) => {
   enterHost(host);
   openForm();

@@ -1,12 +1,14 @@
 import { beforeAll, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { element } from '../../ui/page-under-test';
+import { startNumberSigns } from '../../ui/numbers/number-signs';
+import { composeText, element } from '../../ui/page-under-test';
 import { formatDolarAmountInput, onTyped } from './typing';
 
 const field = (): HTMLInputElement => element<HTMLInputElement>('#amount');
 
 beforeAll(() => {
-  document.body.innerHTML = '<input id="amount">';
+  startNumberSigns();
+  document.body.innerHTML = '<input id="amount" inputmode="decimal">';
   onTyped(field(), formatDolarAmountInput);
 });
 
@@ -37,9 +39,14 @@ test('pasted commas part the thousands', async () => {
   expect(field().value).toBe('125');
 });
 
-test('a comma that an input method brings is one too', () => {
-  field().value = '12，';
+test.each([
+  ['5', '12.5'],
+  ['500', '12,500'],
+])('a comma that an input method brings is one too, with %s behind it', async (keys, shown) => {
+  field().value = '';
   field().focus();
-  field().dispatchEvent(new CompositionEvent('compositionend', { data: '，' }));
-  expect(field().value).toBe('12.');
+  await userEvent.keyboard('12');
+  await composeText('，');
+  await userEvent.keyboard(keys);
+  expect(field().value).toBe(shown);
 });

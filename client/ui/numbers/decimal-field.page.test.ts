@@ -1,7 +1,7 @@
 import { beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
-import { cdp, userEvent } from 'vitest/browser';
+import { userEvent } from 'vitest/browser';
 import { provide } from '../../core/services';
-import { element, pasteText, pretendHost } from '../page-under-test';
+import { composeText, element, pasteText, pretendHost } from '../page-under-test';
 import { refreshForm } from './decimal-field';
 import { startDecimalFields } from './decimal-handlers';
 
@@ -117,8 +117,7 @@ describe('a price in the product editor', () => {
 /** What a phone keyboard does that composes words: the text comes first, the input method ends later. */
 async function compose(input: HTMLInputElement, text: string): Promise<string> {
   input.focus();
-  await cdp().send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length });
-  await cdp().send('Input.insertText', { text });
+  await composeText(text);
   return input.value;
 }
 

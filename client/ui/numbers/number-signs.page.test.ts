@@ -1,7 +1,7 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { cdp, userEvent } from 'vitest/browser';
+import { userEvent } from 'vitest/browser';
 import { provide } from '../../core/services';
-import { element, pasteText } from '../page-under-test';
+import { composeText, element, pasteText } from '../page-under-test';
 import { startNumberSigns } from './number-signs';
 
 const notice = vi.fn();
@@ -41,24 +41,19 @@ test.each([
   expect(field.value).toBe(value);
 });
 
-async function compose(text: string): Promise<void> {
-  await cdp().send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length });
-  await cdp().send('Input.insertText', { text });
-}
-
 test.each([
   ['native', 'pasted', pasteText, '12，5', '12.5'],
   ['native', 'pasted', pasteText, '$ 1.460,50', '1460.50'],
   ['native', 'pasted', pasteText, '1e3', ''],
   ['native', 'pasted', pasteText, '1,2,3', ''],
-  ['native', 'composed', compose, '12，5', '12.5'],
-  ['native', 'composed', compose, '1.460,5', '1460.5'],
-  ['native', 'composed', compose, '１２', '12'],
-  ['native', 'composed', compose, '12五', ''],
+  ['native', 'composed', composeText, '12，5', '12.5'],
+  ['native', 'composed', composeText, '1.460,5', '1460.5'],
+  ['native', 'composed', composeText, '１２', '12'],
+  ['native', 'composed', composeText, '12五', ''],
   ['text', 'pasted', pasteText, '$ 1460，50', '$ 1460,50'],
   ['text', 'pasted', pasteText, 'doce', ''],
-  ['text', 'composed', compose, '1460。5', '1460.5'],
-  ['text', 'composed', compose, '12五', ''],
+  ['text', 'composed', composeText, '1460。5', '1460.5'],
+  ['text', 'composed', composeText, '12五', ''],
 ] as const)('a %s field keeps what is %s only as a whole number', async (kind, _, write, text, value) => {
   const field = open(kind);
   await write(text);
@@ -69,7 +64,7 @@ test.each([
 test.each(['native', 'text'] as const)('a mark composed between the digits of a %s field stays there', async (kind) => {
   const field = open(kind);
   await userEvent.keyboard('125{ArrowLeft}');
-  await compose('，');
+  await composeText('，');
   await userEvent.keyboard('7');
   expect(field.value).toBe(kind === 'native' ? '12.75' : '12,75');
 });

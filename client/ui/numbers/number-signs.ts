@@ -72,11 +72,14 @@ function selectComposed(field: HTMLInputElement): boolean {
 }
 
 /** What an input method composes can't be refused. Once it is done, it is typed anew: what marks mean is told by keys. */
-function rewriteComposed({ target: field, data }: CompositionEvent): void {
+function rewriteComposed(event: CompositionEvent): void {
+  const { target: field, data } = event;
   if (!(field instanceof HTMLInputElement) || !field.matches(`${numberFields}, ${digitFields}`)) return;
   const plain = plainSigns(data);
   const isRight = plain === data && !/[.,]/.test(data);
   if (isRight || hasForeignSign(plain) || !selectComposed(field)) return;
+  // Who has heard the keys must not hear the same text again.
+  takeEvent(event);
   for (const key of plain) insertPlain(field, key);
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { cdp, userEvent } from 'vitest/browser';
+import { userEvent } from 'vitest/browser';
 import { readBatchDecimal } from '../../../catalog/batch-changes-fields/decimals';
 import { provide, services } from '../../../core/services';
 import { openForm } from '../../../editor/form-under-test';
@@ -9,7 +9,7 @@ import { formatDolarAmountInput } from '../../../tools/rates/typing';
 import { amountIn, maskAmount } from '../../../ui/masked-input/masked-amount';
 import { parseNumber } from '../../../ui/numbers/argentine-numbers';
 import { startDecimalFields } from '../../../ui/numbers/decimal-handlers';
-import { element, pretendHost } from '../../../ui/page-under-test';
+import { composeText, element, pretendHost } from '../../../ui/page-under-test';
 
 /** The apps' own number rules begin once in a page and stay: the plain browser comes first. */
 const hosts = { browser: '', shell: 'VarnoWindows/2.0', phone: 'VarnoAndroid/3.0' };
@@ -91,11 +91,6 @@ const kinds: Record<string, Kind> = {
   },
 };
 
-async function compose(text: string): Promise<void> {
-  await cdp().send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length });
-  await cdp().send('Input.insertText', { text });
-}
-
 for (const host of ['browser', 'shell', 'phone'] as const) {
   test.each(Object.entries(kinds))(`in the ${host} %s means what it means everywhere`, async (_, kind) => {
     pretendHost(hosts[host]);
@@ -112,10 +107,10 @@ for (const host of ['browser', 'shell', 'phone'] as const) {
     for (const keys of Object.keys(meanings)) typed[keys] = await heard(() => userEvent.keyboard(keys));
     expect(typed).toEqual({ ...meanings, ...exceptions?.(host) });
     // Input methods write whole numbers, or the mark alone.
-    const composed = ['1460，50', '1460.50'].map((number) => () => compose(number));
+    const composed = ['1460，50', '1460.50'].map((number) => () => composeText(number));
     const markAlone = async (): Promise<void> => {
       await userEvent.keyboard('1460');
-      await compose('。');
+      await composeText('。');
       await userEvent.keyboard('5');
     };
     for (const write of [...composed, markAlone]) expect(await heard(write)).toBe(1460.5);

@@ -41,6 +41,7 @@ interface ImportedRow {
 
 const texts = ['name', 'short_name', 'category_code', 'unit_code'] as const;
 const numbers = ['specification', 'retail_price', 'carton_quantity'] as const;
+const listedPrices = ['cost_price', 'carton_price', 'retail_price', 'usd_cost', 'usd_carton'] as const;
 const labels: Readonly<Record<string, string>> = {
   ...productFieldNames,
   category_code: '商品分类',
@@ -112,6 +113,9 @@ function plainText({ message, reply }: Refusal): string {
 
 function prepareRow(db: Database, { barcode, product, row }: ImportedRow, terms: ImportTerms): PreparedProduct {
   if (!product) refuseMissing(row, terms.requireNewFields ? neededForShelf : neededAlways);
+  // Suppliers write 0 for what is out of stock: the shop would lose what it has paid for the product.
+  else if (listedPrices.some((name) => row.optionalNumber(name) === 0))
+    return { item: { ...emptyItem(barcode, product), warnings: ['表格里的价格是 0，不会导入。'] } };
   const quantity = row.optionalNumber('carton_quantity') ?? product?.carton_quantity ?? 0;
   const { prices, purchase: dollars, warnings } = purchasePrices(row, quantity, terms.rate);
   const wanted = { ...givenMembers(row), ...prices };

@@ -113,6 +113,15 @@ test('a price in dollars is kept as one, until the next list is in pesos', async
   expect(pesos.body.items[0]).toMatchObject({ purchase: { currency: 'ARS' }, changes: { carton_price: 24000 } });
 });
 
+test('a price of 0 takes nothing from a product that has one', async () => {
+  const rows = (['cost_price', 'carton_price', 'retail_price', 'usd_cost', 'usd_carton'] as const).map(
+    (name, place) => ({ barcode: barcodeAt(40 + place), stock: '7', [name]: '0.00' }),
+  );
+  const { body } = await preview([...rows, { barcode: barcodeAt(50), cost_price: '777' }]);
+  expect(body.items.map(({ changes }) => 'cost_price' in changes)).toEqual([...rows.map(() => false), true]);
+  expect(body).toMatchObject({ modified_count: 1, inventory_count: 0, save_available: true });
+});
+
 test('what was counted is the stock, whatever was sold since the preview', async () => {
   const barcode = barcodeAt(30);
   const counted = await preview([{ barcode, stock: '40' }]);

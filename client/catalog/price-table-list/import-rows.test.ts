@@ -84,18 +84,26 @@ test('what can’t be a product of the shop is left out with its reason, and hol
     ['INT-0045', 'Fiambre surtido', '$ 12.300'],
     ['0', 'Pan rallado', '1.100'],
     ['7790000000035', 'Aceite de oliva', 'CONSULTAR'],
-    ['7790000000042', 'Arroz', '1.460'],
+    ['7790000000059', 'Aceto', '$ 0,00'],
+    ['7790000000066', 'Fideos', '1.460 + IVA'],
+    ['7 790000 000042', 'Arroz', '1.460.-'],
     ['15/12/2026', '', ''],
     ['0810-555-1234', 'Pedidos', '24'],
   );
   const { rows: products, titles, leftOut, problems } = collectRows(given);
-  expect([products.at(-1), titles, problems]).toEqual([{ barcode: '7790000000042', retail_price: '1460' }, [3, 9], []]);
+  expect([products.at(-1), titles, problems]).toEqual([
+    { barcode: '7790000000042', retail_price: '1460' },
+    [3, 11],
+    [],
+  ]);
   expect(leftOut).toEqual([
     { row: 4, name: 'Queso cremoso por kilo', reason: '没有条码' },
     { row: 5, name: 'Fiambre surtido', reason: '“INT-0045”不是条码' },
     { row: 6, name: 'Pan rallado', reason: '没有条码' },
     { row: 7, name: 'Aceite de oliva', reason: '没有价格，写的是“CONSULTAR”' },
-    { row: 10, name: '0810-555-1234', reason: '“0810-555-1234”不是条码' },
+    { row: 8, name: 'Aceto', reason: '零售价（比索）是 0' },
+    { row: 9, name: 'Fideos', reason: '看不懂零售价（比索）“1.460 + IVA”' },
+    { row: 12, name: 'Pedidos', reason: '“0810-555-1234”不是条码' },
   ]);
 });
 
@@ -104,13 +112,11 @@ test('every wrong row is told, with its number and the reason', () => {
     ['7,79001E+12', 'Fideos', '900'],
     ['7790000000059.5', 'Arroz', '900'],
     ['7790000000011', 'Yerba otra vez', '900'],
-    ['7790000000035', 'Aceite', '12,345,6'],
   );
   expect(messages(given)).toEqual([
     '第4行，商品条码：条码必须是完整数字，请将Excel条码列保存为文本',
     '第5行，商品条码：条码必须是完整数字，请将Excel条码列保存为文本',
     '第6行的条码 7790000000011 和第2行重复，请只留一行',
-    '第7行，零售价（比索）：数字格式不符，请检查千位号、小数及数值格式',
   ]);
 });
 

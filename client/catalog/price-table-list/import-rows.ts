@@ -1,24 +1,27 @@
 import type { BatchImportRow } from '../../../contract/catalog';
 import { count } from '../../ui/numbers/amounts';
+import { readValue } from './cell-values';
 import {
   type ImportField,
   importFields,
   isInDollars,
-  isPrice,
   isPurchaseInPesos,
-  isText,
-  mayBeNegative,
   type NewProductField,
   newProductFields,
 } from './fields';
-import { parseNumber, withoutCurrency } from './numbers';
+import { undecidedPrice } from './numbers';
 import { type LeftOutRow, productRows } from './product-rows';
-import { addedFields, columnFormats, currentValue, isPlainNumber, type SupplierList } from './supplier-list';
+import {
+  addedFields,
+  columnFormats,
+  currentValue,
+  isPlainNumber,
+  type SupplierList,
+  writtenPrices,
+} from './supplier-list';
 import { addedKey, cellKey } from './work';
 
 const mostRows = 1000;
-const barcodeForm = /^\d{1,32}$/;
-const wrongBarcode = '条码必须是完整数字，请将Excel条码列保存为文本';
 
 export interface RowProblem {
   row: number;
@@ -34,6 +37,8 @@ export interface CollectedRows {
   /** Titles and sums between the products: nothing of them is imported. */
   titles: number[];
   leftOut: LeftOutRow[];
+  /** A price of the list that may be read in two ways, where nothing in it tells which is meant. */
+  undecided: string | undefined;
   problems: RowProblem[];
 }
 
@@ -53,18 +58,6 @@ function refuseUnfitRows({ rows, headerRow, firstRow }: SupplierList): void {
   const isWhole = Number.isInteger(headerRow) && Number.isInteger(firstRow);
   if (!isWhole || headerRow < 1 || firstRow <= headerRow || firstRow > rows.length)
     throw new Error(`请检查标题行和第一行商品：商品要在标题下面，表格共 ${count(rows.length)} 行`);
-}
-
-/** Fails with what is wrong with the value; undefined for an empty one. */
-function readValue(field: ImportField, text: string, isPlain: boolean, format: string): string | undefined {
-  const value = text.trim();
-  if (field === 'barcode') {
-    if (!barcodeForm.test(value)) throw new Error(wrongBarcode);
-    return value;
-  }
-  if (isText(field)) return value || undefined;
-  const amount = isPrice(field) ? withoutCurrency(value, isInDollars(field)) : value;
-  return parseNumber(amount, isPlain, format, mayBeNegative(field)) ?? undefined;
 }
 
 interface RowReader {
@@ -118,11 +111,12 @@ export function collectRows(list: SupplierList): CollectedRows {
   refuseUnfitRows(list);
   const added = addedFields(list);
   refuseUnfitColumns(list, added);
-  const { products, titles, leftOut } = productRows(list);
-  refuseUnfitNumber(products, leftOut);
-  const collected: CollectedRows = { rows: [], places: new Map(), titles, leftOut, problems: [] };
-  const { rows, places, problems } = collected;
   const formats = columnFormats(list);
+  const { products, titles, leftOut } = productRows(list, formats);
+  refuseUnfitNumber(products, leftOut);
+  const undecided = undecidedPrice(writtenPrices(list), [...list.mapping.values()].some(isInDollars));
+  const collected: CollectedRows = { rows: [], places: new Map(), titles, leftOut, undecided, problems: [] };
+  const { rows, places, problems } = collected;
   for (const row of products) {
     const before = problems.length;
     const { barcode, ...values } = readRow({ list, added, formats, problems }, row);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { likelyFormat, parseNumber, withoutCurrency } from './numbers';
+import { likelyFormat, parseNumber, undecidedPrice, withoutCurrency } from './numbers';
 
 const form = /数字格式不符/;
 const range = /最多 4 位小数/;
@@ -45,11 +45,38 @@ test.each([
   expect(likelyFormat(prices)).toBe(format);
 });
 
-test('an amount loses its sign only where it is in that currency', () => {
-  expect(['$ 1.250,00', 'ARS 990', 'U$S 3,50'].map((text) => withoutCurrency(text))).toEqual([
-    '1.250,00',
-    '990',
-    'U$S 3,50',
+test.each([
+  [['152,375', '98,420', '980'], false, '152,375'],
+  [['152,375', '1.250,500'], false, undefined],
+  [['152,375', '98.50'], false, undefined],
+  // So most lists here are written; only a price in dollars may be as small as that.
+  [['1.460', '12.300'], false, undefined],
+  [['1.460', '12.300'], true, '1.460'],
+  [['Consultar', '152,375 + IVA', '980'], false, undefined],
+] as const)('among %j (in dollars: %s) the reading of %s is open', (prices, isInDollars, open) => {
+  expect(undecidedPrice(prices, isInDollars)).toBe(open);
+});
+
+test.each([
+  ['$ 1.250,00', '1.250,00'],
+  ['1.250,00 $', '1.250,00'],
+  ['ARS 990', '990'],
+  ['990 ars', '990'],
+  ['$ 1.460.-', '1.460'],
+  ['1460,-', '1460'],
+  ['1.460.— $', '1.460'],
+  ['＄１。４６０，５０', '1.460,50'],
+  ['$ -', '-'],
+  // What else stands beside a number may change what it means.
+  ['1.460,00*', '1.460,00*'],
+  ['1.460 + IVA', '1.460 + IVA'],
+  ['3,50 U$S', '3,50 U$S'],
+])('"%s" is the amount "%s"', (text, amount) => {
+  expect(withoutCurrency(text)).toBe(amount);
+});
+
+test('an amount in dollars has their sign', () => {
+  expect(['U$S 3,50', '3,50 USD', 'ARS 3,50'].map((text) => withoutCurrency(text, true))).toEqual([
+    ...['3,50', '3,50', 'ARS 3,50'],
   ]);
-  expect(withoutCurrency('U$S 3,50', true)).toBe('3,50');
 });

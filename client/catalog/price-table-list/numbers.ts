@@ -1,4 +1,5 @@
 import type { Decimal } from '../../../contract/values';
+import { plainSigns } from '../../ui/numbers/plain-signs';
 
 /** How a list writes its numbers: "ar" is 1.234,50 and "en" is 1,234.50. */
 export type NumberFormat = 'ar' | 'en';
@@ -45,6 +46,16 @@ export function likelyFormat(prices: readonly string[]): NumberFormat {
   return onlyEn + (onlyAr > 0 ? 0 : grouped(',')) > onlyAr + grouped('.') ? 'en' : 'ar';
 }
 
+/**
+ * A price that is another one when read the other way, in a list where no price shows which is meant: "152,375". A point
+ * before three digits is always one between thousands, but for the small prices in dollars.
+ */
+export function undecidedPrice(prices: readonly string[], isInDollars: boolean): string | undefined {
+  const marked = prices.filter((price) => /^\d+[.,]/.test(price));
+  const isOpen = marked.every((price) => forms.ar.test(price) === forms.en.test(price));
+  return isOpen ? marked.find((price) => forms.ar.test(price) && (isInDollars || price.includes(','))) : undefined;
+}
+
 const number = /^-?\d[\d.,]*$/;
 
 /** How a column writes its sizes or pieces: as the prices are written, unless only the other way fits all of them. */
@@ -55,8 +66,11 @@ export function formatOf(column: readonly string[], ofPrices: string): string {
   return !fits(ofPrices === 'ar' ? 'ar' : 'en') && fits(other) ? other : ofPrices;
 }
 
-/** Lists saved as text have the sign that their spreadsheet showed before each price. */
+/** The amount alone: people write its currency on either side of it, and ".-" in place of its cents. */
 export function withoutCurrency(text: string, isInDollars = false): string {
-  const sign = isInDollars ? /^(?:U\$S|US\$|USD|\$)\s*/i : /^(?:AR\$|ARS|\$)\s*/i;
-  return text.trim().replace(sign, '');
+  const sign = isInDollars ? 'U\\$S|US\\$|USD|\\$' : 'AR\\$|ARS|\\$';
+  return plainSigns(text)
+    .trim()
+    .replace(new RegExp(`^(?:${sign})\\s*|\\s*(?:${sign})$`, 'gi'), '')
+    .replace(/(?<=\d)\s*[.,][-–—]+$/, '');
 }

@@ -1,3 +1,4 @@
+import { plainSigns } from '../../ui/numbers/plain-signs';
 import {
   type ImportField,
   isInDollars,
@@ -22,6 +23,8 @@ export interface SupplierList {
   firstRow: number;
   format: string;
   createsMissing: boolean;
+  /** Whose new prices can't be true: some suppliers write 1,00 for what is out of stock. */
+  unbelievedRows?: ReadonlySet<number>;
 }
 
 /** What counts of a cell: what was typed over it, else its own text, else what was given for its field. */
@@ -66,7 +69,9 @@ export function writtenPrices(list: SupplierList): string[] {
 /** How each column writes its numbers: "1.5" litres may stand beside a price of "1.460". */
 export function columnFormats(list: SupplierList): Map<number, string> {
   const written = (column: number): string[] =>
-    list.rows.flatMap((cells, row) => (isPlainNumber(list, row, column) ? [] : [cells[column]?.trim() ?? '']));
+    list.rows.flatMap((cells, row) =>
+      isPlainNumber(list, row, column) ? [] : [plainSigns(cells[column] ?? '').trim()],
+    );
   return new Map(
     [...list.mapping].map(([column, field]) => [
       column,

@@ -2,7 +2,6 @@ import { batchPriceWorkspace as inquiry } from '../../core/bridge/batch-price';
 import { $ } from '../../core/dom';
 import { productPlace } from '../../core/sessions/product-place';
 import { setWorking } from '../../ui/working-button';
-import { hasPriceJump } from '../price-table-list/price-jumps';
 import { isLocked, pageCount, work } from '../price-table-list/work';
 
 const scopeMoved = '门店、账号或权限已切换，请重新预览';
@@ -12,21 +11,13 @@ const partsOfSave = new Set(['ptiSave', 'ptiConfirm', 'ptiBelow', 'ptiNegative']
 
 const isTicked = (id: string): boolean => $<HTMLInputElement>(id)?.checked === true;
 
-const hasBelowCost = (): boolean => work.preview?.items.some((item) => item.retail_below_cost) === true;
-export const confirmsBelowCost = (): boolean => hasBelowCost() && isTicked('#ptiBelow');
-const agreesToJumps = (): boolean => work.preview?.items.some(hasPriceJump) !== true || isTicked('#ptiJump');
-export const confirmsNegativeStock = (): boolean =>
-  work.preview?.requires_negative_confirmation === true && isTicked('#ptiNegative');
+export const confirmsBelowCost = (): boolean => isTicked('#ptiBelow');
+export const confirmsNegativeStock = (): boolean => isTicked('#ptiNegative');
 
+/** Each preview shows the boxes for what it asks about, and none of them ticked. */
 export function maySave(): boolean {
-  const { preview, isBusy } = work;
-  if (isBusy || !preview?.save_available || !isTicked('#ptiConfirm')) return false;
-  const agrees = [
-    !hasBelowCost() || confirmsBelowCost(),
-    !preview.requires_negative_confirmation || confirmsNegativeStock(),
-    agreesToJumps(),
-  ];
-  return agrees.every(Boolean);
+  const asked = document.querySelectorAll<HTMLInputElement>('#ptiResults label:not([hidden]) input');
+  return !work.isBusy && work.preview?.save_available === true && [...asked].every(({ checked }) => checked);
 }
 
 export function tell(message: string, tone: 'error' | 'ok' | '' = ''): void {

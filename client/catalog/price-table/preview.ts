@@ -10,7 +10,7 @@ import { addedFields, type SupplierList } from '../price-table-list/supplier-lis
 import { isLocked, work } from '../price-table-list/work';
 import { dropPreview, holdAnswer, scopeStands, tell, whileBusy } from './controls';
 import { showProblems } from './problems';
-import { showPreview } from './results';
+import { openReading, showPreview } from './results';
 import { presentList } from './table';
 
 /** The codes of categories change with their order: the shop must know which order the list was made for. */
@@ -36,9 +36,11 @@ function requestFor(list: SupplierList, collected: CollectedRows): BatchPriceCha
   };
 }
 
-function outcome({ items, message, save_available }: BatchPreview): string {
+function outcome(preview: BatchPreview, collected: CollectedRows): string {
+  const { items, message, save_available } = preview;
   const jumps = items.filter(hasPriceJump).length;
   if (jumps > 0) return `有 ${count(jumps)} 件商品的价格和现在相差几百倍，请先检查“数字写法”。`;
+  if (openReading(preview, collected)) return '这些商品还没有旧价格可以比较，请确认价格没有读错，或改“数字写法”。';
   if (save_available) return message || '核对无误后，勾选确认并保存。';
   const areUnknown = items.every(({ original, is_new }) => !original && !is_new);
   if (areUnknown) return '店里没有这些商品。要新增，请打开“店里没有的商品也新增”。';
@@ -61,7 +63,12 @@ async function ask(request: BatchPriceChange, collected: CollectedRows): Promise
     work.preview = preview;
     work.previewedRows = collected.places;
     showPreview(preview, collected);
-    tell(outcome(preview), preview.has_error || preview.items.some(hasPriceJump) ? 'error' : '');
+    const { length: leftOut } = collected.leftOut;
+    const others = leftOut > 0 ? ` 有 ${count(leftOut)} 行不能导入，原因列在最后。` : '';
+    tell(
+      `${outcome(preview, collected)}${others}`,
+      preview.has_error || preview.items.some(hasPriceJump) ? 'error' : '',
+    );
   } catch (error) {
     if (!isCurrent()) return;
     tell(connectionErrorText(error) || '没有核对成功，请重试', 'error');
@@ -70,11 +77,19 @@ async function ask(request: BatchPriceChange, collected: CollectedRows): Promise
   }
 }
 
+/** The list without the prices that change as none does; the others needn't wait until somebody has mended it. */
+export function previewWithoutJumps(): Promise<void> {
+  const jumps = work.preview?.items.filter(hasPriceJump) ?? [];
+  const rows = jumps.map(({ barcode, listed_barcode }) => work.previewedRows.get(listed_barcode ?? barcode) ?? -1);
+  return previewImport(new Set(rows));
+}
+
 /** Shows what the list would change, or what is wrong with it. */
-export async function previewImport(): Promise<void> {
+export async function previewImport(unbelievedRows?: ReadonlySet<number>): Promise<void> {
   if (isLocked() || !work.table || !scopeStands() || !inquiry.canWrite()) return;
-  const list = presentList();
-  if (!list) return;
+  const present = presentList();
+  if (!present) return;
+  const list = { ...present, ...(unbelievedRows && { unbelievedRows }) };
   showProblems([]);
   let collected: CollectedRows;
   let request: BatchPriceChange;

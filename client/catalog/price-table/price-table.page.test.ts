@@ -212,6 +212,52 @@ test('a price that changes a thousandfold is asked about', async () => {
   expect(input('#ptiSave').disabled).toBe(false);
 });
 
+test('the other prices are imported without those that change a thousandfold', async () => {
+  await readList([
+    ['Código', 'Precio'],
+    [barcode, '1,00'],
+    ['7790000000028', '1.250,50'],
+  ]);
+  const jump = { ...item, barcode: '0790', listed_barcode: barcode, changes: { retail_price: 1 } };
+  answers[catalogPaths.batchPreview] = () => ({ ...preview, items: [jump, item] });
+  await previewList();
+  answers[catalogPaths.batchPreview] = () => preview;
+  element('#ptiSkipJumps').click();
+  await vi.waitFor(() => expect(element('#ptiItems').textContent).toContain('价格和现在相差几百倍，没有导入'));
+  const [, last] = bodies(catalogPaths.batchPreview);
+  expect(JSON.parse(String(last))).toMatchObject({ barcodes: ['7790000000028'] });
+  expect(element('#ptiSkipJumps').hidden).toBe(true);
+});
+
+test('first prices that may be read in two ways are asked about, until the user has said how the list is written', async () => {
+  const first = { ...item, original: { ...product, retail_price: 0 }, changes: { retail_price: 152375 } };
+  answers[catalogPaths.batchPreview] = () => ({ ...preview, items: [first] });
+  await readList([
+    ['Código', 'Precio'],
+    [barcode, '152,375'],
+  ]);
+  await previewList();
+  expect([element('#ptiReadingText').textContent, input('#ptiSave').disabled]).toEqual([
+    '“152,375”是 152.375,00，不是 152,38',
+    true,
+  ]);
+  input('#ptiReading').click();
+  expect(input('#ptiSave').disabled).toBe(false);
+
+  change('#ptiFormat', 'ar');
+  await previewList();
+  expect(input('#ptiSave').disabled).toBe(false);
+
+  // An old price shows by itself how the list is meant.
+  answers[catalogPaths.batchPreview] = () => ({ ...preview, items: [first, item] });
+  await readList([
+    ['Código', 'Precio'],
+    [barcode, '152,375'],
+  ]);
+  await previewList();
+  expect(input('#ptiSave').disabled).toBe(false);
+});
+
 test('a list of products that the shop doesn’t have leads to adding them', async () => {
   const unknown = { ...item, original: null, changes: {} };
   const message = '没有需要修改的内容。';
@@ -265,7 +311,7 @@ test('a wrong row leads to its place, and what a file says is text', async () =>
   await readList([
     ['Código', 'Precio'],
     ...Array.from({ length: 30 }, () => ['779', '10']),
-    ['7790', '10 <img src=x>'],
+    ['7,79E+12', '10', '<img src=x>'],
   ]);
   change('[data-pti-column="0"]', 'barcode');
   change('[data-pti-column="1"]', 'retail_price');

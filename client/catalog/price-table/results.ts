@@ -6,7 +6,8 @@ import { count, money, quantity } from '../../ui/numbers/amounts';
 import { storedDecimal } from '../../ui/numbers/stored-decimal';
 import { importFields, isImportField, isPrice, newProductFields } from '../price-table-list/fields';
 import type { CollectedRows } from '../price-table-list/import-rows';
-import { hasPriceJump } from '../price-table-list/price-jumps';
+import { type NumberFormat, parseNumber } from '../price-table-list/numbers';
+import { areFirstPrices, hasPriceJump } from '../price-table-list/price-jumps';
 import type { LeftOutRow } from '../price-table-list/product-rows';
 import { work } from '../price-table-list/work';
 import { refreshControls } from './controls';
@@ -120,10 +121,22 @@ function summary(preview: BatchPreview): string {
   return parts.join(' · ');
 }
 
-export function showPreview(
-  preview: BatchPreview,
-  { titles, leftOut }: Pick<CollectedRows, 'titles' | 'leftOut'>,
-): void {
+/** A price that only the user can read: no other of the list shows how it is meant, nor does any old one. */
+export const openReading = ({ items }: BatchPreview, { undecided }: CollectedRows): string | undefined =>
+  !work.isFormatChosen && areFirstPrices(items) ? undecided : undefined;
+
+function askForReading(undecided: string | undefined): void {
+  $('#ptiReadingLabel')?.toggleAttribute('hidden', !undecided);
+  const text = $('#ptiReadingText');
+  if (!undecided || !text) return;
+  const chosen = $<HTMLSelectElement>('#ptiFormat')?.value === 'en' ? 'en' : 'ar';
+  const amount = (format: NumberFormat): string =>
+    quantity(Number(parseNumber(undecided, false, format)), { atLeast: 2, atMost: 2 });
+  text.textContent = `“${undecided}”是 ${amount(chosen)}，不是 ${amount(chosen === 'en' ? 'ar' : 'en')}`;
+}
+
+export function showPreview(preview: BatchPreview, collected: CollectedRows): void {
+  const { titles, leftOut } = collected;
   const results = $('#ptiResults');
   if (!results) return;
   const line = $('#ptiSummary');
@@ -134,7 +147,9 @@ export function showPreview(
   );
   for (const box of results.querySelectorAll<HTMLInputElement>('input')) box.checked = false;
   const isBelowCost = preview.items.some(({ retail_below_cost }) => retail_below_cost);
-  $('#ptiJumpLabel')?.toggleAttribute('hidden', !preview.items.some(hasPriceJump));
+  for (const id of ['#ptiJumpLabel', '#ptiSkipJumps'])
+    $(id)?.toggleAttribute('hidden', !preview.items.some(hasPriceJump));
+  askForReading(openReading(preview, collected));
   $('#ptiBelowLabel')?.toggleAttribute('hidden', !isBelowCost);
   $('#ptiNegativeLabel')?.toggleAttribute('hidden', !preview.requires_negative_confirmation);
   results.hidden = false;

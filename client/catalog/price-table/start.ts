@@ -6,7 +6,7 @@ import { work } from '../price-table-list/work';
 import { saveImport } from './commit';
 import { refreshControls, scopeStands } from './controls';
 import { startEditing } from './editing';
-import { previewImport } from './preview';
+import { previewImport, previewWithoutJumps } from './preview';
 import { clearFile, readChosenSheet, readFile, takeFile } from './reading';
 
 function activate(): void {
@@ -36,8 +36,9 @@ export function start(): void {
   $('#ptiClear')?.addEventListener('click', clearFile);
   $('#ptiSheet')?.addEventListener('change', () => void readChosenSheet());
   $('#ptiPreview')?.addEventListener('click', () => void previewImport());
+  $('#ptiSkipJumps')?.addEventListener('click', () => void previewWithoutJumps());
   $('#ptiSave')?.addEventListener('click', () => void saveImport());
-  for (const id of ['#ptiConfirm', '#ptiJump', '#ptiBelow', '#ptiNegative'])
+  for (const id of ['#ptiConfirm', '#ptiJump', '#ptiReading', '#ptiBelow', '#ptiNegative'])
     $(id)?.addEventListener('change', refreshControls);
   startEditing();
   // A page that was loaded anew no longer knows which save to send again, and a second import would add its stock twice.

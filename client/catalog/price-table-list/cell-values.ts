@@ -1,0 +1,24 @@
+import { plainSigns } from '../../ui/numbers/plain-signs';
+import { type ImportField, isInDollars, isPrice, isText, mayBeNegative } from './fields';
+import { parseNumber, withoutCurrency } from './numbers';
+
+const barcodeForm = /^\d{1,32}$/;
+const wrongBarcode = '条码必须是完整数字，请将Excel条码列保存为文本';
+
+/** Lists print codes in groups, as they stand below the bars: "7 790000 000003". */
+export const codeIn = (text: string): string =>
+  plainSigns(text)
+    .trim()
+    .replace(/(?<=\d)\s+(?=\d)/g, '');
+
+/** Fails with what is wrong with the value; undefined for an empty one. */
+export function readValue(field: ImportField, text: string, isPlain: boolean, format: string): string | undefined {
+  if (field === 'barcode') {
+    const code = codeIn(text);
+    if (!barcodeForm.test(code)) throw new Error(wrongBarcode);
+    return code;
+  }
+  if (isText(field)) return text.trim() || undefined;
+  const amount = isPrice(field) ? withoutCurrency(text, isInDollars(field)) : plainSigns(text);
+  return parseNumber(amount, isPlain, format, mayBeNegative(field)) ?? undefined;
+}

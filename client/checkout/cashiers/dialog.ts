@@ -168,6 +168,9 @@ export function bindCashierEntry(): void {
     if (entryMode === 'list' || entryMode === 'number') changeMode(present, entryMode);
     if (cashMode === 'preset' || cashMode === 'manual') chooseCashMode(present, cashMode);
   });
+  $('#readCashiersAgain')?.addEventListener('click', () => {
+    if (present) void readCashiers(present, { isRefresh: true });
+  });
   $('#openCashierPage')?.addEventListener('click', () => {
     leave();
     void services.openTeam('cashiers');

@@ -100,7 +100,9 @@ function helpText(signIn: SignIn): string {
 
 const sharedShiftText = '没有网络时还不能交班：先用本班收银员的密码登录，大家在本班接着收款。';
 
-function drawStatus({ message, waitingShift }: SignIn): void {
+function drawStatus({ message, waitingShift, context, isReading }: SignIn): void {
+  const readAgain = $('#readCashiersAgain');
+  if (readAgain) readAgain.hidden = context !== null || isReading;
   const status = $('#cashierEntryStatus');
   if (!status) return;
   const text = message.text || waitingShift;

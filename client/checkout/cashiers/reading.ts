@@ -27,7 +27,7 @@ const refusals = [400, 401, 403, 409, 422];
 const revoked = [401, 403];
 
 const ownContextText = '连接暂时中断，已使用本机验证资料。输入原密码即可继续收银。';
-const networkText = '收银员登录需要网络。请检查网络，或先连手机热点，再打开名单按“刷新”。';
+const networkText = '收银员登录需要网络。请检查网络，或先连手机热点，再重新读取。';
 
 export async function readCashiers(signIn: SignIn, { isRefresh = false } = {}): Promise<void> {
   if (signIn.isSubmitting || !signIn.isOpen) return;

@@ -425,3 +425,17 @@ test('a line that was dead a moment ago isn’t waited for at the next sign-in',
   await whileQueueWaits(async () => {});
   delete window.VarnoCashierOffline;
 });
+
+test('when the cashiers don’t come, a key asks for them again', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const again = element('#readCashiersAgain');
+  roster.mockReturnValueOnce(new Promise(() => {}));
+  void open();
+  await vi.waitFor(() => expect(roster).toHaveBeenCalled());
+  expect(again.hidden).toBe(true);
+  vi.advanceTimersByTime(15_000);
+  await vi.waitFor(() => expect(status()).toContain('超过15秒没有回应'));
+  again.click();
+  await isReady();
+  expect(again.hidden).toBe(true);
+});

@@ -1,12 +1,13 @@
 import type { CheckoutReceiptLine, CheckoutReceiptUpload, UploadedPayment } from '../../../contract/checkout';
-import type { Cents, Id } from '../../../contract/values';
+import type { Cents } from '../../../contract/values';
 import { cartPricing } from '../../core/cart-prices/cart';
 import type { LinePricing } from '../../core/cart-prices/line';
 import { decimal } from '../ledger/receipt-rules';
 import type { CheckoutCartLine, PaymentEntry } from '../services';
-import { checkoutStoreId, shiftMatchesScope } from '../session/belonging';
+import { checkoutStoreId } from '../session/belonging';
 import { currentReceiptNumber, newOutageId } from '../session/receipt-number';
 import { currentCheckoutScope } from '../session/scope';
+import { presentShift } from '../shifts/present-shift';
 import { checkout } from '../state';
 
 /** What the server gets to know of the present order, priced as at that moment. */
@@ -32,13 +33,6 @@ export function buildReceiptUpload(
     ...(payments && { payments: payments.map(uploadedPayment) }),
     items: lines.map((line) => receiptLine(line, pricing.get(line))),
   };
-}
-
-/** Without a network nobody says which shift is open: then it is the one that the cashier signed in to. */
-function presentShift(): Id | null {
-  if (checkout.shiftContext) return checkout.shiftContext.shift?.id ?? null;
-  const shift = checkout.cashierEntry?.shift;
-  return shift?.status === 'open' && shiftMatchesScope(shift) ? shift.id : null;
 }
 
 const uploadedPayment = ({ method, amount_minor, exchange_rate, customer_ref }: PaymentEntry): UploadedPayment => ({

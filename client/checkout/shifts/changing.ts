@@ -33,6 +33,7 @@ import {
   tellShift,
   usualRegister,
 } from './panel-drawing';
+import { showWhetherShiftIsOpen } from './present-shift';
 import { unsentOfShift } from './sales-here';
 import { loadShiftContext } from './shift-context';
 
@@ -48,6 +49,7 @@ export function enterShift(entry: CashierEntry): void {
   if (checkout.shiftContext?.shift?.id === entry.shift.id) return;
   raiseRevision();
   checkout.shiftContext = null;
+  showWhetherShiftIsOpen();
 }
 
 const post = <Reply>(path: string, body: object): Promise<Reply> =>

@@ -8,6 +8,7 @@ import { shiftMatchesScope } from '../session/belonging';
 import { formatCheckoutTime, formatMoney, renderMoney } from '../session/shown';
 import { toCents } from '../session/typed-money';
 import { checkout } from '../state';
+import { showWhetherShiftIsOpen } from './present-shift';
 
 /** Of phones and computers that nobody has numbered. */
 export const usualRegister = '98';
@@ -40,6 +41,7 @@ function shiftIdentityLine(): { cashier: string; device: string } {
 }
 
 export function renderShiftPanel(): void {
+  showWhetherShiftIsOpen();
   const { cashier, device } = shiftIdentityLine();
   setOptionalTextContent('outageShiftCashier', cashier);
   setOptionalTextContent('outageShiftDevice', device);

@@ -9,6 +9,7 @@ import { changeReceipt } from '../ledger/receipt-store';
 import type { CheckoutReceipt, OfflineCashiers } from '../services';
 import { checkout } from '../state';
 import { openShift, openTillPage, scopeNow, signedIn } from '../till-under-test';
+import { enterShift } from './changing';
 import { loadShiftContext } from './shift-context';
 import { startShifts } from './start';
 
@@ -91,6 +92,19 @@ test('a counted shift is closed with its difference, and no sale belongs to it a
   reply.mockResolvedValue(none);
   await loadShiftContext();
   expect(text('outageShiftMessage')).toContain('现金差额');
+});
+
+test('beside the amount stands that no shift is open, also while the shop can’t be asked, until one is', async () => {
+  const isSaid = (): boolean => !element('#outageNoShift').hidden;
+  reply.mockResolvedValueOnce(withCash(0)).mockResolvedValueOnce({ shift: {} }).mockRejectedValue(noAnswer);
+  await loadShiftContext();
+  expect(isSaid()).toBe(false);
+  press('outageShiftCloseForm');
+  await vi.waitFor(() => expect(isSaid()).toBe(true));
+  await loadShiftContext();
+  expect([checkout.shiftContext, isSaid()]).toEqual([null, true]);
+  enterShift(signedIn);
+  expect(isSaid()).toBe(false);
 });
 
 function unsentSale(): CheckoutReceipt {

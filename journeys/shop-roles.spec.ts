@@ -1,22 +1,10 @@
 import type { Page } from '@playwright/test';
-import { type SalesDocuments, salesPaths } from '../contract/sales';
 import { cardOf, confirm, enterCode, makeCode, toast, wire } from './authorising';
 import { openDevice } from './cashier-sign-in';
 import { desktop, expect, openSignedIn, test } from './shop';
-import { lines, openTill, plainProducts, scan, till } from './till';
+import { booked, lines, openTill, plainProducts, scan, till } from './till';
 
 test.use({ viewport: desktop });
-
-const shopDay = new Intl.DateTimeFormat('en-CA', { timeZone: 'America/Argentina/Buenos_Aires' });
-
-/** What the owner finds in his books of this till, in the order in which it was sold. */
-async function booked(owner: Page): Promise<number[]> {
-  const today = shopDay.format();
-  const query = new URLSearchParams({ start_date: today, end_date: today, register: '98' });
-  const reply = await owner.request.get(new URL(`${salesPaths.documents}?${query}`, owner.url()).href);
-  const { items }: SalesDocuments = await reply.json();
-  return items.map(({ sale_amount }) => sale_amount).reverse();
-}
 
 const endings: [string, (owner: Page) => Promise<void>][] = [
   [

@@ -1,5 +1,6 @@
 import { expect, type Locator, type Page } from '@playwright/test';
 import { type CheckoutCatalog, checkoutPaths, type ServerReceipt } from '../contract/checkout.ts';
+import { type SalesDocuments, salesPaths } from '../contract/sales.ts';
 import { chooseCashier } from './cashier-sign-in.ts';
 import { password, type ShopProcess } from './shop-process.ts';
 
@@ -74,4 +75,15 @@ export async function scan(page: Page, barcode: string): Promise<void> {
 export async function sales(page: Page): Promise<ServerReceipt[]> {
   const reply = await page.request.get(new URL(checkoutPaths.receipts, page.url()).href);
   return reply.json();
+}
+
+const shopDay = new Intl.DateTimeFormat('en-CA', { timeZone: 'America/Argentina/Buenos_Aires' });
+
+/** What the owner finds in his books of till 98 today, in the order in which it was sold. */
+export async function booked(owner: Page): Promise<number[]> {
+  const today = shopDay.format();
+  const query = new URLSearchParams({ start_date: today, end_date: today, register: '98' });
+  const reply = await owner.request.get(new URL(`${salesPaths.documents}?${query}`, owner.url()).href);
+  const { items }: SalesDocuments = await reply.json();
+  return items.map(({ sale_amount }) => sale_amount).reverse();
 }

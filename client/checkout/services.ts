@@ -92,6 +92,8 @@ export type PaymentValidation =
 export interface CheckoutReceipt extends PaymentPolicyScope {
   client_receipt_id: Id;
   store_id: Id;
+  /** The account's, for whoever signs in at this device later. */
+  seller_name?: string;
   created_at: Instant;
   item_count: number;
   total_cents: Cents;
@@ -122,6 +124,8 @@ export interface CheckoutReceipt extends PaymentPolicyScope {
 
   /** The server won't take it as it is; `posting_error` says why. */
   upload_refused?: boolean;
+  /** Refused while its seller had no right to sell any more: to sign in doesn't help him. */
+  seller_shut_out?: boolean;
   /** Somebody has entered it by hand, and nobody sends it any more. */
   settled_at?: Instant;
 

@@ -1,6 +1,9 @@
 import type { Id } from '../../../contract/values';
 import type { CheckoutReceipt } from '../services';
+import { readStoredRecord } from '../session/device-database';
 import { assertCheckoutScope, checkoutScopeToken } from '../session/scope';
+import { isDone } from './receipt-rules';
+import { changeReceipt, openReceipts } from './receipt-store';
 
 /** The phone app and the desktop shell keep sales in a ledger of their own, which outlives the page and all it stores. */
 
@@ -57,3 +60,32 @@ export async function isInNativeLedger(id: Id): Promise<boolean> {
 /** It needn't keep the sale any longer. */
 export const releaseFromHost = ({ client_receipt_id: transaction_id }: CheckoutReceipt): Promise<unknown> =>
   callNativeLedger('ledger.acknowledge', { transaction_id });
+
+/** Somebody has entered it into the books by hand: it is sent no more. */
+export async function settleReceipt(receipt: CheckoutReceipt): Promise<void> {
+  const settled_at = new Date().toISOString();
+  await changeReceipt(receipt.client_receipt_id, (kept = receipt) => ({ ...kept, settled_at }));
+  await releaseFromHost(receipt);
+}
+
+/** All that isn't in the shop's books yet, whoever sold it, also when the page has lost what it stored. */
+export const unsentReceipts = async (): Promise<CheckoutReceipt[]> => [
+  ...(await openReceipts()),
+  ...(await hostReceipts()),
+];
+
+/**
+ * Sales that the host keeps and this device doesn't know. Of all others the host has the copy from when they were sold,
+ * and this device what has become of them.
+ */
+async function hostReceipts(): Promise<CheckoutReceipt[]> {
+  const listed = (await callNativeLedger('ledger.list'))?.receipts ?? [];
+  const known = await Promise.all(
+    listed.map(({ client_receipt_id: id }) => readStoredRecord<CheckoutReceipt>('receipts', id)),
+  );
+  for (const receipt of known) {
+    // The host hasn't heard it, or has been given the sale once more.
+    if (receipt && isDone(receipt)) await releaseFromHost(receipt);
+  }
+  return listed.filter((_, index) => !known[index]);
+}

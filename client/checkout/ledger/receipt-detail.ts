@@ -9,7 +9,7 @@ import { receiptPaymentEntries } from '../payments/ledger-rows';
 import type { CheckoutReceipt, PaymentEntry } from '../services';
 import { formatCheckoutTime, formatMoney } from '../session/shown';
 import { checkout } from '../state';
-import { releaseFromHost } from './native-ledger';
+import { settleReceipt } from './native-ledger';
 import { renderShiftReceipts, unknownNumber } from './receipt-list';
 import { canAutoPostReceipt, isDone, receiptItemCount, receiptStatusLabel, receiptTotalCents } from './receipt-rules';
 import { changeReceipt } from './receipt-store';
@@ -132,11 +132,7 @@ export const settleByHand = (): Promise<void> =>
       confirmText: '已补录',
       focusCancel: true,
     }),
-    async (receipt) => {
-      await releaseFromHost(receipt);
-      const settled_at = new Date().toISOString();
-      await changeReceipt(receipt.client_receipt_id, (kept) => kept && { ...kept, settled_at });
-    },
+    settleReceipt,
   );
 
 async function settle(

@@ -27,7 +27,7 @@ export function withServerRecord(
   record: Partial<ServerReceipt>,
   synced_at: Instant,
 ): CheckoutReceipt {
-  const { upload_refused: _refused, posting_error: lastError, ...kept } = receipt;
+  const { upload_refused: _refused, seller_shut_out: _shutOut, posting_error: lastError, ...kept } = receipt;
   const sent = { ...kept, status: 'uploaded', synced_at, server_id: record.id ?? receipt.server_id ?? '' } as const;
   if (isPosted(receipt) && !isPosted(record)) return { ...sent, posting_error: '' };
   // The server doesn't remember why it refused to enter a sale.

@@ -13,6 +13,7 @@ import { readStoredRecord } from '../session/device-database';
 import { checkoutApi } from '../session/request';
 import { currentCheckoutScope, holdTill } from '../session/scope';
 import { checkout } from '../state';
+import { sellerName } from './held-sales';
 import { decimal, isPosted } from './receipt-rules';
 import { isOfThisTill, markReceiptSynced } from './sending';
 import { settlePlaces, toldPlaces } from './told-places';
@@ -71,6 +72,7 @@ function receiptOf(record: ServerReceipt): CheckoutReceipt {
     store_id,
     created_at,
     account_key,
+    seller_name: sellerName(),
     resource_id,
     device_id,
     permission_version,

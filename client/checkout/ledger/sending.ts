@@ -39,6 +39,10 @@ export const mayBeSent = (receipt: CheckoutReceipt): boolean => isOfThisTill(rec
 /** Sent again as it is, it would be refused again. */
 export const isFinalRefusal = (error: unknown): boolean => [400, 409, 413, 422].includes(errorStatus(error));
 
+/** Whoever may sell is asked for a new authorization; for all others a 403 is the last word. */
+export const isRefusedFor = (receipt: CheckoutReceipt, error: unknown): boolean =>
+  isFinalRefusal(error) || (errorStatus(error) === 403 && isFromEndedRight(receipt));
+
 /** Fails when the server doesn't have the sale afterwards. Whether it could enter it stands in the answer. */
 export async function uploadReceipt(receipt: CheckoutReceipt): Promise<CheckoutReceipt> {
   const token = checkoutScopeToken();
@@ -173,10 +177,15 @@ async function acknowledgeJournal(
   } satisfies OutboxRow);
 }
 
-async function keepFailure({ client_receipt_id: id, status }: CheckoutReceipt, error: unknown): Promise<void> {
-  if (status === 'pending' && isFinalRefusal(error)) {
-    const posting_error = errorMessage(error);
-    await changeReceipt(id, (kept) => kept && { ...kept, upload_refused: true, posting_error });
+async function keepFailure(receipt: CheckoutReceipt, error: unknown): Promise<void> {
+  const { client_receipt_id: id, status } = receipt;
+  if (status === 'pending' && isRefusedFor(receipt, error)) {
+    const refusal = {
+      upload_refused: true,
+      seller_shut_out: isFromEndedRight(receipt),
+      posting_error: errorMessage(error),
+    };
+    await changeReceipt(id, (kept = receipt) => ({ ...kept, ...refusal }));
   }
   await recordOutboxFailure(id, error);
 }

@@ -1,7 +1,7 @@
 import { isAbortError } from '../../core/connection-errors';
 import { answerOf } from '../../core/database-request';
 import type { CheckoutReceipt } from '../services';
-import { inOutageDatabase, readStoredRecord } from '../session/device-database';
+import { inOutageDatabase } from '../session/device-database';
 import { tellTill } from '../session/message';
 import { tellSignInNeeded } from '../session/new-sign-in';
 import {
@@ -13,12 +13,12 @@ import {
 import { checkout } from '../state';
 import { isWaiting, type OutboxRow, outboxId } from './journal';
 import { findLostSales } from './lost-sales';
-import { callNativeLedger, nativePresent, releaseFromHost } from './native-ledger';
+import { callNativeLedger, nativePresent, unsentReceipts } from './native-ledger';
 import { renderShiftReceipts } from './receipt-list';
-import { isDone, isOpen, isPostingDue } from './receipt-rules';
+import { isOpen, isPostingDue } from './receipt-rules';
 import { changeReceipt, openReceipts } from './receipt-store';
 import { reconcileServerReceipts } from './reconciling';
-import { isFinalRefusal, mayBeSent, uploadReceipt } from './sending';
+import { isRefusedFor, mayBeSent, uploadReceipt } from './sending';
 import { toldPlaces } from './told-places';
 
 /** Somebody asked during a run, whose first requests may have failed while the connection was still coming back. */
@@ -32,6 +32,10 @@ export function syncAfterOutage(): Promise<void> {
 }
 
 let latestRun: Promise<void> | undefined;
+
+let finished = 0;
+/** Whoever shows what became of the sales looks again when there are more. */
+export const finishedRuns = (): number => finished;
 
 /**
  * Sends what hasn't been sent, one after the other, the oldest first. Who asks during a run waits for it and for the next:
@@ -60,6 +64,7 @@ async function sendPendingReceipts(): Promise<void> {
   } catch (error) {
     if (!isAbortError(error)) throw error;
   } finally {
+    finished += 1;
     // Another account's run may have begun since.
     if (checkout.scopeGeneration === scopeGeneration) checkout.syncing = false;
   }
@@ -85,7 +90,7 @@ async function makeUpForLoss(unknownPlaces: readonly string[]): Promise<void> {
 
 /** Before anybody has signed in. A device that has nothing to send isn't always a till, and asks the server nothing. */
 export async function syncLeftovers(): Promise<void> {
-  if ((await openReceipts()).some(mayBeSent)) await syncPendingReceipts();
+  if ((await unsentReceipts()).some(mayBeSent)) await syncPendingReceipts();
 }
 
 /** Once it's connected, a device that has sold hears also whether the shop has lost something since. */
@@ -102,14 +107,13 @@ async function sendInTurn(receipts: readonly CheckoutReceipt[], token: string): 
     } catch (error) {
       if (isAbortError(error)) throw error;
       // One that is refused for good doesn't hold up the others; a line that is down does.
-      if (!isFinalRefusal(error)) return;
+      if (!isRefusedFor(receipt, error)) return;
     }
   }
 }
 
 async function dueReceipts(now: number): Promise<CheckoutReceipt[]> {
-  const receipts = [...(await openReceipts()), ...(await hostReceipts())];
-  const due = receipts.filter(
+  const due = (await unsentReceipts()).filter(
     (receipt) => isOpen(receipt) && mayBeSent(receipt) && (receipt.status === 'pending' || isPostingDue(receipt)),
   );
   const waits = await outboxRows(due);
@@ -126,22 +130,6 @@ const outboxRows = (receipts: readonly CheckoutReceipt[]): Promise<(OutboxRow | 
       receipts.map((receipt) => answerOf<OutboxRow | undefined>(outbox.get(outboxId(receipt.client_receipt_id)))),
     );
   });
-
-/**
- * Sales that the host keeps and this device doesn't know. Of all others the host has the copy from when they were sold,
- * and this device what has become of them.
- */
-async function hostReceipts(): Promise<CheckoutReceipt[]> {
-  const listed = (await callNativeLedger('ledger.list'))?.receipts ?? [];
-  const known = await Promise.all(
-    listed.map(({ client_receipt_id: id }) => readStoredRecord<CheckoutReceipt>('receipts', id)),
-  );
-  for (const receipt of known) {
-    // The host hasn't heard it, or has been given the sale once more.
-    if (receipt && isDone(receipt)) await releaseFromHost(receipt);
-  }
-  return listed.filter((_, index) => !known[index]);
-}
 
 const mostMigrated = 50;
 

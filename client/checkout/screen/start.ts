@@ -19,6 +19,7 @@ import { checkout } from '../state';
 import { playScanSuccessTone, prepareScanSuccessTone } from '../voice/tones';
 import { activate } from './activation';
 import { bindNewSignIn } from './cashier';
+import { bindHeldSales, followHeldSales, showHeldSales } from './held-sales-note';
 import { innerFunctions } from './inner-functions';
 import { bindClosing, close, open, suspendForProductLookup } from './opening';
 import { bindSettings } from './settings';
@@ -35,6 +36,7 @@ export function startScreen(): void {
   bindClosing();
   bindSettings();
   bindSwipeBack();
+  bindHeldSales();
   $('#openOutageBarcodeScanner')?.addEventListener('click', () => {
     window.OutageCheckout?.scanFeedback?.prepare();
     void services.openBarcodeScanner('outage');
@@ -92,7 +94,8 @@ async function goOnUnderNew(): Promise<void> {
 function followConnection(): void {
   window.setInterval(() => {
     if (document.visibilityState === 'hidden') return;
-    if (!checkout.activated) return inBackground(syncLeftovers());
+    // Another window may have sent them.
+    if (!checkout.activated) return inBackground(syncLeftovers().then(showHeldSales));
     inBackground(syncPendingReceipts());
     inBackground(keepPaymentPolicy());
     inBackground(makeUpForMissedCatalog());
@@ -108,6 +111,7 @@ function followConnection(): void {
   let lease = '';
   window.setInterval(() => {
     closeWithdrawnTill();
+    followHeldSales();
     const { lease_id } = currentCheckoutScope();
     if (!lease_id || lease_id === lease) return;
     lease = lease_id;

@@ -8,6 +8,7 @@ import { errorMessage } from '../../core/requests/error';
 import { services } from '../../core/services';
 import { setWorking } from '../../ui/working-button';
 import { followOrder } from '../cart/present-order';
+import { sellerName } from '../ledger/held-sales';
 import { renderShiftReceipts } from '../ledger/receipt-list';
 import { isPosted } from '../ledger/receipt-rules';
 import { openReceipts } from '../ledger/receipt-store';
@@ -175,6 +176,7 @@ function receiptOf(totals: CartTotals, payments: ValidPayments, moment: Date): C
   return {
     client_receipt_id: payload.client_receipt_id,
     account_key,
+    seller_name: sellerName(),
     store_id: checkout.catalog?.store_id || scope.store_id,
     resource_id,
     device_id,

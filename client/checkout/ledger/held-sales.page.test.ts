@@ -1,0 +1,71 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { ScopedIdentity } from '../../core/identity';
+import { state } from '../../core/state';
+import type { CheckoutReceipt } from '../services';
+import { scopeNow } from '../till-under-test';
+import { heldSales, heldSalesText } from './held-sales';
+import { saveLocalTransaction } from './sale';
+import { openSellingTill, refusal, type SalesServer, soldReceipt } from './server-under-test';
+import { syncPendingReceipts } from './sync';
+
+let server: SalesServer;
+
+beforeEach(async () => {
+  server = await openSellingTill();
+});
+afterEach(() => {
+  state.databaseAccess = null;
+  vi.unstubAllGlobals();
+});
+
+const told = async (): Promise<string> => heldSalesText(await heldSales()).replaceAll('\u00a0', ' ');
+const luis = { account_key: 'luis', seller_name: 'Luis' };
+const shutOut: Partial<ScopedIdentity> = { permissions: [] };
+
+test.each<[string, Partial<CheckoutReceipt>, Partial<ScopedIdentity>, string]>([
+  ['of another account', luis, {}, 'Luis 2 笔，共 $ 20,00，请Luis在这里登录一次'],
+  [
+    'of another, kept by an earlier release',
+    { account_key: 'luis' },
+    {},
+    '原来的账号 2 笔，共 $ 20,00，请原来的账号在这里登录一次',
+  ],
+  ['of another shop', { ...luis, resource_id: 'shop-2' }, {}, ''],
+  ['of whoever stands here', {}, {}, ''],
+  ['of whoever stands here while his authorization is on its way', {}, { lease_valid: false, lease_id: '' }, ''],
+  [
+    'from before this device had another key',
+    { device_id: 'device-0', seller_name: 'Ana' },
+    {},
+    'Ana 2 笔，共 $ 20,00，请把单据交给店主核对',
+  ],
+])('two sales %s', async (_, sale, whoStandsHere, text) => {
+  for (const number of [1, 2]) await saveLocalTransaction(soldReceipt(number, sale));
+  Object.assign(scopeNow, whoStandsHere);
+  expect(await told()).toBe(text && `这台设备还有收银没有入账：${text}。`);
+});
+
+test('sales that only the app has kept count, too', async () => {
+  const call = async (operation: string): Promise<unknown> =>
+    operation === 'ledger.list' ? { receipts: [soldReceipt(1, luis)] } : {};
+  vi.stubGlobal('NativeIdentity', { call, generation: 1 });
+  expect(await told()).toContain('Luis 1 笔');
+});
+
+test.each([409, 403])(
+  'what a clerk sold after her right had ended is refused (%i): she reads it, and so does the next one, until she may sell again',
+  async (status) => {
+    for (const number of [1, 2]) await saveLocalTransaction(soldReceipt(number, { seller_name: '周晓岚' }));
+    state.databaseAccess = { resources: [{ id: 'shop-1', is_owner: false, permissions: [] }] } as never;
+    Object.assign(scopeNow, shutOut);
+    server.fail = () => refusal(status);
+    await syncPendingReceipts();
+    const text = '这台设备还有收银没有入账：周晓岚 2 笔，共 $ 20,00，请把单据交给店主核对。';
+    expect(await told()).toBe(text);
+    Object.assign(scopeNow, { account_key: 'luis', permissions: ['checkout_sale'] });
+    expect(await told()).toBe(text);
+
+    scopeNow.account_key = 'ana';
+    expect(await told()).toBe('');
+  },
+);

@@ -1,0 +1,82 @@
+import { cpSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { cardOf, enterCode, makeCode, wire } from './authorising';
+import { askForTill, enterTill, openDevice } from './cashier-sign-in';
+import { desktop, expect, openSignedIn, test } from './shop';
+import { booked, openTill, proveWho, sales, sell, till } from './till';
+
+test.use({ viewport: desktop });
+
+test.describe('on the phone', () => {
+  test.use({ host: 'android' });
+
+  test('what another account has sold since last night’s copy is told until he signs in at this till', async ({
+    page,
+    ownShop,
+  }) => {
+    const copy = mkdtempSync(join(tmpdir(), 'copy-'));
+    await openSignedIn(page, ownShop);
+    await ownShop.kill();
+    cpSync(ownShop.dataDir, copy, { recursive: true });
+    await ownShop.startAgain();
+    await page.reload();
+    await enterTill(page, '陈美玲');
+    for (const pesos of [1000, 2000]) await sell(page, pesos);
+    await expect.poll(async () => (await sales(page)).map((sale) => sale.posting_status)).toEqual(['posted', 'posted']);
+
+    await ownShop.kill();
+    rmSync(ownShop.dataDir, { recursive: true });
+    cpSync(copy, ownShop.dataDir, { recursive: true });
+    await ownShop.startAgain();
+    await openSignedIn(page, ownShop, '/app', 'LINMEI');
+    await askForTill(page);
+    const text = /陈永兴 2 笔，共 \$\s3\.000,00，请陈永兴在这里登录一次。/;
+    await expect(page.getByRole('dialog', { name: '收银员登录' }).getByText(text)).toBeVisible();
+    await proveWho(page);
+    await expect(till(page).getByText(text)).toBeVisible();
+
+    await openSignedIn(page, ownShop);
+    await expect.poll(() => booked(page)).toEqual([1000, 2000]);
+    rmSync(copy, { recursive: true });
+  });
+});
+
+test('a clerk who sold on without a network after her right was taken back reads what to do, and so does the owner', async ({
+  page,
+  browser,
+  ownShop,
+}) => {
+  await openSignedIn(page, ownShop);
+  const code = await makeCode(page, 'NUEVA', '店员 · 可以收银');
+  const context = await browser.newContext({ viewport: desktop, serviceWorkers: 'allow' });
+  const clerk = await context.newPage();
+  await openDevice(clerk, ownShop, 'Caja 2', 'NUEVA');
+  await clerk.evaluate(() => navigator.serviceWorker.ready.then(() => true));
+  await enterCode(clerk, code);
+  await expect(wire(clerk)).toContainText('已连接');
+  await openTill(clerk);
+  await context.setOffline(true);
+
+  const card = cardOf(page, '周晓岚');
+  await page.locator('#storeStaffAccessCard > summary').click();
+  await card.locator('summary').click();
+  await card.getByLabel('在本店的身份').selectOption('外部账号');
+  await card.getByRole('button', { name: '保存权限' }).click();
+  await expect(card).toContainText('外部账号');
+  await sell(clerk, 1500);
+
+  await context.setOffline(false);
+  const text = /周晓岚 1 笔，共 \$\s1\.500,00，请把单据交给店主核对。/;
+  const note = clerk.locator('#main').getByText(text);
+  await expect(note).toBeVisible();
+  await context.setOffline(true);
+  await clerk.reload();
+  await expect(note).toBeVisible();
+
+  await context.setOffline(false);
+  await openDevice(clerk, ownShop, 'Caja 2');
+  await askForTill(clerk);
+  await expect(clerk.getByRole('dialog', { name: '收银员登录' }).getByText(text)).toBeVisible();
+  await context.close();
+});

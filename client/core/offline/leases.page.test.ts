@@ -86,7 +86,9 @@ describe('the offline lease of a device', () => {
     expect(await page.currentOfflineLease()).toEqual(lease);
     vi.setSystemTime(start + 20 * 60_000);
     expect(await page.currentOfflineLease()).toBeNull();
+    state.offlineLeaseError = '';
     expect(await openPage().currentOfflineLease()).toBeNull();
+    expect(state.offlineLeaseError).toContain('时间慢了');
     expect(page.leaseTimeIsValid(lease)).toBe(false);
     await expect(page.rememberOfflineLease(lease, signer.key)).rejects.toThrow('本机时间');
   });

@@ -1,7 +1,9 @@
 import { corePaths, type LeaseSigningKey, type OfflineAuthorizationLease } from '../../../contract/core';
 import { type CurrencyTest, holdCurrent } from '../current';
 import type { AcceptedLease, LeaseOptions, Services } from '../services';
+import { outOfTimeTexts, whyOutOfTime } from '../sessions/lease-bookkeeping';
 import { LeaseRefusal } from '../sessions/lease-refusal';
+import { state } from '../state';
 import { accountIsMarked, always, type OfflineDevice, staleOperation } from './device';
 import { verifyOfflineLeaseSignature } from './lease-signature';
 import { leaseTimeIsValid, raisedFloor } from './lease-time';
@@ -181,15 +183,19 @@ export class OfflineLeases {
     const lease = await device.database.read('offline_authorization_lease');
     if (!lease || !(await this.#isMarked(lease))) return null;
     if (userId && String(lease.user_id) !== userId) return null;
-    if (!leaseTimeIsValid(lease, Date.now(), await this.#readFloor())) return null;
+    const floor = await this.#readFloor();
+    if (!leaseTimeIsValid(lease, Date.now(), floor)) {
+      state.offlineLeaseError = outOfTimeTexts[whyOutOfTime(lease, floor)];
+      return null;
+    }
     const pinned = await device.database.read('offline_authorization_public_key');
     if (!pinned || pinned.signing_key_id !== lease.signing_key_id) return null;
     if (!(await verifyOfflineLeaseSignature(lease, pinned.public_key))) return null;
 
-    const floor = await device.database.write(['meta'], isCurrent, (transaction) => raiseFloor(transaction, lease));
+    const raised = await device.database.write(['meta'], isCurrent, (transaction) => raiseFloor(transaction, lease));
     // Another page may have signed out or withdrawn the lease meanwhile.
     if (!(await this.#isMarked(lease)) || device.leaseLocked || !isCurrent()) return null;
-    window.lumatraOfflineTrustedTimeFloorMs = floor;
+    window.lumatraOfflineTrustedTimeFloorMs = raised;
     return lease;
   }
 

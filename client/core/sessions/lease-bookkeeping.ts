@@ -57,12 +57,21 @@ export function activeOfflineAuthorizationLease(user: Named, resource: Named): O
   return lease;
 }
 
-/** Whether the page holds one that its clock keeps from counting: it has gone behind what the device knows, or past its end. */
-export function whyNoLease(user: Named, resource: Named): 'clock behind' | 'expired' | 'none' {
+export const outOfTimeTexts = {
+  'clock behind': '这台设备的时间慢了，或者前几天快过。请先校准时间；时间没有错，就联网后再打开收银。',
+  expired: '这台设备太久没有联网，或者时间快了，收银授权已到期。请先校准时间，再联网打开收银。',
+} as const;
+
+/** The clock has gone behind what the device knows, or past the lease's end. */
+export function whyOutOfTime({ issued_at }: OfflineAuthorizationLease, floor: number): keyof typeof outOfTimeTexts {
+  return Date.now() < Math.max(floor, Date.parse(issued_at)) ? 'clock behind' : 'expired';
+}
+
+/** Whether the page holds one that its clock keeps from counting. */
+export function whyNoLease(user: Named, resource: Named): keyof typeof outOfTimeTexts | 'none' {
   const [lease] = leasesOf(user, resource);
   if (!lease || isInTime(lease)) return 'none';
-  const latestKnown = Math.max(window.lumatraOfflineTrustedTimeFloorMs ?? 0, Date.parse(lease.issued_at));
-  return Date.now() < latestKnown ? 'clock behind' : 'expired';
+  return whyOutOfTime(lease, window.lumatraOfflineTrustedTimeFloorMs ?? 0);
 }
 
 export function withoutLeaseFields(session: DatabaseAccessSession): DatabaseAccessSession {
@@ -81,6 +90,7 @@ export function forgetLease(): void {
 /** Account or database are known to be lost to this page: nothing of them holds any longer. */
 export function forgetIdentity(): void {
   forgetLease();
+  state.offlineLeaseError = '';
   state.lastKnownIdentity = null;
 }
 

@@ -84,15 +84,20 @@ test('a database that can not be reached shows how the connection stands', async
   delete window.VarnoDatabaseFeedback;
 });
 
-test('without a network the authorization on this device alone decides', async () => {
+test('without a network the authorization on this device alone decides; what is wrong with it is said', async () => {
   const loadDatabaseAccess = vi.fn(async () => Promise.reject(new Error('没有网络')));
-  const offline = { ...window.LumatraOffline, isOffline: true } as typeof window.LumatraOffline;
-  vi.stubGlobal('LumatraOffline', offline);
+  const currentOfflineLease = async (): Promise<null> => {
+    state.offlineLeaseError = '这台设备的时间慢了';
+    return null;
+  };
+  vi.stubGlobal('LumatraOffline', { isOffline: true, currentOfflineLease });
   for (const present of [noLease, identity]) {
-    openFrameWithCheckout({ loadDatabaseAccess, currentScopedIdentity: () => present });
+    const showVarnoHelp = vi.fn(async () => true);
+    openFrameWithCheckout({ loadDatabaseAccess, currentScopedIdentity: () => present, showVarnoHelp });
     state.databaseConnection = null;
     await pressCheckout();
-    expect(open).toHaveBeenCalledTimes(present.lease_valid ? 1 : 0);
+    const said = [[expect.objectContaining({ message: '这台设备的时间慢了' })]];
+    expect([open.mock.calls.length, showVarnoHelp.mock.calls]).toEqual(present.lease_valid ? [1, []] : [0, said]);
   }
   vi.unstubAllGlobals();
 });

@@ -1,8 +1,6 @@
-import { cpSync, mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { cardOf, enterCode, makeCode, wire } from './authorising';
 import { askForTill, enterTill, openDevice } from './cashier-sign-in';
+import { copyData } from './last-nights-copy';
 import { desktop, expect, openSignedIn, test } from './shop';
 import { booked, openTill, proveWho, sales, sell, till } from './till';
 
@@ -15,20 +13,14 @@ test.describe('on the phone', () => {
     page,
     ownShop,
   }) => {
-    const copy = mkdtempSync(join(tmpdir(), 'copy-'));
     await openSignedIn(page, ownShop);
-    await ownShop.kill();
-    cpSync(ownShop.dataDir, copy, { recursive: true });
-    await ownShop.startAgain();
+    const putBack = await copyData(ownShop);
     await page.reload();
     await enterTill(page, '陈美玲');
     for (const pesos of [1000, 2000]) await sell(page, pesos);
     await expect.poll(async () => (await sales(page)).map((sale) => sale.posting_status)).toEqual(['posted', 'posted']);
 
-    await ownShop.kill();
-    rmSync(ownShop.dataDir, { recursive: true });
-    cpSync(copy, ownShop.dataDir, { recursive: true });
-    await ownShop.startAgain();
+    await putBack();
     await openSignedIn(page, ownShop, '/app', 'LINMEI');
     await askForTill(page);
     const text = /陈永兴 2 笔，共 \$\s3\.000,00，请陈永兴在这里登录一次。/;
@@ -38,7 +30,6 @@ test.describe('on the phone', () => {
 
     await openSignedIn(page, ownShop);
     await expect.poll(() => booked(page)).toEqual([1000, 2000]);
-    rmSync(copy, { recursive: true });
   });
 });
 

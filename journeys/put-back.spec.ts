@@ -1,7 +1,5 @@
-import { cpSync, mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { enterTill } from './cashier-sign-in';
+import { copyData } from './last-nights-copy';
 import { desktop, expect, openSignedIn, test } from './shop';
 import { money, proveWho, sales, sell } from './till';
 
@@ -15,11 +13,8 @@ for (const host of [undefined, 'android'] as const) {
       page,
       ownShop,
     }) => {
-      const copy = mkdtempSync(join(tmpdir(), 'copy-'));
       await openSignedIn(page, ownShop);
-      await ownShop.kill();
-      cpSync(ownShop.dataDir, copy, { recursive: true });
-      await ownShop.startAgain();
+      const putBack = await copyData(ownShop);
       await page.reload();
       await enterTill(page, '陈美玲');
       for (const pesos of [1000, 2000]) await sell(page, pesos);
@@ -27,10 +22,7 @@ for (const host of [undefined, 'android'] as const) {
         .poll(async () => (await sales(page)).map((sale) => sale.posting_status))
         .toEqual(['posted', 'posted']);
 
-      await ownShop.kill();
-      rmSync(ownShop.dataDir, { recursive: true });
-      cpSync(copy, ownShop.dataDir, { recursive: true });
-      await ownShop.startAgain();
+      await putBack();
       await sell(page, 4000);
       const signIn = page.getByRole('dialog', { name: '收银员登录' });
       await expect(signIn).toBeVisible({ timeout: 60_000 });
@@ -44,7 +36,6 @@ for (const host of [undefined, 'android'] as const) {
       await page.locator('#openOutageSettings').click();
       await page.getByText('班次与交班', { exact: true }).click();
       await expect(page.locator('#outageShiftCashSales')).toHaveText(money(7000));
-      rmSync(copy, { recursive: true });
     });
   });
 }

@@ -4,13 +4,14 @@ import { cpSync, existsSync, mkdtempSync, rmSync } from 'node:fs';
 import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { fileURLToPath } from 'node:url';
+import { fileURLToPath, pathToFileURL } from 'node:url';
 
 const root = dirname(dirname(fileURLToPath(import.meta.url)));
 /** Set by the run that has built them, so that runs beside one another don't share them. */
 const preparedFolder = (): string => process.env.PREPARED_SHOP ?? join(root, '.cache/prepared-shop');
 export const clientDir = (): string => join(preparedFolder(), 'client');
 export const dataTemplate = (): string => join(preparedFolder(), 'data');
+export const programDir = (): string => join(preparedFolder(), 'program');
 export const password = 'journey-pass-1';
 
 export interface ShopOptions {
@@ -47,26 +48,19 @@ export async function launchShop({
   const folder = dataDir ?? mkdtempSync(join(tmpdir(), 'shop-'));
   if (!dataDir && existsSync(dataTemplate())) cpSync(dataTemplate(), folder, { recursive: true });
   const start = (atPort: number): ChildProcess =>
-    spawn(
-      process.execPath,
-      [
-        ...['--import', 'tsx', ...(process.env.SLOW_LINE ? ['--import', './journeys/slow-line.ts'] : [])],
-        ...['scripts/start.ts', '--client', client, ...(host ? ['--host', host] : [])],
-      ],
-      {
-        cwd: root,
-        stdio: ['ignore', 'pipe', 'pipe'],
-        env: {
-          ...process.env,
-          PORT: String(atPort),
-          HOST_PORT: '0',
-          DATA_DIR: folder,
-          DEMO_PASSWORD: password,
-          NODE_OPTIONS: '',
-          ...env,
-        },
+    spawn(process.execPath, [...programArguments(), '--client', client, ...(host ? ['--host', host] : [])], {
+      cwd: root,
+      stdio: ['ignore', 'pipe', 'pipe'],
+      env: {
+        ...process.env,
+        PORT: String(atPort),
+        HOST_PORT: '0',
+        DATA_DIR: folder,
+        DEMO_PASSWORD: password,
+        NODE_OPTIONS: '',
+        ...env,
       },
-    );
+    });
   let child = start(port ?? (await freePort()));
   const url = await printedAddress(child);
   const end = async (signal: NodeJS.Signals): Promise<void> => {
@@ -91,6 +85,18 @@ export async function launchShop({
       await printedAddress(child);
     },
   };
+}
+
+/** The program that the run has compiled; where none has, as for a measurement, it starts as with `npm start`. */
+function programArguments(): string[] {
+  const isCompiled = existsSync(programDir());
+  const file = (source: string): string =>
+    pathToFileURL(isCompiled ? join(programDir(), source.replace(/ts$/, 'js')) : join(root, source)).href;
+  return [
+    ...(isCompiled ? [] : ['--import', 'tsx']),
+    ...(process.env.SLOW_LINE ? ['--import', file('journeys/slow-line.ts')] : []),
+    fileURLToPath(file('scripts/start.ts')),
+  ];
 }
 
 function printedAddress(child: ChildProcess): Promise<string> {

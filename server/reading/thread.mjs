@@ -1,5 +1,8 @@
 import { workerData } from 'node:worker_threads';
-import { tsImport } from 'tsx/esm/api';
 
-// A thread begins without the loader that reads TypeScript.
-await tsImport(workerData.module, import.meta.url);
+const { module } = workerData;
+if (module.endsWith('.ts')) {
+  // A thread begins without the loader that reads TypeScript.
+  const { tsImport } = await import('tsx/esm/api');
+  await tsImport(module, import.meta.url);
+} else await import(module);

@@ -7,13 +7,10 @@ const compress = promisify(brotliCompress);
 /** Pictures and sounds are as small as they get; the server compresses the pages, which it completes itself. */
 const compressible = /\.(css|js|json|wasm|webmanifest)$/;
 
-/**
- * Puts a compressed copy beside each program file, for browsers that take it. As small as it gets, which takes a second
- * or two: the shop is open meanwhile, and sends the files as they are.
- */
+/** Puts a compressed copy, as small as it gets, beside each program file, for browsers that take it. */
 export async function compressProgram(folder: string): Promise<void> {
   const names = (await readdir(folder, { recursive: true })).filter((name) => compressible.test(name));
-  await Promise.all(names.map((name) => compressFile(join(folder, name))));
+  for (const name of names) await compressFile(join(folder, name));
 }
 
 async function compressFile(path: string): Promise<void> {

@@ -1,3 +1,4 @@
+import { fork } from 'node:child_process';
 import { existsSync, watch } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -5,7 +6,6 @@ import { parseArgs } from 'node:util';
 import { CannotStart } from '../server/options.ts';
 import { startServer } from '../server/start.ts';
 import { buildClient } from './build.ts';
-import { compressProgram } from './compress.ts';
 import { folderOfThisStart } from './own-folder.ts';
 
 const root = dirname(dirname(fileURLToPath(import.meta.url)));
@@ -45,11 +45,17 @@ console.log(`\n  柏砚 ${shop.url}\n  ${howToEnter()}\n`);
 if (!isNewlyBuilt) console.log(`  Pages as built before: delete ${clientDir} to build them anew.\n`);
 
 if (values.watch) rebuildOnChange();
-else if (isNewlyBuilt) compressProgram(clientDir).catch((error: Error) => console.error(error.message));
+else if (isNewlyBuilt) compressAside();
 
 function howToEnter(): string {
   if (shop.demoPassword) return `User demo, password ${shop.demoPassword}`;
   return shop.hasAccounts ? 'Sign in with your account.' : 'The first visitor sets it up.';
+}
+
+/** In this process sign-ins would wait for it, for seconds. Meanwhile the files are sent as they are. */
+function compressAside(): void {
+  const compression = fork(join(root, 'scripts/compress-aside.ts'), [clientDir]);
+  process.once('exit', () => compression.kill());
 }
 
 function rebuildOnChange(): void {

@@ -2,6 +2,7 @@ import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { chromiumArguments, chromiumPath, withoutInternet } from './scripts/chromium.ts';
 import { drawLabelOnServer, servePrintFonts } from './scripts/labels-in-tests.ts';
+import { startCompiledThreads } from './scripts/threads-in-tests.ts';
 
 const executablePath = chromiumPath();
 
@@ -17,8 +18,10 @@ export default defineConfig({
     projects: [
       {
         extends: true,
+        plugins: [startCompiledThreads],
         test: {
           name: 'rules',
+          globalSetup: './scripts/threads-in-tests.ts',
           setupFiles: ['./scripts/test-values.ts', './scripts/patient-waits.ts'],
           include: ['{client,server,contract,hosts,scripts}/**/*.test.ts'],
           exclude: ['**/*.page.test.ts', 'node_modules/**'],

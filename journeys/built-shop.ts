@@ -2,7 +2,7 @@ import { existsSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { buildClient } from '../scripts/build.ts';
-import { compileProgram } from './compiled-program.ts';
+import { compileServer } from '../scripts/compiled-server.ts';
 import { clientDir, dataTemplate, launchShop, programDir } from './shop-process.ts';
 
 /**
@@ -12,7 +12,10 @@ import { clientDir, dataTemplate, launchShop, programDir } from './shop-process.
 export default async function prepareShops(): Promise<() => void> {
   const folder = mkdtempSync(join(tmpdir(), 'prepared-shop-'));
   process.env.PREPARED_SHOP = folder;
-  await Promise.all([buildClient({ outDir: clientDir() }), compileProgram(programDir())]);
+  await Promise.all([
+    buildClient({ outDir: clientDir() }),
+    compileServer(programDir(), 'scripts/start.ts', 'journeys/slow-line.ts'),
+  ]);
   const shop = await launchShop({ dataDir: dataTemplate() });
   await shop.stop();
   if (!existsSync(dataTemplate())) throw new Error('The demo store was not filled.');

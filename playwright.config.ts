@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os';
 import { defineConfig } from '@playwright/test';
 import { chromiumArguments, chromiumPath } from './scripts/chromium.ts';
 
@@ -7,7 +8,9 @@ export default defineConfig({
   testDir: 'journeys',
   globalSetup: './journeys/built-shop.ts',
   fullyParallel: true,
-  workers: 4,
+  // A journey waits as much as it works, so a small computer has room for four. Each worker has ports of its own, which
+  // do for ten.
+  workers: Math.min(10, Math.max(4, availableParallelism() - 1)),
   // Each journey waits for what it expects to see, on a busy machine too: only what never comes ends it.
   timeout: 300_000,
   expect: { timeout: 60_000 },

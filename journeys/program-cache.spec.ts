@@ -219,6 +219,8 @@ test('a file is served only under its own tag', async ({ page, site }) => {
   ).url;
   expect(await status(page, '/late.js?v=0123456789abcdef')).toBe(409);
   expect(await status(page, url)).toBe(200);
+  // Whoever asks has the file before the device has kept it.
+  await expect.poll(() => page.evaluate(async (url) => (await caches.match(url)) !== undefined, url)).toBe(true);
   site.alter('/late.js', 'changed');
   expect(await status(page, url)).toBe(200);
   expect(site.asked.filter((address) => address === url)).toHaveLength(1);

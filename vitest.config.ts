@@ -2,6 +2,7 @@ import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { chromiumArguments, chromiumPath, withoutInternet } from './scripts/chromium.ts';
 import { drawLabelOnServer, servePrintFonts } from './scripts/labels-in-tests.ts';
+import { keepModules } from './scripts/modules-in-tests.ts';
 import { startCompiledThreads } from './scripts/threads-in-tests.ts';
 
 const executablePath = chromiumPath();
@@ -30,7 +31,7 @@ export default defineConfig({
       },
       {
         extends: true,
-        plugins: [servePrintFonts],
+        plugins: [servePrintFonts, keepModules],
         // what a page sees of the environment
         envPrefix: 'SEED',
         // found while a test runs, a package would reload its page

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { renderCart } from '../cart/drawing';
-import { restoreCart } from '../cart/kept-order';
+import { restoreCart, saveCart } from '../cart/kept-order';
 import { saveLocalTransaction } from '../ledger/sale';
 import { openSellingTill, soldReceipt } from '../ledger/server-under-test';
 import type { CheckoutCartLine } from '../services';
@@ -26,6 +26,8 @@ beforeEach(async () => {
   await openSellingTill();
   restoreCart();
   put(line('yerba', 2), line('leche', 1));
+  // As it is once it was drawn.
+  saveCart();
   await writeStoredRecord('records', saleNote(checkout.activeCartKey, currentReceiptNumber(), 'sale-1'));
 });
 

@@ -5,6 +5,7 @@ import { startWithPage } from '../../core/later-areas';
 import { provide } from '../../core/services';
 import { state } from '../../core/state';
 import { element, nextFrame } from '../../ui/page-under-test';
+import { syncLeftovers } from '../ledger/sync';
 import { buildReceiptUpload } from '../selling/upload-body';
 import type { CashierEntry } from '../services';
 import { setMessage } from '../session/message';
@@ -37,6 +38,8 @@ beforeEach(async () => {
   checkout.paymentCommitting = false;
   till()?.close();
   await nextFrame();
+  // A till that was closed looks for sales to send, and only then at the page below.
+  await syncLeftovers();
   vi.clearAllMocks();
   signIn.mockResolvedValue(signedIn);
   Object.assign(scopeNow, { account_key: 'ana', lease_valid: true });

@@ -56,8 +56,8 @@ test('the click that the browser sends after a touch is swallowed, one of the mo
   window.addEventListener('click', sent, { capture: true });
   await touch({ x: 100, y: 100 });
   await touch();
-  await expect.poll(() => sent).toHaveBeenCalledOnce();
-  expect([chosen.mock.calls.length, clicked.mock.calls.length]).toEqual([1, 0]);
+  await expect.poll(() => [sent.mock.calls.length, chosen.mock.calls.length]).toEqual([1, 1]);
+  expect(clicked).not.toHaveBeenCalled();
   await mouse('mousePressed', { x: 100, y: 100 });
   await mouse('mouseReleased', { x: 100, y: 100 });
   await expect.poll(() => clicked).toHaveBeenCalledOnce();

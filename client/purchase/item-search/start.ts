@@ -14,7 +14,6 @@ export function start(): void {
   startItemResults();
   replaceCodeOnReturn();
   $('#supplierItemSearchClose')?.addEventListener('click', () => itemDialog()?.close());
-  itemDialog()?.addEventListener('close', forgetAll);
   provide({ openSupplierItemSearch: () => open(readSuppliers) });
   window.VarnoSupplierItemSearch = {
     selected: () => itemSearch.supplier,
@@ -36,6 +35,8 @@ async function open(readSuppliers: () => Promise<void>): Promise<void> {
   for (const box of dialog.querySelectorAll('input')) box.value = '';
   // The phone's inquiry goes on with its supplier when nobody else is chosen
   if (!isPhone) showChosen(null);
+  // What was asked before it closed. The browser tells of a closing too late: by then this one may be reading.
+  forgetAll();
   dialog.showModal();
   // On the phone the keyboard would cover the list
   if (!isPhone) $('#supplierItemSupplierQuery')?.focus();

@@ -113,6 +113,8 @@ export function startRelatedProducts(): void {
   list = new LinkedProductList(dialog);
   // What is still on its way for it is no longer wanted.
   dialog.addEventListener('close', () => {
+    // Opened again before the browser told of its closing, it reads already.
+    if (dialog.open) return;
     shownProduct.generation += 1;
     isBusy = false;
   });

@@ -65,8 +65,10 @@ function later<Value>(value: Value): { promise: Promise<Value>; arrive: () => vo
   return { promise, arrive };
 }
 
-beforeEach(() => {
+beforeEach(async () => {
   for (const open of document.querySelectorAll('dialog')) open.close();
+  // A closed dialog is told with the next frame, and empties the sample.
+  await nextFrame();
   document.body.innerHTML = `<p id="scaleMessage" hidden></p><button id="scaleStart"></button>${dialog}${settings}`;
   vi.clearAllMocks();
   answers = { preview: () => sample, photo: () => foundHam };

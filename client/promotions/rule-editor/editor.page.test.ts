@@ -254,6 +254,8 @@ test('one list of discounts goes to every product, and a new price shows in all 
   await userEvent.click(page.getByRole('button', { name: '应用到全部商品' }));
   const prices = (): string[] =>
     [...document.querySelectorAll<HTMLInputElement>('.preview-discount-amount')].map(({ value }) => value);
+  // The dialog that was closed has such fields too, until it has gone.
+  await vi.waitFor(() => expect(dialog.isConnected).toBe(false));
   expect([fields('quantity').map(({ value }) => value), prices()]).toEqual([
     ['5', '5'],
     ['80,00', '160,00'],

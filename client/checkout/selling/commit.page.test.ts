@@ -124,6 +124,8 @@ test('the next customer’s code, scanned while the money is still being taken, 
   startPayments();
   give('pesos', '3.000');
   document.querySelector<HTMLDialogElement>('#outagePaymentDialog')?.showModal();
+  // However long the keys take here, the sale waits for the other window.
+  const limit = vi.spyOn(AbortSignal, 'timeout').mockReturnValue(new AbortController().signal);
   let letGo = (): void => {};
   const otherWindow = new Promise<void>((resolve) => {
     letGo = resolve;
@@ -148,6 +150,7 @@ test('the next customer’s code, scanned while the money is still being taken, 
 
   letGo();
   await sale;
+  limit.mockRestore();
   expect(await sold()).toMatchObject([{ cash_paid_cents: 300_000 }]);
   expect(cash?.readOnly).toBe(false);
 });

@@ -46,7 +46,7 @@ export async function readCashiers(signIn: SignIn, { isRefresh = false } = {}): 
   } catch (error) {
     if (isCurrent()) await showFailure(signIn, error, isCurrent);
   }
-  if (isCurrent() && signIn.waitingShift) retryPendingShift(signIn);
+  if (isCurrent() && signIn.waitingShift) readAgainLater(signIn, () => signIn.waitingShift !== '');
   if (isCurrent()) await readOpeningCash(signIn, isCurrent);
   if (isCurrent()) signIn.onceRead?.();
 }
@@ -200,11 +200,13 @@ async function showFailure(signIn: SignIn, error: unknown, isCurrent: () => bool
   fillChoice(signIn);
   const isUnreachable = isWithoutNetwork() || isConnectionFailure(error);
   tell(signIn, isUnreachable ? networkText : entryFailureText(error) || '收银员名单没有读取成功，请重试。', true);
+  // Whoever waits in front of the till needn't know that he must ask again.
+  if (!refusals.includes(status)) readAgainLater(signIn, () => signIn.context === null);
 }
 
-function retryPendingShift(signIn: SignIn): void {
+function readAgainLater(signIn: SignIn, isNeeded: () => boolean): void {
   window.clearTimeout(signIn.retryTimer);
   signIn.retryTimer = window.setTimeout(() => {
-    if (signIn.waitingShift) void readCashiers(signIn, { isRefresh: true });
+    if (isNeeded()) void readCashiers(signIn, { isRefresh: true });
   }, retryMs);
 }

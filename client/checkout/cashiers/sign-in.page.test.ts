@@ -372,6 +372,18 @@ test('a shift from the time without a network keeps the till shut until the shop
   expect(status()).toBe('');
 });
 
+test('cashiers that didn’t come are asked for again by themselves', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  roster.mockReturnValueOnce(new Promise(() => {}));
+  void open();
+  await vi.waitFor(() => expect(roster).toHaveBeenCalledOnce());
+  vi.advanceTimersByTime(15_000);
+  await vi.waitFor(() => expect(status()).toContain('超过15秒没有回应'));
+  vi.advanceTimersByTime(20_000);
+  await isReady();
+  expect(roster).toHaveBeenCalledTimes(2);
+});
+
 test('without a network a cashier whose password this device can’t check hears why she must wait', async () => {
   void open();
   await isReady();

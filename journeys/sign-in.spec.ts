@@ -105,10 +105,10 @@ test('the first visitor of an empty server makes its first account', async ({ pa
 
 test('who signs in for the desktop shell ends at the shell on this computer', async ({ page, shop }) => {
   // Where many shops run, this one's own computer may have had to take another address.
-  await page.route(/^http:\/\/127\.0\.0\.1:/, (route) => route.fulfill({ body: 'The shell' }));
+  await page.route(/^http:\/\/127\.0\.0\.\d:/, (route) => route.fulfill({ body: 'The shell' }));
   await page.goto(`${shop.url}/api/auth/desktop/start`);
   await signIn(page, 'demo', password);
-  await expect(page).toHaveURL(/^http:\/\/127\.0\.0\.1:30(0[1-9]|1[01])\//);
+  await expect(page).toHaveURL(/^http:\/\/127\.0\.0\.\d:30(0[1-9]|1[01])\//);
 });
 
 test('a page left open follows who signs out or in beside it', async ({ page, context, shop }) => {

@@ -35,7 +35,7 @@ test('a new template is a whole label; what is drawn on it is there the next day
   await page.mouse.down();
   await page.mouse.move(640, 300, { steps: 5 });
   await page.mouse.up();
-  expect((await price.boundingBox())?.y).not.toBe(before?.y);
+  await expect.poll(async () => (await price.boundingBox())?.y).not.toBe(before?.y);
   await page.getByRole('button', { name: '文字', exact: true }).click();
   await page.getByLabel('文字', { exact: true }).first().fill('OFERTA');
   await page.getByText('颜色和边框').click();

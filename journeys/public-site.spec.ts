@@ -101,10 +101,12 @@ test('a phone’s menu goes by the keyboard, and the Android download stands cle
   await page.goto(`${shop.url}/download#android`);
   // What there is to download moves the card, and the page goes after it.
   await expect(page.locator('[data-release-status]')).toContainText('Android');
-  const top = async (): Promise<number> => (await page.locator('#android').boundingBox())?.y ?? 0;
   const head = await page.locator('#top').boundingBox();
-  await expect.poll(top).toBeGreaterThan(head?.height ?? 0);
-  expect(await top()).toBeLessThan(phone.height / 4);
+  await expect(async () => {
+    const card = await page.locator('#android').boundingBox();
+    expect(card?.y).toBeGreaterThan(head?.height ?? 0);
+    expect(card?.y).toBeLessThan(phone.height / 4);
+  }).toPass();
 });
 
 test('what is downloaded is what was published', async ({ page, ownShop }) => {

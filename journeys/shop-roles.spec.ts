@@ -66,7 +66,11 @@ for (const [what, takeBack] of endings) {
 
     await clerk.unroute('**/api/outage-checkout/receipts');
     await clerk.reload();
-    await expect.poll(() => booked(page), { timeout: 60_000 }).toEqual([first.retail_price, second.retail_price]);
+    await expect(async () => {
+      // The more often it was sent in vain, the longer it waits, unless the line is known to be back.
+      await clerk.evaluate(() => window.dispatchEvent(new Event('online')));
+      expect(await booked(page)).toEqual([first.retail_price, second.retail_price]);
+    }).toPass();
     await clerk.context().close();
   });
 }

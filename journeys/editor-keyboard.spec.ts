@@ -104,7 +104,7 @@ for (const host of ['browser', 'phone app'] as const) {
     await connected(page);
     await scan(page, product.barcode);
     // The phone is busy copying the shop's products meanwhile.
-    await expect(field(page, 'cost_price')).toBeFocused({ timeout: 20_000 });
+    await expect(field(page, 'cost_price')).toBeFocused();
     await field(page, 'name').focus();
     const bars = [editor(page).locator('.pos-editor-head'), editor(page).locator('.pos-editor-actions')] as const;
     let steps = 0;

@@ -94,7 +94,7 @@ test('the whole product opens, signed in and with its lease, while the server is
   const shop = await launchShop();
   try {
     await openSignedIn(page, shop);
-    await expect.poll(async () => (await audit(page)).complete, { timeout: 20_000 }).toBe(true);
+    await expect.poll(async () => (await audit(page)).complete).toBe(true);
     await page.waitForFunction(() => Reflect.get(window, 'lumatraOfflineAuthorizationLease'));
     const name = await page.locator('#headerAccountName').textContent();
     await page.close();

@@ -9,7 +9,7 @@ import type { ShopProcess } from './shop-process';
 test.use({ serviceWorkers: 'allow' });
 
 const openDatabasePage = async (page: Page): Promise<void> => {
-  await expect(page.locator('#databaseAccessCard')).toBeAttached({ timeout: 20_000 });
+  await expect(page.locator('#databaseAccessCard')).toBeAttached();
   await page.locator('[data-management-tab="system"]').first().dispatchEvent('click');
   await expect(page.locator('#databaseAccessCard')).toBeVisible();
 };
@@ -109,7 +109,7 @@ test('the releases on a device are told apart as its worker knows them', async (
 
   const found = async (): Promise<string[]> => {
     await audit.getByRole('button', { name: /核实$/ }).click();
-    await expect(audit.getByRole('status')).toContainText('核实完成：3 份缓存', { timeout: 20_000 });
+    await expect(audit.getByRole('status')).toContainText('核实完成：3 份缓存');
     const releases = await audit.locator('[data-audit="results"] > details').all();
     return Promise.all(
       releases.map(async (release) => {
@@ -147,7 +147,7 @@ test('a phone lets go of another shop’s products and of old pages, and keeps i
   const copies = () => page.evaluate(() => Object.keys(localStorage).filter((key) => key.startsWith('stand-in:copy:')));
   const ofAnother = (key: string): boolean => key.includes('another');
   // The phone's own copy comes by itself, a little later.
-  await expect.poll(async () => (await copies()).every(ofAnother), { timeout: 20_000 }).toBe(false);
+  await expect.poll(async () => (await copies()).every(ofAnother)).toBe(false);
   await page.getByText('存储空间', { exact: true }).click();
   const panel = page.locator('#storageSpacePanel');
   await expect(panel.getByText('占用明细已更新。')).toBeVisible();
@@ -164,5 +164,5 @@ test('a phone lets go of another shop’s products and of old pages, and keeps i
   expect(left.filter(ofAnother)).toEqual([]);
 
   await panel.getByRole('button', { name: '清理旧版界面缓存' }).click();
-  await expect(panel.getByText('没有可清理的旧界面缓存。')).toBeVisible({ timeout: 20_000 });
+  await expect(panel.getByText('没有可清理的旧界面缓存。')).toBeVisible();
 });

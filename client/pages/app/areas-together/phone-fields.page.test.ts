@@ -212,6 +212,8 @@ test('a swipe strikes a field out for this account; a thumb that scrolls does no
   openPhoneEditor();
   const fee = field('total_fee_percent');
   const swipe = async (target: HTMLElement, x: number, y: number): Promise<void> => {
+    // The editor scrolls after the cursor with the next frame, and the field away from under the finger.
+    await nextFrame();
     const start = centreOf(target);
     await touch(start);
     for (const part of [0.3, 0.6, 1]) await touch({ x: start.x + x * part, y: start.y + y * part });

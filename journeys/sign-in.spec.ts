@@ -126,7 +126,7 @@ test('a page left open follows who signs out or in beside it', async ({ page, co
 
   await signIn(page, 'demo', password);
   await expect(page.locator('#headerAccountName')).toHaveText(owner);
-  await openSignedIn(other, shop, '/app', 'LINMEI');
+  await signIn(other, 'LINMEI', password);
   await expect(page.locator('#headerAccountName')).toHaveText('林梅');
 });
 

@@ -136,10 +136,8 @@ test('a page that was closed in the middle leaves a job that nobody is sure of',
 test('without a line the phone keeps what came out and what was confirmed, and tells it in this order', async () => {
   const confirm = (confirmed_copies: number) =>
     call('confirm', { ...job, item_id: 'item-a', confirmed_copies, confirmation_id: `confirm-${confirmed_copies}` });
-  const printing = call('print_editor_job', job);
-  await expect.poll(() => store.heard).toEqual(['take']);
-  store.isLineDown = true;
-  expect(await printing).toEqual({ status: 'SUBMITTED_TO_OS', problem: '' });
+  store.breaksOnceTaken = true;
+  expect(await call('print_editor_job', job)).toEqual({ status: 'SUBMITTED_TO_OS', problem: '' });
   expect(await confirm(1)).toEqual({ confirmation_sync_pending: true, all_confirmed: false });
   await confirm(2);
   await expect(confirm(1)).rejects.toThrow('累计已出纸张数不能减少或超过本任务张数');

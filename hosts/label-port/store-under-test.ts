@@ -26,6 +26,8 @@ export class Store {
   /** What it was told, in this order: "take", "DELIVERY_UNCERTAIN", "confirm 2". */
   readonly heard: string[] = [];
   isLineDown = false;
+  /** The line breaks as soon as the phone has taken the job. */
+  breaksOnceTaken = false;
   /** So many answers don't arrive, although the questions did. */
   lostAnswers = 0;
   #takeId = '';
@@ -63,6 +65,7 @@ export class Store {
 
   #take({ take_id }: { take_id: string }): PhonePaper {
     this.heard.push('take');
+    this.isLineDown = this.breaksOnceTaken;
     const isFirst = this.#job.status === 'RENDERED';
     if (isFirst) this.#takeId = take_id;
     if (isFirst) this.#job = { ...this.#job, status: 'SUBMITTING' };

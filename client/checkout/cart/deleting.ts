@@ -9,7 +9,7 @@ import { currentReceiptNumber, giveUpReceiptNumber, newOutageId } from '../sessi
 import { currentCheckoutScope, hasAuthorizedDatabaseScope, holdTill } from '../session/scope';
 import { checkout } from '../state';
 import { playDeleteItemTone } from '../voice/tones';
-import { renderCart } from './drawing';
+import { keepPlaceOf, renderCart } from './drawing';
 import { defaultProductName } from './records';
 
 const signInText = '收银登录已失效，请退出收银后重新登录';
@@ -55,6 +55,7 @@ async function recordAndRemove(
     await queue.discard(key);
     return false;
   }
+  keepPlaceOf(lines[0]?.id);
   for (const { id } of lines) checkout.cart.delete(id);
   checkout.selectedId = '';
   if (checkout.cart.size === 0) giveUpReceiptNumber();

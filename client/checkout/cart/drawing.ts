@@ -54,11 +54,25 @@ export function selectCartLine(id: string): void {
   enableKeys();
 }
 
-/** The line above or below the selected one; answers its row. */
+/** Newest first, as they stand on the page. */
+const shownIds = (): string[] => [...checkout.cart.keys()].reverse();
+
+/** The lines below and above the one that was deleted last, for whoever goes on from there. */
+let besideDeleted: readonly (string | undefined)[] = [];
+
+/** Call it while the line is still in the order. */
+export function keepPlaceOf(id = ''): void {
+  const ids = shownIds();
+  const place = ids.indexOf(id);
+  besideDeleted = [ids[place + 1], ids[place - 1]];
+}
+
+/** The line above or below the selected one, or the one that was deleted; answers its row. */
 export function selectNeighbour(step: 1 | -1): HTMLElement | null {
-  const ids = [...checkout.cart.keys()].reverse();
+  const ids = shownIds();
   const place = ids.indexOf(checkout.selectedId);
-  const id = place < 0 ? ids[0] : ids[place + step];
+  const beside = step === 1 ? besideDeleted : besideDeleted.toReversed();
+  const id = place < 0 ? (beside.find((one) => checkout.cart.has(one ?? '')) ?? ids[0]) : ids[place + step];
   if (id === undefined) return null;
   selectCartLine(id);
   const row = rowOf(id);

@@ -10,6 +10,7 @@ import { checkout } from '../state';
 import { cashierScope, openTillPage, scopeNow, signedIn } from '../till-under-test';
 import { addCartLine } from './adding';
 import { changeSelectedQuantity, clearCart, deleteSelectedLine } from './changing';
+import { selectNeighbour } from './drawing';
 import { followOrder } from './present-order';
 import type { CartRecord } from './records';
 import { startCart } from './start';
@@ -336,6 +337,20 @@ test('a new line leaves the others as they are, except for those that it makes c
     ['false', -1, false],
     ['false', -1, false],
   ]);
+});
+
+test.each([
+  ['down, to the line below', [4, 3, 2, 1], 2, 1, 1],
+  ['up, to the line above', [4, 3, 2, 1], 2, -1, 3],
+  ['down from the end, to the last one left', [4, 3, 2, 1], 1, 1, 2],
+  ['down from the top, to the newest one left', [4, 3, 2, 1], 4, 1, 3],
+] as const)('from where a line was deleted the arrows lead %s', async (_, newestFirst, deleted, step, expected) => {
+  for (const number of newestFirst.toReversed()) addCartLine({ ...yerba, barcode: String(number) });
+  const selected = (): string | undefined => checkout.cart.get(checkout.selectedId)?.barcode;
+  while (selected() !== String(deleted)) selectNeighbour(1);
+  await deleteSelectedLine();
+  selectNeighbour(step);
+  expect(selected()).toBe(String(expected));
 });
 
 test('a long order stays in its order, whatever is added again or goes', async () => {

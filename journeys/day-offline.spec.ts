@@ -89,6 +89,6 @@ test.describe('in the apps, which check no password of their own', () => {
     await page.locator('#openOutageSettings').click();
     const settings = page.getByRole('dialog', { name: '收银设置' });
     await settings.getByText('班次与交班').click();
-    await expect(settings.getByRole('textbox', { name: '交班实点现金' })).toHaveValue('6000,00');
+    await expect(settings.getByRole('textbox', { name: '交班实点现金' })).toHaveValue('6.000,00');
   });
 });

@@ -94,7 +94,7 @@ let prefilledCents: Cents | null = null;
 function prefillCount(expected: Cents): void {
   const field = closingField('counted_cash');
   if (!field || (field.value !== '' && toCents(field.value) !== prefilledCents)) return;
-  field.value = (expected / 100).toFixed(2).replace('.', ',');
+  field.value = quantity(expected / 100, { atLeast: 2, atMost: 2 });
   prefilledCents = expected;
   // Whoever is about to type replaces it: he must not go on behind it.
   if (field === document.activeElement) field.select();

@@ -63,12 +63,12 @@ beforeEach(() => {
 test('the expected cash follows the sales until the cashier has typed what he counted', async () => {
   reply.mockResolvedValueOnce(withCash(0)).mockResolvedValueOnce(withCash(25_000)).mockResolvedValue(withCash(90_000));
   await loadShiftContext();
-  expect(counted().value).toBe('1000,00');
+  expect(counted().value).toBe('1.000,00');
   // The phone app writes it like this while the field has the cursor.
   counted().focus();
   counted().value = '1000,00';
   await loadShiftContext();
-  expect([counted().value, text('outageShiftCashSales')]).toEqual(['1250,00', '$ 250,00']);
+  expect([counted().value, text('outageShiftCashSales')]).toEqual(['1.250,00', '$ 250,00']);
   await userEvent.keyboard('1240');
   await loadShiftContext();
   expect(counted().value).toBe('1240');
@@ -123,7 +123,7 @@ test('while sales of the shift are only on this device, the cashier is asked bef
   reply.mockResolvedValueOnce(withCash(25_000));
   await loadShiftContext();
   // It lies in the drawer.
-  expect([counted().value, text('outageShiftReceiptCount')]).toEqual(['1251,00', '2 笔']);
+  expect([counted().value, text('outageShiftReceiptCount')]).toEqual(['1.251,00', '2 笔']);
   reply.mockRejectedValue(noAnswer);
   mayClose.mockResolvedValue(false);
   press('outageShiftCloseForm');
@@ -146,7 +146,7 @@ test('a sale that the shop has, though its answer was lost, lies in the drawer o
   receiptsReply.mockReturnValue([known]);
   reply.mockReturnValue(withCash(25_000));
   await loadShiftContext();
-  expect([counted().value, text('outageShiftReceiptCount')]).toEqual(['1250,00', '1 笔']);
+  expect([counted().value, text('outageShiftReceiptCount')]).toEqual(['1.250,00', '1 笔']);
 });
 
 test('a sale that arrives while the shop answers isn’t missing', async () => {
@@ -157,7 +157,7 @@ test('a sale that arrives while the shop answers isn’t missing', async () => {
   });
   reply.mockResolvedValue(withCash(25_100));
   await loadShiftContext();
-  expect(counted().value).toBe('1251,00');
+  expect(counted().value).toBe('1.251,00');
 });
 
 test('an answer that comes late doesn’t take back a newer one', async () => {
@@ -171,7 +171,7 @@ test('an answer that comes late doesn’t take back a newer one', async () => {
   await loadShiftContext();
   answerLate(withCash(0));
   await earlier;
-  expect(counted().value).toBe('1250,00');
+  expect(counted().value).toBe('1.250,00');
 });
 
 test('a shift that was opened meanwhile is not taken back by an older answer, and sales belong to it', async () => {

@@ -25,7 +25,7 @@ test('the shop opens without a network, and what was sold until noon arrives beh
   await enterTill(page, '陈美玲');
   await sell(page, 400);
   await expect.poll(() => sales(page)).toMatchObject([{ posting_status: 'posted' }]);
-  await expect(await closeShift(page)).toContainText(/已交班，现金差额 \$\s0,00/);
+  await expect(await closeShift(page)).toContainText('已交班，现金相符');
   // The till hears that anybody may open it tomorrow.
   const present = () => {
     const scope = window.currentScopedIdentity?.();
@@ -74,5 +74,5 @@ test('the shop opens without a network, and what was sold until noon arrives beh
   await askForTill(afterwards);
   await afterwards.locator('#cashierEntryPassword').fill(password);
   await afterwards.getByRole('button', { name: '验证并继续本班' }).click();
-  await expect(await closeShift(afterwards)).toContainText(/已交班，现金差额 \$\s0,00/);
+  await expect(await closeShift(afterwards)).toContainText('已交班，现金相符');
 });

@@ -36,7 +36,7 @@ test('a new cashier works at one till, until the owner has counted the drawer th
   await counting.getByRole('button', { name: '代为交班' }).click();
   await expect(
     other
-      .getByText(/王芳 已交班，现金差额/)
+      .getByText(/王芳 已交班，/)
       .filter({ visible: true })
       .first(),
   ).toBeVisible();

@@ -70,7 +70,7 @@ test('a whole day is sold without a network; all of it arrives in order, and the
   await page.getByRole('button', { name: '确认入账' }).click();
   await expect(page.locator('#openOutageSettings')).not.toHaveAttribute('data-unsettled');
   await close.click();
-  await expect(message).toContainText(/已交班，现金差额 \$\s0,00/);
+  await expect(message).toContainText('已交班，现金相符');
 });
 
 test.describe('in the apps, which check no password of their own', () => {

@@ -359,7 +359,7 @@ export class TillCashier {
       await expect(closed).toBeVisible({ timeout: 100 });
     }).toPass({ timeout: longestBreakMs });
     const said = await message.innerText();
-    if (!/现金差额 \$\s0,00/.test(said) && !this.place.hasNights)
+    if (!said.includes('现金相符') && !this.place.hasNights)
       throw new Error(`With ${this.#drawer} in the drawer the till says: ${said}`);
     this.#drawer = 0;
   }

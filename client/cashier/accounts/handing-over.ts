@@ -1,8 +1,8 @@
 import type { CashierRecord } from '../../../contract/cashier';
 import { checkoutPaths, type ShiftClosing, type ShiftClosingReply } from '../../../contract/checkout';
 import { $ } from '../../core/dom';
-import { money } from '../../ui/numbers/amounts';
 import { parseNumber } from '../../ui/numbers/argentine-numbers';
+import { cashDifference } from '../../ui/numbers/cash-difference';
 import { write } from '../requests';
 import { bindFormDialog, type FormDialog } from './forms';
 import { loadList, placeOf } from './list';
@@ -29,7 +29,7 @@ async function close({ value }: FormDialog): Promise<string> {
   const body: ShiftClosing = { counted_cash, notes: value('notes') };
   const { shift } = await write<ShiftClosingReply>('POST', path, body);
   void loadList();
-  return `${cashier.name} 已交班，现金差额 ${money(shift.difference_cents / 100)}。`;
+  return `${cashier.name} 已交班，${cashDifference(shift.difference_cents)}。`;
 }
 
 export function bindHandOver(): void {

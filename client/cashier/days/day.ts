@@ -7,6 +7,7 @@ import {
 } from '../../../contract/cashier';
 import type { Cents } from '../../../contract/values';
 import { money } from '../../ui/numbers/amounts';
+import { cashDifference } from '../../ui/numbers/cash-difference';
 import { read } from '../requests';
 
 /** What the cashiers did on one day: sold, counted at the end of a shift, took out of orders. */
@@ -43,15 +44,10 @@ export function differencesOf(shifts: readonly ShiftRecord[]): Cents[] {
   return wrong.length > 0 ? wrong : counted.slice(0, 1);
 }
 
-export function differenceText(cents: Cents): string {
-  if (cents === 0) return '现金相符';
-  return `${cents < 0 ? '少了' : '多了'} ${money(Math.abs(cents) / 100)}`;
-}
-
 export const deletionsText = ({ length }: readonly unknown[]): string => (length > 0 ? `删除 ${length} 次` : '');
 
 /** The whole day of one cashier in a line. */
 export function dayLine(day: Day, cashier: number): string {
   const { gist, shifts, deletions } = dayOf(day, cashier);
-  return [gist, ...differencesOf(shifts).map(differenceText), deletionsText(deletions)].filter(Boolean).join('，');
+  return [gist, ...differencesOf(shifts).map(cashDifference), deletionsText(deletions)].filter(Boolean).join('，');
 }

@@ -8,9 +8,10 @@ import { buenosAiresTime, shopToday, shortDayAndTime } from '../../ui/dates/buen
 import { everyMidnight, shopCalendar } from '../../ui/dates/midnight';
 import { icon } from '../../ui/look/icons';
 import { money } from '../../ui/numbers/amounts';
+import { cashDifference } from '../../ui/numbers/cash-difference';
 import { shownShop } from '../requests';
 import { keepDay, savedDayLine } from './copies';
-import { type Day, dayOf, deletionsText, differencesOf, differenceText, readDay } from './day';
+import { type Day, dayOf, deletionsText, differencesOf, readDay } from './day';
 
 /** What each cashier did on the chosen day, on the cards. For whoever wasn't there. */
 
@@ -86,7 +87,7 @@ function recordsOf(day: Day, cashier: number): Markup {
 
 function differenceOf(cents: Cents): Markup {
   const [state, mark] = cents === 0 ? (['ok', 'check'] as const) : ([cents < 0 ? 'bad' : 'wait', 'warn'] as const);
-  return html`<span class="state ${state}">${rawHtml(icon(mark, 'small'))}${differenceText(cents)}</span>`;
+  return html`<span class="state ${state}">${rawHtml(icon(mark, 'small'))}${cashDifference(cents)}</span>`;
 }
 
 const timeOf = (at: Instant): string => buenosAiresTime(new Date(at)).slice(11, 16);

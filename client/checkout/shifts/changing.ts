@@ -12,6 +12,7 @@ import { $ } from '../../core/dom';
 import { withinAnswerLimit } from '../../core/requests/answer-limit';
 import { errorCode, errorMessage, errorStatus } from '../../core/requests/error';
 import { services } from '../../core/services';
+import { cashDifference } from '../../ui/numbers/cash-difference';
 import { setWorking } from '../../ui/working-button';
 import { isWithoutNetwork } from '../cashiers/without-network';
 import { syncPendingReceipts } from '../ledger/sync';
@@ -22,7 +23,6 @@ import { setMessage } from '../session/message';
 import { tellSignInNeeded } from '../session/new-sign-in';
 import { checkoutApi, despiteRenewal } from '../session/request';
 import { currentCheckoutScope, holdTill } from '../session/scope';
-import { formatMoney } from '../session/shown';
 import { parseMoney } from '../session/typed-money';
 import { checkout } from '../state';
 import {
@@ -60,8 +60,8 @@ const post = <Reply>(path: string, body: object): Promise<Reply> =>
   });
 
 /** The forms are longer than a phone's screen, and what is told stands above them. */
-function answer(text: string): void {
-  tellShift(text);
+function answer(text: string, isBad = false): void {
+  tellShift(text, isBad);
   $('#outageShiftMessage')?.scrollIntoView({ block: 'center' });
 }
 
@@ -161,11 +161,12 @@ export async function submitShiftClose(event: SubmitEvent): Promise<void> {
     // Tomorrow's cashier must find no open shift, with a network or without.
     renewGrant();
     const difference = reply.shift.difference_cents ?? 0;
-    const result = `已交班，现金差额 ${formatMoney(difference)}。`;
-    keepClosingResult(result);
+    const result = `已交班，${cashDifference(difference)}。`;
+    const isShort = difference < 0;
+    keepClosingResult(result, isShort);
     renderShiftPanel();
-    answer(result);
-    setMessage(result, difference === 0 ? 'success' : 'info');
+    answer(result, isShort);
+    setMessage(result, isShort ? 'error' : difference === 0 ? 'success' : 'info');
   });
 }
 

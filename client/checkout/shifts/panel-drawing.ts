@@ -22,13 +22,16 @@ export const openingField = (name: 'opening_cash' | 'register_code'): HTMLInputE
 export const closingField = (name: 'counted_cash' | 'notes'): HTMLInputElement | null =>
   $<HTMLInputElement>(`#outageShiftCloseForm [name="${name}"]`);
 
-export const tellShift = (text: string): void => setOptionalTextContent('outageShiftMessage', text);
+export function tellShift(text: string, isBad = false): void {
+  setOptionalTextContent('outageShiftMessage', text);
+  $('#outageShiftMessage')?.classList.toggle('bad', isBad);
+}
 
-let closingResult = '';
+let closingResult = { text: '', isShort: false };
 
 /** What the count came to stays on the screen until the panel is left, whatever is read meanwhile. */
-export function keepClosingResult(text: string): void {
-  closingResult = text;
+export function keepClosingResult(text: string, isShort = false): void {
+  closingResult = { text, isShort };
 }
 
 function shiftIdentityLine(): { cashier: string; device: string } {
@@ -73,11 +76,11 @@ function showNoShift(isRequired: boolean): void {
   const next = isRequired
     ? '收银员要先开班才能收银。数好备用金，填写后开始班次。'
     : '店主和店长可以直接收银；开班后可以核对备用金、现金收款、其他已收款合计、赊账与差额。';
-  tellShift(closingResult || next);
+  tellShift(closingResult.text || next, closingResult.isShort);
 }
 
 function showOpenShift(shift: ShownShift): void {
-  closingResult = '';
+  keepClosingResult('');
   showState('open', '已开班');
   renderShiftPaymentTotals(shift);
   renderMoney($('#outageShiftOpeningCash'), shift.opening_cash_cents);

@@ -85,13 +85,13 @@ test('a counted shift is closed with its difference, and no sale belongs to it a
   counted().value = '1.240,50';
   reply.mockResolvedValue({ shift: { difference_cents: -950 } });
   press('outageShiftCloseForm');
-  await vi.waitFor(() => expect(text('outageShiftMessage')).toBe('已交班，现金差额 -$ 9,50。'));
+  await vi.waitFor(() => expect(text('outageShiftMessage')).toBe('已交班，少了 $ 9,50。'));
   const closing = reply.mock.calls.find(([path]) => path.endsWith('/close'));
   expect(closing).toEqual([`${checkoutPaths.shifts}/shift-1/close`, { counted_cash: 1240.5, notes: '' }]);
   expect([checkout.shiftContext?.shift, checkout.cashierEntry?.shift.status]).toEqual([null, 'closed']);
   reply.mockResolvedValue(none);
   await loadShiftContext();
-  expect(text('outageShiftMessage')).toContain('现金差额');
+  expect(text('outageShiftMessage')).toContain('少了');
 });
 
 test('beside the amount stands that no shift is open, also while the shop can’t be asked, until one is', async () => {

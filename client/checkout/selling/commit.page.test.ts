@@ -155,6 +155,40 @@ test('the next customer’s code, scanned while the money is still being taken, 
   expect(cash?.readOnly).toBe(false);
 });
 
+test.each([
+  ['a whole barcode', [['pesos', '99.999.999.999']], '找零 $ 99.999.997.530,00'],
+  ['more change than ten of the largest notes', [['pesos', '202.469,01']], '找零 $ 200.000,01'],
+  [
+    'an article’s code as the customer’s name',
+    [
+      ['pesos', ''],
+      ['fiado', '2.469'],
+    ],
+    'YERBA',
+  ],
+])('%s is asked about before it is taken for a payment', async (_, amounts, told) => {
+  element<HTMLDialogElement>('#outagePaymentDialog').showModal();
+  checkout.products = new Map([['7790000000011', { barcode: '7790000000011', name: 'YERBA' } as never]]);
+  element<HTMLInputElement>('#outageFiadoCustomer').value = '7790000000011';
+  for (const [method = '', pesos = ''] of amounts) give(method, pesos);
+  const confirm = vi.fn().mockResolvedValueOnce(false).mockResolvedValue(true);
+  provide({ showVarnoConfirm: confirm });
+  await pay();
+  const { message, focusCancel } = confirm.mock.lastCall?.[0] ?? {};
+  expect([message?.replaceAll('\u00a0', ' '), focusCancel]).toEqual([expect.stringContaining(told), true]);
+  expect([await sold(), checkout.cart.size]).toEqual([[], 1]);
+  await pay();
+  expect(await sold()).toHaveLength(1);
+});
+
+test('ten of the largest notes may come back without a question', async () => {
+  const confirm = vi.fn();
+  provide({ showVarnoConfirm: confirm });
+  give('pesos', '202.469');
+  await pay();
+  expect([confirm.mock.calls, (await sold()).length]).toEqual([[], 1]);
+});
+
 test('whoever confirms before there are ways to pay sees the amount first', async () => {
   const { paymentPolicy } = checkout;
   checkout.paymentPolicy = null;

@@ -17,6 +17,7 @@ import { isFinalRefusal, uploadReceipt } from '../ledger/sending';
 import { isPolicyPresent, refreshPaymentPolicy, validPaymentPolicy } from '../payment-methods/policy';
 import { followRest } from '../payments/cash-rest';
 import { nothingDueText } from '../payments/dialog';
+import { doubtAbout, isMeant } from '../payments/doubts';
 import { renderPaymentMethods } from '../payments/method-rows';
 import { setPaymentMessage, updatePaymentDifference } from '../payments/sums';
 import { followPrices } from '../payments/told-prices';
@@ -64,6 +65,8 @@ const dialogElement = (): HTMLDialogElement | null => $<HTMLDialogElement>('#out
 export async function commitOutagePayment(event: Event): Promise<void> {
   event.preventDefault();
   prepareScanSuccessTone();
+  const doubt = checkout.paymentCommitting ? null : doubtAbout(collectPayments());
+  if (doubt && !(await isMeant(doubt))) return;
   const key = $<HTMLButtonElement>('#confirmOutagePayment');
   const isBusy = checkout.deletionBusy || checkout.paymentCommitting;
   if (!key || key.disabled || isBusy || checkout.cart.size === 0) return;

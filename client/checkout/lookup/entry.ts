@@ -2,8 +2,10 @@ import { $ } from '../../core/dom';
 import { withinAnswerLimit } from '../../core/requests/answer-limit';
 import { services } from '../../core/services';
 import { openDialogs } from '../../ui/dialogs/open-dialogs';
+import { isTextEditable } from '../../ui/text-fields/text-edit-menu';
 import { addCartLine } from '../cart/adding';
 import { selectNeighbour } from '../cart/drawing';
+import { focusCheckoutEntry } from '../session/entry-field';
 import { setMessage } from '../session/message';
 import { tillKey } from '../session/scope';
 import { checkout } from '../state';
@@ -111,6 +113,19 @@ export function bindEntry(): void {
     submit(event.detail);
   });
   document.addEventListener('varno:scan', takeScan);
+  document.addEventListener('keydown', followTyping);
+  $('#outageSettingsDialog')?.addEventListener('varno:scan', keepInText, true);
+}
+
+/** Typed or scanned while the cursor stands on a key or a line. Its Enter would press that. */
+function followTyping({ key, target, ctrlKey, altKey, metaKey }: KeyboardEvent): void {
+  const isText = key.length === 1 && key !== ' ' && !ctrlKey && !altKey && !metaKey;
+  if (isText && !isTextEditable(target) && focusCheckoutEntry()) entryField()?.select();
+}
+
+/** It may belong into the note of a shift. Its Enter would close that. */
+function keepInText(event: Event): void {
+  if (!event.bubbles) event.preventDefault();
 }
 
 /** A scanner's code reaches the order also while the cursor stands on a key or a line. */

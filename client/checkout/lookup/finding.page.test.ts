@@ -176,6 +176,19 @@ test('a scanner reaches the order wherever the cursor stands, but not through an
   expect(notice).toHaveBeenCalledWith(expect.stringContaining('7790000000011 没有加入订单'), true);
 });
 
+test('a code scanned into the note of a shift stays there, and closes no shift', () => {
+  const scan = new CustomEvent('varno:scan', { cancelable: true, detail: '7790000000011' });
+  expect([element('#outageShiftCloseForm [name="notes"]').dispatchEvent(scan), order()]).toEqual([false, []]);
+});
+
+test('a code typed after a press of “加 1” is the next article, and raises nothing', async () => {
+  await lookupBarcode('10');
+  await userEvent.click(element('#outageIncreaseItem'));
+  field().value = '150';
+  await userEvent.keyboard('12345{Enter}');
+  expect(order()).toEqual(['2 Pan', '1 Galletas']);
+});
+
 test('a name leads to a list that the arrows walk through; only what is in sight is drawn', async () => {
   element('#outageProductSearchResults').style.cssText = 'height: 400px; overflow: auto';
   const many = Array.from({ length: 5000 }, (_, place) => product(`9${place}`, `Leche ${place}`));

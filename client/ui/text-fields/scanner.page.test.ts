@@ -24,12 +24,12 @@ beforeEach(() => {
 
 let now = 1000;
 
-/** Keys with their times, as the browser tells them; answers whether Enter came through. */
-function type(keys: string, pauseMs: number, repeat = false, heldUp = -1): boolean {
+/** Keys with their times, as the browser tells them, the pauses in turn; answers whether Enter came through. */
+function type(keys: string, pausesMs: readonly number[], repeat = false): boolean {
   let isHeard = true;
   for (const [place, key] of [...keys, 'Enter'].entries()) {
     const event = new KeyboardEvent('keydown', { key, repeat, bubbles: true, cancelable: true });
-    now += place === heldUp ? 120 : pauseMs;
+    now += pausesMs[place % pausesMs.length] ?? 0;
     Object.defineProperty(event, 'timeStamp', { value: now });
     isHeard = (document.activeElement ?? document.body).dispatchEvent(event);
     if (key !== 'Enter' && isHeard) document.execCommand('insertText', false, key);
@@ -40,7 +40,7 @@ function type(keys: string, pauseMs: number, repeat = false, heldUp = -1): boole
 describe('a code from a scanner', () => {
   test('is no amount: the field and all that followed from it are as before', () => {
     field('cost').select();
-    expect(type('77901230', 8)).toBe(false);
+    expect(type('77901230', [8])).toBe(false);
     expect(values()).toEqual(['2,50', '29,99', '']);
     expect(element('form').dataset.basis).toBe('total');
     expect(scanned.mock.calls).toEqual([['77901230']]);
@@ -48,21 +48,21 @@ describe('a code from a scanner', () => {
 
   test('is whole although the computer held up one of its digits', () => {
     field('cost').select();
-    expect(type('77901230', 8, false, 3)).toBe(false);
+    expect(type('77901230', [8, 8, 8, 120, 8])).toBe(false);
     expect(values()).toEqual(['2,50', '29,99', '']);
     expect(scanned.mock.calls).toEqual([['77901230']]);
   });
 
   test('presses no key', () => {
     element('button').focus();
-    expect(type('7790123456789', 30)).toBe(false);
+    expect(type('7790123456789', [30])).toBe(false);
     expect(scanned).toHaveBeenCalledOnce();
   });
 
   test('may be the text of a field: there it stays', () => {
     field('note').focus();
     field('note').addEventListener('varno:scan', ({ detail }) => scanned(`note ${detail}`));
-    expect(type('123456', 8)).toBe(true);
+    expect(type('123456', [8])).toBe(true);
     expect(values()).toEqual(['2,50', '29,99', '123456']);
     expect(scanned.mock.calls).toEqual([['note 123456']]);
   });
@@ -75,7 +75,7 @@ describe('a code from a scanner', () => {
     field('note').value = before;
     field('note').focus();
     field('note').setSelectionRange(before.length, before.length);
-    type('0123456789', 8);
+    type('0123456789', [8]);
     expect(scanned.mock.lastCall).toEqual([told]);
   });
 });
@@ -86,7 +86,72 @@ test.each([
   ['of a few digits', '99990', 8, false],
 ])('an amount %s is one', (_, amount, pauseMs, repeat) => {
   field('cost').select();
-  expect(type(amount, pauseMs, repeat)).toBe(true);
+  expect(type(amount, [pauseMs], repeat)).toBe(true);
   expect(field('cost').value).toBe(amount);
   expect(scanned).not.toHaveBeenCalled();
+});
+
+test('a slow scanner presses no key either, and no price has as many digits as its code', () => {
+  element('button').focus();
+  expect(type('77901230', [80])).toBe(false);
+  field('cost').select();
+  expect([type('7790123456789', [80]), field('cost').value]).toEqual([false, '2,50']);
+  expect(scanned).toHaveBeenCalledTimes(2);
+});
+
+describe('at the till', () => {
+  beforeEach(() => {
+    document.body.insertAdjacentHTML(
+      'beforeend',
+      '<dialog id="outageCheckoutDialog" open><input id="outageFiadoCustomer"></dialog>',
+    );
+  });
+
+  const paces = [5, 20, 34, 36, 45, 60, 80, 100, 120];
+  const jitter = [1, 0.8, 1.2, 0.9, 1.1, 1.2, 0.8];
+
+  test.each([
+    ['7790123456789', paces],
+    ['2000001012348', paces],
+    ['77901231', paces],
+    // Slower, nothing tells it from an amount.
+    ['77901230', paces.filter((paceMs) => paceMs <= 80)],
+  ])('%s is no amount, however slow the scanner', (code, possible) => {
+    field('cost').select();
+    for (const paceMs of possible) {
+      expect(
+        type(
+          code,
+          jitter.map((part) => part * paceMs),
+        ),
+      ).toBe(false);
+      expect([values(), scanned.mock.lastCall]).toEqual([['2,50', '29,99', ''], [code]]);
+    }
+    expect(scanned).toHaveBeenCalledTimes(possible.length);
+  });
+
+  test.each([
+    ['20000', [90]],
+    ['20000', [150, 95, 120]],
+    ['12500000', [95, 140, 110, 125]],
+    // Some keyboards have a key for three zeros.
+    ['10000000', [85, 85, 85, 1, 1, 85, 1, 1]],
+  ])('%s typed by a person is an amount', (amount, pausesMs) => {
+    field('cost').select();
+    expect(type(amount, pausesMs)).toBe(true);
+    expect([field('cost').value, scanned.mock.calls]).toEqual([amount, []]);
+  });
+
+  test('a customer’s number is text, and its Enter counts', () => {
+    const customer = element<HTMLInputElement>('#outageFiadoCustomer');
+    customer.focus();
+    expect([type('20304050607', [60]), customer.value, scanned.mock.calls]).toEqual([true, '20304050607', []]);
+  });
+
+  test('a short code presses no key, and answers no question', () => {
+    element('button').focus();
+    expect(type('123', [100])).toBe(false);
+    expect(scanned.mock.calls).toEqual([['123']]);
+    expect(type('', [100])).toBe(true);
+  });
 });

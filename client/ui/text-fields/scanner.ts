@@ -1,19 +1,35 @@
 import { services } from '../../core/services';
 import { takeEvent } from '../../core/taken-event';
+import { isEan13 } from '../../core/values/ean13';
 import { isTextEditable } from './text-edit-menu';
 
 /**
- * Scanners type, wherever the cursor happens to be: the digits of a code faster than any person, and Enter. The code is
- * handed on as the event `varno:scan`; it never becomes a number, and its Enter presses no key.
+ * Scanners type, wherever the cursor happens to be: the digits of a code, most of them faster than any person, and Enter.
+ * The code is handed on as the event `varno:scan`; it never becomes a number, and its Enter presses no key.
  */
 
 const shortestCode = 6;
 const longestCode = 14;
+/** More digits than any price or sum has. */
+const longestAmount = 11;
 /** People need longer from key to key. */
 const scannerPauseMs = 35;
 /** A busy computer holds up a key now and then: the code goes on all the same. */
 const longestPauseMs = 150;
 const mostHeldUp = 0.25;
+
+/**
+ * At the till articles are scanned all day, also with scanners that are as slow as a person: there a number is one by its
+ * length and its even pace.
+ */
+const till = '#outageCheckoutDialog[open]';
+const shortestSlowCode = 8;
+const quickestPersonMs = 90;
+const leastSpreadMs = 20;
+/** People type long numbers here, too. */
+const customer = '#outageFiadoCustomer';
+/** And none here. */
+const exchangeRate = '#outageDollarRate';
 
 /** Amounts, quantities and choices, and what a product, a category or a unit is called. */
 const takesNoCode = [
@@ -29,11 +45,42 @@ type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
 const isField = (element: unknown): element is Field =>
   element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement || element instanceof HTMLSelectElement;
 
-/** The digits typed in one go, how many of them came late, when the last one was, and how to put back what they went into. */
-const typed = { digits: '', late: 0, at: 0, into: new Map<Field, () => void>() };
+/** The digits typed in one go, the pauses between them, when the last one was, and how to put back what they went into. */
+const typed = { digits: '', pauses: [] as number[], at: 0, into: new Map<Field, () => void>() };
 
-const isFromScanner = (): boolean =>
-  typed.digits.length >= shortestCode && typed.late <= typed.digits.length * mostHeldUp;
+/** What becomes of digits where the cursor stands: on a key or a line nothing. */
+function meaningAt(target: EventTarget | null): 'text' | 'number' | 'nothing' {
+  if (target instanceof Element && target.matches(takesNoCode)) return 'number';
+  return isTextEditable(target) ? 'text' : 'nothing';
+}
+
+const mostPauses = (areUsual: (pauseMs: number) => boolean): boolean =>
+  typed.pauses.filter((pauseMs) => !areUsual(pauseMs)).length <= typed.digits.length * mostHeldUp;
+
+/** Large amounts are round, and one in ten of the others ends in the check digit by chance. */
+const isShortEan = (digits: string): boolean =>
+  digits.length === 8 && !digits.endsWith('00') && isEan13(digits.padStart(13, '0'));
+
+/** People halt, and keys that write several zeros don't. */
+function hasScannerPace(): boolean {
+  const usual = typed.pauses.toSorted((one, other) => one - other)[typed.pauses.length >> 1] ?? 0;
+  const spread = Math.max(leastSpreadMs, usual / 4);
+  const isQuick = usual < quickestPersonMs || isShortEan(typed.digits);
+  return isQuick && mostPauses((pauseMs) => Math.abs(pauseMs - usual) <= spread);
+}
+
+function isFromScanner({ target, timeStamp }: KeyboardEvent): boolean {
+  const { length } = typed.digits;
+  const isIn = (selector: string): boolean => target instanceof Element && target.matches(selector);
+  if (length >= shortestCode && mostPauses((pauseMs) => pauseMs < scannerPauseMs)) return true;
+  const isAtTill = document.querySelector(till) !== null;
+  const meaning = meaningAt(target);
+  // Nobody types there. The Enter would press a key, or answer a question that nobody has read, also after a short code.
+  if (meaning === 'nothing') return length >= (isAtTill ? 1 : shortestCode) && timeStamp - typed.at < longestPauseMs;
+  if (meaning === 'number' && length > longestAmount) return true;
+  if (!isAtTill || length < shortestSlowCode) return false;
+  return meaning === 'text' ? !isIn(customer) : isIn(exchangeRate) || hasScannerPace();
+}
 
 /** Answers how to write back what the field holds now. */
 function holdText(field: Field): () => void {
@@ -76,7 +123,7 @@ function codeIn(field: EventTarget, digits: string): string {
 
 function handOn(enter: KeyboardEvent, code: string): void {
   const target = enter.target ?? document;
-  const isText = isTextEditable(target) && !(target instanceof Element && target.matches(takesNoCode));
+  const isText = meaningAt(target) === 'text';
   if (!isText) {
     takeEvent(enter);
     for (const putBack of typed.into.values()) putBack();
@@ -94,10 +141,10 @@ function handOn(enter: KeyboardEvent, code: string): void {
 
 function followKey(event: KeyboardEvent): void {
   const { key, target, timeStamp, repeat, ctrlKey, altKey, metaKey } = event;
-  const { digits, late, at, into } = typed;
+  const { digits, pauses, at, into } = typed;
   // A key that is held down is as fast as a scanner.
   if (!/^\d$/.test(key) || repeat || ctrlKey || altKey || metaKey) {
-    const isCode = key === 'Enter' && isFromScanner();
+    const isCode = key === 'Enter' && isFromScanner(event);
     typed.digits = '';
     if (isCode) handOn(event, digits);
     return;
@@ -106,8 +153,8 @@ function followKey(event: KeyboardEvent): void {
   const isFirst = digits === '' || pauseMs >= longestPauseMs;
   if (isFirst) into.clear();
   if (isField(target) && target.matches(takesNoCode) && !into.has(target)) into.set(target, holdForm(target));
-  const isLate = pauseMs >= scannerPauseMs;
-  Object.assign(typed, isFirst ? { digits: key, late: 0 } : { digits: digits + key, late: late + Number(isLate) });
+  typed.digits = isFirst ? key : digits + key;
+  typed.pauses = isFirst ? [] : [...pauses, pauseMs];
   typed.at = timeStamp;
 }
 

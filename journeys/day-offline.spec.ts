@@ -59,7 +59,7 @@ test('a whole day is sold without a network; all of it arrives in order, and the
   expect([...arrived]).toEqual(prices.filter((pesos) => pesos !== refused));
   await expect(page.locator('#openOutageSettings')).toHaveAttribute('data-unsettled', '1');
 
-  await expect(counted).toHaveValue(`${total},00`);
+  await expect(counted).toHaveValue(money(total).replace(/^\$\s/, ''));
   await close.click();
   const question = page.getByRole('dialog', { name: '还有单据没有上传' });
   await expect(question).toContainText('本班还有 1 笔单据');

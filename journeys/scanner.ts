@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 
-/** The keys of a scanner, 8 ms apart by their own clock, however busy the machine is. */
-export async function scan(page: Page, code: string): Promise<void> {
+/** The keys of a scanner, so far apart by their own clock, however busy the machine is. */
+export async function scan(page: Page, code: string, paceMs = 8): Promise<void> {
   const session = await page.context().newCDPSession(page);
   let timestamp = Date.now() / 1000;
   for (const key of [...code, 'Enter']) {
@@ -10,7 +10,7 @@ export async function scan(page: Page, code: string): Promise<void> {
     const event = { key, ...stroke, windowsVirtualKeyCode, timestamp };
     await session.send('Input.dispatchKeyEvent', { type: 'keyDown', ...event });
     await session.send('Input.dispatchKeyEvent', { ...event, type: 'keyUp', text: undefined });
-    timestamp += 0.008;
+    timestamp += paceMs / 1000;
   }
   await session.detach();
 }

@@ -1,4 +1,5 @@
 import { orderFault } from './product-editor';
+import { scan as scanWith } from './scanner';
 import { desktop, expect, openSignedIn, password, phone, test } from './shop';
 import { due, lines, money, openTill, plainProducts, sales, scan, till, untilNamed } from './till';
 
@@ -28,6 +29,28 @@ test('a sale by keyboard alone: scanned, paid in cash with change, and in the sh
   // The next customer's first code goes where it belongs.
   await expect(till(page).getByRole('textbox', { name: '扫描或输入商品条码/名称' })).toBeFocused();
   await expect.poll(() => sales(page)).toMatchObject([{ total_cents: total * 100, posting_status: 'posted' }]);
+});
+
+test('a scanner as slow as a person neither pays nor counts an article twice', async ({ page, ownShop }) => {
+  await openSignedIn(page, ownShop);
+  const [first, second] = await plainProducts(page, ownShop, 2);
+  if (!first || !second) throw new Error('The shop has too few products.');
+  await openTill(page);
+  await scan(page, first.barcode);
+  await till(page).getByRole('button', { name: '选中商品数量加一' }).click();
+  await scanWith(page, second.barcode, 80);
+  await expect(lines(page)).toHaveCount(2);
+  const total = money(2 * first.retail_price + second.retail_price);
+  await expect(due(page)).toHaveText(total);
+
+  await page.keyboard.press('F2');
+  const payment = page.getByRole('dialog', { name: '确认结账' });
+  await expect(payment.getByRole('textbox', { name: /比索现金/ })).toBeFocused();
+  await scanWith(page, second.barcode, 80);
+  await expect(page.getByText(`条码 ${second.barcode} 没有加入订单`).filter({ visible: true })).toBeVisible();
+  await expect(payment.locator('#outagePaymentSum')).toHaveText(total);
+  await page.keyboard.press('Enter');
+  await expect(lines(page)).toHaveCount(0);
 });
 
 test('what one window has sold, the other can’t sell again', async ({ context, page, ownShop }) => {

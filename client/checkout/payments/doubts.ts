@@ -32,19 +32,17 @@ export function doubtAbout(payment: PaymentValidation): DialogOptions | null {
     return {
       title: `赊账给“${customer}”？`,
       message: `这是商品“${article}”的条码，可能是误扫进来的。请核对顾客姓名或编号。`,
-      confirmText: '顾客没错，确认收款',
     };
   }
   if (difference <= mostChange && !(difference > 0 && articleOf(String(cash / 100)))) return null;
   return {
     title: `收到现金 ${formatMoney(cash)}？`,
     message: `要找零 ${formatMoney(difference)}。可能是商品条码误扫成了金额，请核对。`,
-    confirmText: '金额没错，确认收款',
   };
 }
 
 /** False when the cashier goes back to the amounts, or they are gone meanwhile. */
 export async function isMeant(doubt: DialogOptions): Promise<boolean> {
-  const question = { icon: '款', cancelText: '返回修改', focusCancel: true, ...doubt };
+  const question = { icon: '款', confirmText: '没错，确认收款', cancelText: '返回修改', focusCancel: true, ...doubt };
   return (await services.showVarnoConfirm(question)) && $('#outagePaymentDialog[open]') !== null;
 }

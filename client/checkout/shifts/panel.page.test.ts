@@ -91,7 +91,10 @@ test('a counted shift is closed with its difference, and no sale belongs to it a
   expect([checkout.shiftContext?.shift, checkout.cashierEntry?.shift.status]).toEqual([null, 'closed']);
   reply.mockResolvedValue(none);
   await loadShiftContext();
-  expect(text('outageShiftMessage')).toContain('少了');
+  expect([text('outageShiftMessage'), element('#outageShiftMessage').className]).toEqual([
+    expect.stringContaining('少了'),
+    'bad',
+  ]);
 });
 
 test('beside the amount stands that no shift is open, also while the shop can’t be asked, until one is', async () => {

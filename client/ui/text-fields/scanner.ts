@@ -19,8 +19,8 @@ const longestPauseMs = 150;
 const mostHeldUp = 0.25;
 
 /**
- * At the till articles are scanned all day, also with scanners that are as slow as a person: there a number is one by its
- * length and its even pace.
+ * At the till articles are scanned all day, also with scanners that are as slow as a person: there a code is known by its
+ * length and its even pace, too.
  */
 const till = '#outageCheckoutDialog[open]';
 const shortestSlowCode = 8;

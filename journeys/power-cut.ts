@@ -1,0 +1,82 @@
+import { execFileSync } from 'node:child_process';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type BrowserContext, type BrowserContextOptions, chromium, expect } from '@playwright/test';
+import { chromiumArguments, chromiumPath } from '../scripts/chromium.ts';
+import type { ShopProcess } from './shop-process.ts';
+
+/** What the pages are shown on: a phone's screen in the phone app, else a computer's. */
+export function screenOf(host: ShopProcess['host']): BrowserContextOptions {
+  const isPhone = host === 'android';
+  return {
+    viewport: isPhone ? { width: 390, height: 844 } : { width: 1280, height: 800 },
+    hasTouch: isPhone,
+    locale: 'zh-CN',
+    timezoneId: 'America/Argentina/Buenos_Aires',
+  };
+}
+
+/** A device with a disk of its own, whose power may go at any moment. Its pages are shown as the shop shows them. */
+export class PoweredDevice {
+  readonly #disk = mkdtempSync(join(tmpdir(), 'device-'));
+  #context: BrowserContext | undefined;
+  #browserProcess = 0;
+
+  constructor(readonly shop: ShopProcess) {}
+
+  get context(): BrowserContext {
+    if (!this.#context) throw new Error('The device is off.');
+    return this.#context;
+  }
+
+  async switchOn(): Promise<BrowserContext> {
+    this.#context = await chromium.launchPersistentContext(this.#disk, {
+      ...screenOf(this.shop.host),
+      args: chromiumArguments,
+      executablePath: chromiumPath(),
+    });
+    this.#browserProcess = await browserProcessOf(this.#context);
+    return this.#context;
+  }
+
+  /** In good order: all that its pages keep reaches the disk. A sign-in takes half a minute to get there by itself. */
+  async switchOff(): Promise<void> {
+    await this.#context?.close();
+    this.#context = undefined;
+  }
+
+  /** Settles once nothing of it runs any more. */
+  async cutPower(): Promise<void> {
+    const ended = new Promise((resolve) => this.context.once('close', resolve));
+    // It leads the group of all processes that it has started.
+    process.kill(-this.#browserProcess, 'SIGKILL');
+    await ended;
+    // What still held the disk's files would have the next start take them for damaged.
+    await expect.poll(() => isGroupRunning(this.#browserProcess), { intervals: [20] }).toBe(false);
+    this.#context = undefined;
+  }
+
+  /** For good. */
+  async discard(): Promise<void> {
+    await this.switchOff();
+    rmSync(this.#disk, { recursive: true, force: true });
+  }
+}
+
+async function browserProcessOf(context: BrowserContext): Promise<number> {
+  const session = await context.browser()?.newBrowserCDPSession();
+  const { processInfo = [] } = (await session?.send('SystemInfo.getProcessInfo')) ?? {};
+  const browser = processInfo.find(({ type }) => type === 'browser');
+  if (!browser) throw new Error('The browser does not say which process it is.');
+  return browser.id;
+}
+
+/** Ended ones stay in the system's list until somebody has asked what became of them. */
+function isGroupRunning(leader: number): boolean {
+  const processes = execFileSync('ps', ['-eo', 'pgid=,stat='], { encoding: 'utf8' }).trim().split('\n');
+  return processes.some((line) => {
+    const [group, state = ''] = line.trim().split(/\s+/);
+    return Number(group) === leader && !state.startsWith('Z');
+  });
+}

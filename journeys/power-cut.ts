@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process';
+import { randomUUID } from 'node:crypto';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -22,6 +23,7 @@ export class PoweredDevice {
   readonly #disk = mkdtempSync(join(tmpdir(), 'device-'));
   #context: BrowserContext | undefined;
   #browserProcess = 0;
+  #hostFiles: HostFiles | undefined;
 
   constructor(readonly shop: ShopProcess) {}
 
@@ -37,6 +39,7 @@ export class PoweredDevice {
       executablePath: chromiumPath(),
     });
     this.#browserProcess = await browserProcessOf(this.#context);
+    if (this.#hostFiles) await putBack(this.#context, this.#hostFiles);
     return this.#context;
   }
 
@@ -48,6 +51,7 @@ export class PoweredDevice {
 
   /** Settles once nothing of it runs any more. */
   async cutPower(): Promise<void> {
+    if (this.shop.host) this.#hostFiles = await lastFilesOfHost(this.context, this.shop.url);
     const ended = new Promise((resolve) => this.context.once('close', resolve));
     // It leads the group of all processes that it has started.
     process.kill(-this.#browserProcess, 'SIGKILL');
@@ -80,3 +84,34 @@ function isGroupRunning(leader: number): boolean {
     return Number(group) === leader && !state.startsWith('Z');
   });
 }
+
+type HostFiles = readonly (readonly [name: string, text: string])[];
+
+/**
+ * What the phone app and the desktop shell have answered is on their disk. Their stand-ins keep it in the browser's storage,
+ * of which the last minute is lost with the power: so it is taken along, as it is when the page has done its last.
+ */
+async function lastFilesOfHost(context: BrowserContext, securityOrigin: string): Promise<HostFiles> {
+  const [page] = context.pages();
+  if (!page) return [];
+  const session = await context.newCDPSession(page);
+  await session.send('Debugger.enable');
+  await session.send('Debugger.pause');
+  const { entries } = await session.send('DOMStorage.getDOMStorageItems', {
+    storageId: { securityOrigin, isLocalStorage: true },
+  });
+  return entries.flatMap(([name = '', text = '']) => (name.startsWith('stand-in:') ? [[name, text] as const] : []));
+}
+
+/** Before the first page opens. */
+const putBack = (context: BrowserContext, files: HostFiles): Promise<unknown> =>
+  context.addInitScript(
+    ({ files, cut }) => {
+      // Also runs in frames that have no storage, and whenever a page is loaded again.
+      if (location.protocol !== 'http:' || localStorage.getItem('power-cut') === cut) return;
+      for (const name of Object.keys(localStorage)) if (name.startsWith('stand-in:')) localStorage.removeItem(name);
+      for (const [name, text] of files) localStorage.setItem(name, text);
+      localStorage.setItem('power-cut', cut);
+    },
+    { files, cut: randomUUID() },
+  );

@@ -1,6 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { type BrowserContext, expect, type Page } from '@playwright/test';
 import { Chance } from '../client/core/chance-under-test';
+import { untilPaymentEnds } from './faults-inside-till';
 import { due, money, openTill, pay, ringUp } from './till';
 
 /** A till that has started without a network, and whose line then comes and goes for as long as it likes. */
@@ -26,7 +27,7 @@ export async function sellOnBadLine(page: Page, seed: number, breaks: number): P
       total += price + articles;
       await ringUp(page, price + articles);
       await wait(chance.whole(0, 1500));
-      await expect(due(page)).toHaveText(money(total), { timeout: 1000 });
+      await expect(due(page)).toHaveText(money(total));
     }
     await pay(page);
     paid.push(total);
@@ -74,22 +75,5 @@ export async function tryToPay(page: Page): Promise<void> {
       .click({ timeout: 3000 })
       .catch(() => {});
   }
-  await wait(1000);
+  await untilPaymentEnds(page);
 }
-
-/** On the device, whether they have been sent or not. */
-export const keptSales = (page: Page): Promise<number> =>
-  page.evaluate(async () => {
-    const database = await new Promise<IDBDatabase>((resolve, reject) => {
-      const opening = indexedDB.open('lumatra-outage-checkout-v1', 2);
-      opening.onsuccess = () => resolve(opening.result);
-      opening.onerror = () => reject(opening.error);
-    });
-    const count = await new Promise<number>((resolve, reject) => {
-      const counting = database.transaction('receipts').objectStore('receipts').count();
-      counting.onsuccess = () => resolve(counting.result);
-      counting.onerror = () => reject(counting.error);
-    });
-    database.close();
-    return count;
-  });

@@ -1,8 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { BrowserContext, Locator, Page } from '@playwright/test';
-import type { CheckoutReceipt } from '../client/checkout/services';
 import type { Chance } from '../client/core/chance-under-test';
-import type {} from '../client/core/sign-in/native-identity';
 import { type CheckoutCatalogProduct, checkoutPaths } from '../contract/checkout';
 import type { Cents } from '../contract/values';
 import type { RequestsHit } from '../server/test-controls';
@@ -10,6 +8,7 @@ import { drawFault, type Fault, type FaultName } from './faults';
 import { pressUnder, type StoreComputer } from './faults-at-work';
 import { expect, patienceMs } from './faults-clerk';
 import { setDeviceFault } from './faults-device';
+import { keptSales, untilPaymentEnds } from './faults-inside-till';
 import { isShiftKnown, signInWheneverAsked } from './faults-restored';
 import { lines, proveWho, till } from './till';
 
@@ -286,8 +285,7 @@ export class TillCashier {
   /** Until the till is ready for the next press. */
   async #settle(page: Page): Promise<void> {
     await this.#open(page);
-    await expect(confirm(page)).toBeEnabled({ timeout: longestBreakMs });
-    await expect(confirm(page)).not.toHaveAttribute('aria-busy', 'true', { timeout: longestBreakMs });
+    await untilPaymentEnds(page, longestBreakMs);
   }
 
   /** The order is on the screen for as long as it isn't sold, and whatever the till says fits. */
@@ -307,28 +305,10 @@ export class TillCashier {
     if (!isOpen && /没有收款|保存失败/.test(told)) throw new Error(`The till says of a sale: ${told}`);
   }
 
-  #kept({ price }: TillSale): Promise<number> {
-    return this.page.evaluate(
-      async (pesos) => {
-        const database = await new Promise<IDBDatabase>((resolve, reject) => {
-          const opening = indexedDB.open('lumatra-outage-checkout-v1', 2);
-          opening.onsuccess = () => resolve(opening.result);
-          opening.onerror = () => reject(opening.error);
-        });
-        const receipts = await new Promise<CheckoutReceipt[]>((resolve, reject) => {
-          const reading = database.transaction('receipts').objectStore('receipts').getAll();
-          reading.onsuccess = () => resolve(reading.result);
-          reading.onerror = () => reject(reading.error);
-        });
-        database.close();
-        const host = await window.NativeIdentity?.call<{ receipts: CheckoutReceipt[] }>('ledger.list');
-        const sold = [...receipts, ...(host?.receipts ?? [])].filter(({ payload }) =>
-          payload.items.some(({ barcode, unit_price }) => !barcode && unit_price === pesos),
-        );
-        return new Set(sold.map(({ client_receipt_id }) => client_receipt_id)).size;
-      },
-      (price / 100).toFixed(2),
-    );
+  async #kept({ price }: TillSale): Promise<number> {
+    const sales = await keptSales(this.page);
+    return sales.filter((lines) => lines.some((line) => !line.barcode && Number(line.unit_price) * 100 === price))
+      .length;
   }
 
   /** Counts what must lie in the drawer: the till has to come to the same. */

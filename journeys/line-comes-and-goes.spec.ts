@@ -3,7 +3,8 @@ import { csrfCookie, headers } from '../contract/core';
 import { type DatabaseAccessData, databasePaths } from '../contract/database';
 import { enterTill } from './cashier-sign-in';
 import { seedOfRun } from './faults';
-import { hearOfIt, keptSales, openWithoutLine, seller, sellOnBadLine, tryToPay } from './faults-line';
+import { keptSales } from './faults-inside-till';
+import { hearOfIt, openWithoutLine, seller, sellOnBadLine, tryToPay } from './faults-line';
 import { desktop, expect, openSignedIn, signIn, test } from './shop';
 import type { ShopProcess } from './shop-process';
 import { ringUp, sales, sell } from './till';
@@ -64,7 +65,7 @@ for (const [event, happens] of [
     await hearOfIt(page, former);
     for (let look = 0; look < 3; look += 1) {
       await tryToPay(page);
-      expect(await keptSales(page)).toBe(1);
+      expect(await keptSales(page)).toHaveLength(1);
       await hearOfIt(page, former);
     }
   });

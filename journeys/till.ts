@@ -1,8 +1,11 @@
-import { expect, type Locator, type Page } from '@playwright/test';
+import { expect as anyExpect, type Locator, type Page } from '@playwright/test';
 import { type CheckoutCatalog, checkoutPaths, type ServerReceipt } from '../contract/checkout.ts';
 import { type SalesDocuments, salesPaths } from '../contract/sales.ts';
 import { chooseCashier } from './cashier-sign-in.ts';
 import { password, type ShopProcess } from './shop-process.ts';
+
+/** As patient as the journeys' settings, which a bench doesn't have. */
+const expect = anyExpect.configure({ timeout: 60_000 });
 
 export const till = (page: Page): Locator => page.locator('#outageCheckoutDialog');
 export const lines = (page: Page): Locator => page.locator('#outageCartList [data-outage-item]');

@@ -5,7 +5,6 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { expect, type Page } from '@playwright/test';
 import type { Chance } from '../client/core/chance-under-test';
 import type { StoreComputer } from './faults-at-work';
-import { proveWho } from './till';
 
 /** Of the shop's data a copy is made now and then, and after a bad night the last one is put back while the tills go on. */
 export class Nights {
@@ -59,10 +58,10 @@ function replace(from: string, to: string): void {
 }
 
 /** A till that is open asks its cashier for that, with the order on the screen. */
-export async function signInWheneverAsked(page: Page, cashier: string): Promise<void> {
+export async function signInWheneverAsked(page: Page, signIn: (page: Page) => Promise<void>): Promise<void> {
   const dialog = page.locator('body:has(#outageCheckoutDialog[open]) #cashierEntryDialog[open]');
   await page.addLocatorHandler(dialog, async () => {
-    await proveWho(page, cashier);
+    await signIn(page);
     await dialog.waitFor({ state: 'hidden' });
   });
 }

@@ -8,9 +8,10 @@ import { drawFault, type Fault, type FaultName } from './faults';
 import { pressUnder, type StoreComputer } from './faults-at-work';
 import { expect, patienceMs } from './faults-clerk';
 import { setDeviceFault } from './faults-device';
+import { Drawer } from './faults-drawer';
 import { keptSales, untilPaymentEnds } from './faults-inside-till';
 import { isShiftKnown, signInWheneverAsked } from './faults-restored';
-import { lines, proveWho, till } from './till';
+import { centsIn, lines, money, proveWho, till } from './till';
 
 /** One order, found again by the price of the article without a barcode that is in it and in no other. */
 export interface TillSale {
@@ -34,7 +35,7 @@ export interface TillPlace {
   chance: Chance;
   products: readonly CheckoutCatalogProduct[];
   faults: readonly FaultName[];
-  /** What a lost shift has taken lies in the next one's drawer. */
+  /** Copies of the shop's data are put back meanwhile. */
   hasNights: boolean;
   sales: TillSale[];
   complaints: string[];
@@ -42,6 +43,8 @@ export interface TillPlace {
 
 /** The computer may be off, and the line down. */
 const longestBreakMs = 90_000;
+/** Each copy that is put back takes sales with it, which the tills then send again. */
+const longestNightsMs = 300_000;
 
 /** After so many nothing goes wrong with a sale any more. Others may still cut the power. */
 const mostFaults = 3;
@@ -53,10 +56,11 @@ const confirm = (page: Page): Locator => page.locator('#confirmOutagePayment');
 /** Sells one order after the other, and compares what the till tells him with what it has kept. */
 export class TillCashier {
   #page: Page | undefined;
-  /** Since the shift began. */
-  #drawer: Cents = 0;
+  readonly #drawer: Drawer;
 
-  constructor(private readonly place: TillPlace) {}
+  constructor(private readonly place: TillPlace) {
+    this.#drawer = new Drawer(100_000 * place.chance.whole(0, 9));
+  }
 
   get page(): Page {
     if (!this.#page) throw new Error('The till is not open.');
@@ -67,7 +71,7 @@ export class TillCashier {
     const page = await this.place.device.newPage();
     page.setDefaultTimeout(patienceMs);
     page.on('dialog', (dialog) => dialog.accept().catch(() => {}));
-    if (this.place.hasNights) await signInWheneverAsked(page, this.place.cashier);
+    if (this.place.hasNights) await signInWheneverAsked(page, () => this.#proveWho(page));
     return page;
   }
 
@@ -88,18 +92,19 @@ export class TillCashier {
   async #signIn(page: Page): Promise<void> {
     await page.locator('.tab[data-tab="outage"]').first().click();
     await expect(page.getByRole('button', { name: /^验证并/ })).toBeEnabled({ timeout: 30_000 });
-    await proveWho(page, this.place.cashier);
+    await this.#proveWho(page);
     await expect(till(page)).toBeVisible();
+  }
+
+  #proveWho(page: Page): Promise<void> {
+    return proveWho(page, this.place.cashier, this.#drawer.float / 100);
   }
 
   async work(): Promise<void> {
     await this.#noteFailure(async () => {
       await this.#sell();
       if (!this.place.chance.happens(40)) return;
-      // While copies are put back the shop is closed half the time, and no shift can be counted.
-      await this.#closeShift().catch((error: unknown) => {
-        if (!this.place.hasNights) throw error;
-      });
+      await this.#closeShift();
       await this.#reopen();
     });
   }
@@ -133,7 +138,7 @@ export class TillCashier {
       await this.#payUnder(fault, sale);
       await this.#compare(sale);
     }
-    if (sale.isCash) this.#drawer += sale.total;
+    if (sale.isCash) this.#drawer.put(handedOver(sale), handedOver(sale) - sale.total);
   }
 
   #nextSale(): TillSale {
@@ -269,7 +274,7 @@ export class TillCashier {
   }
 
   /** The dialog may have stayed open since the last time. */
-  async #typePayment(page: Page, { isCash, total }: TillSale): Promise<void> {
+  async #typePayment(page: Page, sale: TillSale): Promise<void> {
     const cash = payment(page).locator('[data-payment-method="pesos"]');
     const transfer = payment(page).locator('[data-payment-method="transfer"]');
     const readAgain = payment(page).getByRole('button', { name: '重新读取付款设置' });
@@ -278,8 +283,8 @@ export class TillCashier {
       if (await readAgain.isVisible()) await readAgain.click({ timeout: 1000 });
       await expect(cash).toBeVisible({ timeout: 3000 });
     }).toPass({ timeout: longestBreakMs });
-    await cash.fill(isCash ? String(Math.ceil(total / 100_000) * 1000) : '');
-    await transfer.fill(isCash ? '' : (total / 100).toFixed(2).replace('.', ','));
+    await cash.fill(sale.isCash ? String(handedOver(sale) / 100) : '');
+    await transfer.fill(sale.isCash ? '' : typed(sale.total));
   }
 
   /** Until the till is ready for the next press. */
@@ -303,6 +308,9 @@ export class TillCashier {
     if (isOpen) sale.reasons.push(`${sale.faults.at(-1)}: ${refused || told}`);
     if (isOpen && told.includes('已收款') && !refused) throw new Error(`The till says of an unpaid order: ${told}`);
     if (!isOpen && /没有收款|保存失败/.test(told)) throw new Error(`The till says of a sale: ${told}`);
+    const change = money((handedOver(sale) - sale.total) / 100);
+    if (told.includes('已收款') && !told.includes(`找零 ${change}`))
+      throw new Error(`With a change of ${change} the till says: ${told}`);
   }
 
   async #kept({ price }: TillSale): Promise<number> {
@@ -311,36 +319,58 @@ export class TillCashier {
       .length;
   }
 
-  /** Counts what must lie in the drawer: the till has to come to the same. */
   async #closeShift(): Promise<void> {
     const { page } = this;
-    const form = page.locator('#outageShiftCloseForm');
-    const message = page.locator('#outageShiftMessage');
-    const closed = message.filter({ hasText: '已交班' });
-    const notYet = page.locator('#varnoActionCancel');
     await page.locator('#openOutageSettings').click();
     await page.getByText('班次与交班', { exact: true }).click();
-    const counted = form.locator('[name="counted_cash"]');
+    // While copies are put back the till may know of none: what it has taken stays in the drawer until the next one ends.
     if (this.place.hasNights && !(await isShiftKnown(page))) return;
-    const drawer = this.place.hasNights ? await counted.inputValue() : (this.#drawer / 100).toFixed(2);
-    await expect(counted, 'The till proposes what lies in the drawer.').toHaveValue(
-      new RegExp(`^${drawer.replace('.', '[.,]')}$`),
-      { timeout: longestBreakMs },
-    );
+    const proposed = page.locator('#outageShiftCloseForm [name="counted_cash"]');
+    await expect
+      .poll(async () => this.#complaintAbout(centsIn(await proposed.inputValue())), {
+        message: 'The till proposes what lies in the drawer.',
+        timeout: this.place.hasNights ? longestNightsMs : longestBreakMs,
+      })
+      .toBe('');
+    const difference = await this.#countCash().catch((error: unknown) => {
+      // The shop is closed half the time: nobody can say whether it has heard of it.
+      if (!this.place.hasNights) throw error;
+    });
+    const complaint = difference === undefined ? '' : this.#complaintAbout(this.#drawer.counted - difference);
+    if (complaint) throw new Error(`After the count: ${complaint}`);
+    this.#drawer.empty();
+  }
+
+  #complaintAbout(expected: Cents): string {
+    const { counted } = this.#drawer;
+    const isRight = this.#drawer.mayBeExpected(expected, this.place.hasNights);
+    return isRight ? '' : `the till expects ${expected}, and ${counted} lie in the drawer`;
+  }
+
+  /** Answers by how much there was too much; nothing when the shop's answer got lost. */
+  async #countCash(): Promise<Cents | undefined> {
+    const { page } = this;
+    const form = page.locator('#outageShiftCloseForm');
+    const ended = page.locator('#outageShiftOpenForm');
+    const notYet = page.locator('#varnoActionCancel');
     await expect(async () => {
-      // An earlier press may have closed it meanwhile.
       if (await form.isVisible()) {
-        await counted.fill(drawer.replace('.', ','), { timeout: 2000 });
+        await form.locator('[name="counted_cash"]').fill(typed(this.#drawer.counted), { timeout: 2000 });
         await form.getByRole('button').click({ timeout: 2000 });
-        await expect(closed.or(notYet).filter({ visible: true })).toBeVisible();
+        await expect(ended.or(notYet).filter({ visible: true })).toBeVisible();
         // Some sales are still on their way.
         if (await notYet.isVisible()) await notYet.click({ timeout: 2000 });
       }
-      await expect(closed).toBeVisible({ timeout: 100 });
+      await expect(ended).toBeVisible({ timeout: 100 });
     }).toPass({ timeout: longestBreakMs });
-    const said = await message.innerText();
-    if (!said.includes('现金相符') && !this.place.hasNights)
-      throw new Error(`With ${this.#drawer} in the drawer the till says: ${said}`);
-    this.#drawer = 0;
+    const said = /已交班，(?:现金相符|(少了|多了) (.*))。/.exec(await page.locator('#outageShiftMessage').innerText());
+    if (!said) return undefined;
+    const [, way, amount = ''] = said;
+    return way ? (way === '少了' ? -1 : 1) * centsIn(amount) : 0;
   }
 }
+
+/** In notes of a thousand, or by a transfer of just as much. */
+const handedOver = ({ isCash, total }: TillSale): Cents => (isCash ? Math.ceil(total / 100_000) * 100_000 : total);
+
+const typed = (amount: Cents): string => (amount / 100).toFixed(2).replace('.', ',');

@@ -1,6 +1,7 @@
 import { expect as anyExpect, type Locator, type Page } from '@playwright/test';
 import { type CheckoutCatalog, checkoutPaths, type ServerReceipt } from '../contract/checkout.ts';
 import { type SalesDocuments, salesPaths } from '../contract/sales.ts';
+import type { Cents } from '../contract/values.ts';
 import { chooseCashier } from './cashier-sign-in.ts';
 import { password, type ShopProcess } from './shop-process.ts';
 
@@ -15,18 +16,24 @@ export const due = (page: Page): Locator => page.locator('#outageTotalAmount');
 export const money = (pesos: number): string =>
   new Intl.NumberFormat('es-AR', { style: 'currency', currency: 'ARS', useGrouping: 'always' }).format(pesos);
 
+/** Of an amount as the till writes it. */
+export const centsIn = (text: string): Cents =>
+  Math.round(Number(text.replace(/[^\d,-]/g, '').replace(',', '.')) * 100);
+
 /** Nobody signs in before he sees under whose name: a quick device shows its own list first, then what the shop says. */
 export async function untilNamed(signIn: Locator): Promise<void> {
   await expect(signIn.locator('.cashier-picker-trigger')).toContainText('·');
   await expect(signIn.locator('#cashierEntryStatus')).not.toContainText('…');
 }
 
-/** Whoever the till proposes, or the one who is named. */
-export async function proveWho(page: Page, cashier = ''): Promise<void> {
+/** Whoever the till proposes, or the one who is named. The cash is counted where a shift begins. */
+export async function proveWho(page: Page, cashier = '', openingCash?: number): Promise<void> {
   const signIn = page.getByRole('dialog', { name: '收银员登录' });
   await untilNamed(signIn);
   const proposed = await signIn.locator('.cashier-picker-trigger').innerText();
   if (!proposed.includes(cashier)) await chooseCashier(page, cashier);
+  const cash = signIn.getByLabel('开班底金');
+  if (openingCash !== undefined && (await cash.isEditable())) await cash.fill(String(openingCash));
   await signIn.getByLabel('密码', { exact: true }).fill(password);
   await signIn.getByRole('button', { name: /^验证并/ }).click();
 }

@@ -1,9 +1,9 @@
 import { execFileSync } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, readdirSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type BrowserContext, type BrowserContextOptions, chromium, expect } from '@playwright/test';
+import { type BrowserContext, type BrowserContextOptions, chromium, expect, type Page } from '@playwright/test';
 import { chromiumArguments, chromiumPath } from '../scripts/chromium.ts';
 import type { ShopProcess } from './shop-process.ts';
 
@@ -25,7 +25,11 @@ export class PoweredDevice {
   #browserProcess = 0;
   #hostFiles: HostFiles | undefined;
 
-  constructor(readonly shop: ShopProcess) {}
+  /** `prepare` runs at every start, before a page opens. */
+  constructor(
+    readonly shop: ShopProcess,
+    private readonly prepare = async (_context: BrowserContext): Promise<void> => {},
+  ) {}
 
   get context(): BrowserContext {
     if (!this.#context) throw new Error('The device is off.');
@@ -39,7 +43,10 @@ export class PoweredDevice {
       executablePath: chromiumPath(),
     });
     this.#browserProcess = await browserProcessOf(this.#context);
+    // The loader that runs the bench marks functions by name, and so do those that are handed to a page.
+    await this.#context.addInitScript('globalThis.__name = (value) => value');
     if (this.#hostFiles) await putBack(this.#context, this.#hostFiles);
+    await this.prepare(this.#context);
     return this.#context;
   }
 
@@ -49,15 +56,24 @@ export class PoweredDevice {
     this.#context = undefined;
   }
 
+  /** Browsers write what pages keep in `localStorage` after five seconds, and then about once a minute. */
+  async untilStorageWritten(since: number): Promise<void> {
+    const folder = join(this.#disk, 'Default/Local Storage/leveldb');
+    const lastWrite = (): number =>
+      Math.max(...readdirSync(folder).map((name) => statSync(join(folder, name)).mtimeMs));
+    await expect.poll(lastWrite, { timeout: 180_000, intervals: [200] }).toBeGreaterThan(since);
+  }
+
   /** Settles once nothing of it runs any more. */
   async cutPower(): Promise<void> {
-    if (this.shop.host) this.#hostFiles = await lastFilesOfHost(this.context, this.shop.url);
+    const shown = this.context.pages().find((page) => page.url().startsWith(this.shop.url));
+    if (this.shop.host && shown) this.#hostFiles = await lastFilesOfHost(shown, this.shop.url);
     const ended = new Promise((resolve) => this.context.once('close', resolve));
     // It leads the group of all processes that it has started.
     process.kill(-this.#browserProcess, 'SIGKILL');
     await ended;
     // What still held the disk's files would have the next start take them for damaged.
-    await expect.poll(() => isGroupRunning(this.#browserProcess), { intervals: [20] }).toBe(false);
+    await expect.poll(() => isGroupRunning(this.#browserProcess), { timeout: 60_000, intervals: [20] }).toBe(false);
     this.#context = undefined;
   }
 
@@ -91,10 +107,8 @@ type HostFiles = readonly (readonly [name: string, text: string])[];
  * What the phone app and the desktop shell have answered is on their disk. Their stand-ins keep it in the browser's storage,
  * of which the last minute is lost with the power: so it is taken along, as it is when the page has done its last.
  */
-async function lastFilesOfHost(context: BrowserContext, securityOrigin: string): Promise<HostFiles> {
-  const [page] = context.pages();
-  if (!page) return [];
-  const session = await context.newCDPSession(page);
+async function lastFilesOfHost(page: Page, securityOrigin: string): Promise<HostFiles> {
+  const session = await page.context().newCDPSession(page);
   await session.send('Debugger.enable');
   await session.send('Debugger.pause');
   const { entries } = await session.send('DOMStorage.getDOMStorageItems', {

@@ -2,9 +2,10 @@ import { cpSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { expect, type Page } from '@playwright/test';
+import type { Page } from '@playwright/test';
 import type { Chance } from '../client/core/chance-under-test';
 import type { StoreComputer } from './faults-at-work';
+import { expect } from './faults-clerk';
 
 /** Of the shop's data a copy is made now and then, and after a bad night the last one is put back while the tills go on. */
 export class Nights {
@@ -61,8 +62,14 @@ function replace(from: string, to: string): void {
 export async function signInWheneverAsked(page: Page, signIn: (page: Page) => Promise<void>): Promise<void> {
   const dialog = page.locator('body:has(#outageCheckoutDialog[open]) #cashierEntryDialog[open]');
   await page.addLocatorHandler(dialog, async () => {
-    await signIn(page);
-    await dialog.waitFor({ state: 'hidden' });
+    // The shop may be closed just now. Whoever waits for the till himself says so in the end, and a page may go meanwhile.
+    await expect(async () => {
+      if (page.isClosed() || !(await dialog.isVisible())) return;
+      await signIn(page);
+      await dialog.waitFor({ state: 'hidden' });
+    })
+      .toPass({ timeout: 90_000 })
+      .catch(() => {});
   });
 }
 

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { type Browser, expect, type Page } from '@playwright/test';
+import { type Browser, type BrowserContext, expect, type Page } from '@playwright/test';
 import { Chance } from '../client/core/chance-under-test';
 import { editorPaths, type PosProduct } from '../contract/editor';
 import { type Answer, Visitor } from '../server/shop-under-test';
@@ -13,6 +13,7 @@ import { HandheldClerk, makeHandheld } from './faults-handheld';
 import { Ledger, type Save } from './faults-ledger';
 import { PhoneClerk, type PhonePlace } from './faults-phone';
 import { joinSecondShop } from './other-shop';
+import { PoweredDevice } from './power-cut';
 import { desktop, phone, signIn } from './shop';
 import { clientDir, freePort, launchShop, password, type ShopProcess } from './shop-process';
 
@@ -39,6 +40,7 @@ const mostComplaints = 3;
 /** Several people change the products of one shop, each at a page of his own, whatever goes wrong. */
 export async function saveUnderFaults(browser: Browser, order: SavesOrder): Promise<SavesOutcome> {
   const shop = await launchShop({ env: { TEST_CONTROLS: '1', HOST_PORT: String(await freePort()) } });
+  const devices: PoweredDevice[] = [];
   try {
     const computer = new StoreComputer(shop);
     const ledger = new Ledger(shop.dataDir);
@@ -51,13 +53,21 @@ export async function saveUnderFaults(browser: Browser, order: SavesOrder): Prom
     if (order.pages.some(isPhoneInShop)) await joinSecondShop(shop);
     const clerks: Clerk[] = [];
     for (const [place, device] of order.pages.entries()) {
-      const page = await openDevice(browser, device);
       const shownIn: ShopProcess = isPhone(device) ? { ...shop, host: 'android' } : shop;
-      const signInAs = (username?: string): Promise<void> => expect(() => signIn(page, shownIn, username)).toPass();
-      await signInAs();
-      const faults = order.faults.filter((name) => isPhone(device) || !isForPhones(name));
-      const own = { ...shared, faults, page, name: `${device} ${place}`, chance: chance.branch() };
-      const clerk = clerkAt(device, { ...own, signIn: signInAs });
+      const faults = order.faults.filter((name) => mayHappenAt(device, name));
+      const powered = faults.includes('phone off') ? new PoweredDevice(shownIn, (phone) => dress(phone, device)) : null;
+      if (powered) devices.push(powered);
+      const own: PhonePlace = {
+        ...{ ...shared, faults, name: `${device} ${place}`, chance: chance.branch() },
+        page: await openPage(powered ? await powered.switchOn() : await openDevice(browser, device)),
+        signIn: (username) => expect(() => signIn(own.page, shownIn, username)).toPass(),
+        cutPower: async () => {
+          await powered?.cutPower();
+          if (powered) own.page = await openPage(await powered.switchOn());
+        },
+      };
+      await own.signIn();
+      const clerk = clerkAt(device, own);
       await clerk.openPage();
       clerks.push(clerk);
     }
@@ -69,6 +79,7 @@ export async function saveUnderFaults(browser: Browser, order: SavesOrder): Prom
     );
     return { saves: ledger.saves, powerCuts: computer.cuts, wrong: ledger.faults() };
   } finally {
+    for (const device of devices) await device.discard();
     await shop.stop();
   }
 }
@@ -82,7 +93,11 @@ function clerkAt(device: DeviceName, place: PhonePlace): Clerk {
 const isPhoneInShop = (device: DeviceName): boolean => device === 'android' || device === 'handheld';
 const isPhone = (device: DeviceName): boolean => isPhoneInShop(device) || device === 'cellar';
 
-async function openDevice(browser: Browser, name: DeviceName): Promise<Page> {
+/** The cellar's page isn't kept by a browser that starts without a line. */
+const mayHappenAt = (device: DeviceName, name: FaultName): boolean =>
+  name === 'phone off' ? isPhoneInShop(device) : isPhone(device) || !isForPhones(name);
+
+async function openDevice(browser: Browser, name: DeviceName): Promise<BrowserContext> {
   const device = await browser.newContext({
     viewport: isPhone(name) ? phone : desktop,
     hasTouch: isPhone(name),
@@ -90,9 +105,18 @@ async function openDevice(browser: Browser, name: DeviceName): Promise<Page> {
     // The phone app has its pages with it.
     serviceWorkers: isPhoneInShop(name) ? 'allow' : 'block',
   });
+  await dress(device, name);
+  return device;
+}
+
+/** With the program that shows the pages. */
+async function dress(device: BrowserContext, name: DeviceName): Promise<void> {
   if (name === 'handheld') await makeHandheld(device);
   if (name !== 'browser')
     await device.addInitScript({ path: join(clientDir(), 'hosts', `${isPhone(name) ? 'android' : name}.js`) });
+}
+
+async function openPage(device: BrowserContext): Promise<Page> {
   const page = await device.newPage();
   page.setDefaultTimeout(patienceMs);
   // Whoever reloads a page with unsaved products is asked first; the question may go with the page.

@@ -9,6 +9,8 @@ import { chooseShop } from './other-shop';
 import { editor, field, price, showInquiry } from './product-editor';
 
 export interface PhonePlace extends Workplace {
+  /** Settles once it is on again, with a new page. */
+  cutPower(): Promise<void>;
   /** Signs in on this phone, in place of whoever was. */
   signIn(username?: string): Promise<void>;
 }
@@ -56,7 +58,7 @@ export class PhoneClerk extends Clerk<PhonePlace> {
 
   /** He goes on with the phone's copy of the shop's products, while others change them. */
   async #workWithoutLine(): Promise<void> {
-    const { page, chance, somebodyElse } = this.place;
+    const { page, chance, faults, somebodyElse } = this.place;
     const [taken = '', ...others] = this.someBarcodes(chance.whole(2, 5));
     this.#isFar = true;
     try {
@@ -68,6 +70,10 @@ export class PhoneClerk extends Clerk<PhonePlace> {
       await page.context().setOffline(false);
       this.#isFar = false;
     }
+    if (!faults.includes('phone off') || chance.happens(2)) return;
+    // The battery was empty when he came back: what the phone had kept is there all the same.
+    await this.#cutPower();
+    await this.openPage();
   }
 
   /** Whenever the shop doesn't answer, the phone asks how to go on. */
@@ -97,10 +103,12 @@ export class PhoneClerk extends Clerk<PhonePlace> {
   protected async save(save: Save): Promise<void> {
     const { page, computer, chance, faults, somebodyElse } = this.place;
     const possible = this.#isFar ? faults.filter((name) => farFaults.includes(name)) : faults;
-    const { name, fault } = drawFault(chance, possible);
+    const { name, fault } = drawFault(chance, possible.length > 0 ? possible : ['nothing']);
     save.faults.push(name, ...(this.#isFar ? (['long without a line'] as const) : []));
     if (fault.kind === 'phone full') await this.#pressWhileFull(save, fault.forMs);
-    else if (fault.kind === 'page reloaded') await this.#pressAndReload(save, fault.afterMs);
+    else if (fault.kind === 'page reloaded')
+      await this.#pressAndLose(save, fault.afterMs, () => page.goto('about:blank', { timeout: patienceMs }));
+    else if (fault.kind === 'phone off') await this.#pressAndLose(save, fault.afterMs, () => this.#cutPower());
     else if (fault.kind === 'signed out') await this.#pressAndSignOut(save, fault.username);
     else if (fault.kind === 'another shop') await this.#pressAndLookElsewhere(save);
     else {
@@ -125,18 +133,25 @@ export class PhoneClerk extends Clerk<PhonePlace> {
   }
 
   /** Only what the phone had taken over by then must arrive. */
-  async #pressAndReload(save: Save, afterMs: number): Promise<void> {
+  async #pressAndLose(save: Save, afterMs: number, losePage: () => Promise<unknown>): Promise<void> {
     const { page } = this.place;
     // Two hands at one page would answer its questions at once, and wait for each other: the first lets go in time.
     page.setDefaultTimeout(1000);
     const pressed = this.#press(save).catch(() => {});
     await wait(afterMs);
     const isKept = !(await editor(page).isVisible());
-    await page.goto('about:blank', { timeout: patienceMs });
+    await losePage();
     await pressed;
     page.setDefaultTimeout(patienceMs);
     await this.openPage();
     if (!isKept) this.#doubtful.add(save);
+  }
+
+  /** A sign-in takes half a minute to reach the disk. */
+  async #cutPower(): Promise<void> {
+    await this.place.cutPower();
+    this.#answering = null;
+    await this.place.signIn();
   }
 
   /** He signs in again, and finds what he had saved. */
@@ -179,6 +194,8 @@ export class PhoneClerk extends Clerk<PhonePlace> {
     // What the shop has only half of goes first.
     const unfinished = page.locator('#recoverAndroidNetSave');
     await expect(async () => {
+      // The battery is empty.
+      if (page.isClosed()) return;
       const key = await this.saveKey();
       if (await question.isVisible()) await this.#answer(question);
       else if (await unfinished.isVisible()) await unfinished.click({ timeout: 1000 });

@@ -20,6 +20,8 @@ export type Fault =
   | { kind: 'somebody else' }
   /** On a phone that keeps what its user does. */
   | { kind: 'phone full'; forMs: number }
+  /** In the middle of a save its battery is empty. */
+  | { kind: 'phone off'; afterMs: number }
   /** By the server, or by whoever uses the phone next. */
   | { kind: 'signed out'; username?: string }
   /** He looks into another shop of his, and comes back. */
@@ -75,6 +77,7 @@ const draws = {
   'somebody else': { weight: 8, fault: () => ({ kind: 'somebody else' }) },
   'half saved': { weight: 5, fault: (chance) => request({ kind: 'half-saved' }, chance.whole(1, 3)) },
   'phone full': { weight: 5, onPhone: true, fault: (chance) => ({ kind: 'phone full', forMs: chance.whole(0, 2000) }) },
+  'phone off': { weight: 4, onPhone: true, fault: (chance) => ({ kind: 'phone off', afterMs: chance.whole(0, 5000) }) },
   'signed out': { weight: 4, onPhone: true, fault: () => ({ kind: 'signed out' }) },
   'another account': { weight: 3, onPhone: true, fault: () => ({ kind: 'signed out', username: 'HONGYUN' }) },
   'another shop': { weight: 3, onPhone: true, fault: () => ({ kind: 'another shop' }) },

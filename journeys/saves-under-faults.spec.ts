@@ -8,6 +8,9 @@ test.setTimeout(600_000);
 // A save without an answer is given up after half a minute: too long for a short run.
 const faults = faultNames.filter((name) => name !== 'no answer');
 
+/** They are in the bench: that takes minutes to settle, or a browser of its own. */
+const slow = ['long without a line', 'signed out', 'another account', 'another shop', 'phone off'];
+
 /** `npm run bench saves` does it a thousand times. */
 test('no save is lost, doubled, half stored or told wrongly, whatever goes wrong', async ({ browser }) => {
   const { wrong } = await saveUnderFaults(browser, {
@@ -20,15 +23,12 @@ test('no save is lost, doubled, half stored or told wrongly, whatever goes wrong
 });
 
 test('the same holds for the phone, which keeps its saves until the shop has them', async ({ browser }) => {
-  // Whoever signs in elsewhere or works without a line for long is in the bench: that takes minutes to settle.
-  const slow = ['long without a line', 'signed out', 'another account', 'another shop'];
   const quick = faults.filter((name) => !slow.includes(name));
   const order = { seed: seedOfRun(), saves: 12, pages: ['android', 'android', 'android'], faults: quick } as const;
   expect((await saveUnderFaults(browser, order)).wrong).toEqual([]);
 });
 
 test('a handheld prints no save twice, and only what was saved', async ({ browser }) => {
-  const slow = ['long without a line', 'signed out', 'another account', 'another shop'];
   const quick = faults.filter((name) => !slow.includes(name));
   const order = { seed: seedOfRun(), saves: 12, pages: ['handheld', 'handheld'], faults: quick } as const;
   expect((await saveUnderFaults(browser, order)).wrong).toEqual([]);

@@ -13,6 +13,7 @@ import { measureMainPage } from './main-page.ts';
 import { measurePayments } from './payments.ts';
 import { measurePayroll } from './payroll.ts';
 import { measurePhoneSearch } from './phone-search.ts';
+import { measurePowerCuts } from './power-cuts.ts';
 import { measurePrices } from './prices.ts';
 import { measureProductEditor } from './product-editor.ts';
 import { measureProgram } from './program.ts';
@@ -46,10 +47,11 @@ const benches: Record<string, Bench> = {
   curves: measureCurves,
   saves: measureSaves,
   'till-faults': measureTillFaults,
+  'power-cuts': measurePowerCuts,
   labels: measureLabels,
 };
-/** Each takes a quarter of an hour. */
-const onlyWhenAsked = ['saves', 'till-faults', 'labels'];
+/** Each takes ten minutes or more. */
+const onlyWhenAsked = ['saves', 'till-faults', 'power-cuts', 'labels'];
 
 const asked = process.argv.slice(2);
 const unknown = asked.filter((name) => !(name in benches));

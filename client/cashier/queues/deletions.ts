@@ -1,7 +1,7 @@
 import { type CashierDeletionEvent, type CashierDeletionReply, cashierPaths } from '../../../contract/cashier';
 import type { CheckoutApi } from '../../checkout/services';
 import type { CurrencyTest } from '../../core/current';
-import { answerOf } from '../../core/database-request';
+import { answerOf, inDatabase } from '../../core/database-request';
 import type { ScopedIdentity } from '../../core/identity';
 import type { CashierDeletions } from '../services';
 
@@ -20,23 +20,15 @@ function scopeKey({ account_key, resource_id, device_id }: ScopedIdentity): stri
   return parts.every(Boolean) ? parts.map(encodeURIComponent).join(':') : '';
 }
 
-/** Done when the device has written it, not when it was asked to. */
-async function inQueue<T>(mode: IDBTransactionMode, work: (events: IDBObjectStore) => Promise<T>): Promise<T> {
+function openQueue(): Promise<IDBDatabase> {
   const opening = indexedDB.open('lumatra-cashier-deletions-v1', 1);
   opening.onupgradeneeded = () => opening.result.createObjectStore('events', { keyPath: 'key' });
-  const database = await answerOf(opening);
-  try {
-    const transaction = database.transaction('events', mode);
-    const ended = new Promise<void>((resolve, reject) => {
-      transaction.oncomplete = () => resolve();
-      transaction.onabort = () => reject(transaction.error ?? new Error(failed));
-    });
-    const [result] = await Promise.all([work(transaction.objectStore('events')), ended]);
-    return result;
-  } finally {
-    database.close();
-  }
+  return answerOf(opening);
 }
+
+/** Done when the device has written it, not when it was asked to. */
+const inQueue = <T>(mode: IDBTransactionMode, work: (events: IDBObjectStore) => Promise<T>): Promise<T> =>
+  inDatabase(openQueue, ['events'], mode, (transaction) => work(transaction.objectStore('events')));
 
 async function enqueue(scope: ScopedIdentity, body: CashierDeletionEvent): Promise<string> {
   const own = scopeKey(scope);
@@ -45,7 +37,7 @@ async function enqueue(scope: ScopedIdentity, body: CashierDeletionEvent): Promi
   await inQueue('readwrite', async (events) => {
     const known = await answerOf<QueuedDeletion | undefined>(events.get(key));
     if (!known) await answerOf(events.put({ key, scope: own, body } satisfies QueuedDeletion));
-    else if (JSON.stringify(known.body) !== JSON.stringify(body)) events.transaction.abort();
+    else if (JSON.stringify(known.body) !== JSON.stringify(body)) throw new Error(failed);
   });
   return key;
 }

@@ -1,8 +1,7 @@
 import type { OfflineCashierGrant, OfflineEntryProof } from '../../../contract/offline-cashiers';
 import { type Bytes, utf8 } from '../../core/bytes';
-import { answerOf } from '../../core/database-request';
+import { answerOf, inDatabase } from '../../core/database-request';
 import type { CashierEntry } from '../services';
-import { inDatabase } from '../session/device-database';
 
 /** What this device knows of a till's cashiers. On the disk it is encrypted with a key that no page can read out. */
 

@@ -1,7 +1,7 @@
 import type { Id } from '../../../contract/values';
-import { answerOf } from '../../core/database-request';
+import { answerOf, inDatabase } from '../../core/database-request';
 import { isRecord } from '../../core/json-record';
-import { inDatabase, outageDatabaseName } from '../session/device-database';
+import { outageDatabaseName } from '../session/device-database';
 
 const storesOfSales = ['receipts', 'sales', 'outbox'] as const;
 

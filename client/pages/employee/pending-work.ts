@@ -1,6 +1,5 @@
-import { inDatabase } from '../../checkout/session/device-database';
 import { toBase64, utf8 } from '../../core/bytes';
-import { answerOf } from '../../core/database-request';
+import { answerOf, inDatabase } from '../../core/database-request';
 import { isRecord } from '../../core/json-record';
 
 /** Requests of the staff whose outcome the device doesn't know yet. */

@@ -1,4 +1,4 @@
-import { answerOf } from '../../core/database-request';
+import { answerOf, beginTransaction } from '../../core/database-request';
 import type { OfflineCreate, OfflineDraftStore } from '../new-products/services';
 
 const records = 'drafts';
@@ -33,7 +33,7 @@ export const indexedStorage: OfflineCreate['indexedStorage'] = <Stored>(
     },
     async transaction(key, update) {
       // What is about to be sent must be known here even if the battery dies at once.
-      const transaction = (await open()).transaction(records, 'readwrite', { durability: 'strict' });
+      const transaction = beginTransaction(await open(), [records]);
       const store = transaction.objectStore(records);
       const reading = store.get(key);
       let outcome: ReturnType<typeof update>;

@@ -1,4 +1,5 @@
 import { html, setHtml } from './dom';
+import { textsRestored } from './kept-texts';
 import { type LaterArea, laterAreas } from './later-area-files';
 import { insertMarkup } from './later-markup';
 import { insertSettings } from './navigation/settings-pane';
@@ -40,7 +41,8 @@ export function areaReady(area: LaterArea): Promise<void> {
   const known = areas.get(area);
   if (known) return known;
   const program = loadProgram(area);
-  const ready = program.then(({ start, markup }) => {
+  // Whatever it keeps on this device stands there by then.
+  const ready = Promise.all([program, textsRestored()]).then(([{ start, markup }]) => {
     insertMarkup(area, markup);
     start();
     forgetWhyEmpty(area);

@@ -1,6 +1,7 @@
 import { corePaths } from '../../../contract/core';
+import { forgetText, keepText } from '../kept-texts';
 import type { ManualLogout } from '../services';
-import { readText, removeStored, writeText } from '../storage';
+import { readText } from '../storage';
 import { isWindowsProductClient } from './mode';
 
 const stayMark = 'varno-manual-logout';
@@ -15,7 +16,7 @@ export const manualLogout: ManualLogout = Object.freeze({
   },
 
   release() {
-    removeStored(stayMark);
+    forgetText(stayMark);
   },
 
   async logout(request, followUp) {
@@ -24,7 +25,7 @@ export const manualLogout: ManualLogout = Object.freeze({
       connectionDetection: true,
     });
     if (reply?.status !== 'logged_out') throw new Error('退出登录没有完成，请重试');
-    writeText(stayMark, '1');
+    keepText(stayMark, '1');
     try {
       await followUp?.();
     } catch {

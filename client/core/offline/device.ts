@@ -1,4 +1,5 @@
 import { type CurrencyTest, holdCurrent } from '../current';
+import { textsRestored } from '../kept-texts';
 import { type CachedAccount, LocalDatabase } from './local-database';
 import { accountFingerprint, accountMarker, readMarker } from './markers';
 
@@ -10,6 +11,12 @@ export class OfflineDevice {
   /** Set by a withdrawal: no lease counts until one is accepted again. */
   leaseLocked = false;
   fingerprint: string | null = readMarker(accountMarker);
+
+  constructor() {
+    void textsRestored().then(() => {
+      if (this.accountGeneration === 0) this.fingerprint = readMarker(accountMarker);
+    });
+  }
 
   /** Current while neither the account nor the lease changes on this page, and the caller's own test holds. */
   holdLease(isCurrent: CurrencyTest = always): CurrencyTest {

@@ -2,7 +2,8 @@ import type { LeaseSigningKey, OfflineAuthorizationLease, User } from '../../../
 import type { Dashboard } from '../../../contract/database';
 import type { PurchaseResultRow, ResultRun, ResultRunIndex } from '../../../contract/purchase';
 import type { CurrencyTest } from '../current';
-import { answerOf } from '../database-request';
+import { answerOf, beginTransaction } from '../database-request';
+import { textsRestored } from '../kept-texts';
 
 const databaseName = 'varno-offline-v1';
 
@@ -76,7 +77,7 @@ export class LocalDatabase {
     work: (transaction: IDBTransaction) => Promise<T>,
   ): Promise<T> {
     const database = await this.open();
-    const transaction = database.transaction(stores, 'readwrite');
+    const transaction = beginTransaction(database, stores);
     const pending = { transaction, isCurrent };
     this.#pending.add(pending);
     const committed = new Promise<void>((resolve, reject) => {
@@ -115,6 +116,8 @@ export class LocalDatabase {
       if (!objectStoreNames.contains('datasets')) request.result.createObjectStore('datasets', { keyPath: 'id' });
     };
     const database = await answerOf(request);
+    // The marks of whose data these are must be the last ones, too.
+    await textsRestored();
     const forget = (): void => {
       this.#opening = null;
     };

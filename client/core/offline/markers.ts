@@ -1,5 +1,5 @@
 import type { User } from '../../../contract/core';
-import { writeText } from '../storage';
+import { keepText } from '../kept-texts';
 
 /**
  * Two short texts in device storage tell every page of the product whose data and which lease the device holds. Pages
@@ -31,12 +31,12 @@ export function namesLease(marker: string | null): boolean {
 }
 
 export function writeMarker(key: string, value: string): void {
-  if (!writeText(key, value)) throw new Error('离线存储不可用');
+  if (!keepText(key, value)) throw new Error('离线存储不可用');
 }
 
 /** For what must go on even when the device can't store it. */
 export function tryWriteMarker(key: string, value: string): void {
-  writeText(key, value);
+  keepText(key, value);
 }
 
 export function accountFingerprint(user: Pick<Partial<User>, 'id' | 'user_number'>): string {

@@ -1,5 +1,6 @@
 import type { LoginDeviceIdentity } from '../../../contract/core';
 import { type DeviceInfo, readBridgeRecord } from '../host/bridges';
+import { textsRestored } from '../kept-texts';
 import { writeText } from '../storage';
 import {
   browserModelHint,
@@ -72,6 +73,7 @@ export async function resolveLoginDeviceIdentity(): Promise<SignInDeviceIdentity
   const model = reported.model || cleanDeviceModel(await browserModelHint());
   const detected = detectedLoginDevice(model);
   const reportedModel = reportedLoginDeviceModel(model || userAgentModel(navigator.userAgent), reported.maker);
+  await textsRestored();
   const client = window.LumatraPlatform?.clientIdentity() ?? { platform: 'WEB', version: '5.14.6' };
   const device_key = loginDeviceKey(`${window.screen?.width || 0}x${window.screen?.height || 0}`);
   writeText(deviceNameKey, detected.name);

@@ -1,5 +1,6 @@
 import { randomHex } from '../bytes';
-import { readText, writeText } from '../storage';
+import { keepText } from '../kept-texts';
+import { readText } from '../storage';
 
 /** What both pages tell the server of this device, so that the owner recognises it in the account's list. */
 
@@ -76,7 +77,7 @@ export function isTouchDevice(): boolean {
 export function loginDeviceKey(screen: string): string {
   const stored = readText(deviceKeyKey);
   const key = stored || randomHex();
-  const isKept = Boolean(stored) || writeText(deviceKeyKey, key);
+  const isKept = Boolean(stored) || keepText(deviceKeyKey, key);
   return (isKept ? key : `unstored-${navigator.userAgent}-${screen}`).slice(0, 128);
 }
 

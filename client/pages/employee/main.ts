@@ -1,5 +1,6 @@
 import { whenParsed } from '../../core/dom';
 import { coreState } from '../../core/initial-state';
+import { textsRestored } from '../../core/kept-texts';
 import { startNativeIdentity } from '../../core/sign-in/native-identity';
 import { beginState } from '../../core/state';
 import { startDatePicker } from '../../ui/dates/picker';
@@ -43,4 +44,5 @@ startReorder();
 startColumnReorder();
 startExpandChevrons();
 
-whenParsed(() => startStaffPage());
+// What its person has kept on this device stands there by then.
+whenParsed(() => void textsRestored().then(() => startStaffPage()));

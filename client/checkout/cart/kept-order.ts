@@ -1,7 +1,15 @@
 import { isRecord } from '../../core/json-record';
-import { readText, removeStored, storedKeys, writeText } from '../../core/storage';
+import { forgetText, keepList, keepText, textsKept } from '../../core/kept-texts';
+import { listText } from '../../core/kept-texts-database';
+import { readText, storedKeys } from '../../core/storage';
 import type { CheckoutCartLine } from '../services';
-import { knownReceiptNumber, moveReceiptNumber } from '../session/receipt-number';
+import { setMessage } from '../session/message';
+import {
+  giveUpReceiptNumber,
+  keepReceiptNumber,
+  knownReceiptNumber,
+  moveReceiptNumber,
+} from '../session/receipt-number';
 import { formerCartKey } from '../session/scope';
 import { checkout } from '../state';
 
@@ -20,15 +28,37 @@ export const isOrderKnown = (): boolean =>
   known.key === checkout.activeCartKey && ['', known.text].includes(readText(known.key));
 
 export function restoreCart(): void {
+  if (isWaiting && known.key === checkout.activeCartKey) tellOfLostChange();
   isWaiting = false;
   Object.assign(known, { key: checkout.activeCartKey, text: readText(checkout.activeCartKey) });
   const earlier = known.text || !known.key ? '' : earlierKey();
   checkout.cart.clear();
   for (const line of keptLines(known.text || readText(earlier))) checkout.cart.set(line.id, line);
   if (!checkout.cart.has(checkout.selectedId)) checkout.selectedId = '';
-  if (!earlier || !saveCart()) return;
-  moveReceiptNumber(earlier, known.key);
-  removeStored(earlier);
+  if (earlier && saveCart()) {
+    moveReceiptNumber(earlier, known.key);
+    forgetText(earlier);
+  }
+  takeOver();
+}
+
+interface TakenOverOrder {
+  /** Somebody was at work on it until the page ended: its last article may be missing. */
+  wasOpen: boolean;
+  /** Line ids and pieces. */
+  lines: [id: string, quantity: number][];
+}
+
+/** What an earlier page has left on this device, by the order's key. */
+export const takenOver = new Map<string, TakenOverOrder>();
+
+function takeOver(): void {
+  const { key } = known;
+  if (!key || takenOver.has(key)) return;
+  const lines = [...checkout.cart.values()].map(({ id, quantity }): [string, number] => [id, quantity]);
+  takenOver.set(key, { wasOpen: lines.length > 0 && readText(openMark(key)) !== '', lines });
+  // It was a sold order's, and the next customer's isn't that.
+  if (lines.length === 0) giveUpReceiptNumber(key);
 }
 
 /** Where an older release kept the order that was last on the screen; empty when there was none. */
@@ -55,27 +85,48 @@ export function saveCartSoon(): void {
   requestAnimationFrame(() => setTimeout(saveWaitingCart));
 }
 
-/** Before anybody else's order comes to the page, and before it closes; never over what another window has kept since. */
+/** Before anybody else's order comes to the page; never over what another window has kept since. */
 export function saveWaitingCart(): void {
-  if (isWaiting && readText(known.key) === known.text) saveCart();
+  if (!isWaiting) return;
+  if (readText(known.key) === known.text) saveCart();
+  else tellOfLostChange();
   isWaiting = false;
 }
+
+function tellOfLostChange(): void {
+  if (listText(orderLines().values()) === known.text) return;
+  // Whoever adds an article clears the line of messages next.
+  queueMicrotask(() => setMessage('另一个窗口刚刚更改或结账了这张订单，这里最后的更改没有记下。请核对订单。', 'error'));
+}
+
+const orderLines = (): Map<string, string> =>
+  new Map([...checkout.cart.values()].map((line) => [line.id, lineText(line)]));
 
 /** Answers whether it is kept. Without room on the device the order goes on in this window. */
 export function saveCart(): boolean {
   isWaiting = false;
   // What is kept for somebody whose order wasn't read yet isn't ours to write over.
   if (!known.key || known.key !== checkout.activeCartKey) return false;
-  const text = `[${[...checkout.cart.values()].map(lineText).join()}]`;
-  if (!writeText(known.key, text)) return false;
-  // The very string that the device hands out again: to compare it the next time costs nothing.
+  if (!keepList(known.key, orderLines())) return false;
   known.text = readText(known.key);
+  keepReceiptNumber(known.key);
+  if (checkout.cart.size > 0 && !readText(openMark(known.key))) keepText(openMark(known.key), '1');
   return true;
+}
+
+/** Stands beside an order while a page works on it. */
+const openMark = (cartKey: string): string => `${cartKey}:open`;
+
+/** The page closes, or leaves the screen: there a phone may end it without a word. */
+export function leaveOrder(): void {
+  saveWaitingCart();
+  forgetText(openMark(known.key));
+  void textsKept();
 }
 
 /** At once, also when another order stands on the page by now. */
 export function keepNothing(cartKey: string): void {
-  const isKept = writeText(cartKey, '[]');
+  const isKept = keepList(cartKey, new Map());
   if (!isKept || cartKey !== known.key) return;
   known.text = readText(cartKey);
   isWaiting = false;

@@ -3,7 +3,7 @@ import { setMessage } from '../session/message';
 import { hasAuthorizedDatabaseScope, resetStateForCurrentScope } from '../session/scope';
 import { checkout } from '../state';
 import { renderCart } from './drawing';
-import { isOrderKnown, restoreCart, saveWaitingCart } from './kept-order';
+import { isOrderKnown, leaveOrder, restoreCart, saveWaitingCart } from './kept-order';
 
 /**
  * The till shows the order of the present account and database as it is kept on this device, also when it was changed or
@@ -29,9 +29,8 @@ export function isPresentOrder(): boolean {
 
 /** What one window has sold, the others can't sell again. */
 export function followOtherWindows(): void {
-  window.addEventListener('pagehide', saveWaitingCart);
-  // A page that nobody sees has no next frame, and a phone may end it there without a word.
-  document.addEventListener('visibilitychange', saveWaitingCart);
+  window.addEventListener('pagehide', leaveOrder);
+  document.addEventListener('visibilitychange', leaveOrder);
   window.addEventListener('storage', ({ key }) => {
     // A sale that is just being stored looks for itself whether it is the first.
     if (key !== checkout.activeCartKey || checkout.paymentCommitting || isOrderKnown()) return;

@@ -52,10 +52,16 @@ export async function keepInNativeLedger(receipt: CheckoutReceipt): Promise<void
 }
 
 /** Fails when the ledger doesn't answer: then nobody knows. */
-export async function isInNativeLedger(id: Id): Promise<boolean> {
+async function isListed(isMeant: (receipt: CheckoutReceipt) => boolean): Promise<boolean> {
   const reply = await window.NativeIdentity?.call<LedgerReply | null>('ledger.list');
-  return reply?.receipts?.some(({ client_receipt_id }) => client_receipt_id === id) === true;
+  return reply?.receipts?.some(isMeant) === true;
 }
+
+export const isInNativeLedger = (id: Id): Promise<boolean> =>
+  isListed(({ client_receipt_id }) => client_receipt_id === id);
+
+export const isNumberInNativeLedger = (number: string): Promise<boolean> =>
+  isListed(({ payload }) => payload?.receipt_number === number);
 
 /** It needn't keep the sale any longer. */
 export const releaseFromHost = ({ client_receipt_id: transaction_id }: CheckoutReceipt): Promise<unknown> =>

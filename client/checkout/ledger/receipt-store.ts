@@ -2,6 +2,7 @@ import type { Id } from '../../../contract/values';
 import { answerOf } from '../../core/database-request';
 import type { CheckoutReceipt } from '../services';
 import { inOutageDatabase, type OutageStore, readStoredRecord } from '../session/device-database';
+import { noteNumber } from './receipt-numbers';
 import { isOpen } from './receipt-rules';
 
 /**
@@ -26,6 +27,7 @@ export function putReceipt(transaction: IDBTransaction, receipt: CheckoutReceipt
   const { client_receipt_id, created_at } = receipt;
   transaction.objectStore('receipts').put(receipt);
   const records = transaction.objectStore('records');
+  noteNumber(records, receipt);
   const place = `${created_at}:${client_receipt_id}`;
   const shift = receipt.shift_id || receipt.payload?.shift_id;
   if (shift) records.put({ key: shiftPlaces(shift) + place, client_receipt_id } satisfies Place);

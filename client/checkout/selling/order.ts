@@ -2,9 +2,10 @@ import type { Id } from '../../../contract/values';
 import { answerOf } from '../../core/database-request';
 import { $ } from '../../core/dom';
 import { renderCart } from '../cart/drawing';
-import { keepNothing, saveWaitingCart } from '../cart/kept-order';
+import { keepNothing, saveWaitingCart, takenOver } from '../cart/kept-order';
 import { followOrder } from '../cart/present-order';
-import { isInNativeLedger, nativePresent } from '../ledger/native-ledger';
+import { isInNativeLedger, isNumberInNativeLedger, nativePresent } from '../ledger/native-ledger';
+import { saleNumbered } from '../ledger/receipt-numbers';
 import { inOutageDatabase, readStoredRecord } from '../session/device-database';
 import { clearMessage, setMessage } from '../session/message';
 import { giveUpReceiptNumber, knownReceiptNumber } from '../session/receipt-number';
@@ -24,7 +25,8 @@ interface SaleNote {
   lines: [id: string, quantity: number][];
 }
 
-export const soldBeforeText = '这张订单刚才已经收款并保存，没有重复收款。';
+/** Who paid it, and when, isn't known: after a power cut it may be another customer's who stands at the till. */
+export const soldBeforeText = '这张订单已经记在单据里，没有重复收款。请核对眼前这位顾客的商品。';
 
 const noteKey = (cartKey: string): string => `last-sale:${cartKey}`;
 
@@ -60,13 +62,12 @@ export async function takeOutSoldOrder(cartKey = checkout.activeCartKey): Promis
   // Taken before the first wait: another window's news come late, and by then the number may be the next order's.
   const number = knownReceiptNumber(cartKey);
   if (checkout.cart.size === 0 || !number) return false;
-  const note = (await notesOf(cartKey)).find(({ receipt_number }) => receipt_number === number);
-  if (!note || !(await isKept(note.client_receipt_id))) return false;
-  if (cartKey !== checkout.activeCartKey) return false;
+  const sold = await soldLines(cartKey, number);
+  if (!sold || cartKey !== checkout.activeCartKey) return false;
   followOrder();
   // The window that sold it has emptied it, too.
   if (knownReceiptNumber(cartKey) !== number) return true;
-  for (const [id, quantity] of note.lines) {
+  for (const [id, quantity] of sold) {
     const line = checkout.cart.get(id);
     if (line && line.quantity > quantity) line.quantity -= quantity;
     else checkout.cart.delete(id);
@@ -75,6 +76,20 @@ export async function takeOutSoldOrder(cartKey = checkout.activeCartKey): Promis
   // The next window that looks at the order may do so at once.
   saveWaitingCart();
   return true;
+}
+
+/** Null when nothing of the order was sold. */
+async function soldLines(cartKey: string, number: string): Promise<SaleNote['lines'] | null> {
+  const note = (await notesOf(cartKey)).find(({ receipt_number }) => receipt_number === number);
+  if (note && (await isKept(note.client_receipt_id))) return note.lines;
+  // Older than the last sale can only be what a device has brought back from before a power cut.
+  const order = takenOver.get(cartKey);
+  if (!order?.lines.length) return null;
+  const isSold =
+    (await saleNumbered(number)) !== undefined || (nativePresent() && (await isNumberInNativeLedger(number)));
+  const { lines } = order;
+  order.lines = [];
+  return isSold ? lines : null;
 }
 
 const checkingText = '正在核对这张订单是否已经收款…';
@@ -92,14 +107,39 @@ function tellOfChecking(): () => void {
   };
 }
 
-/** The page was closed before it heard that a sale stands. */
+const cutOffText = '上次意外中断。请核对这张订单，最后一件商品可能没有记下。';
+
+/** The page was closed before it heard that a sale stands, or in the middle of an order. */
 export async function finishInterruptedSale(): Promise<void> {
   const cartKey = checkout.activeCartKey;
-  const isSold = await aloneWithOrder(cartKey, () => takeOutSoldOrder(cartKey)).finally(tellOfChecking());
+  const isFirst = await isFirstWindow(cartKey);
+  let isSold = false;
+  try {
+    isSold = await aloneWithOrder(cartKey, () => takeOutSoldOrder(cartKey)).finally(tellOfChecking());
+  } finally {
+    const order = takenOver.get(cartKey);
+    if (order?.wasOpen && isFirst && !isSold && checkout.cart.size > 0)
+      setMessage(cutOffText, 'error', { stays: true });
+    if (order) order.wasOpen = false;
+  }
   if (!isSold) return;
   // The cashier may have asked for the payment meanwhile, and its sum is no longer due.
   if (!checkout.paymentCommitting) $<HTMLDialogElement>('#outagePaymentDialog')?.close();
-  setMessage(soldBeforeText);
+  setMessage(soldBeforeText, 'error', { stays: true });
+}
+
+const openTills = new Set<string>();
+
+/** False while another window shows this till: then nothing has ended. */
+async function isFirstWindow(cartKey: string): Promise<boolean> {
+  const { locks } = navigator;
+  if (!locks || openTills.has(cartKey)) return true;
+  openTills.add(cartKey);
+  const name = `varno-till-open:${cartKey}`;
+  const isFirst = await locks.request(name, { ifAvailable: true }, (lock) => lock !== null);
+  // As long as this page lives.
+  void locks.request(name, { mode: 'shared' }, () => new Promise(() => {}));
+  return isFirst;
 }
 
 const isKept = async (id: Id): Promise<boolean> =>

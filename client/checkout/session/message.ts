@@ -15,7 +15,8 @@ function stopTimer(): void {
   checkout.messageTimer = null;
 }
 
-export function setMessage(text: string, kind: MessageKind = 'info'): void {
+/** With `stays` until the next message or article. */
+export function setMessage(text: string, kind: MessageKind = 'info', { stays = false } = {}): void {
   const line = messageLine();
   if (!line) return;
   const shown = text.trim();
@@ -29,7 +30,7 @@ export function setMessage(text: string, kind: MessageKind = 'info'): void {
   line.className = `${anchor} ${known}`;
   line.ariaHidden = 'false';
   line.role = known === 'error' ? 'alert' : 'status';
-  checkout.messageTimer = window.setTimeout(clearMessage, shownMs[known]);
+  if (!stays) checkout.messageTimer = window.setTimeout(clearMessage, shownMs[known]);
 }
 
 /** Also while the till is closed, when nobody sees its line. */

@@ -1,4 +1,5 @@
-import { readText, removeStored, writeText } from '../../core/storage';
+import { forgetText, keepText } from '../../core/kept-texts';
+import { readText, writeText } from '../../core/storage';
 import { randomUuid } from '../../core/values/random-uuid';
 import { checkout } from '../state';
 
@@ -31,6 +32,14 @@ export function currentReceiptNumber(cartKey = checkout.activeCartKey): string {
   return number;
 }
 
+let safeNumber = '';
+
+/** Together with the order, so that no power cut parts them; nothing of it holds up the first article. */
+export function keepReceiptNumber(cartKey: string): void {
+  const number = readText(numberKey(cartKey));
+  if (number && number !== safeNumber && keepText(numberKey(cartKey), number)) safeNumber = number;
+}
+
 /** The order is kept under another key from now on. */
 export function moveReceiptNumber(from: string, to: string): void {
   const number = knownReceiptNumber(from);
@@ -41,6 +50,6 @@ export function moveReceiptNumber(from: string, to: string): void {
 
 /** The next order gets a new one. */
 export function giveUpReceiptNumber(cartKey = checkout.activeCartKey): void {
-  removeStored(numberKey(cartKey));
+  forgetText(numberKey(cartKey));
   unkept.delete(cartKey);
 }

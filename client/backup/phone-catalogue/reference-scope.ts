@@ -1,5 +1,6 @@
+import { forgetText, keepText } from '../../core/kept-texts';
 import { services } from '../../core/services';
-import { readJson, readText, removeStored, writeJson, writeText } from '../../core/storage';
+import { readJson, readText, removeStored, writeJson } from '../../core/storage';
 import type { CatalogReferenceContext, CatalogReferenceKind } from '../services';
 
 /** The last whole lists of categories, units and suppliers that this device has read, for each database and account. */
@@ -44,7 +45,7 @@ export function rememberReference(kind: CatalogReferenceKind, value: unknown, co
 /** The database refuses this device: nothing of its lists stays here. */
 export function denyReferences(scope: string): void {
   nextEpoch(scope);
-  writeText(deniedKey(scope), '1');
+  keepText(deniedKey(scope), '1');
   removeStored(services.catalogCategoryKey(scope));
   for (const kind of kinds) removeStored(entryKey(scope, kind));
   window.dispatchEvent(new CustomEvent('varno:catalog-reference-denied', { detail: { scope } }));
@@ -55,6 +56,6 @@ export function followCatalogConnection(): void {
     const { key } = referenceContext();
     if (!key) return;
     nextEpoch(key);
-    removeStored(deniedKey(key));
+    forgetText(deniedKey(key));
   });
 }

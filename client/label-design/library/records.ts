@@ -1,7 +1,8 @@
 import type { LabelTemplate } from '../../../contract/label-layout';
 import type { LabelPrintScope } from '../../../contract/label-print';
 import { isRecord } from '../../core/json-record';
-import { readJson, readText, writeText } from '../../core/storage';
+import { keepText } from '../../core/kept-texts';
+import { readJson } from '../../core/storage';
 
 /** What this device keeps of one user's templates for one database. */
 export interface TemplateRecord {
@@ -41,7 +42,7 @@ const notKept = '模板没有保存：这台设备的存储空间不足，请删
 /** Fails when the device doesn't keep them. */
 export function writeTemplates(key: string, { templates, defaultId }: TemplateRecord): void {
   const text = JSON.stringify({ version: 2, default_id: defaultId, templates });
-  if (!key || !writeText(key, text) || readText(key) !== text) throw new Error(notKept);
+  if (!key || !keepText(key, text)) throw new Error(notKept);
 }
 
 /** Changes are made in what is stored now, so that those of another window aren't lost. */

@@ -1,8 +1,8 @@
 import type { LabelPrintScope, PreviewRequest, PrintItem, PrintStatus } from '../../../contract/label-print';
 import type { Hash, Id } from '../../../contract/values';
 import { isRecord } from '../../core/json-record';
+import { keepText } from '../../core/kept-texts';
 import { readJson } from '../../core/storage';
-import { keepText } from '../workbench-state/stored';
 
 /** What the device knows of the labels that were printed from the editor: no save prints two. */
 

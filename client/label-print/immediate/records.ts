@@ -1,10 +1,10 @@
 import type { ImmediateLabelReport, LabelPrintScope } from '../../../contract/label-print';
 import type { Hash, Id } from '../../../contract/values';
 import { isRecord } from '../../core/json-record';
+import { keepText } from '../../core/kept-texts';
 import { isPresentPlace } from '../../core/sessions/product-place';
 import { readJson, storedKeys } from '../../core/storage';
 import type { PrintOutcome } from '../phone-port/actions';
-import { keepText } from '../workbench-state/stored';
 
 /** What the phone knows of the labels that it printed while their products were being saved: no save prints two. */
 

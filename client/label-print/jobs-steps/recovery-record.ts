@@ -7,9 +7,10 @@ import {
   templateVersion,
 } from '../../../contract/label-print';
 import { isRecord } from '../../core/json-record';
+import { keepText } from '../../core/kept-texts';
 import { readJson, readText } from '../../core/storage';
 import { type PendingReprint, type PrintRecoveryRecord, page } from '../workbench-state/page';
-import { keepText, recoveryKey } from '../workbench-state/stored';
+import { recoveryKey } from '../workbench-state/stored';
 
 const notKept = '本机存储空间不足或被禁用，没有打印。请清理后重试。';
 

@@ -1,11 +1,12 @@
 import { type PrintedOnPhone, type PrintedOnPhoneReply, printedOnPhonePath } from '../../../contract/label-print';
 import type { PosProductSaveReply } from '../../../contract/saving';
 import { isRecord } from '../../core/json-record';
+import { keepText } from '../../core/kept-texts';
 import { withinAnswerLimit } from '../../core/requests/answer-limit';
 import { services } from '../../core/services';
 import { readJson, storedKeys } from '../../core/storage';
 import type { LabelledSave } from '../services';
-import { forgetOldPrints, keepText } from '../workbench-state/stored';
+import { forgetOldPrints } from '../workbench-state/stored';
 
 /** The phone takes care of a label: the shop's computer needn't keep it on its list. Told until the server confirms it. */
 

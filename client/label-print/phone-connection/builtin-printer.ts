@@ -1,12 +1,13 @@
 import type { LabelPrintScope, PrinterProfile } from '../../../contract/label-print';
 import { randomHex } from '../../core/bytes';
 import type { PrinterState } from '../../core/host/bridges';
+import { keepText } from '../../core/kept-texts';
 import { readText } from '../../core/storage';
 import { immediateCall } from '../phone-port/calls';
 import { hasPhone, isKindProfile, isPrinterAddress, isSameAddress } from '../phone-port/phone';
 import { callLabelPrintApi } from '../workbench-state/api';
 import { holdPage } from '../workbench-state/context';
-import { defaultPrinterKey, keepText, recoveryKey } from '../workbench-state/stored';
+import { defaultPrinterKey, recoveryKey } from '../workbench-state/stored';
 import { isBeingConnected } from './phases';
 
 /** A handheld out of the box prints on its own printer: nobody has to set it up. */

@@ -1,9 +1,10 @@
 import type { PrinterProfile } from '../../../contract/label-print';
 import { isRecord } from '../../core/json-record';
+import { keepText } from '../../core/kept-texts';
 import { readText } from '../../core/storage';
 import { isPhonePrinter } from '../phone-port/phone';
 import { page } from '../workbench-state/page';
-import { defaultPrinterKey, keepText } from '../workbench-state/stored';
+import { defaultPrinterKey } from '../workbench-state/stored';
 
 const unreadable = '默认打印机的记录已损坏，请重新选择默认打印机。';
 const noScope = '打印设置还没有加载好，请重新加载后再选择。';

@@ -1,6 +1,7 @@
 import type { LabelPrintScope } from '../../../contract/label-print';
 import { isRecord } from '../../core/json-record';
-import { readJson, readText, removeStored, storedKeys, writeText } from '../../core/storage';
+import { forgetText } from '../../core/kept-texts';
+import { readJson, storedKeys } from '../../core/storage';
 
 type Owner = Pick<LabelPrintScope, 'author_kind' | 'actor_key' | 'resource_id' | 'device_id'>;
 
@@ -12,9 +13,6 @@ export const defaultPrinterKey = (scope: Owner): string =>
 export const recoveryKey = (scope: Owner): string =>
   `varno-label-recovery-v1:${JSON.stringify([scope.actor_key, scope.author_kind, scope.resource_id, scope.device_id])}`;
 
-/** Answers whether the device really keeps the text: what is printed must not be forgotten. */
-export const keepText = (key: string, text: string): boolean => writeText(key, text) && readText(key) === text;
-
 const keptMs = 30 * 24 * 60 * 60 * 1000;
 
 /** Records of finished prints would fill the device in the end. Their time is one in milliseconds or a text. */
@@ -23,6 +21,6 @@ export function forgetOldPrints(prefix: string, isFinished: (record: Record<stri
     const record = readJson(key);
     if (!isRecord(record) || !isFinished(record)) continue;
     const at = new Date((record.updated_at ?? record.createdAt) as string | number).getTime();
-    if (Date.now() - at > keptMs) removeStored(key);
+    if (Date.now() - at > keptMs) forgetText(key);
   }
 }

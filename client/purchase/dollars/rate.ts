@@ -1,4 +1,5 @@
-import { readText, writeText } from '../../core/storage';
+import { keepText } from '../../core/kept-texts';
+import { readText } from '../../core/storage';
 import { equal, format, input, ratePrecisionAllowed, stored } from './arithmetic';
 
 /** How many pesos a dollar is worth on this device. */
@@ -29,7 +30,7 @@ export function readDeviceRate(): string {
 }
 
 export function storeDeviceRate(rate: string): void {
-  if (!writeText(key, rate) || readText(key) !== rate) throw new Error('这台设备的存储空间已满或不可用');
+  if (!keepText(key, rate)) throw new Error('这台设备的存储空间已满或不可用');
 }
 
 export const isSameRate = (one: string, other: string): boolean => equal(stored(one), stored(other));

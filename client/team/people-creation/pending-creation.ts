@@ -1,6 +1,7 @@
 import type { PersonCreation, TeamPersonRecord } from '../../../contract/people';
 import type { Id } from '../../../contract/values';
-import { readText, removeStored, writeText } from '../../core/storage';
+import { forgetText, keepText } from '../../core/kept-texts';
+import { readText } from '../../core/storage';
 import { randomUuid } from '../../core/values/random-uuid';
 
 /** What a form says of somebody new. */
@@ -53,7 +54,7 @@ const storedName = (storeId: Id): string => `varno:team-creation:${storeId}`;
 
 /** From before it is sent, so that a phone that dies in the middle still knows what to ask for. */
 export const noteSent = ({ storeId }: Place, { requestId }: PendingPersonCreation): void => {
-  writeText(storedName(storeId), requestId);
+  keepText(storedName(storeId), requestId);
 };
 
 export function quarantine(place: Place, creation: PendingPersonCreation): void {
@@ -70,5 +71,5 @@ export function unsettledCreation(place: Place): PendingPersonCreation | null {
 
 export function forgetCreation({ storeId }: Place, { requestId }: PendingPersonCreation): void {
   for (const [key, creation] of quarantined) if (creation.requestId === requestId) quarantined.delete(key);
-  if (readText(storedName(storeId)) === requestId) removeStored(storedName(storeId));
+  if (readText(storedName(storeId)) === requestId) forgetText(storedName(storeId));
 }

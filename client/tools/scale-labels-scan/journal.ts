@@ -1,5 +1,6 @@
 import { isRecord } from '../../core/json-record';
-import { readJson, removeStored, writeJson } from '../../core/storage';
+import { forgetText, keepJson } from '../../core/kept-texts';
+import { readJson } from '../../core/storage';
 import type { ScanSnapshot, WaitingLabel } from '../scale-labels-core/scan-gate';
 
 /** What this device still has to save: it outlives the page, the line and the battery. */
@@ -58,7 +59,7 @@ const isOwn = (stored: ScaleScanJournal | null, { owner, sessionId }: JournalPla
 export function openScanJournal(place: JournalPlace): (snapshot: ScanSnapshot) => void {
   const { key, owner, sessionId } = place;
   const { queue, seen, count } = readJournal(key) ?? { queue: [], seen: {}, count: 0 };
-  const write = (snapshot: ScanSnapshot): boolean => writeJson(key, { ...snapshot, sessionId, owner });
+  const write = (snapshot: ScanSnapshot): boolean => keepJson(key, { ...snapshot, sessionId, owner });
   if (!write({ version: 2, queue, seen, count })) throw new Error(notKept);
   return (snapshot) => {
     if (!isOwn(readJournal(key), place)) throw new Error(takenOver);
@@ -70,6 +71,6 @@ export function openScanJournal(place: JournalPlace): (snapshot: ScanSnapshot) =
 export function closeScanJournal(place: JournalPlace): boolean {
   const stored = readJournal(place.key);
   if (!isOwn(stored, place) || stored?.queue.length) return false;
-  removeStored(place.key);
+  forgetText(place.key);
   return true;
 }

@@ -240,6 +240,17 @@ test('what another window has sold is gone here too, and its payment dialog clos
   expect(element<HTMLButtonElement>('#openOutagePayment').disabled).toBe(true);
 });
 
+test('an article that another window’s change has kept out is told', async () => {
+  addCartLine(yerba);
+  keepOrder();
+  const theirs = JSON.stringify([{ id: 'x', name: 'Pan', quantity: 1, unit_price_cents: 100 }]);
+  addCartLine(bread);
+  writeText(cartStorageKey(), theirs);
+  addCartLine({ ...yerba, barcode: '41', name: 'Leche' });
+  await vi.waitFor(() => expect(message()).toContain('没有记下'));
+  expect(shownLines()).toHaveLength(2);
+});
+
 test('the last piece, a line and an order leave only after the shop’s record of it is kept', async () => {
   addCartLine(yerba);
   addCartLine(bread, 2);

@@ -1,10 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { renderCart } from '../cart/drawing';
-import { restoreCart, saveCart } from '../cart/kept-order';
+import { leaveOrder, restoreCart, saveCart, takenOver } from '../cart/kept-order';
 import { saveLocalTransaction } from '../ledger/sale';
 import { openSellingTill, soldReceipt } from '../ledger/server-under-test';
-import type { CheckoutCartLine } from '../services';
-import { writeStoredRecord } from '../session/device-database';
+import type { CheckoutCartLine, CheckoutReceipt } from '../services';
+import { inOutageDatabase, writeStoredRecord } from '../session/device-database';
+import { clearMessage } from '../session/message';
 import { currentReceiptNumber } from '../session/receipt-number';
 import { formerCartKey } from '../session/scope';
 import { checkout } from '../state';
@@ -60,6 +61,58 @@ test('so does one that an older release was selling, which kept it under the rig
   expect(order()).toEqual([]);
 });
 
+/** The order on the screen as another page finds it. */
+function openAnew(): void {
+  saveCart();
+  takenOver.clear();
+  restoreCart();
+}
+
+const said = (): string => document.querySelector('#outageCheckoutMessage')?.textContent ?? '';
+
+test.each<[string, (sold: CheckoutReceipt) => Promise<unknown>]>([
+  ['this device', (sold) => saveLocalTransaction(sold)],
+  [
+    'an earlier release',
+    async (sold) => {
+      await saveLocalTransaction(sold);
+      await inOutageDatabase(['records'], 'readwrite', (transaction) => transaction.objectStore('records').clear());
+    },
+  ],
+  [
+    'the phone’s app alone',
+    async (sold) => {
+      const call = async () => ({ receipts: [sold] });
+      Object.defineProperty(window, 'NativeIdentity', { value: { generation: 0, call }, configurable: true });
+    },
+  ],
+])('a sold order that a power cut brings back goes again when %s has its sale, however long ago', async (_, keep) => {
+  const { payload, ...sold } = soldReceipt(1);
+  await keep({ ...sold, payload: { ...payload, receipt_number: currentReceiptNumber() } });
+  await writeStoredRecord('records', saleNote(checkout.activeCartKey, 'TD-last', 'sale-2'));
+  openAnew();
+  const looking = finishInterruptedSale();
+  put(line('pan', 1));
+  await looking;
+  expect([order(), said()]).toEqual([[['pan', 1]], expect.stringContaining('请核对')]);
+  Reflect.deleteProperty(window, 'NativeIdentity');
+});
+
+test('after an end that nobody ordered the cashier is asked to check the order, and after any other isn’t', async () => {
+  for (const [end, question] of [
+    [() => {}, expect.stringContaining('请核对这张订单')],
+    [leaveOrder, ''],
+  ] as const) {
+    saveCart();
+    end();
+    takenOver.clear();
+    restoreCart();
+    clearMessage();
+    await finishInterruptedSale();
+    expect([said(), order().length]).toEqual([question, 2]);
+  }
+});
+
 test('a payment that was asked for meanwhile closes with the sold order', async () => {
   await saveLocalTransaction(soldReceipt(1));
   const payment = document.querySelector<HTMLDialogElement>('#outagePaymentDialog');
@@ -74,7 +127,6 @@ test('an order whose sale was not kept is still to be paid', async () => {
 });
 
 test('while it takes long to see whether the order was sold, the till says so', async () => {
-  const said = () => document.querySelector('#outageCheckoutMessage')?.textContent;
   let release = () => {};
   const otherWindow = aloneWithOrder(checkout.activeCartKey, () => new Promise<void>((done) => (release = done)));
   const looking = finishInterruptedSale();

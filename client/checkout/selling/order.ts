@@ -26,7 +26,7 @@ interface SaleNote {
 }
 
 /** Who paid it, and when, isn't known: after a power cut it may be another customer's who stands at the till. */
-export const soldBeforeText = '这张订单已经记在单据里，没有重复收款。请核对眼前这位顾客的商品。';
+export const soldBeforeText = '这张订单已经记在单据里，已从这里移走。请核对眼前这位顾客的商品。';
 
 const noteKey = (cartKey: string): string => `last-sale:${cartKey}`;
 

@@ -2,6 +2,7 @@ import type { PosProductMetadata } from '../../../contract/editor';
 import type { Id } from '../../../contract/values';
 import { connectionErrorText } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
+import { keepJson } from '../../core/kept-texts';
 import { services } from '../../core/services';
 import { presentPlace } from '../../core/sessions/product-place';
 import { removeStored, writeJson } from '../../core/storage';
@@ -50,7 +51,7 @@ export function removeStagedMetadata(resourceId: Id): void {
 
 export function keepMetadata(resourceId: Id, metadata: PosProductMetadata): void {
   removeStagedMetadata(resourceId);
-  if (!writeJson(services.offlineProductMetadataKey(resourceId), metadata)) {
+  if (!keepJson(services.offlineProductMetadataKey(resourceId), metadata)) {
     throw new Error('手机空间不足，商品分类和单位没有保存。请清理手机空间后再备份。');
   }
 }

@@ -115,7 +115,8 @@ function putBack(): Promise<void> {
 }
 
 let isTooLate = false;
-const longestMs = 3000;
+/** A slow computer that has just lost its power takes long to open what it keeps. */
+const longestMs = 10_000;
 
 /** Done once everything stands in `localStorage` that belongs there: wait for it before you read a kept text. */
 export function textsRestored(): Promise<void> {

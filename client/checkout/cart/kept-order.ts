@@ -132,13 +132,20 @@ export function keepNothing(cartKey: string): void {
   isWaiting = false;
 }
 
-/** A line's offers never change, only its list of them does, and they are by far the longest part of it. */
-const offerTexts = new WeakMap<CheckoutCartLine['promotion_rules'], string>();
+interface WrittenLine extends Pick<CheckoutCartLine, 'quantity' | 'promotion_rules'> {
+  text: string;
+}
 
-function lineText({ promotion_rules: offers, ...line }: CheckoutCartLine): string {
-  const text = offerTexts.get(offers) ?? JSON.stringify(offers);
-  offerTexts.set(offers, text);
-  return `${JSON.stringify(line).slice(0, -1)},"promotion_rules":${text}}`;
+/** Of a line that stands in the order only its pieces and its offers change: a long order is mostly written already. */
+const written = new WeakMap<CheckoutCartLine, WrittenLine>();
+
+function lineText(line: CheckoutCartLine): string {
+  const { quantity, promotion_rules } = line;
+  const last = written.get(line);
+  if (last?.quantity === quantity && last.promotion_rules === promotion_rules) return last.text;
+  const text = JSON.stringify(line);
+  written.set(line, { quantity, promotion_rules, text });
+  return text;
 }
 
 function keptLines(text: string): CheckoutCartLine[] {

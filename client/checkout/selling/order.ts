@@ -87,9 +87,9 @@ async function soldLines(cartKey: string, number: string): Promise<SaleNote['lin
   if (!order?.lines.length) return null;
   const isSold =
     (await saleNumbered(number)) !== undefined || (nativePresent() && (await isNumberInNativeLedger(number)));
-  const { lines } = order;
+  if (isSold) return order.lines;
   order.lines = [];
-  return isSold ? lines : null;
+  return null;
 }
 
 const checkingText = '正在核对这张订单是否已经收款…';
@@ -125,7 +125,7 @@ export async function finishInterruptedSale(): Promise<void> {
   if (!isSold) return;
   // The cashier may have asked for the payment meanwhile, and its sum is no longer due.
   if (!checkout.paymentCommitting) $<HTMLDialogElement>('#outagePaymentDialog')?.close();
-  setMessage(soldBeforeText, 'error', { stays: true });
+  setMessage(soldBeforeText, 'info', { stays: true });
 }
 
 const openTills = new Set<string>();

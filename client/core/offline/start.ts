@@ -1,6 +1,7 @@
 import type { LeaseSigningKey, OfflineAuthorizationLease } from '../../../contract/core';
 import { answerOf } from '../database-request';
 import { InstallCard } from '../install/prompt';
+import { textsKept } from '../kept-texts';
 import { withMarkup } from '../later-markup';
 import { withinAnswerLimit } from '../requests/answer-limit';
 import { refusals } from '../requests/refusals';
@@ -131,6 +132,8 @@ export function createOffline(installCard: InstallCard): OfflineClient {
       await answerOf(transaction.objectStore('datasets').clear());
       await answerOf(transaction.objectStore('meta').clear());
     });
+    // Not even a power cut signs him in again.
+    await textsKept();
     window.lumatraOfflineAuthorizationLease = null;
     installCard.render();
   }

@@ -165,5 +165,7 @@ function keptLine(line: unknown): CheckoutCartLine[] {
   const [quantity, unit_price_cents] = [Number(line.quantity), Number(line.unit_price_cents)];
   if (!(quantity > 0 && unit_price_cents > 0)) return [];
   const promotion_rules = Array.isArray(line.promotion_rules) ? line.promotion_rules : [];
-  return [{ ...emptyLine, ...line, id: String(line.id), quantity, unit_price_cents, promotion_rules }];
+  // Its fields stay in their order: a window that follows another must write the same text, or it writes over newer ones.
+  const whole = { ...line, ...emptyLine, ...line };
+  return [{ ...whole, id: String(line.id), quantity, unit_price_cents, promotion_rules }];
 }

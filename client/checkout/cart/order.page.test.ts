@@ -240,6 +240,16 @@ test('what another window has sold is gone here too, and its payment dialog clos
   expect(element<HTMLButtonElement>('#openOutagePayment').disabled).toBe(true);
 });
 
+test('a window that only follows another writes nothing', () => {
+  for (const record of [yerba, label('2000001012348', 123_400)]) addCartLine(record);
+  keepOrder();
+  const theirs = localStorage.getItem(cartStorageKey());
+  Object.assign(checkout, { activeScopeKey: '', activeCartKey: '' });
+  followOrder();
+  keepOrder();
+  expect(localStorage.getItem(cartStorageKey())).toBe(theirs);
+});
+
 test('an article that another window’s change has kept out is told', async () => {
   addCartLine(yerba);
   keepOrder();

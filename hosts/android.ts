@@ -4,6 +4,7 @@
  */
 import { openAndroidBridge, showTextZoom } from './android-bridge';
 import { androidUserAgent, isSunmi, pretendUserAgent } from './device';
+import { beginAnewAfterPowerCut } from './disk';
 import { gallery } from './gallery';
 import { openIdentityPort } from './identity/open';
 import { keepPages } from './kept-pages';
@@ -15,6 +16,7 @@ import { openReceiptPort, printed } from './receipts/printer';
 import { scanner } from './scanner';
 
 pretendUserAgent(androidUserAgent);
+void beginAnewAfterPowerCut();
 window.VarnoAndroid = openAndroidBridge();
 window.VarnoNative = openIdentityPort();
 window.VarnoPrinters = openLabelPort();

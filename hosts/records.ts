@@ -1,9 +1,8 @@
-/** What a native app keeps in its own files, kept in the browser's storage so that it outlives a reload. */
-const prefix = 'stand-in:';
+import { namesOnDisk, recordText, writeToDisk } from './disk';
 
-export function readText(name: string): string | null {
-  return localStorage.getItem(prefix + name);
-}
+/** What a native app keeps in its own files, kept in the browser's storage so that it outlives a reload and a power cut. */
+
+export const readText = recordText;
 
 export function readRecord<T>(name: string, first: T): T {
   const text = readText(name);
@@ -18,7 +17,7 @@ export function writeText(name: string, text: string): void {
   const isFull = readText(fullName) !== null && text.length > (readText(name)?.length ?? 0);
   try {
     if (isFull) throw new DOMException('', 'QuotaExceededError');
-    localStorage.setItem(prefix + name, text);
+    writeToDisk(name, text);
   } catch (cause) {
     throw new Error('手机存储空间不足，请先清理手机', { cause });
   }
@@ -30,17 +29,14 @@ export function writeRecord(name: string, value: unknown): void {
 
 /** For what lies beside the phone, such as a printer: it keeps its own however full the phone is. */
 export function writeBesidePhone(name: string, value: unknown): void {
-  localStorage.setItem(prefix + name, JSON.stringify(value));
+  writeToDisk(name, JSON.stringify(value));
 }
 
 export function removeRecord(name: string): void {
-  localStorage.removeItem(prefix + name);
+  if (readText(name) !== null) writeToDisk(name, null);
 }
 
-export const recordNames = (beginning: string): string[] =>
-  Object.keys(localStorage)
-    .filter((key) => key.startsWith(prefix + beginning))
-    .map((key) => key.slice(prefix.length));
+export const recordNames = namesOnDisk;
 
 /** A bridge method: answers at once with a record as JSON text, and with a record of the error when it fails. */
 export function answering<Arguments extends unknown[]>(

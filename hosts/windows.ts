@@ -3,6 +3,7 @@
  * known by its token in the user agent; the address stays free of "client=windows", which the client never forgets.
  */
 import { pretendUserAgent } from './device';
+import { beginAnewAfterPowerCut } from './disk';
 import { openIdentityPort } from './identity/open';
 import { keepPages } from './kept-pages';
 import { openOutsideAddresses } from './outside-addresses';
@@ -13,6 +14,7 @@ declare const __RELEASE_VERSION__: string;
 const port = document.currentScript?.dataset.port ?? '3001';
 
 pretendUserAgent(`${navigator.userAgent} VarnoWindows/${__RELEASE_VERSION__} VarnoLocalPort/${port}`);
+void beginAnewAfterPowerCut();
 window.VarnoNative = openIdentityPort();
 void keepPages();
 openOutsideAddresses();

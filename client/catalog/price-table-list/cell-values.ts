@@ -5,11 +5,14 @@ import { parseNumber, withoutCurrency } from './numbers';
 const barcodeForm = /^\d{1,32}$/;
 const wrongBarcode = '条码必须是完整数字，请将Excel条码列保存为文本';
 
-/** Lists print codes in groups, as they stand below the bars: "7 790000 000003". */
-export const codeIn = (text: string): string =>
-  plainSigns(text)
-    .trim()
-    .replace(/(?<=\d)\s+(?=\d)/g, '');
+const longestPrintedCode = 14;
+
+/** Lists print codes in groups, as they stand below the bars: "7 790000 000003". Longer ones are several codes. */
+export function codeIn(text: string): string {
+  const code = plainSigns(text).trim();
+  const joined = code.replace(/(?<=\d)\s+(?=\d)/g, '');
+  return joined.length > longestPrintedCode ? code : joined;
+}
 
 /** Fails with what is wrong with the value; undefined for an empty one. */
 export function readValue(field: ImportField, text: string, isPlain: boolean, format: string): string | undefined {

@@ -87,13 +87,14 @@ test('what can’t be a product of the shop is left out with its reason, and hol
     ['7790000000059', 'Aceto', '$ 0,00'],
     ['7790000000066', 'Fideos', '1.460 + IVA'],
     ['7 790000 000042', 'Arroz', '1.460.-'],
+    ['7790000000073 7790000000080', 'Jabón', '900'],
     ['15/12/2026', '', ''],
     ['0810-555-1234', 'Pedidos', '24'],
   );
   const { rows: products, titles, leftOut, problems } = collectRows(given);
   expect([products.at(-1), titles, problems]).toEqual([
     { barcode: '7790000000042', retail_price: '1460' },
-    [3, 11],
+    [3, 12],
     [],
   ]);
   expect(leftOut).toEqual([
@@ -103,7 +104,8 @@ test('what can’t be a product of the shop is left out with its reason, and hol
     { row: 7, name: 'Aceite de oliva', reason: '没有价格，写的是“CONSULTAR”' },
     { row: 8, name: 'Aceto', reason: '零售价（比索）是 0' },
     { row: 9, name: 'Fideos', reason: '看不懂零售价（比索）“1.460 + IVA”' },
-    { row: 12, name: 'Pedidos', reason: '“0810-555-1234”不是条码' },
+    { row: 11, name: 'Jabón', reason: '“7790000000073 7790000000080”不是条码' },
+    { row: 13, name: 'Pedidos', reason: '“0810-555-1234”不是条码' },
   ]);
 });
 

@@ -36,7 +36,7 @@ function barcodeIn(list: SupplierList, row: number): string {
 
 /** A wholesaler's own number, a title, a date or a row of zeros is none. A spoilt one was a code, and is to be mended. */
 const isMeantAsBarcode = (text: string): boolean =>
-  shortened.test(text) || (/[1-9]/.test(text) && /^[\d.,\s]+$/.test(text));
+  shortened.test(text) || (/[1-9]/.test(text) && /^[\d.,]+$/.test(text));
 
 /** One text across the row, or the names of the columns once more. */
 function isHeading(cells: readonly string[], header: readonly string[]): boolean {

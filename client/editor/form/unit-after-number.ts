@@ -3,7 +3,8 @@ import { services } from '../../core/services';
 
 /** "1kg" typed or pasted into the specification, which takes a number alone: the unit goes to its own field. */
 
-const numberAndUnit = /^(?<number>[\d.,\s]*)(?<unit>\p{L}.*)$/su;
+/** "12o0" is a mistyped number and has no unit; "m3" is one. */
+const numberAndUnit = /^(?<number>[\d.,\s]*)(?<unit>c?m3|\p{L}\D*)$/su;
 
 const onlyNumber = '规格只填数字，“kg”这样的单位填在“单位”里';
 
@@ -22,10 +23,11 @@ function splitTyped(event: InputEvent | CompositionEvent): void {
   if (!(field instanceof HTMLInputElement) || field.name !== 'specification') return;
   if (event instanceof InputEvent && event.isComposing) return;
   const { number = '', unit = '' } = numberAndUnit.exec(data ?? '')?.groups ?? {};
-  if (!unit) return;
+  // The digits of a composed text are there already: typed again, they would make another number.
+  if (!unit || (number && event.type === 'compositionend')) return;
   event.preventDefault();
   if (number.trim()) document.execCommand('insertText', false, number.trim());
-  if (!field.value || !takeToUnitField(unit.trim())) services.notice(onlyNumber);
+  if (!field.value || !takeToUnitField(unit.trim())) services.notice(onlyNumber, true);
 }
 
 export function followUnitsInSpecification(form: HTMLFormElement): void {

@@ -3,7 +3,8 @@ import { userEvent } from 'vitest/browser';
 import { editorForm } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
 import { startDecimalFields } from '../../ui/numbers/decimal-handlers';
-import { element, pretendHost } from '../../ui/page-under-test';
+import { startNumberSigns } from '../../ui/numbers/number-signs';
+import { composeText, element, pasteText, pretendHost } from '../../ui/page-under-test';
 import { type FormUnderTest, field, fill, openForm } from '../form-under-test';
 
 const valid = { name: 'ARROZ', specification: '1', unit_code: 'kg', retail_price: '1230' };
@@ -76,6 +77,19 @@ test('a unit behind the specification goes to its own field, unless another one 
   specification.select();
   await userEvent.paste();
   expect([specification.value, unit.value]).toEqual(['500', 'ml']);
+});
+
+test('a mistyped number is no specification with a unit, nor is a composed one typed twice', async () => {
+  startNumberSigns();
+  openForm('edit');
+  const specification = field('specification');
+  for (const write of [pasteText, composeText])
+    for (const text of ['12o0', '1e3', '500g']) {
+      fill('specification', '');
+      specification.focus();
+      await write(text);
+      expect([text, specification.value]).toEqual([text, write === pasteText && text === '500g' ? '500' : '']);
+    }
 });
 
 test('a percentage that another program stored with more decimals lets its product be saved', () => {

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { provide } from '../../core/services';
 import { startNumberSigns } from '../numbers/number-signs';
-import { pasteText } from '../page-under-test';
+import { composeText, pasteText } from '../page-under-test';
 import { amountIn, maskAmount, showAmount } from './masked-amount';
 
 startNumberSigns();
@@ -37,12 +37,21 @@ test.each([
   ['3000，50', 3000.5],
   ['3000。50', 3000.5],
   ['1e3', Number.NaN],
+  ['1..5', Number.NaN],
+  ['12,,50', Number.NaN],
   ['1,234.50', 1234.5],
   ['$ 1.234,50', 1234.5],
 ])('pasted %s keeps its worth', (pasted, amount) => {
   const field = maskedField();
   pasteText(pasted);
   expect(amountIn(field)).toBe(amount);
+});
+
+test('of a composed text that is no number nothing stays, and what stood there does', async () => {
+  const field = maskedField();
+  await userEvent.keyboard('1460');
+  await composeText('1e3');
+  expect(field.value).toBe('1.460');
 });
 
 test('an amount is shown as it would be typed, and none as nothing', () => {

@@ -3,7 +3,7 @@ import { maskitoNumberOptionsGenerator } from '@maskito/kit';
 import { quantity } from '../numbers/amounts';
 import { editingNumber, parseNumber } from '../numbers/argentine-numbers';
 import { withoutPoints } from '../numbers/decimal-text';
-import { refuseForeignSigns } from '../numbers/number-signs';
+import { refuseNoNumber } from '../numbers/number-signs';
 import { amountReadings, type Typing, typeOn } from '../numbers/typed-keys';
 
 /** Fields in which an amount takes its form while it is typed: "1.234,50". */
@@ -51,8 +51,7 @@ export function maskAmount(field: HTMLInputElement, { decimals = 2, max = 999_99
     ...points,
   });
   const reading = max < 1000 ? [readPasted] : [readPasted, readTypedPoints(decimals)];
-  // The mask would leave out of a text what it doesn't know, and keep the rest.
-  field.addEventListener('beforeinput', refuseForeignSigns);
+  field.addEventListener('beforeinput', refuseNoNumber);
   new Maskito(field, { ...options, preprocessors: [...reading, ...(options.preprocessors ?? [])] });
 }
 

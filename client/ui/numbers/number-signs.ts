@@ -1,5 +1,6 @@
 import { services } from '../../core/services';
 import { takeEvent } from '../../core/taken-event';
+import { plainDecimal } from './argentine-numbers';
 import { charactersBehindCaret, forgetTyping, insertText, placeCaret, takeIntoNativeField } from './native-field';
 import { hasForeignSign, plainSigns } from './plain-signs';
 
@@ -43,19 +44,30 @@ function tell(refused: string): void {
 const isRefused = ({ target: field, data, defaultPrevented }: InputEvent | CompositionEvent): boolean =>
   !defaultPrevented && field instanceof HTMLInputElement && field.matches(numberFields) && hasForeignSign(data ?? '');
 
-/** After all others: a field may have a use for what is no number, as the specification has for "kg". */
-export function refuseForeignSigns(event: InputEvent): void {
-  if (event.isComposing || !isRefused(event)) return;
+function refuse(event: InputEvent): void {
   takeEvent(event);
   tell(event.data ?? '');
 }
 
+/** After all others: a field may have a use for what is no number, as the specification has for "kg". */
+export function refuseForeignSigns(event: InputEvent): void {
+  if (!event.isComposing && isRefused(event)) refuse(event);
+}
+
+/** For fields that leave out of a text what they don't know, and keep the rest: "1..5" would be 15. */
+export function refuseNoNumber(event: InputEvent): void {
+  const { data, isComposing } = event;
+  if (!isComposing && data && (hasForeignSign(data) || (data.length > 1 && plainDecimal(data) === null))) refuse(event);
+}
+
 /** What of a composed text has arrived, and where: native fields leave a part out and put the caret at their end. */
-const composition = { arrived: '', behind: 0 };
+const composition = { before: '', arrived: '', behind: 0 };
 
 function beginComposition({ target: field }: CompositionEvent): void {
+  if (!(field instanceof HTMLInputElement)) return;
   composition.arrived = '';
-  if (field instanceof HTMLInputElement && field.type === 'number') composition.behind = charactersBehindCaret();
+  composition.before = field.value;
+  if (field.type === 'number') composition.behind = charactersBehindCaret();
 }
 
 function followComposition(event: Event): void {
@@ -87,10 +99,22 @@ function removeComposed(event: CompositionEvent): void {
   const { target: field, data } = event;
   if (!isRefused(event) || !(field instanceof HTMLInputElement)) return;
   if (composition.arrived && selectComposed(field)) document.execCommand('delete');
+  else if (field.type !== 'number' && field.value !== composition.before) {
+    field.value = composition.before;
+    field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+  }
   tell(data);
 }
 
+/** Who looks for the next row with an arrow key would turn 24 pieces into 23,9999. Whole numbers may be counted so. */
+function keepFromStepping(event: KeyboardEvent): void {
+  const { target: field, key } = event;
+  if (!(field instanceof HTMLInputElement) || field.type !== 'number' || !/^Arrow(?:Up|Down)$/.test(key)) return;
+  if (!Number.isInteger(Number(field.step))) event.preventDefault();
+}
+
 export function startNumberSigns(): void {
+  document.addEventListener('keydown', keepFromStepping);
   document.addEventListener('beforeinput', writePlain, true);
   document.addEventListener('beforeinput', refuseForeignSigns);
   document.addEventListener('compositionstart', beginComposition, true);

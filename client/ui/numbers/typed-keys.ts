@@ -1,6 +1,6 @@
 import { readTyped } from './decimal-text';
 import { isPriceField } from './field-kinds';
-import { plainSigns } from './plain-signs';
+import { hasForeignSign, plainSigns } from './plain-signs';
 
 /** What was typed key by key at the end of a field, refused keys too, and what the field shows of it. */
 export interface Typing {
@@ -8,8 +8,8 @@ export interface Typing {
   shown: string;
 }
 
-/** What may stand beside a number is no part of it. */
-const numberIn = (keys: string): string => plainSigns(keys).replace(/[^\d.,-]/g, '');
+/** What may stand beside a number is no part of it; with any other sign there is none, not even a part of one. */
+const numberIn = (keys: string): string => (hasForeignSign(keys) ? '' : plainSigns(keys).replace(/[^\d.,-]/g, ''));
 
 /** How many decimals a reading may have; the next one counts where the first makes no number. */
 type Readings = readonly number[];

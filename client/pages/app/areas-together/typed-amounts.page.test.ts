@@ -15,7 +15,7 @@ import { composeText, element, pretendHost } from '../../../ui/page-under-test';
 const hosts = { browser: '', shell: 'VarnoWindows/2.0', phone: 'VarnoAndroid/3.0' };
 type Host = keyof typeof hosts;
 
-provide({ formatDolarAmountInput });
+provide({ formatDolarAmountInput, notice() {} });
 startPayrollTyping();
 
 /** Keys, and the amount that they mean wherever they are typed. */
@@ -114,5 +114,7 @@ for (const host of ['browser', 'shell', 'phone'] as const) {
       await userEvent.keyboard('5');
     };
     for (const write of [...composed, markAlone]) expect(await heard(write)).toBe(1460.5);
+    // Nor is a part of it left where the rest can't stay.
+    expect(await heard(() => composeText('1e3'))).not.toBe(13);
   });
 }

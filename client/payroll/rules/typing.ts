@@ -16,12 +16,9 @@ function formatTyped(event: Event): void {
 
 /** What fields kept when points last stood between thousands: "1.420" may become "1.420.000". */
 const pointedAmounts = new WeakMap<HTMLInputElement, string>();
-const pastedCents = /^\s*\d+,\d{1,2}\s*$/;
 
 function formatAmount(field: HTMLInputElement, event: Event): void {
-  const isPasted = event instanceof InputEvent && event.inputType === 'insertFromPaste';
-  if (isPasted && pastedCents.test(field.value)) field.value = field.value.replace(',', '.');
-  // Many keypads have a comma alone: the calculators' fields know when it stands before the decimals.
+  // The calculators' fields know when a comma stands before the decimals.
   if (groupedAmount(field.value)) services.formatDolarAmountInput(field, event);
   const { value } = field;
   const kept = groupedAmount(value, pointedAmounts.get(field));

@@ -49,6 +49,21 @@ const rows = (): string[] =>
 const total = (): string[] =>
   ['#boxCalculatorTotal', '#boxCalculatorChineseTotal'].map((id) => element(id).textContent ?? '');
 
+test('a price is typed as the shop writes it', async () => {
+  for (const [keys, shown] of [
+    ['1.460,50', '1460,50'],
+    ['1,460.50', '1460,50'],
+    ['1.460.000', '1460000'],
+    ['12.5', '12,5'],
+    ['1.460{Backspace}7', '1,47'],
+  ] as const) {
+    const field = control('第 1 行基础数值');
+    if (field instanceof HTMLInputElement) field.select();
+    await type('第 1 行基础数值', keys);
+    expect([keys, field]).toEqual([keys, expect.objectContaining({ value: shown })]);
+  }
+});
+
 test('the value for all rows outlives the first row, and each row keeps it afterwards', async () => {
   await type('第 1 行基础数值', '10{Enter}5{Enter}20{Enter}7{Enter}30');
   press(/^设置运算/, '× 乘法', /^固定值/);

@@ -1,3 +1,4 @@
+import { type Typing, typeOn } from '../../ui/numbers/typed-keys';
 import { bindCells, isComposing, isLineBreak, keepCaret, noteWithin } from '../box-calculator/cell-fields';
 import { nextBoxCalculatorInput } from '../box-numbers/rows';
 import { normalizeBoxCalculatorKeyedDecimal } from '../box-numbers/typed';
@@ -10,10 +11,30 @@ import { openInputs, refreshTable, renderRows, rowOf } from './table';
 
 const columnOf = (input: HTMLInputElement): string => input.closest('td')?.dataset.column ?? '';
 
+const typings = new WeakMap<HTMLInputElement, Typing>();
+const mostDecimals = 12;
+
+/** A second mark shows that the first one stands between the thousands: "1.460,50" isn't 1,46. Null but for such keys. */
+function typeAtEnd(input: HTMLInputElement, event: Event, before: string): string | null {
+  const typing = typings.get(input);
+  typings.delete(input);
+  const key = event instanceof InputEvent && event.inputType === 'insertText' ? event.data : null;
+  if (!key || !/^[\d.,]$/.test(key) || input.value !== before + key) return null;
+  const { keys, shown } = typeOn(typing, before, key, [mostDecimals]);
+  const text = normalizeInput(shown, before);
+  typings.set(input, { keys, shown: text });
+  return text;
+}
+
+function readTyped(input: HTMLInputElement, event: Event, before: string): string {
+  normalizeBoxCalculatorKeyedDecimal(input, event);
+  return normalizeInput(input.value, before);
+}
+
 /** A key that can't belong to a number changes nothing. */
-function takeNumber(input: HTMLInputElement, row: CustomCalculatorRow, column: string): void {
+function takeNumber(input: HTMLInputElement, event: Event, row: CustomCalculatorRow, column: string): void {
   const before = column === baseColumn ? row.base : (row.values[column] ?? '');
-  const text = normalizeInput(input.value, before);
+  const text = typeAtEnd(input, event, before) ?? readTyped(input, event, before);
   keepCaret(input, text);
   if (column === baseColumn) row.base = text;
   else row.values[column] = text;
@@ -28,10 +49,7 @@ function typed(event: Event): void {
   if (column === noteColumn) {
     keepCaret(target, noteWithin(target.value));
     row.note = target.value;
-  } else {
-    normalizeBoxCalculatorKeyedDecimal(target, event);
-    takeNumber(target, row, column);
-  }
+  } else takeNumber(target, event, row, column);
   refreshTable();
   if (isLineBreak(event)) moveOn(target);
 }

@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { startNumberSigns } from '../../ui/numbers/number-signs';
-import { composeText, element } from '../../ui/page-under-test';
+import { composeText, element, pasteText } from '../../ui/page-under-test';
 import { formatDolarAmountInput, onTyped } from './typing';
 
 const field = (): HTMLInputElement => element<HTMLInputElement>('#amount');
@@ -32,11 +32,17 @@ test.each([
   expect(field().value).toBe(shown);
 });
 
-test('pasted commas part the thousands', async () => {
+test.each([
+  ['12,500', '12,500'],
+  ['1,250,000', '1,250,000'],
+  // No thousands are that few.
+  ['1460,50', '1,460.50'],
+  ['$ 12,5', '12.5'],
+])('pasted, %s is %s', (pasted, shown) => {
   field().value = '';
   field().focus();
-  document.execCommand('insertText', false, '12,5');
-  expect(field().value).toBe('125');
+  pasteText(pasted);
+  expect(field().value).toBe(shown);
 });
 
 test.each([

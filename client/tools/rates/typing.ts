@@ -1,3 +1,4 @@
+import { bareNumber } from '../../ui/numbers/plain-signs';
 import { writeKeyedMark } from '../box-numbers/keyed-mark';
 import { groupTypedAmount, typedPercentage } from './amounts';
 
@@ -16,9 +17,19 @@ function readTypedComma(field: HTMLInputElement, event: Event): void {
   else if (isMark || isGoingOn) textsWithComma.set(field, field.value);
 }
 
+/** Here a comma parts the thousands, in what is copied elsewhere it may stand before the cents: "1460,50". */
+function readPastedComma(field: HTMLInputElement, event: Event): void {
+  const isPasted = event instanceof InputEvent && event.inputType === 'insertFromPaste';
+  const text = bareNumber(field.value);
+  if (isPasted && /^\d+,\d{1,2}$/.test(text)) field.value = text.replace(',', '.');
+}
+
 /** Groups the thousands while the user types; the caret stays behind the digit that it stood behind. */
 export function formatDolarAmountInput(field: HTMLInputElement, event?: Event): void {
-  if (event) readTypedComma(field, event);
+  if (event) {
+    readPastedComma(field, event);
+    readTypedComma(field, event);
+  }
   const { value, selectionStart, selectionEnd } = field;
   const mostDigits = Number(field.dataset.amountMaxDigits);
   const { text, caretFor } = groupTypedAmount(value, mostDigits > 0 ? mostDigits : undefined);

@@ -45,7 +45,17 @@ function presentTyping(field: HTMLInputElement): Typing | undefined {
 
 export const forgetTyping = (field: HTMLInputElement): boolean => typings.delete(field);
 
+/** A sign behind digits would leave them on screen, and the field without a value: "5-". */
+function isMisplacedSign(field: HTMLInputElement, key: string): boolean {
+  if (key !== '-') return key === '+';
+  return field.value.length > charactersBehindCaret() + (getSelection()?.toString().length ?? 0);
+}
+
 function takeKey(event: InputEvent, field: HTMLInputElement, key: string): void {
+  if (isMisplacedSign(field, key)) {
+    takeEvent(event);
+    return;
+  }
   const typing = presentTyping(field);
   const isMark = key === ',' || key === '.';
   if (!isMark && !(typing && /\d/.test(key))) return;

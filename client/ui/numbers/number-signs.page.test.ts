@@ -35,6 +35,8 @@ test.each([
   ['1e3', '13'],
   ['1.5{ArrowLeft},', '1.5'],
   ['12,,5', '12.5'],
+  ['5-', '5'],
+  ['5{Home}-', '-5'],
   // The way to the next row, where there is one.
   ['24{ArrowDown}', '24'],
 ])('%s typed into a native field is %s', async (keys, value) => {

@@ -12,7 +12,8 @@ import { formatMoney } from '../session/shown';
  */
 
 const largestNote: Cents = 20_000_00;
-const mostChange = 10 * largestNote;
+/** Nobody hands over so much too much, and no drawer holds it. */
+export const mostSurplus = 10 * largestNote;
 /** A shorter code may be an amount as well. */
 const shortestBarcode = 8;
 
@@ -34,7 +35,7 @@ export function doubtAbout(payment: PaymentValidation): DialogOptions | null {
       message: `这是商品“${article}”的条码，可能是误扫进来的。请核对顾客姓名或编号。`,
     };
   }
-  if (difference <= mostChange && !(difference > 0 && articleOf(String(cash / 100)))) return null;
+  if (difference <= mostSurplus && !(difference > 0 && articleOf(String(cash / 100)))) return null;
   return {
     title: `收到现金 ${formatMoney(cash)}？`,
     message: `要找零 ${formatMoney(difference)}。可能是商品条码误扫成了金额，请核对。`,

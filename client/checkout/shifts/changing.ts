@@ -7,7 +7,7 @@ import {
   type ShiftOpening,
   type ShiftOpeningReply,
 } from '../../../contract/checkout';
-import type { Id } from '../../../contract/values';
+import type { Cents, Id } from '../../../contract/values';
 import { $ } from '../../core/dom';
 import { withinAnswerLimit } from '../../core/requests/answer-limit';
 import { errorCode, errorMessage, errorStatus } from '../../core/requests/error';
@@ -17,16 +17,19 @@ import { setWorking } from '../../ui/working-button';
 import { isWithoutNetwork } from '../cashiers/without-network';
 import { syncPendingReceipts } from '../ledger/sync';
 import { renewGrant } from '../own-cashiers/renewal';
+import { mostSurplus } from '../payments/doubts';
 import type { CashierEntry } from '../services';
 import { checkoutStoreId } from '../session/belonging';
 import { setMessage } from '../session/message';
 import { tellSignInNeeded } from '../session/new-sign-in';
 import { checkoutApi, despiteRenewal } from '../session/request';
 import { currentCheckoutScope, holdTill } from '../session/scope';
-import { parseMoney } from '../session/typed-money';
+import { formatMoney } from '../session/shown';
+import { parseMoney, toCents } from '../session/typed-money';
 import { checkout } from '../state';
 import {
   closingField,
+  expectedCash,
   keepClosingResult,
   openingField,
   renderShiftPanel,
@@ -144,6 +147,7 @@ export async function submitShiftClose(event: SubmitEvent): Promise<void> {
   }
   const notes = closingField('notes')?.value.trim() ?? '';
   await change(event, async () => {
+    if (!(await isCounted(toCents(counted_cash), expectedCash(shift)))) return;
     if (checkout.shiftContext?.local_offline) await handInShift();
     const unsent = await unsentOnceTried(shift.id);
     if (unsent.length > 0 && !(await mayCloseWithout(unsent))) return;
@@ -167,6 +171,20 @@ export async function submitShiftClose(event: SubmitEvent): Promise<void> {
     renderShiftPanel();
     answer(result, isShort);
     setMessage(result, isShort ? 'error' : difference === 0 ? 'success' : 'info');
+  });
+}
+
+/** A slow scanner writes a short code where the cash is counted, and its Enter closes the shift. */
+async function isCounted(counted: Cents, expected: Cents): Promise<boolean> {
+  const surplus = counted - expected;
+  if (surplus <= mostSurplus) return true;
+  return services.showVarnoConfirm({
+    icon: '班',
+    title: `实点现金 ${formatMoney(counted)}？`,
+    message: `比应有的多 ${formatMoney(surplus)}。可能是商品条码误扫成了金额，请核对。`,
+    confirmText: '没错，确认交班',
+    cancelText: '返回修改',
+    focusCancel: true,
   });
 }
 

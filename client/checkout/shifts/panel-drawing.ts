@@ -87,9 +87,13 @@ function showOpenShift(shift: ShownShift): void {
   renderMoney($('#outageShiftCashSales'), shift.cash_sales_cents ?? 0);
   renderMoney($('#outageShiftTransferSales'), shift.other_received_cents ?? 0);
   setOptionalTextContent('outageShiftReceiptCount', `${shift.receipt_count ?? 0} 笔`);
-  prefillCount(shift.opening_cash_cents + (shift.current_cash_sales_cents ?? 0));
+  prefillCount(expectedCash(shift));
   tellShift(`本班开始于 ${formatCheckoutTime(shift.opened_at)}，收银台 ${shift.register_code || usualRegister}`);
 }
+
+/** What the drawer should hold. */
+export const expectedCash = ({ opening_cash_cents, current_cash_sales_cents = 0 }: ShownShift): Cents =>
+  opening_cash_cents + current_cash_sales_cents;
 
 let prefilledCents: Cents | null = null;
 

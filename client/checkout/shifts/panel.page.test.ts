@@ -136,6 +136,18 @@ test('while sales of the shift are only on this device, the cashier is asked bef
   await changeReceipt('r1', () => ({ ...unsent, status: 'uploaded' }));
 });
 
+test('a code that a slow scanner has written where the cash is counted closes no shift without a question', async () => {
+  reply.mockResolvedValueOnce(withCash(25_000));
+  await loadShiftContext();
+  counted().value = '12345678';
+  mayClose.mockReset().mockResolvedValue(false);
+  press('outageShiftCloseForm');
+  await vi.waitFor(() => expect(mayClose).toHaveBeenCalledOnce());
+  expect(mayClose).toHaveBeenCalledWith(expect.objectContaining({ title: expect.stringContaining('12.345.678,00') }));
+  await vi.waitFor(() => expect(element<HTMLButtonElement>('#outageShiftCloseForm button').disabled).toBe(false));
+  expect([counted().value, reply.mock.calls.some(([path]) => path.endsWith('/close'))]).toEqual(['12345678', false]);
+});
+
 test('a sale that the shop has, though its answer was lost, lies in the drawer once', async () => {
   await changeReceipt('r1', unsentSale);
   const { device_id } = scopeNow;

@@ -154,4 +154,27 @@ describe('at the till', () => {
     expect(scanned.mock.calls).toEqual([['123']]);
     expect(type('', [100])).toBe(true);
   });
+
+  test.each(['AB1234', 'F12345', 'https://qr.com/?id=2500&x=A', 'Lote 25 B'])(
+    '%s, as in a QR code, neither pays nor changes what is paid',
+    (code) => {
+      for (const place of ['button', '[name="cost"]']) {
+        for (const paceMs of [5, 40, 100]) {
+          element<HTMLInputElement>(place).focus();
+          expect(type(code, [paceMs])).toBe(false);
+          expect([values(), scanned.mock.lastCall]).toEqual([['2,50', '29,99', ''], [code]]);
+        }
+      }
+      element('#outageFiadoCustomer').addEventListener('varno:scan', (event) => event.preventDefault());
+      element('#outageFiadoCustomer').focus();
+      expect(type(code, [5])).toBe(false);
+      expect(type(code, [100])).toBe(true);
+    },
+  );
+
+  test('the letter that a scanner writes before a code is none of it', () => {
+    element('button').focus();
+    expect(type('F7790123456789', [8])).toBe(false);
+    expect(scanned.mock.calls).toEqual([['7790123456789']]);
+  });
 });

@@ -28,7 +28,9 @@ const quickestPersonMs = 90;
 const leastSpreadMs = 20;
 /** People type long numbers here, too. */
 const customer = '#outageFiadoCustomer';
-/** And none here. */
+/** Here Enter takes money, or closes the shift. */
+const confirms = `${customer}, #outageSettingsDialog input`;
+/** Nobody types long numbers here. */
 const exchangeRate = '#outageDollarRate';
 
 /** Amounts, quantities and choices, and what a product, a category or a unit is called. */
@@ -45,8 +47,10 @@ type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
 const isField = (element: unknown): element is Field =>
   element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement || element instanceof HTMLSelectElement;
 
-/** The digits typed in one go, the pauses between them, when the last one was, and how to put back what they went into. */
-const typed = { digits: '', pauses: [] as number[], at: 0, into: new Map<Field, () => void>() };
+/** What was typed in one go, the pauses in it, when it ended, and how to put back what it went into. */
+const typed = { signs: '', pauses: [] as number[], at: 0, into: new Map<Field, () => void>() };
+
+const digitsAtEnd = (): string => /\d*$/.exec(typed.signs)?.[0] ?? '';
 
 /** What becomes of digits where the cursor stands: on a key or a line nothing. */
 function meaningAt(target: EventTarget | null): 'text' | 'number' | 'nothing' {
@@ -54,32 +58,63 @@ function meaningAt(target: EventTarget | null): 'text' | 'number' | 'nothing' {
   return isTextEditable(target) ? 'text' : 'nothing';
 }
 
-const mostPauses = (areUsual: (pauseMs: number) => boolean): boolean =>
-  typed.pauses.filter((pauseMs) => !areUsual(pauseMs)).length <= typed.digits.length * mostHeldUp;
+/** Of the last `length` signs. */
+const pausesIn = (length: number): number[] => typed.pauses.slice(typed.signs.length - length);
+
+const mostPauses = (length: number, areUsual: (pauseMs: number) => boolean): boolean =>
+  pausesIn(length).filter((pauseMs) => !areUsual(pauseMs)).length <= length * mostHeldUp;
+
+const isQuicklyTyped = (length: number): boolean => mostPauses(length, (pauseMs) => pauseMs < scannerPauseMs);
 
 /** Large amounts are round, and one in ten of the others ends in the check digit by chance. */
 const isShortEan = (digits: string): boolean =>
   digits.length === 8 && !digits.endsWith('00') && isEan13(digits.padStart(13, '0'));
 
 /** People halt, and keys that write several zeros don't. */
-function hasScannerPace(): boolean {
-  const usual = typed.pauses.toSorted((one, other) => one - other)[typed.pauses.length >> 1] ?? 0;
+function hasScannerPace(digits: string): boolean {
+  const pauses = pausesIn(digits.length).toSorted((one, other) => one - other);
+  const usual = pauses[pauses.length >> 1] ?? 0;
   const spread = Math.max(leastSpreadMs, usual / 4);
-  const isQuick = usual < quickestPersonMs || isShortEan(typed.digits);
-  return isQuick && mostPauses((pauseMs) => Math.abs(pauseMs - usual) <= spread);
+  const isQuick = usual < quickestPersonMs || isShortEan(digits);
+  return isQuick && mostPauses(digits.length, (pauseMs) => Math.abs(pauseMs - usual) <= spread);
 }
 
-function isFromScanner({ target, timeStamp }: KeyboardEvent): boolean {
-  const { length } = typed.digits;
-  const isIn = (selector: string): boolean => target instanceof Element && target.matches(selector);
-  if (length >= shortestCode && mostPauses((pauseMs) => pauseMs < scannerPauseMs)) return true;
-  const isAtTill = document.querySelector(till) !== null;
+const isAt = (target: EventTarget | null, selector: string): boolean =>
+  target instanceof Element && target.matches(selector);
+
+const isTillOpen = (): boolean => document.querySelector(till) !== null;
+
+function isFromScanner({ target, timeStamp }: KeyboardEvent, digits: string): boolean {
+  const { length } = digits;
+  if (length >= shortestCode && isQuicklyTyped(length)) return true;
+  const isAtTill = isTillOpen();
   const meaning = meaningAt(target);
   // Nobody types there. The Enter would press a key, or answer a question that nobody has read, also after a short code.
   if (meaning === 'nothing') return length >= (isAtTill ? 1 : shortestCode) && timeStamp - typed.at < longestPauseMs;
   if (meaning === 'number' && length > longestAmount) return true;
   if (!isAtTill || length < shortestSlowCode) return false;
-  return meaning === 'text' ? !isIn(customer) : isIn(exchangeRate) || hasScannerPace();
+  return meaning === 'text' ? !isAt(target, customer) : isAt(target, exchangeRate) || hasScannerPace(digits);
+}
+
+const hasLetter = (signs: string): boolean => /\p{L}/u.test(signs);
+
+/** As in a QR code. Nobody types letters on a key, or where a number belongs. */
+function isCodeWithLetters({ target, timeStamp }: KeyboardEvent): boolean {
+  const { signs, at } = typed;
+  if (!hasLetter(signs) || timeStamp - at >= longestPauseMs) return false;
+  const meaning = meaningAt(target);
+  if (meaning === 'nothing' && isTillOpen()) return true;
+  if (signs.length < shortestCode || (meaning === 'text' && !isAt(target, confirms))) return false;
+  return isQuicklyTyped(signs.length) || (meaning === 'number' && isTillOpen());
+}
+
+/** Empty when a person has typed. */
+function codeBefore(enter: KeyboardEvent): string {
+  const digits = digitsAtEnd();
+  // Some scanners write a letter before each code.
+  const isPart = hasLetter(typed.signs) && digits.length < shortestCode;
+  if (!isPart && isFromScanner(enter, digits)) return digits;
+  return isCodeWithLetters(enter) ? typed.signs : '';
 }
 
 /** Answers how to write back what the field holds now. */
@@ -141,21 +176,27 @@ function handOn(enter: KeyboardEvent, code: string): void {
 
 function followKey(event: KeyboardEvent): void {
   const { key, target, timeStamp, repeat, ctrlKey, altKey, metaKey } = event;
-  const { digits, pauses, at, into } = typed;
-  // A key that is held down is as fast as a scanner.
-  if (!/^\d$/.test(key) || repeat || ctrlKey || altKey || metaKey) {
-    const isCode = key === 'Enter' && isFromScanner(event);
-    typed.digits = '';
-    if (isCode) handOn(event, digits);
+  // It belongs to the next letter.
+  if (key === 'Shift') return;
+  const pauseMs = timeStamp - typed.at;
+  const before = pauseMs < longestPauseMs ? typed.signs : '';
+  // A point between digits is that of an amount. A key that is held down is as fast as a scanner.
+  const isOfCode = key.length === 1 && (/[\d\p{L}]/u.test(key) || hasLetter(before));
+  if (!isOfCode || repeat || ctrlKey || altKey || metaKey) {
+    const code = key === 'Enter' ? codeBefore(event) : '';
+    typed.signs = '';
+    if (code) handOn(event, code);
     return;
   }
-  const pauseMs = timeStamp - at;
-  const isFirst = digits === '' || pauseMs >= longestPauseMs;
-  if (isFirst) into.clear();
-  if (isField(target) && target.matches(takesNoCode) && !into.has(target)) into.set(target, holdForm(target));
-  typed.digits = isFirst ? key : digits + key;
-  typed.pauses = isFirst ? [] : [...pauses, pauseMs];
+  if (before === '') typed.into.clear();
+  if (isField(target) && target.matches(takesNoCode) && !typed.into.has(target)) {
+    typed.into.set(target, holdForm(target));
+  }
+  typed.pauses = before === '' ? [] : [...typed.pauses, pauseMs];
+  typed.signs = before + key;
   typed.at = timeStamp;
+  // It would press the key under the cursor, or pay everything in one way.
+  if (key === ' ' && isTillOpen() && meaningAt(target) !== 'text') takeEvent(event);
 }
 
 /** Before all others who hear keys: while a product is on its way to the screen, some of them take every key. */
@@ -163,5 +204,5 @@ export function startScanner(signal?: AbortSignal): void {
   const early = { capture: true, signal };
   window.addEventListener('keydown', followKey, early);
   // Whoever goes elsewhere by hand means the digits.
-  window.addEventListener('pointerdown', () => Object.assign(typed, { digits: '' }), early);
+  window.addEventListener('pointerdown', () => Object.assign(typed, { signs: '' }), early);
 }

@@ -45,13 +45,20 @@ export function followHeldSales(): void {
   });
 }
 
+/** Whoever gives the right back needn't enter anything by hand, and can't be helped like this once it is settled. */
+function otherWay(checked: readonly HeldSales[]): string {
+  const sellers = checked.filter(({ reason }) => reason === 'right ended').map(({ seller }) => seller);
+  if (sellers.length === 0) return '';
+  return `还没有补录的，可以先恢复${sellers.join('、')}的收银权限，再请本人在这里登录一次，会自动上传。`;
+}
+
 /** Else what nobody can send any more would be told for ever. */
 async function settleHeldSales(): Promise<void> {
   const checked = (await heldSales()).filter(isForOwner);
   const isSettled = await window.LumatraDialog?.confirm({
     icon: '核',
     title: '这些收银已在店里补录？',
-    message: `${checked.map(sumsOf).join('；')}。确认后不再上传，也不再提醒。`,
+    message: `${checked.map(sumsOf).join('；')}。确认后不再上传，也不再提醒。${otherWay(checked)}`,
     confirmText: '已补录',
     focusCancel: true,
   });

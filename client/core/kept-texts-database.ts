@@ -55,7 +55,7 @@ function writeEntries(entries: IDBObjectStore, { key, text, before }: ListChange
   for (const name of before?.keys() ?? []) if (!text.has(name)) entries.delete([key, name]);
 }
 
-type Place = [key: string, number: number];
+export type Place = [key: string, number: number];
 
 interface LaterTexts {
   /** Of the last change that is kept here. */

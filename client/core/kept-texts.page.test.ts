@@ -49,7 +49,9 @@ test('a power cut takes back nothing that was kept, and brings back nothing that
   page.keepList('order', list({ leche: 2, queso: 1, pan: 3 }));
   await page.textsKept();
 
-  for (const before of [aMinuteAgo, []]) {
+  for (const before of [aMinuteAgo, [], aMinuteAgo]) {
+    // A reload writes nothing to the disk.
+    await openPage();
     cutPower(before);
     await openPage();
     expect(['rate', 'signed in', 'template'].map((key) => localStorage.getItem(key))).toEqual(['1250', null, 'roll']);

@@ -1,4 +1,4 @@
-import { forgetTexts, type KeptText, listText, readTextsAfter, writeTexts } from './kept-texts-database';
+import { forgetTexts, type KeptText, listText, type Place, readTextsAfter, writeTexts } from './kept-texts-database';
 import { readText, removeStored, writeText } from './storage';
 
 /**
@@ -95,6 +95,9 @@ async function writeWaiting(): Promise<void> {
   }
 }
 
+/** So many changes ago, `localStorage` has long been written: a power cut can't bring back what was forgotten by then. */
+const longWritten = 1000;
+
 let puttingBack: Promise<void> | null = null;
 
 /** What this page has written meanwhile is newer than both. */
@@ -106,7 +109,9 @@ function putBack(): Promise<void> {
       const missed = [...later.texts].filter(([key]) => !waiting.has(key));
       const refused = missed.filter(([key, text]) => (text ? !writeText(key, text) : removeStored(key)));
       if (missed.length > 0 && refused.length === 0) writeText(reachedKey, String(newest));
-      await forgetTexts(later.reached.filter(([key]) => !readText(key) && !waiting.has(key)));
+      const isOver = ([key, number]: Place): boolean =>
+        number < newest - longWritten && !readText(key) && !waiting.has(key);
+      await forgetTexts(later.reached.filter(isOver));
     })
     .catch(() => {
       // Private windows of some browsers have no database: the texts are as safe as `localStorage`.

@@ -14,20 +14,32 @@ const numberKey = (number: string): string => `receipt-number:${number}`;
 const areNumberedKey = 'receipts-numbered';
 
 export function noteNumber(records: IDBObjectStore, { client_receipt_id, payload }: CheckoutReceipt): void {
-  const key = numberKey(payload.receipt_number);
-  records.put({ key, client_receipt_id } satisfies NumberedReceipt);
+  // What hosts and earlier releases have kept may lack it.
+  const number = payload?.receipt_number;
+  if (number) records.put({ key: numberKey(number), client_receipt_id } satisfies NumberedReceipt);
 }
 
 /** Undefined when nothing was sold under this number. */
 export async function saleNumbered(number: string): Promise<Id | undefined> {
-  if (!(await readStoredRecord('records', areNumberedKey))) await noteEarlierNumbers();
+  await numbersNoted();
   return (await readStoredRecord<NumberedReceipt>('records', numberKey(number)))?.client_receipt_id;
+}
+
+let noting: Promise<void> | null = null;
+
+/** The first time it reads the sales of years: let nobody wait for a payment behind it. */
+export function numbersNoted(): Promise<void> {
+  noting ??= noteEarlierNumbers().finally(() => {
+    noting = null;
+  });
+  return noting;
 }
 
 const mostAtOnce = 200;
 
 /** Earlier releases kept receipts without them. Some at a time: a sale may want to be kept in between. */
 async function noteEarlierNumbers(): Promise<void> {
+  if (await readStoredRecord('records', areNumberedKey)) return;
   for (let last: Id | undefined = ''; last !== undefined; ) {
     const range = IDBKeyRange.lowerBound(last, true);
     last = await inOutageDatabase(['receipts', 'records'], 'readwrite', async (transaction) => {

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { answerOf } from '../../core/database-request';
 import { renderCart } from '../cart/drawing';
 import { leaveOrder, restoreCart, saveCart, takenOver } from '../cart/kept-order';
 import { saveLocalTransaction } from '../ledger/sale';
@@ -134,6 +135,19 @@ test('while it takes long to see whether the order was sold, the till says so', 
   release();
   await Promise.all([otherWindow, looking]);
   expect([said(), order().length]).toEqual(['', 2]);
+});
+
+test('while an update has the sales of years numbered, a payment may begin', async () => {
+  let isNumbering = true;
+  const numbering = inOutageDatabase(['records'], 'readwrite', async (transaction) => {
+    while (isNumbering) await answerOf(transaction.objectStore('records').count());
+  });
+  const looking = finishInterruptedSale();
+  await vi.waitFor(() => expect(said()).toContain('正在核对'));
+  await aloneWithOrder(checkout.activeCartKey, async () => {}).finally(() => {
+    isNumbering = false;
+  });
+  await Promise.all([numbering, looking]);
 });
 
 test('an order that another window has just sold isn’t sold again, and that window’s next one stays', async () => {

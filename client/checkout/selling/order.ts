@@ -5,7 +5,7 @@ import { renderCart } from '../cart/drawing';
 import { keepNothing, saveWaitingCart, takenOver } from '../cart/kept-order';
 import { followOrder } from '../cart/present-order';
 import { isInNativeLedger, isNumberInNativeLedger, nativePresent } from '../ledger/native-ledger';
-import { saleNumbered } from '../ledger/receipt-numbers';
+import { numbersNoted, saleNumbered } from '../ledger/receipt-numbers';
 import { inOutageDatabase, readStoredRecord } from '../session/device-database';
 import { clearMessage, setMessage } from '../session/message';
 import { giveUpReceiptNumber, knownReceiptNumber } from '../session/receipt-number';
@@ -115,7 +115,10 @@ export async function finishInterruptedSale(): Promise<void> {
   const isFirst = await isFirstWindow(cartKey);
   let isSold = false;
   try {
-    isSold = await aloneWithOrder(cartKey, () => takeOutSoldOrder(cartKey)).finally(tellOfChecking());
+    isSold = await numbersNoted()
+      .catch(() => {})
+      .then(() => aloneWithOrder(cartKey, () => takeOutSoldOrder(cartKey)))
+      .finally(tellOfChecking());
   } finally {
     const order = takenOver.get(cartKey);
     if (order?.wasOpen && isFirst && !isSold && checkout.cart.size > 0)

@@ -92,7 +92,9 @@ export function renderDesktopOverview(dashboard: OverviewData): void {
   setOptionalTextContent('overviewDatabaseBadge', text.badge);
   setOptionalTextContent('overviewConnectionMethod', connectionMethod(data));
   setOptionalTextContent('overviewConnectionTitle', text.title);
-  setOptionalTextContent('overviewConnectionDetail', text.detail);
+  // A computer that can be reached knows itself what has become of its database.
+  const reason = standing === 'offline' && status && data.own_database_host?.online && data.own_database_host.error;
+  setOptionalTextContent('overviewConnectionDetail', reason || text.detail);
   $('#overviewFirstDatabase')?.classList.toggle('hidden', text !== texts.none);
 
   showMark(marks[standing]);

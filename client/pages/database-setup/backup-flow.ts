@@ -1,7 +1,8 @@
 import { type BackupStatus, backupFileExtension } from '../../../contract/store-host';
 import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
 import { actionButton, paragraph, showFailure, showSetupFeedback } from './actions';
-import { screenIsCurrent } from './page';
+import { forgetDamage } from './damage';
+import { page, screenIsCurrent } from './page';
 import {
   leaveToSignIn,
   refusalOf,
@@ -32,15 +33,22 @@ export function renderBackupFlow(content: HTMLElement): Promise<void> {
   const restore = async (): Promise<void> => {
     const { message } = await setupRequest<{ message: string }>('backup/restore', {});
     showSetupFeedback(message);
+    forgetDamage();
+    // Whether its time can be read again or not: the shop is restored.
+    await show().catch(() => {});
   };
 
+  // Nothing can be copied of a damaged shop, and it must be clear what helps.
+  const isDamaged = page.status?.damage !== undefined;
+  const backingUp = actionButton('立即备份', backUp, !isDamaged);
+  const restoring = actionButton('恢复', restore, isDamaged);
   const keys = document.createElement('div');
   keys.className = 'keys';
   keys.append(
-    actionButton('恢复', restore),
+    isDamaged ? backingUp : restoring,
     actionButton('下载备份文件', () => withFreshToken(downloadBackup)),
   );
-  content.append(block, actionButton('立即备份', backUp, true), keys);
+  content.append(block, isDamaged ? restoring : backingUp, keys);
   return show().catch((error: unknown) => {
     if (isCurrent()) showFailure(error);
   });

@@ -5,6 +5,7 @@ import { actionButton, paragraph, runSetupAction, setupButton, showFailure, show
 import { renderBackupFlow } from './backup-flow';
 import { renderCandidateFlow } from './candidate-flow';
 import { returnToSetupChoices } from './choices';
+import { noteOfDamage } from './damage';
 import { type FlowKey, flowTitle, isFlowKey } from './flow-titles';
 import { renderImportFlow } from './import-flow';
 import { followSetupJob, showSetupJob, startSetupJob } from './jobs';
@@ -26,6 +27,7 @@ const elsewhere =
 /** Nothing on the page takes a shop away without having said so. */
 function noteOfPresentShop(): HTMLElement | string {
   if (!page.status?.backup_available) return '';
+  if (page.status.damage) return noteOfDamage(page.status.damage, () => openSetupFlow('backup'));
   const note = '这台电脑已有商品数据库。配置完成后将改用新的数据库；现有资料会先自动备份，可用备份文件找回。';
   return paragraph(note, 'present-shop');
 }

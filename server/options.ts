@@ -30,6 +30,8 @@ export interface RunningShop {
   demoPassword?: string;
   /** Somebody can sign in; else the first visitor sets the shop up. */
   hasAccounts: boolean;
+  /** The file of the shop that this computer serves, should it be missing, empty or unreadable. */
+  damagedStore?: string;
   /** Open pages reload. */
   programRebuilt(): void;
   close(): Promise<void>;

@@ -6,6 +6,15 @@ export interface SetupStatus {
   /** Comes back in `X-Setup-Token` with every write. */
   setup_token: string;
   backup_available: boolean;
+  /** Whoever sits at this computer may take them over. */
+  earlier_shops?: EarlierShop[];
+}
+
+/** Its data lie on the computer, and whose it was is lost. */
+export interface EarlierShop {
+  resource_id: Id;
+  product_count: number;
+  changed_at: Instant;
 }
 
 export type SetupMode = 'native' | 'import' | 'legacy' | 'migration';
@@ -84,6 +93,6 @@ export const storeHostPaths = {
   status: '/api/local-pos-node/status',
   configure: '/api/local-pos-node/configure',
   pairingCode: '/api/local-pos-node/pairing-code',
-  /** Below it: status, jobs, import, candidates, legacy/confirm, backup. */
+  /** Below it: status, jobs, import, candidates, earlier-shop, legacy/confirm, backup. */
   setup: '/api/local-pos-node/setup/',
 } as const;

@@ -42,6 +42,7 @@ const shop = await startServer({
 });
 
 console.log(`\n  柏砚 ${shop.url}\n  ${howToEnter()}\n`);
+if (shop.accountsNote) console.log(`${shop.accountsNote.trim().replace(/^/gm, '  ')}\n`);
 if (!isNewlyBuilt) console.log(`  Pages as built before: delete ${clientDir} to build them anew.\n`);
 
 if (values.watch) rebuildOnChange();

@@ -1,18 +1,19 @@
 import { randomInt } from 'node:crypto';
 import { join } from 'node:path';
 import type { FastifyInstance } from 'fastify';
+import { openAccounts } from './account/put-back';
 import { addRoutes, createApp } from './app';
 import { hasAccounts } from './core/accounts';
 import { DesktopSignIn } from './core/desktop-sign-in';
 import { StrangerLimits } from './core/stranger-limits';
 import { ChangeStreams } from './database/changes';
 import { writeWithoutWaiting } from './database/files/disk';
-import { openAccountDatabase } from './database/files/schema';
 import { StoreDatabases } from './database/files/stores';
 import { SigningKey } from './database/signing-key';
 import { demoPaymentAccount, demoProductCount, demoResource, prepareDemoShop } from './demo';
 import { FeedbackInbox } from './feedback/inbox';
 import { StoreBackups } from './host/backups';
+import { noteOfEarlierShops } from './host/earlier-shops';
 import { StoreHost } from './host/store-host';
 import { admitProductPages } from './host/store-network';
 import { CannotStart, type RunningShop, type ServerOptions } from './options';
@@ -55,7 +56,9 @@ export async function startServer(options: ServerOptions): Promise<RunningShop> 
 async function openShop(options: ServerOptions): Promise<RunningShop> {
   const settings = readSettings();
   keepFromOthers(options.dataDir);
-  const db = openAccountDatabase(join(options.dataDir, 'accounts.db'));
+  const copies = join(options.dataDir, 'backups');
+  const accounts = openAccounts(join(options.dataDir, 'accounts.db'), copies);
+  const { db } = accounts;
   writeWithoutWaiting(db);
   const parts: Omit<Shop, 'backups'> = {
     db,
@@ -95,7 +98,7 @@ async function openShop(options: ServerOptions): Promise<RunningShop> {
     localUrl: '',
     now: Date.now,
   };
-  const backups = new StoreBackups(parts, join(options.dataDir, 'backups'));
+  const backups = new StoreBackups(parts, copies);
   const shop: Shop = Object.assign(parts, { backups });
   const demoPassword = options.demoPassword ?? randomPassword();
   if (settings.demoShop) await prepareDemoShop(shop, demoPassword);
@@ -127,6 +130,7 @@ async function openShop(options: ServerOptions): Promise<RunningShop> {
     hostUrl: shop.host.url,
     demoPassword: settings.demoShop ? demoPassword : undefined,
     hasAccounts: hasAccounts(db),
+    accountsNote: accounts.note + noteOfEarlierShops(shop),
     programRebuilt: () => rebuilds.announce(),
     async close() {
       await Promise.all([server.close(), host.close()]);

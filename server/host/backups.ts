@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import BetterSqlite3 from 'better-sqlite3';
 import { type BackupStatus, backupFileExtension } from '../../contract/store-host';
 import type { Id, Instant } from '../../contract/values';
+import { copyAccounts } from '../database/files/accounts-copies';
 import { busyTimeoutMs } from '../database/files/schema';
 import { conflict, notFound, Refusal } from '../requests/errors';
 import type { Shop } from '../shop';
@@ -97,6 +98,7 @@ export class StoreBackups {
       // Else the good copies would give way to damaged ones, one a day.
       if (!(await this.isSound(resourceId))) throw conflict('商品数据库已损坏，请恢复最近的备份。', 'DATABASE_DAMAGED');
       const path = await this.addFile(resourceId, (copy) => this.shop.stores.of(resourceId).backup(copy));
+      await copyAccounts(this.shop, this.folder);
       this.errors.delete(resourceId);
       return path;
     } catch (error) {

@@ -5,6 +5,7 @@ import { actionButton, paragraph, runSetupAction, setupButton, showFailure, show
 import { renderBackupFlow } from './backup-flow';
 import { renderCandidateFlow } from './candidate-flow';
 import { returnToSetupChoices } from './choices';
+import { earlierShopCards } from './earlier-shops';
 import { type FlowKey, flowTitle, isFlowKey } from './flow-titles';
 import { renderImportFlow } from './import-flow';
 import { followSetupJob, showSetupJob, startSetupJob } from './jobs';
@@ -62,7 +63,7 @@ export async function startSetupPage(): Promise<void> {
     line.hidden = true;
     showPresentShop();
     if (job) return await runSetupAction(() => followSetupJob(job, showSetupJob(job)));
-    document.querySelector('.ways')?.before(noteOfPresentShop());
+    document.querySelector('.ways')?.before(noteOfPresentShop(), ...earlierShopCards());
     openScreen('home');
     const choice = pageRequest('choice');
     if (choice === 'lan') showSetupFeedback(elsewhere);

@@ -90,7 +90,7 @@ export function signInRoutes(app: FastifyInstance, shop: Shop): void {
     if (request.signIn) endSignIns(shop.db, [request.signIn.id]);
     request.signIn = beginSignIn(reply, account, device);
     request.account = account;
-    return { user: userOf(request), next: home() };
+    return { user: userOf(request), next: home(), lease_signing_key: shop.leases.key };
   }
 
   /** A store's computer is of no use before it has a database. */

@@ -1,4 +1,5 @@
 import type { SetupJob } from '../../../contract/store-host';
+import { acceptReturnedKey } from '../../core/offline/accepted-key';
 import { pageRequest } from '../../core/sign-in/page-request';
 import { randomUuid } from '../../core/values/random-uuid';
 import { actionButton, paragraph, runSetupAction, setupButton, showFailure, showSetupFeedback } from './actions';
@@ -53,6 +54,7 @@ function openSetupFlow(key: string): void {
 }
 
 export async function startSetupPage(): Promise<void> {
+  void acceptReturnedKey().catch(() => {});
   for (const button of document.querySelectorAll<HTMLButtonElement>('[data-open]')) {
     button.addEventListener('click', () => openSetupFlow(button.dataset.open ?? ''));
   }

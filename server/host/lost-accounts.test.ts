@@ -132,6 +132,9 @@ test.each<[string, (shopId: string) => void]>([
     lose(shopId);
     await start();
     expect(shop.accountsNote).toContain('/database-setup');
+    const fromOutside = { 'x-forwarded-for': '203.0.113.9' };
+    const request = { username: 'otra', password, device_key: 'x' };
+    expect((await shop.stranger().post(corePaths.setup, request, fromOutside)).status).toBe(403);
     const visitor = await firstAccount('ana');
     expect((await visitor.get<Dashboard>(databasePaths.dashboard)).body.resource_id).toBeNull();
     expect((await visitor.post(`${storeHostPaths.setup}earlier-shop`, { resource_id: shopId })).status).toBe(404);

@@ -79,6 +79,8 @@ export interface DatabaseResource {
   registered: boolean;
   online: boolean;
   connection_online: boolean;
+  /** Its computer serves another shop by now: a sentence that says which one. */
+  replaced?: string;
   computer_name: string;
   lan_url: string;
   lan_urls: string[];
@@ -161,6 +163,8 @@ export interface DatabaseHost {
   checked_at: Instant | null;
   completed_at: Instant | null;
   error: string | null;
+  /** As in `DatabaseResource`. */
+  replaced?: string;
 }
 
 export interface InquiryStore {

@@ -28,6 +28,15 @@ export interface SetupJob {
   processed: number;
   total?: number;
   error?: string;
+  /** Tills go on selling for a database that nobody will serve any more: whoever imports hears so before it counts. */
+  tills_left?: TillsLeft;
+}
+
+export interface TillsLeft {
+  /** The shop that the computer serves until then, when it is another one. */
+  present_shop?: string;
+  /** The file's shop becomes a new one, which its own tills don't know. */
+  as_new_shop: boolean;
 }
 
 export interface SetupFinish {

@@ -9,6 +9,7 @@ import {
 import type { Id } from '../../contract/values';
 import { accountOf, callerOf, signInOf } from '../core/sign-ins';
 import { hostPairing, scopedCapabilities } from '../core/users';
+import { replacedText } from '../host/replaced-shop';
 import { invalidInput, notAllowed, notFound, notReady } from '../requests/errors';
 import { fieldsOf } from '../requests/input';
 import type { Shop } from '../shop';
@@ -66,7 +67,7 @@ export function accessRoutes(app: FastifyInstance, shop: Shop): void {
     }
     // The relay would lead nowhere; on the store's network the device finds out by itself.
     if (remote && !shop.host.isConnected(app.servedBy, rights.resource))
-      throw notReady('数据库电脑没有响应，请确认它已开机、联网并打开柏砚。');
+      throw notReady(replacedText(shop, rights.resource) || '数据库电脑没有响应，请确认它已开机、联网并打开柏砚。');
     const session = {
       account_id: caller.accountId,
       device_id: caller.deviceId,

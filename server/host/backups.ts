@@ -61,10 +61,15 @@ export class StoreBackups {
    * by mistake restores once more and has them back. Who presses twice at once restores once.
    */
   restore(resourceId: Id): Promise<Restored> {
-    this.restoring ??= this.replace(resourceId).finally(() => {
+    this.restoring ??= this.restoreLatest(resourceId).finally(() => {
       this.restoring = undefined;
     });
     return this.restoring;
+  }
+
+  /** Does the same with a copy that lies elsewhere, such as one from a stick. It stays there. */
+  replaceWith(resourceId: Id, copy: string): Promise<Pick<Restored, 'isReversible'>> {
+    return this.replace(resourceId, copy);
   }
 
   async close(): Promise<void> {
@@ -72,11 +77,16 @@ export class StoreBackups {
     await Promise.allSettled([this.running, this.restoring]);
   }
 
-  private async replace(resourceId: Id): Promise<Restored> {
+  private async restoreLatest(resourceId: Id): Promise<Restored> {
     const last = this.files(resourceId).at(-1);
     if (!last) throw notFound('还没有可以恢复的备份。');
+    const { isReversible } = await this.replace(resourceId, join(this.folder, last.name));
+    return { time: new Date(last.time).toISOString(), isReversible };
+  }
+
+  private async replace(resourceId: Id, source: string): Promise<Pick<Restored, 'isReversible'>> {
     const store = this.shop.stores.of(resourceId);
-    const order = { source: join(this.folder, last.name), target: store.name };
+    const order = { source, target: store.name };
     const isSound = await this.isSound(resourceId);
     // A thread holds the store for some seconds. Who saves meanwhile hears so at once: waiting would hold up everybody.
     store.pragma('busy_timeout = 0');
@@ -90,7 +100,7 @@ export class StoreBackups {
       store.pragma(`busy_timeout = ${busyTimeoutMs}`);
     }
     this.shop.changes.announce(resourceId, store);
-    return { time: new Date(last.time).toISOString(), isReversible: isSound };
+    return { isReversible: isSound };
   }
 
   private async write(resourceId: Id): Promise<string> {

@@ -6,7 +6,7 @@ import { countSalesAnew, salesSums } from '../store/sales/sums';
 
 /** What belongs to a database itself, or to the printers of its computer, and not to the shop in it. */
 const ownTables = new Set([
-  ...['first_replies', 'database_changes', 'product_feed', 'chapters'],
+  ...['first_replies', 'database_changes', 'product_feed', 'chapters', 'shop_identity'],
   ...['printer_profiles', 'label_jobs', 'label_batches'],
   // Counted anew from what was sold.
   ...salesSums,

@@ -9,6 +9,7 @@ import { addResource } from '../database/new-resource';
 import { notFound } from '../requests/errors';
 import type { Shop } from '../shop';
 import { legacyResource } from '../store/suppliers/source';
+import { serveShop } from './binding';
 
 /**
  * Shops whose data lie on this computer while nobody knows whose they are: the accounts were lost, and no copy of them was
@@ -41,7 +42,7 @@ export async function takeOver(shop: Shop, account: Account, id: Id): Promise<Se
     throw notFound('没有找到这家商店的资料，请刷新页面后重试。');
   shop.db.transaction(() => {
     addResource(shop, account, { id, database_name: 'BAIYAN' });
-    shop.host.serve(id);
+    serveShop(shop, id);
   })();
   if (!read(storeFile(shop.dataDir, id))) await shop.backups.restore(id);
   return { adopt: true, resource_id: id, next_url: '/app' };

@@ -57,7 +57,7 @@ const productsOf = (resourceId: string): unknown[] => {
   return rows;
 };
 
-test('a backup restores the shop and can be undone, and as an imported file makes a second one of it', async () => {
+test('a backup restores the shop and can be undone, and one that doesn’t say whose it is makes a second one of it', async () => {
   const before = productsOf(demoResource);
   const copy = await owner.send('POST', `${setup}backup/run`, {}, await token());
   expect(copy.status).toBe(200);
@@ -79,7 +79,9 @@ test('a backup restores the shop and can be undone, and as an imported file make
       ...(await token()),
     },
   });
-  const started = await upload(new Uint8Array(await download.arrayBuffer()), 'import-1');
+  const older = new BetterSqlite3(Buffer.from(await download.arrayBuffer()));
+  older.exec('DROP TABLE shop_identity');
+  const started = await upload(new Uint8Array(older.serialize()), 'import-1');
   const job = await settled(started.body);
   expect(job).toMatchObject({ mode: 'import', state: 'ready' });
   expect(job.processed).toBe(job.total);

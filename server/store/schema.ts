@@ -102,6 +102,10 @@ const migrations = [
   chapters,
   lateSales,
   sumsWithEnds,
+  `
+  -- One row: the shop whose data these are (store/shop-identity.ts).
+  CREATE TABLE shop_identity (resource_id TEXT NOT NULL);
+  `,
 ];
 
 export const prepareStoreTables = (db: Database): void => migrate(db, migrations);

@@ -92,7 +92,7 @@ export function renderDesktopOverview(dashboard: OverviewData): void {
   setOptionalTextContent('overviewDatabaseBadge', text.badge);
   setOptionalTextContent('overviewConnectionMethod', connectionMethod(data));
   setOptionalTextContent('overviewConnectionTitle', text.title);
-  setOptionalTextContent('overviewConnectionDetail', text.detail);
+  setOptionalTextContent('overviewConnectionDetail', (standing === 'offline' && database?.replaced) || text.detail);
   $('#overviewFirstDatabase')?.classList.toggle('hidden', text !== texts.none);
 
   showMark(marks[standing]);

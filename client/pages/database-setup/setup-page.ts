@@ -26,10 +26,13 @@ const elsewhere =
   '数据库在另一台电脑上时，这台电脑不用配置：返回柏砚，用店主账号登录，或在“系统设置 · 数据库”输入店主给的授权码。';
 
 /** Nothing on the page takes a shop away without having said so. */
-function noteOfPresentShop(): HTMLElement | string {
+function noteOfPresentShop(key = ''): HTMLElement | string {
   if (!page.status?.backup_available) return '';
-  const note = '这台电脑已有商品数据库。配置完成后将改用新的数据库；现有资料会先自动备份，可用备份文件找回。';
-  return paragraph(note, 'present-shop');
+  const outcome =
+    key === 'import'
+      ? '导入本店的备份，资料回到备份那天，收银机照常使用；导入别的备份，改用以前会先告诉您。现有资料会先自动备份。'
+      : '配置完成后将改用新的数据库，现在的收银机不能再用它收款，没有入账的收银留在原来的数据库里。现有资料会先自动备份，导入这份备份就能换回。';
+  return paragraph(`这台电脑已有商品数据库。${outcome}`, 'present-shop');
 }
 
 const flows: Record<FlowKey, (content: HTMLElement) => unknown> = {
@@ -48,7 +51,7 @@ function openSetupFlow(key: string): void {
   part('flow-title').textContent = flowTitle(key);
   const content = part('flow-content');
   content.replaceChildren();
-  if (key !== 'backup') content.append(noteOfPresentShop());
+  if (key !== 'backup') content.append(noteOfPresentShop(key));
   void flows[key](content);
   part('flow-title').focus();
 }

@@ -1,8 +1,9 @@
-import { rmSync } from 'node:fs';
+import { existsSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Database } from 'better-sqlite3';
 import type { Id } from '../../../contract/values';
 import type { StoreSummary } from '../../store/content';
+import { markAsShopOf } from '../../store/shop-identity';
 import { openWithoutCosts } from '../../store/without-costs';
 import { prepareChanges } from '../changes';
 import { writeWithoutWaiting } from './disk';
@@ -30,6 +31,7 @@ export class StoreDatabases {
     const db = openDatabase(this.pathOf(resourceId));
     prepareChanges(db);
     this.content.prepare(db, resourceId);
+    markAsShopOf(db, resourceId);
     writeWithoutWaiting(db);
     this.open.set(resourceId, db);
     return db;
@@ -42,6 +44,11 @@ export class StoreDatabases {
     const db = openWithoutCosts(this.of(resourceId));
     this.openWithoutCosts.set(resourceId, db);
     return db;
+  }
+
+  /** Whether there are any data of this store, sound or not. */
+  has(resourceId: Id): boolean {
+    return existsSync(this.pathOf(resourceId));
   }
 
   opened(): Database[] {

@@ -1,5 +1,6 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { type AuthStatus, corePaths, type SignInReply } from '../../contract/core';
+import { formerAccount } from '../account/former-ids';
 import { isKnownDevice } from '../account/known-devices';
 import { earlierShops } from '../host/earlier-shops';
 import { invalidInput, notAllowed, Refusal } from '../requests/errors';
@@ -74,7 +75,12 @@ export function signInRoutes(app: FastifyInstance, shop: Shop): void {
     await checkCaptcha(shop.settings, fields.values.turnstile_token, request.ip);
     // Somebody else may have been quicker.
     refuseSecondSetup();
-    const account = addAccount(shop.db, { username, role: 'owner', developer_access: true, password_hash }, shop.now());
+    const former = formerAccount(shop, username);
+    const account = addAccount(
+      shop.db,
+      { username, role: 'owner', developer_access: true, password_hash, former },
+      shop.now(),
+    );
     return signIn(request, reply, account, device);
   });
 

@@ -1,9 +1,10 @@
-import { existsSync, readdirSync } from 'node:fs';
-import { join } from 'node:path';
+import { copyFileSync, existsSync, mkdirSync, readdirSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import BetterSqlite3, { type Database } from 'better-sqlite3';
 import { backupFileExtension, type EarlierShop, type SetupFinish } from '../../contract/store-host';
 import type { Id, Instant } from '../../contract/values';
 import { type Account, hasAccounts } from '../core/accounts';
+import { setAside } from '../database/files/accounts-copies';
 import { findResource } from '../database/grants';
 import { addResource } from '../database/new-resource';
 import { notFound } from '../requests/errors';
@@ -36,30 +37,40 @@ export const noteOfEarlierShops = (shop: Shop): string =>
     ? ''
     : `\n这台电脑上还有以前的商店资料。建立账号后，请在这台电脑上打开 ${shop.host.url}/database-setup 接回。`;
 
-/** Whoever sits at the computer has his shop back; where only its copy can be read, that becomes the shop again. */
-export async function takeOver(shop: Shop, account: Account, id: Id): Promise<SetupFinish> {
+/** Whoever sits at the computer has his shop back. */
+export function takeOver(shop: Shop, account: Account, id: Id): SetupFinish {
   if (!earlierShops(shop).some(({ resource_id }) => resource_id === id))
     throw notFound('没有找到这家商店的资料，请刷新页面后重试。');
+  // Nobody has opened it since the start: nobody knew of it.
+  const [file = '', ...copies] = filesOf(shop.dataDir, id);
+  const copy = copies.find(read);
+  if (!read(file) && copy) {
+    setAside(file);
+    mkdirSync(dirname(file), { recursive: true });
+    copyFileSync(copy, file);
+  }
   shop.db.transaction(() => {
     addResource(shop, account, { id, database_name: 'BAIYAN' });
     serveShop(shop, id);
   })();
-  if (!read(storeFile(shop.dataDir, id))) await shop.backups.restore(id);
   return { adopt: true, resource_id: id, next_url: '/app' };
 }
-
-const storeFile = (dataDir: string, id: Id): string => join(dataDir, 'stores', `${id}.db`);
 
 const filesIn = (folder: string): string[] => (existsSync(folder) ? readdirSync(folder) : []);
 
 const isBeingSetUp = (db: Database, id: Id): boolean =>
   db.prepare("SELECT 1 FROM setup_jobs WHERE resource_id = ? AND state IN ('running', 'ready')").get(id) !== undefined;
 
-/** Nothing for one that never had a product. */
-function describe(dataDir: string, id: Id): EarlierShop | undefined {
+/** Its own file, then its copies, the newest first. */
+function filesOf(dataDir: string, id: Id): string[] {
   const folder = join(dataDir, 'backups');
   const copies = filesIn(folder).filter((name) => name.startsWith(`${id}.`) && name.endsWith(backupFileExtension));
-  for (const path of [storeFile(dataDir, id), ...copies.map((name) => join(folder, name)).reverse()]) {
+  return [join(dataDir, 'stores', `${id}.db`), ...copies.reverse().map((name) => join(folder, name))];
+}
+
+/** Nothing for one that never had a product. */
+function describe(dataDir: string, id: Id): EarlierShop | undefined {
+  for (const path of filesOf(dataDir, id)) {
     const content = read(path);
     if (!content) continue;
     const { product_count, changed_at } = content;

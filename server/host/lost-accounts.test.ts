@@ -1,4 +1,13 @@
-import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import {
+  copyFileSync,
+  existsSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeEach, expect, test } from 'vitest';
@@ -51,15 +60,19 @@ async function firstAccount(username: string): Promise<Visitor> {
   return owner;
 }
 
+/** Answers the shop that the computer serves then. */
+async function followJob(owner: Visitor, { id }: SetupJob): Promise<string> {
+  await expect
+    .poll(async () => (await owner.at(shop.hostUrl).get<SetupJob>(`${storeHostPaths.setup}jobs/${id}`)).body.state)
+    .toBe('ready');
+  return (await setUp<SetupFinish>(owner, `jobs/${id}/finish`)).resource_id;
+}
+
 /** A shop with one product, its owner at his till. */
 async function openShop(): Promise<{ owner: Visitor; shopId: string }> {
   await start();
   const owner = await firstAccount('ana');
-  const { id } = await setUp<SetupJob>(owner, 'jobs', { mode: 'native', request_id: 'first' });
-  await expect
-    .poll(async () => (await owner.at(shop.hostUrl).get<SetupJob>(`${storeHostPaths.setup}jobs/${id}`)).body.state)
-    .toBe('ready');
-  const { resource_id: shopId } = await setUp<SetupFinish>(owner, `jobs/${id}/finish`);
+  const shopId = await followJob(owner, await setUp<SetupJob>(owner, 'jobs', { mode: 'native', request_id: 'first' }));
   const product = { barcode: '555', name: 'AZÚCAR', retail_price: 1, request_id: 'sugar' };
   expect((await owner.post('/api/pos-products', product)).status).toBe(200);
   return { owner, shopId };
@@ -118,31 +131,58 @@ test.each<[string, () => void]>([
   expect((await owner.at(shop.url).get<User>(corePaths.me)).body).toMatchObject({ username: 'ana' });
 });
 
-test.each<[string, (shopId: string) => void]>([
-  ['its own file', () => {}],
-  ['its copy', (shopId) => rmSync(join(dataDir, 'stores', `${shopId}.db`))],
-])(
-  'without accounts the first day begins again, and the old shop comes back from %s at the computer alone',
-  async (_, lose) => {
-    const { owner, shopId } = await openShop();
-    await setUp(owner, 'backup/run');
+const copyOf = (shopId: string): string =>
+  join(dataDir, 'backups', readdirSync(join(dataDir, 'backups')).find((name) => name.startsWith(shopId)) ?? '');
+
+async function importFromStick(owner: Visitor): Promise<void> {
+  const form = new FormData();
+  form.set('request_id', 'stick');
+  form.set('file', new Blob([readFileSync(join(folder, 'stick.varnobackup'))]), 'stick.varnobackup');
+  await followJob(owner, await setUp<SetupJob>(owner, 'import', form));
+}
+
+/** What is left of the shop, and how its owner gets it back. */
+const remains: Record<
+  string,
+  [lose: (shopId: string) => void, takeBack: (owner: Visitor, shopId: string) => Promise<unknown>]
+> = {
+  'its own file': [() => {}, takeOver],
+  'its copy': [(shopId) => rmSync(join(dataDir, 'stores', `${shopId}.db`)), takeOver],
+  'a stick, at a new computer': [() => rmSync(dataDir, { recursive: true }), importFromStick],
+};
+
+async function takeOver(owner: Visitor, resource_id: string): Promise<void> {
+  const { body } = await owner.at(shop.hostUrl).get<SetupStatus>(`${storeHostPaths.setup}status`);
+  expect(body.earlier_shops).toMatchObject([{ resource_id, product_count: 1 }]);
+  const fromOutside = { 'x-forwarded-for': '203.0.113.9' };
+  expect((await owner.post(`${storeHostPaths.setup}earlier-shop`, { resource_id }, fromOutside)).status).toBe(404);
+  await setUp(owner, 'earlier-shop', { resource_id });
+}
+
+test.each(Object.entries(remains))(
+  'without accounts the first day begins again, and the old shop comes back from %s, with its owner as its devices know him',
+  async (_, [lose, takeBack]) => {
+    const { owner: before, shopId } = await openShop();
+    const lease = await leaseOf(before, shopId);
+    await setUp(before, 'backup/run');
     await shop.stop();
+    copyFileSync(copyOf(shopId), join(folder, 'stick.varnobackup'));
     rmSync(join(dataDir, 'backups', 'accounts.1.db'));
     writeFileSync(accounts, 'no es una base de datos');
     lose(shopId);
     await start();
-    expect(shop.accountsNote).toContain('/database-setup');
+    const isHere = existsSync(join(dataDir, 'backups'));
+    expect(shop.accountsNote.includes('/database-setup')).toBe(isHere);
     const fromOutside = { 'x-forwarded-for': '203.0.113.9' };
-    const request = { username: 'otra', password, device_key: 'x' };
-    expect((await shop.stranger().post(corePaths.setup, request, fromOutside)).status).toBe(403);
-    const visitor = await firstAccount('ana');
-    expect((await visitor.get<Dashboard>(databasePaths.dashboard)).body.resource_id).toBeNull();
-    expect((await visitor.post(`${storeHostPaths.setup}earlier-shop`, { resource_id: shopId })).status).toBe(404);
+    const request = { username: 'ana', password, device_key: 'x' };
+    if (isHere) expect((await shop.stranger().post(corePaths.setup, request, fromOutside)).status).toBe(403);
 
-    const { body } = await visitor.at(shop.hostUrl).get<SetupStatus>(`${storeHostPaths.setup}status`);
-    expect(body.earlier_shops).toMatchObject([{ resource_id: shopId, product_count: 1 }]);
-    await setUp(visitor, 'earlier-shop', { resource_id: shopId });
-    expect((await visitor.get<Dashboard>(databasePaths.dashboard)).body.resource_id).toBe(shopId);
-    expect((await visitor.get('/api/pos-products/555')).status).toBe(200);
+    const owner = await firstAccount('ana');
+    expect((await owner.get<Dashboard>(databasePaths.dashboard)).body.resource_id).toBeNull();
+    await takeBack(owner, shopId);
+    expect((await owner.get<Dashboard>(databasePaths.dashboard)).body.resource_id).toBe(shopId);
+    expect((await owner.get('/api/pos-products/555')).status).toBe(200);
+    const { user_id, signing_key_id } = (await leaseOf(owner, shopId)) ?? {};
+    expect([user_id, signing_key_id === lease?.signing_key_id]).toEqual([lease?.user_id, false]);
   },
 );

@@ -103,7 +103,7 @@ function stateOf(path: string): 'in use' | 'new' | 'damaged' {
 }
 
 /** Somebody may still get something out of it, so nothing of it is deleted. The file itself goes first: see `stateOf`. */
-function setAside(path: string): string | undefined {
+export function setAside(path: string): string | undefined {
   const name = `${path}.set-aside-${Date.now()}`;
   const moved = ['', '-wal', '-shm'].filter((suffix) => existsSync(path + suffix));
   for (const suffix of moved) renameSync(path + suffix, name + suffix);

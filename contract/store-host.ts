@@ -8,6 +8,15 @@ export interface SetupStatus {
   backup_available: boolean;
   /** The computer's database can't be read; this is known of its copies. */
   damage?: BackupStatus;
+  /** Whoever sits at this computer may take them over. */
+  earlier_shops?: EarlierShop[];
+}
+
+/** Its data lie on the computer, and whose it was is lost. */
+export interface EarlierShop {
+  resource_id: Id;
+  product_count: number;
+  changed_at: Instant;
 }
 
 export type SetupMode = 'native' | 'import' | 'legacy' | 'migration';
@@ -95,6 +104,6 @@ export const storeHostPaths = {
   status: '/api/local-pos-node/status',
   configure: '/api/local-pos-node/configure',
   pairingCode: '/api/local-pos-node/pairing-code',
-  /** Below it: status, jobs, import, candidates, legacy/confirm, backup. */
+  /** Below it: status, jobs, import, candidates, earlier-shop, legacy/confirm, backup. */
   setup: '/api/local-pos-node/setup/',
 } as const;

@@ -2,6 +2,7 @@ import { mkdirSync, renameSync, rmSync } from 'node:fs';
 import BetterSqlite3 from 'better-sqlite3';
 import type { BackupStatus } from '../../contract/store-host';
 import type { Id, Instant } from '../../contract/values';
+import { copyAccounts } from '../database/files/accounts-copies';
 import { busyTimeoutMs } from '../database/files/schema';
 import { conflict, damagedDatabase, notFound, Refusal, tellsOfDamage } from '../requests/errors';
 import type { Shop } from '../shop';
@@ -34,7 +35,7 @@ export class StoreBackups {
   private readonly timer: NodeJS.Timeout;
 
   constructor(
-    private readonly shop: Pick<Shop, 'stores' | 'readers' | 'changes' | 'host' | 'now'>,
+    private readonly shop: Pick<Shop, 'db' | 'stores' | 'readers' | 'changes' | 'host' | 'now'>,
     private readonly copies: KeptCopies,
   ) {
     this.timer = setInterval(() => void this.runWhenDue(), 3_600_000).unref();
@@ -142,6 +143,7 @@ export class StoreBackups {
       // Else the good copies would give way to damaged ones, one a day.
       if (!(await this.isSound(resourceId))) throw damagedDatabase(409);
       const path = await this.addFile(resourceId, (copy) => this.shop.stores.of(resourceId).backup(copy));
+      await copyAccounts(this.shop, this.copies.folder);
       this.errors.delete(resourceId);
       return path;
     } catch (error) {

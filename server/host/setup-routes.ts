@@ -25,6 +25,7 @@ import { header } from '../rights/store-access';
 import type { Shop } from '../shop';
 import { legacyResource } from '../store/suppliers/source';
 import { giveHostedDatabase, hostedResource, serveShop } from './binding';
+import { earlierShops, takeOver } from './earlier-shops';
 import { SetupJobs } from './setup-jobs';
 
 const largestBackup = 4 * 1024 ** 3;
@@ -61,7 +62,15 @@ export function setupRoutes(app: FastifyInstance, shop: Shop): void {
       setup_token: setupToken,
       backup_available: hosted !== undefined && hosted.legacy === 0,
       ...(hosted && shop.stores.isDamaged(hosted.id) ? { damage: backups.status(hosted.id) } : {}),
+      earlier_shops: earlierShops(shop),
     };
+  });
+
+  app.post(`${setup}earlier-shop`, async (request): Promise<SetupFinish> => {
+    const account = setterUp(request);
+    const id = fieldsOf(request.body).text('resource_id');
+    await keepPresentShop();
+    return takeOver(shop, account, id);
   });
 
   app.post(`${setup}jobs`, (request): SetupJob => {

@@ -1,4 +1,5 @@
 import type { SetupJob } from '../../../contract/store-host';
+import { acceptReturnedKey } from '../../core/offline/accepted-key';
 import { pageRequest } from '../../core/sign-in/page-request';
 import { randomUuid } from '../../core/values/random-uuid';
 import { actionButton, paragraph, runSetupAction, setupButton, showFailure, showSetupFeedback } from './actions';
@@ -6,6 +7,7 @@ import { renderBackupFlow } from './backup-flow';
 import { renderCandidateFlow } from './candidate-flow';
 import { returnToSetupChoices } from './choices';
 import { noteOfDamage } from './damage';
+import { earlierShopCards } from './earlier-shops';
 import { type FlowKey, flowTitle, isFlowKey } from './flow-titles';
 import { renderImportFlow } from './import-flow';
 import { followSetupJob, showSetupJob, startSetupJob } from './jobs';
@@ -57,6 +59,7 @@ function openSetupFlow(key: string): void {
 }
 
 export async function startSetupPage(): Promise<void> {
+  void acceptReturnedKey().catch(() => {});
   for (const button of document.querySelectorAll<HTMLButtonElement>('[data-open]')) {
     button.addEventListener('click', () => openSetupFlow(button.dataset.open ?? ''));
   }
@@ -67,7 +70,7 @@ export async function startSetupPage(): Promise<void> {
     line.hidden = true;
     showPresentShop();
     if (job) return await runSetupAction(() => followSetupJob(job, showSetupJob(job)));
-    document.querySelector('.ways')?.before(noteOfPresentShop());
+    document.querySelector('.ways')?.before(noteOfPresentShop(), ...earlierShopCards());
     openScreen('home');
     const choice = pageRequest('choice');
     if (choice === 'lan') showSetupFeedback(elsewhere);

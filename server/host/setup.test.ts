@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { csrfCookie, headers } from '../../contract/core';
 import { type Dashboard, databasePaths } from '../../contract/database';
 import {
+  backupFileExtension,
   type SetupCandidate,
   type SetupFinish,
   type SetupJob,
@@ -128,7 +129,9 @@ test('an interrupted migration goes on after a restart and then serves the new d
   expect(new Set(dashboard.stores.map(({ name }) => name)).size).toBe(3);
   expect(productsOf(finish.resource_id)).toHaveLength(candidate?.product_count ?? 0);
   // Each shop that gave way to another one can still be found.
-  const copied = readdirSync(`${shop.dataDir}/backups`).map((name) => name.split('.')[0]);
+  const copied = readdirSync(`${shop.dataDir}/backups`)
+    .filter((name) => name.endsWith(backupFileExtension))
+    .map((name) => name.split('.')[0]);
   expect(new Set(copied).size).toBe(2);
 });
 

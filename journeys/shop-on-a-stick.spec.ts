@@ -1,0 +1,115 @@
+import { mkdtempSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from '@playwright/test';
+import { enterTill } from './cashier-sign-in';
+import { desktop, expect, openSetup, openSignedIn, password, test } from './shop';
+import { freePort, launchShop, type ShopProcess } from './shop-process';
+import { booked, due, lines, money, openTill, pay, proveWho, ringUp, sell, till } from './till';
+
+test.use({ viewport: desktop, serviceWorkers: 'allow' });
+
+const press = (page: Page, name: string | RegExp): Promise<void> => page.getByRole('button', { name }).click();
+
+/** From the set-up page of the shop's computer. */
+async function copyToStick(setup: Page): Promise<string> {
+  const stick = join(mkdtempSync(join(tmpdir(), 'stick-')), 'COPIA.VARNOBACKUP');
+  await press(setup, '立即备份');
+  await expect(setup.getByText(/^上次备份：/)).toBeVisible();
+  const [file] = await Promise.all([setup.waitForEvent('download'), press(setup, '下载备份文件')]);
+  await file.saveAs(stick);
+  return stick;
+}
+
+async function bring(setup: Page, stick: string): Promise<void> {
+  await press(setup, /^U 盘导入/);
+  await setup.getByLabel('选择 U 盘中的柏砚备份文件').setInputFiles(stick);
+  await press(setup, '导入并进入柏砚');
+}
+
+const expectShop = (page: Page) => expect(page).toHaveURL(/\/app$/, { timeout: 120_000 });
+
+async function signInAtTill(page: Page): Promise<void> {
+  await page.locator('#username').fill('demo');
+  await page.locator('#password').fill(password);
+  await page.locator('#submitButton').click();
+}
+
+for (const host of [undefined, 'windows'] as const) {
+  test(`a till ${host ? 'in the desktop shell' : 'in a browser'} goes on at the shop’s new computer, and sends what is missing there`, async ({
+    page,
+    context,
+    browser,
+  }) => {
+    const env = { HOST_PORT: String(await freePort()) };
+    let shop: ShopProcess = await launchShop({ host, env });
+    const setup = await (await browser.newContext({ viewport: desktop })).newPage();
+    try {
+      await page.goto(`${shop.url}/login`);
+      await signInAtTill(page);
+      await openSignedIn(setup, shop, '/database-setup?choice=backup');
+      const stick = await copyToStick(setup);
+      await enterTill(page, '陈美玲');
+      await sell(page, 1000);
+      await expect.poll(() => booked(page)).toEqual([1000]);
+      await page.evaluate(() => navigator.serviceWorker.ready.then(() => true));
+      await context.setOffline(true);
+      await sell(page, 2000);
+      await ringUp(page, 4000);
+      await shop.stop();
+
+      const { port } = shop;
+      const dataDir = mkdtempSync(join(tmpdir(), 'new-computer-'));
+      shop = await launchShop({ host, port, dataDir, env: { ...env, DEMO_SHOP: '0' } });
+      await setup.context().clearCookies();
+      await openSetup(setup, shop, 'demo');
+      await bring(setup, stick);
+      await expectShop(setup);
+
+      await context.setOffline(false);
+      await expect(page).toHaveURL(/\/login/);
+      await signInAtTill(page);
+      await openTill(page);
+      await expect(due(page)).toHaveText(money(4000));
+      await pay(page);
+      await expect.poll(async () => (await booked(page)).sort(), { timeout: 60_000 }).toEqual([1000, 2000, 4000]);
+    } finally {
+      await shop.stop();
+    }
+  });
+}
+
+test('a till whose shop has given way to a new one says so before it takes money, and goes on once it is back', async ({
+  page,
+  ownShop,
+  browser,
+}) => {
+  await openSignedIn(page, ownShop);
+  const setup = await (await browser.newContext({ viewport: desktop })).newPage();
+  await openSignedIn(setup, ownShop, '/database-setup?choice=backup');
+  const stick = await copyToStick(setup);
+  await setup.goto(`${ownShop.url}/database-setup?choice=native`);
+  await expect(setup.getByText('现在的收银机不能再用它收款')).toBeVisible();
+  await enterTill(page, '陈美玲');
+  await sell(page, 1000);
+  await press(setup, '新建柏砚商品数据库');
+  await expectShop(setup);
+
+  await ringUp(page, 2000);
+  await till(page).getByRole('button', { name: '结账' }).click();
+  const payment = page.getByRole('dialog', { name: '确认结账' });
+  await expect(payment).toContainText('门店电脑现在使用“陈永兴的商店”的商品数据库');
+  await payment.getByRole('button', { name: '确认收款' }).click();
+  await payment.getByRole('button', { name: '取消' }).click();
+  await expect(lines(page)).toHaveCount(1);
+
+  await setup.goto(`${ownShop.url}/database-setup`);
+  await bring(setup, stick);
+  await expect(setup.getByText('这台电脑现在用的是“陈永兴的商店”')).toBeVisible({ timeout: 60_000 });
+  await press(setup, '继续配置');
+  await expectShop(setup);
+  await page.reload();
+  await openTill(page);
+  await pay(page);
+  await expect.poll(async () => (await booked(page)).sort(), { timeout: 60_000 }).toEqual([1000, 2000]);
+});

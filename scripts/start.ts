@@ -42,6 +42,11 @@ const shop = await startServer({
 });
 
 console.log(`\n  柏砚 ${shop.url}\n  ${howToEnter()}\n`);
+if (shop.damagedStore)
+  console.log(
+    `  The shop's database ${shop.damagedStore} is missing, empty or damaged.\n` +
+      `  Open ${shop.hostUrl}/database-setup, sign in as its owner, and press 恢复: its latest copy takes its place.\n`,
+  );
 if (shop.accountsNote) console.log(`${shop.accountsNote.trim().replace(/^/gm, '  ')}\n`);
 if (!isNewlyBuilt) console.log(`  Pages as built before: delete ${clientDir} to build them anew.\n`);
 

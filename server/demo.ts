@@ -1,3 +1,4 @@
+import type { Database } from 'better-sqlite3';
 import type { Id } from '../contract/values';
 import { formerAccount } from './account/former-ids';
 import { addDemoCalendar } from './calendar/demonstration';
@@ -11,6 +12,7 @@ import { addDemoPayroll } from './payroll/demonstration';
 import { addDemoAdjustment } from './payroll/salary-demonstration';
 import { addDemoReports } from './product-risk/demonstration';
 import { saveContacts } from './purchase/sharing/contacts';
+import { tellsOfDamage } from './requests/errors';
 import { addDemoLabels } from './scale-labels/demonstration';
 import type { Shop } from './shop';
 import { demoCashiers } from './store/demo/fill-sales';
@@ -31,6 +33,9 @@ export function demoPaymentAccount(resourceId: Id, products: number): Id | undef
   if (demoProductCount(resourceId, products) === 0) return undefined;
   return resourceId === otherResource ? neighbourAccount : mainAccount;
 }
+
+/** Its data are made up, and can be made up again. */
+export const isDemonstration = (resourceId: Id): boolean => demoProductCount(resourceId, 1) > 0;
 
 const people: (Omit<NewAccount, 'password_hash'> & { display_name: string })[] = [
   { username: 'demo', display_name: '陈永兴', role: 'owner' },
@@ -89,11 +94,22 @@ export async function prepareDemoShop(shop: Shop, password: string): Promise<voi
   })();
   setDemoPasswords(db, password_hash);
   // Filled before the first visitor comes. Whom the owner has added since keeps her own password.
-  const store = shop.stores.of(demoResource);
+  const store = openStore(shop);
+  if (!store) return;
   addDemoLabels(store, shop.now());
   store
     .prepare('UPDATE cashiers SET password_hash = ?, offline_verifier = ?, has_short_password = 0 WHERE id <= ?')
     .run(password_hash, await newVerifier(password), demoCashiers.length);
+}
+
+/** Nothing while a copy has to take its place. */
+function openStore({ stores }: Shop): Database | undefined {
+  try {
+    return stores.of(demoResource);
+  } catch (error) {
+    if (tellsOfDamage(error)) return undefined;
+    throw error;
+  }
 }
 
 function addStaffGrant(

@@ -30,6 +30,8 @@ export interface RunningShop {
   demoPassword?: string;
   /** Somebody can sign in; else the first visitor sets the shop up. */
   hasAccounts: boolean;
+  /** The file of the shop that this computer serves, should it be missing, empty or unreadable. */
+  damagedStore?: string;
   /** What has become of lost accounts, for the owner. */
   accountsNote: string;
   /** Open pages reload. */

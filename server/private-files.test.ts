@@ -1,6 +1,7 @@
 import { chmodSync, mkdtempSync, readdirSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import BetterSqlite3 from 'better-sqlite3';
 import { afterAll, expect, test } from 'vitest';
 import { CannotStart } from './options';
 import { startTestShop } from './shop-under-test';
@@ -30,4 +31,13 @@ test.each([
   const start = startTestShop({ dataDir: join(folder, name), clientDir, demoProducts: 0 });
   await expect(start).rejects.toThrow(CannotStart);
   await expect(start).rejects.toThrow(reason);
+});
+
+test('a database that another program holds ends the start in plain words, too', async () => {
+  const dataDir = join(folder, 'held');
+  await (await startTestShop({ dataDir, clientDir, demoProducts: 0 })).stop();
+  const other = new BetterSqlite3(join(dataDir, 'accounts.db'));
+  other.exec('BEGIN EXCLUSIVE');
+  await expect(startTestShop({ dataDir, clientDir, demoProducts: 0 })).rejects.toThrow('in use by another program');
+  other.close();
 });

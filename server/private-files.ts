@@ -36,6 +36,7 @@ const reasons: Record<string, string> = {
   EEXIST: 'is no folder',
   SQLITE_NOTADB: 'has a damaged database',
   SQLITE_CORRUPT: 'has a damaged database',
+  SQLITE_BUSY: 'is in use by another program: end that one first',
 };
 
 /** Why the data folder can't be used; nothing when the error has another cause. */

@@ -9,11 +9,13 @@ import { StrangerLimits } from './core/stranger-limits';
 import { ChangeStreams } from './database/changes';
 import { writeWithoutWaiting } from './database/files/disk';
 import { StoreDatabases } from './database/files/stores';
+import { findResource } from './database/grants';
 import { SigningKey } from './database/signing-key';
-import { demoPaymentAccount, demoProductCount, demoResource, prepareDemoShop } from './demo';
+import { demoPaymentAccount, demoProductCount, demoResource, isDemonstration, prepareDemoShop } from './demo';
 import { FeedbackInbox } from './feedback/inbox';
 import { StoreBackups } from './host/backups';
 import { noteOfEarlierShops } from './host/earlier-shops';
+import { KeptCopies } from './host/kept-copies';
 import { StoreHost } from './host/store-host';
 import { admitProductPages } from './host/store-network';
 import { CannotStart, type RunningShop, type ServerOptions } from './options';
@@ -56,25 +58,29 @@ export async function startServer(options: ServerOptions): Promise<RunningShop> 
 async function openShop(options: ServerOptions): Promise<RunningShop> {
   const settings = readSettings();
   keepFromOthers(options.dataDir);
-  const copies = join(options.dataDir, 'backups');
-  const accounts = openAccounts(join(options.dataDir, 'accounts.db'), copies);
+  const copiesFolder = join(options.dataDir, 'backups');
+  const accounts = openAccounts(join(options.dataDir, 'accounts.db'), copiesFolder);
   const { db } = accounts;
   writeWithoutWaiting(db);
+  const copies = new KeptCopies(copiesFolder);
+  const stores = new StoreDatabases(join(options.dataDir, 'stores'), {
+    prepare: (store, resourceId) =>
+      prepareStore(
+        store,
+        demoProductCount(resourceId, options.demoProducts),
+        Date.now(),
+        resourceId === demoResource ? options.demoSales : undefined,
+      ),
+    summary: storeSummary,
+    mayBegin: (resourceId) =>
+      !findResource(db, resourceId) || (isDemonstration(resourceId) && copies.of(resourceId).length === 0),
+  });
   const parts: Omit<Shop, 'backups'> = {
     db,
-    stores: new StoreDatabases(join(options.dataDir, 'stores'), {
-      prepare: (store, resourceId) =>
-        prepareStore(
-          store,
-          demoProductCount(resourceId, options.demoProducts),
-          Date.now(),
-          resourceId === demoResource ? options.demoSales : undefined,
-        ),
-      summary: storeSummary,
-    }),
+    stores,
     readers: new Readers(),
     changes: new ChangeStreams(db),
-    host: new StoreHost(db),
+    host: new StoreHost(db, stores),
     crawls: new Crawls(Date.now),
     payments: new PaymentNotices(
       new DemonstrationProvider({
@@ -102,8 +108,10 @@ async function openShop(options: ServerOptions): Promise<RunningShop> {
   const shop: Shop = Object.assign(parts, { backups });
   const demoPassword = options.demoPassword ?? randomPassword();
   if (settings.demoShop) await prepareDemoShop(shop, demoPassword);
+  const damagedStore = findDamage(shop);
   // So many take longer than somebody would wait who asks for them.
-  if (options.demoPayments) shop.payments.provider.open(demoResource, shop.stores.of(demoResource), Date.now());
+  if (options.demoPayments && !shop.stores.isDamaged(demoResource))
+    shop.payments.provider.open(demoResource, shop.stores.of(demoResource), Date.now());
 
   let open = (): void => {};
   const opened = new Promise<void>((resolve) => {
@@ -130,6 +138,7 @@ async function openShop(options: ServerOptions): Promise<RunningShop> {
     hostUrl: shop.host.url,
     demoPassword: settings.demoShop ? demoPassword : undefined,
     hasAccounts: hasAccounts(db),
+    damagedStore,
     accountsNote: accounts.note + noteOfEarlierShops(shop),
     programRebuilt: () => rebuilds.announce(),
     async close() {
@@ -142,6 +151,17 @@ async function openShop(options: ServerOptions): Promise<RunningShop> {
       db.close();
     },
   };
+}
+
+/** A lost shop is told of at the start, and not to the first customer. */
+function findDamage({ host: { resourceId }, stores }: Shop): string | undefined {
+  if (resourceId === null) return undefined;
+  try {
+    stores.of(resourceId);
+  } catch {
+    // Whoever asks for it hears why it can't be opened.
+  }
+  return stores.isDamaged(resourceId) ? stores.pathOf(resourceId) : undefined;
 }
 
 function placesFor(hostPort: ServerOptions['hostPort']): readonly Place[] {

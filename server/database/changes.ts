@@ -122,6 +122,11 @@ export class ChangeStreams {
     }, gatheredMs).unref();
   }
 
+  /** The store has another file: whoever listens comes back, and hears what has changed for him. */
+  endStreams(resourceId: Id): void {
+    for (const listener of [...(this.audiences.get(resourceId)?.listeners ?? [])]) listener.end();
+  }
+
   /** Each stream looks after its own access, after the current work. */
   wake(resourceId: Id): void {
     setImmediate(() => {

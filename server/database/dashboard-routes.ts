@@ -26,8 +26,8 @@ export function dashboardRoutes(app: FastifyInstance, shop: Shop): void {
     const named = header(request, headers.databaseResource);
     const own = ownResource(shop, resources, named);
     const chosen = resources.find(({ id }) => id === named) ?? own;
-    // What a shop pays, and could pay elsewhere, is its owner's business.
-    const owned = chosen?.is_owner ? chosen : undefined;
+    // What a shop pays, and could pay elsewhere, is its owner's business. Of a damaged shop there is nothing to tell.
+    const owned = chosen?.is_owner && !shop.stores.isDamaged(chosen.id) ? chosen : undefined;
     const stores = resources
       .filter(({ is_owner, access_status, effective_access_scopes: scopes }) =>
         is_owner ? true : access_status === 'active' && (scopes.lan_read || scopes.remote_read),

@@ -1,45 +1,52 @@
-import { existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs';
-import { join } from 'node:path';
+import { mkdirSync, renameSync, rmSync } from 'node:fs';
 import BetterSqlite3 from 'better-sqlite3';
-import { type BackupStatus, backupFileExtension } from '../../contract/store-host';
+import type { BackupStatus } from '../../contract/store-host';
 import type { Id, Instant } from '../../contract/values';
 import { copyAccounts } from '../database/files/accounts-copies';
 import { busyTimeoutMs } from '../database/files/schema';
-import { conflict, notFound, Refusal } from '../requests/errors';
+import { conflict, damagedDatabase, notFound, Refusal, tellsOfDamage } from '../requests/errors';
 import type { Shop } from '../shop';
 import { type CopyOrder, DamagedStore } from './copy-store';
 import { copyInThread } from './copying';
+import type { KeptCopies, KeptCopy } from './kept-copies';
 
 const keptFiles = 14;
 const everyMs = 24 * 3_600_000;
 
-interface Restored {
+interface Replaced {
+  /** The data until then were copied too. Damaged ones are set aside. */
+  isReversible: boolean;
+}
+
+interface Restored extends Replaced {
   /** When the copy was made that is now the shop. */
   time: Instant;
-  /** The data until then were copied too. */
-  isReversible: boolean;
+  /** Later copies are damaged. */
+  isOlder: boolean;
 }
 
 /** Copies of the computer's store database, one a day and whenever someone asks. */
 export class StoreBackups {
   private running: Promise<string> | undefined;
   private restoring: Promise<Restored> | undefined;
+  /** One file at a time takes the place of the data. */
+  private lastExchange: Promise<unknown> = Promise.resolve();
   private readonly errors = new Map<Id, string>();
   private readonly timer: NodeJS.Timeout;
 
   constructor(
-    private readonly shop: Omit<Shop, 'backups'>,
-    private readonly folder: string,
+    private readonly shop: Pick<Shop, 'db' | 'stores' | 'readers' | 'changes' | 'host' | 'now'>,
+    private readonly copies: KeptCopies,
   ) {
     this.timer = setInterval(() => void this.runWhenDue(), 3_600_000).unref();
   }
 
   status(resourceId: Id): BackupStatus {
-    const last = this.files(resourceId).at(-1);
-    const error = this.errors.get(resourceId);
+    const last = this.copies.of(resourceId).at(-1);
+    const error = this.shop.stores.isDamaged(resourceId) ? damagedDatabase().message : this.errors.get(resourceId);
     return {
-      folder: this.folder,
-      ...(last ? { last_backup_at: new Date(last.time).toISOString() } : {}),
+      folder: this.copies.folder,
+      ...(last ? { last_backup_at: timeOf(last) } : {}),
       ...(error ? { error } : {}),
     };
   }
@@ -57,8 +64,8 @@ export class StoreBackups {
   }
 
   /**
-   * Puts the latest copy in the place of the present data, all of it or nothing. These are copied first: whoever restored
-   * by mistake restores once more and has them back. Who presses twice at once restores once.
+   * Puts the latest copy that can be read in the place of the present data, all of it or nothing. These are copied first:
+   * whoever restored by mistake restores once more and has them back. Who presses twice at once restores once.
    */
   restore(resourceId: Id): Promise<Restored> {
     this.restoring ??= this.restoreLatest(resourceId).finally(() => {
@@ -68,47 +75,75 @@ export class StoreBackups {
   }
 
   /** Does the same with a copy that lies elsewhere, such as one from a stick. It stays there. */
-  replaceWith(resourceId: Id, copy: string): Promise<Pick<Restored, 'isReversible'>> {
-    return this.replace(resourceId, copy);
+  async replaceWith(resourceId: Id, copy: string): Promise<Replaced> {
+    try {
+      return await this.replace(resourceId, copy);
+    } catch (error) {
+      throw error instanceof DamagedStore ? unreadableCopy() : error;
+    }
   }
 
   async close(): Promise<void> {
     clearInterval(this.timer);
-    await Promise.allSettled([this.running, this.restoring]);
+    await Promise.allSettled([this.running, this.restoring, this.lastExchange]);
   }
 
   private async restoreLatest(resourceId: Id): Promise<Restored> {
-    const last = this.files(resourceId).at(-1);
-    if (!last) throw notFound('还没有可以恢复的备份。');
-    const { isReversible } = await this.replace(resourceId, join(this.folder, last.name));
-    return { time: new Date(last.time).toISOString(), isReversible };
+    const copies = this.copies.of(resourceId).reverse();
+    for (const copy of copies) {
+      try {
+        const replaced = await this.replace(resourceId, copy.path);
+        return { ...replaced, time: timeOf(copy), isOlder: copy !== copies[0] };
+      } catch (error) {
+        if (!(error instanceof DamagedStore)) throw error;
+      }
+    }
+    if (this.shop.stores.isDamaged(resourceId)) throw notFound(`${nothingToRestore}${otherWays}`);
+    throw copies.length > 0 ? unreadableCopy() : notFound(nothingToRestore);
   }
 
-  private async replace(resourceId: Id, source: string): Promise<Pick<Restored, 'isReversible'>> {
+  private replace(resourceId: Id, source: string): Promise<Replaced> {
+    const exchange = this.lastExchange.then(() => this.exchange(resourceId, source));
+    this.lastExchange = exchange.catch(() => {});
+    return exchange;
+  }
+
+  private async exchange(resourceId: Id, source: string): Promise<Replaced> {
+    const isReversible = await this.isSound(resourceId);
+    // A copy of damaged data would be the next to be restored.
+    if (isReversible) await this.exchangeRows(resourceId, source);
+    else await this.exchangeFile(resourceId, source);
+    this.errors.delete(resourceId);
+    return { isReversible };
+  }
+
+  private async exchangeRows(resourceId: Id, source: string): Promise<void> {
     const store = this.shop.stores.of(resourceId);
-    const order = { source, target: store.name };
-    const isSound = await this.isSound(resourceId);
     // A thread holds the store for some seconds. Who saves meanwhile hears so at once: waiting would hold up everybody.
     store.pragma('busy_timeout = 0');
     try {
-      // A copy of damaged data would be the next to be restored.
-      if (isSound) await this.addFile(resourceId, (present) => copyUntold({ ...order, present }));
-      else await copyUntold({ ...order, isDamaged: true });
-    } catch (error) {
-      throw error instanceof DamagedStore ? conflict('备份文件已损坏，商品数据没有改变。', 'BACKUP_DAMAGED') : error;
+      await this.addFile(resourceId, (present) => copyUntold({ source, target: store.name, present }), source);
     } finally {
       store.pragma(`busy_timeout = ${busyTimeoutMs}`);
     }
     this.shop.changes.announce(resourceId, store);
-    return { isReversible: isSound };
+  }
+
+  private async exchangeFile(resourceId: Id, source: string): Promise<void> {
+    const { stores, readers, changes } = this.shop;
+    const path = stores.pathOf(resourceId);
+    const whole = `${path}.new`;
+    await copyUntold({ source, target: whole, isNew: true });
+    await readers.whileShut(path, () => stores.exchange(resourceId, whole));
+    changes.endStreams(resourceId);
   }
 
   private async write(resourceId: Id): Promise<string> {
     try {
       // Else the good copies would give way to damaged ones, one a day.
-      if (!(await this.isSound(resourceId))) throw conflict('商品数据库已损坏，请恢复最近的备份。', 'DATABASE_DAMAGED');
+      if (!(await this.isSound(resourceId))) throw damagedDatabase(409);
       const path = await this.addFile(resourceId, (copy) => this.shop.stores.of(resourceId).backup(copy));
-      await copyAccounts(this.shop, this.folder);
+      await copyAccounts(this.shop, this.copies.folder);
       this.errors.delete(resourceId);
       return path;
     } catch (error) {
@@ -117,15 +152,20 @@ export class StoreBackups {
     }
   }
 
-  private isSound(resourceId: Id): Promise<boolean> {
+  private async isSound(resourceId: Id): Promise<boolean> {
     const { stores, readers } = this.shop;
-    return readers.ask({ path: stores.of(resourceId).name, asker: resourceId }, 'isSound');
+    try {
+      return await readers.ask({ path: stores.of(resourceId).name, asker: resourceId }, 'isSound');
+    } catch (error) {
+      if (tellsOfDamage(error)) return false;
+      throw error;
+    }
   }
 
-  /** Keeps the newest ones only, this one included. */
-  private async addFile(resourceId: Id, write: (path: string) => Promise<unknown>): Promise<string> {
-    mkdirSync(this.folder, { recursive: true });
-    const path = join(this.folder, `${resourceId}.${this.shop.now()}${backupFileExtension}`);
+  /** Keeps the newest ones only, this one included, and the one that is `needed`. */
+  private async addFile(resourceId: Id, write: (path: string) => Promise<unknown>, needed?: string): Promise<string> {
+    mkdirSync(this.copies.folder, { recursive: true });
+    const path = this.copies.nextPath(resourceId, this.shop.now());
     const unfinished = `${path}.part`;
     try {
       await write(unfinished);
@@ -134,7 +174,7 @@ export class StoreBackups {
     } finally {
       rmSync(unfinished, { force: true });
     }
-    for (const { name } of this.files(resourceId).slice(0, -keptFiles)) rmSync(join(this.folder, name));
+    this.copies.keepNewest(resourceId, keptFiles, needed);
     return path;
   }
 
@@ -142,23 +182,19 @@ export class StoreBackups {
     const { resourceId } = this.shop.host;
     if (resourceId === null) return;
     try {
-      const last = this.files(resourceId).at(-1);
-      if (!last || this.shop.now() - last.time >= everyMs) await this.run(resourceId);
+      const last = this.copies.of(resourceId).at(-1);
+      // A clock that was wrong has made copies of another year, in the past or to come.
+      if (!last || Math.abs(this.shop.now() - last.time) >= everyMs) await this.run(resourceId);
     } catch {
       // The page that shows the backups tells of it.
     }
   }
-
-  /** Oldest first. */
-  private files(resourceId: Id): { name: string; time: number }[] {
-    if (!existsSync(this.folder)) return [];
-    return readdirSync(this.folder)
-      .filter((name) => name.startsWith(`${resourceId}.`) && name.endsWith(backupFileExtension))
-      .map((name) => ({ name, time: Number(name.slice(resourceId.length + 1, -backupFileExtension.length)) }))
-      .filter(({ time }) => Number.isSafeInteger(time))
-      .sort((a, b) => a.time - b.time);
-  }
 }
+
+const nothingToRestore = '还没有可以恢复的备份。';
+const otherWays = '请返回选择“新开店”，或用“U 盘导入”导入备份文件。';
+const unreadableCopy = (): Refusal => conflict('备份文件已损坏，商品数据没有改变。', 'BACKUP_DAMAGED');
+const timeOf = ({ time }: KeptCopy): Instant => new Date(time).toISOString();
 
 async function copyUntold(order: CopyOrder): Promise<void> {
   for await (const _ of copyInThread(order)) {

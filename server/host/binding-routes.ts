@@ -11,7 +11,7 @@ import { findAccount } from '../core/accounts';
 import { Attempts } from '../core/attempts';
 import { accountOf } from '../core/sign-ins';
 import { instant } from '../database/resources';
-import { invalidInput, notAllowed, notFound, tooOften } from '../requests/errors';
+import { damagedDatabase, invalidInput, notAllowed, notFound, tooOften } from '../requests/errors';
 import { type Fields, fieldsOf } from '../requests/input';
 import type { Shop } from '../shop';
 import { giveHostedDatabase, hostedResource } from './binding';
@@ -59,7 +59,7 @@ export function bindingRoutes(app: FastifyInstance, shop: Shop): void {
       pairing_pending: pending,
       bound: owner !== undefined,
       prepared: pending,
-      database_online: resource !== undefined,
+      database_online: resource !== undefined && !shop.stores.isDamaged(resource.id),
       product_count: resource ? shop.stores.summary(resource.id).productCount : 0,
       checked_at: instant(shop.now()),
       device_name: resource?.computer_name ?? '',
@@ -67,7 +67,7 @@ export function bindingRoutes(app: FastifyInstance, shop: Shop): void {
       account_name: owner?.display_name ?? '',
       account_username: owner?.username ?? '',
       version: packageRecord.version,
-      note: '',
+      note: resource && shop.stores.isDamaged(resource.id) ? damagedDatabase().message : '',
     };
   });
 

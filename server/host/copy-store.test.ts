@@ -9,6 +9,7 @@ import { listProducts, stable } from '../store/catalogue';
 import { Conditions } from '../store/conditions';
 import { prepareStore } from '../store/content';
 import { DamagedStore, replaceStore } from './copy-store';
+import { rebuildStore } from './rebuild-store';
 
 let folder: string;
 const path = (name: string): string => join(folder, name);
@@ -106,4 +107,34 @@ test('a file brings no triggers of its own', () => {
   const store = new BetterSqlite3(path('present.db'), { readonly: true });
   expect(store.prepare('SELECT count(*) > 0 FROM suppliers').pluck().get()).toBe(1);
   store.close();
+});
+
+const job = (id: string): string =>
+  `INSERT INTO label_jobs (id, account_id, created_at, asked_at, job, paper, marks) VALUES ('${id}', 'lin', 1, 2, '{}', '{}', '[]');
+   ${reply(`asked for ${id}`, `{"id":"${id}"}`)}`;
+const reply = (write: string, answer = '{"id":1}'): string =>
+  `INSERT INTO first_replies (account_id, operation_id, request_hash, reply) VALUES ('lin', '${write}', '', '${answer}');`;
+
+function repliesIn(name: string): unknown[] {
+  const store = new BetterSqlite3(path(name), { readonly: true });
+  const writes = store.prepare('SELECT operation_id FROM first_replies ORDER BY operation_id').pluck().all();
+  store.close();
+  return writes;
+}
+
+test('a write sent again is answered as the restored shop has it, and a printed label isn’t printed again', () => {
+  change('backup.db', reply('early') + job('early labels'));
+  change('present.db', reply('early') + reply('late') + reply('deleted', 'null') + job('late labels'));
+  restore();
+  expect(repliesIn('present.db')).toEqual(['asked for late labels', 'early']);
+});
+
+test('a shop whose own database is lost has its printers back, and what they were printing is given up', () => {
+  change('backup.db', `INSERT INTO printer_profiles VALUES ('zebra', '{}'); ${reply('early')} ${job('early labels')}`);
+  rebuildStore({ source: path('backup.db'), target: path('new.db'), isNew: true }, () => {});
+  const store = new BetterSqlite3(path('new.db'), { readonly: true });
+  expect(store.prepare('SELECT id FROM printer_profiles').pluck().all()).toEqual(['zebra']);
+  expect(store.prepare('SELECT asked_at FROM label_jobs').pluck().all()).toEqual([0]);
+  store.close();
+  expect(repliesIn('new.db')).toEqual(['asked for early labels', 'early']);
 });

@@ -4,13 +4,11 @@ import { openDatabase } from '../database/files/schema';
 import { beginChapter } from '../store/chapters';
 import { countSalesAnew, salesSums } from '../store/sales/sums';
 
-/** What belongs to a database itself, or to the printers of its computer, and not to the shop in it. */
-const ownTables = new Set([
-  ...['first_replies', 'database_changes', 'product_feed', 'chapters', 'shop_identity'],
-  ...['printer_profiles', 'label_jobs', 'label_batches'],
-  // Counted anew from what was sold.
-  ...salesSums,
-]);
+/** What belongs to a database itself, and not to the shop in it. The sums are counted anew from what was sold. */
+const ownTables = ['database_changes', 'product_feed', 'chapters', 'shop_identity', ...salesSums];
+/** What belongs to the printers of its computer. */
+const labelWork = ['label_jobs', 'label_batches'];
+const printerTables = ['printer_profiles', ...labelWork];
 const toldEvery = 5000;
 
 export interface CopyOrder {
@@ -20,8 +18,8 @@ export interface CopyOrder {
   target: string;
   /** A new file for the shop that gives way. */
   present?: string;
-  /** The target can't be read to its end. */
-  isDamaged?: boolean;
+  /** The target is made for the file's shop, whose own database is lost. Its printers come along. */
+  isNew?: boolean;
 }
 
 export interface CopyProgress {
@@ -36,7 +34,8 @@ export class DamagedStore extends Error {}
  * All of it or nothing. It takes seconds, so it is done in a thread (`copy-thread.ts`); others go on reading the target,
  * and their writes to it are refused.
  */
-export function replaceStore({ source: path, target, present }: CopyOrder, tell: (at: CopyProgress) => void): void {
+export function replaceStore(order: CopyOrder, tell: (at: CopyProgress) => void): void {
+  const { source: path, target, present, isNew = false } = order;
   const source = openStoreFile(path);
   const store = openDatabase(target);
   try {
@@ -47,7 +46,7 @@ export function replaceStore({ source: path, target, present }: CopyOrder, tell:
         // Nobody can save any more, so nothing is missing in this copy.
         if (present !== undefined) copyAsItIs(target, present);
         store.pragma('defer_foreign_keys = ON');
-        copyTables(source, store, tell);
+        copyTables(source, store, isNew, tell);
         countSalesAnew(store);
         refuseMisfits(store);
         beginChapter(store, { hasOtherSales: true });
@@ -102,10 +101,11 @@ const columnsOf = (db: Database, table: string): Column[] =>
   db.prepare<[string], Column>('SELECT name, type FROM pragma_table_info(?)').all(table);
 
 /** The target's own tables and columns, as far as the source has them too. */
-function sharedTables(source: Database, target: Database): Table[] {
+function sharedTables(source: Database, target: Database, withPrinters: boolean): Table[] {
   const known = new Set(tableNames(source));
+  const kept = withPrinters ? ownTables : [...ownTables, ...printerTables];
   return tableNames(target)
-    .filter((name) => known.has(name) && !ownTables.has(name))
+    .filter((name) => known.has(name) && !kept.includes(name))
     .map((name) => {
       const given = new Set(columnsOf(source, name).map((column) => column.name));
       return { name, columns: columnsOf(target, name).filter((column) => given.has(column.name)) };
@@ -119,24 +119,37 @@ const countRows = (source: Database, tables: readonly Table[]): number =>
   }, 0);
 
 /** Only rows are taken over: a file from outside can't bring triggers or views of its own. */
-function copyTables(source: Database, target: Database, tell: (at: CopyProgress) => void): void {
-  const tables = sharedTables(source, target);
+function copyTables(source: Database, target: Database, withPrinters: boolean, tell: (at: CopyProgress) => void): void {
+  const tables = sharedTables(source, target, withPrinters);
   const total = countRows(source, tables);
-  for (const { name } of tables) target.exec(`DELETE FROM ${quoted(name)}`);
+  // Whoever repeats a write hears what became of it, in the shop that he writes to now. So the replies on labels stay with
+  // the labels: what has been printed isn't printed again.
+  const given = (db: Database, name: string): string =>
+    name === 'first_replies' && !withPrinters ? `${name} WHERE NOT ${isOnLabels(db)}` : quoted(name);
+  for (const { name } of tables) target.exec(`DELETE FROM ${given(target, name)}`);
   let processed = 0;
   for (const { name, columns } of tables) {
     const list = columns.map((column) => quoted(column.name)).join(', ');
     const insert = target.prepare(
       `INSERT INTO ${quoted(name)} (${list}) VALUES (${columns.map(() => '?').join(', ')})`,
     );
-    const rows = source.prepare<[], unknown[]>(`SELECT ${list} FROM ${quoted(name)}`).raw();
+    const rows = source.prepare<[], unknown[]>(`SELECT ${list} FROM ${given(source, name)}`).raw();
     for (const row of rows.iterate()) {
       insert.run(...row.map((value, place) => (isTextInBytes(value, columns[place]) ? String(value) : value)));
       processed += 1;
       if (processed % toldEvery === 0) tell({ processed, total });
     }
   }
+  // The computer gives up what it had to print then: that has long come out, or been asked for again.
+  if (withPrinters) target.exec('UPDATE label_jobs SET asked_at = 0 WHERE asked_at IS NOT NULL');
   tell({ processed, total });
+}
+
+/** Whether a reply names a label job. An older program's file may have none. */
+function isOnLabels(db: Database): string {
+  const known = tableNames(db).filter((name) => labelWork.includes(name));
+  const jobs = known.map((name) => `SELECT id FROM ${name}`).join(' UNION ALL ') || 'SELECT 0 WHERE false';
+  return `(json_valid(reply) AND ifnull(json_extract(reply, '$.id') IN (${jobs}), false))`;
 }
 
 /** So some programs keep their names. */
@@ -144,6 +157,7 @@ const isTextInBytes = (value: unknown, column?: Column): boolean => Buffer.isBuf
 
 /** Where the tables don't demand it themselves. */
 const jsonColumns = [
+  ['first_replies', 'reply'],
   ['products', 'purchase'],
   ['promotion_rules', 'terms'],
   ['till_receipts', 'items'],

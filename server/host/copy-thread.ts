@@ -8,7 +8,7 @@ const tell = (message: CopyMessage): void => parentPort?.postMessage(message);
 
 const order: CopyOrder = workerData.data;
 try {
-  if (order.isDamaged) await rebuildStore(order, tell);
+  if (order.isNew) rebuildStore(order, tell);
   else replaceStore(order, tell);
   tell('done');
 } catch (error) {

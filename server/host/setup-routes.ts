@@ -61,6 +61,7 @@ export function setupRoutes(app: FastifyInstance, shop: Shop): void {
       ...(active_job ? { active_job } : {}),
       setup_token: setupToken,
       backup_available: hosted !== undefined && hosted.legacy === 0,
+      ...(hosted && shop.stores.isDamaged(hosted.id) ? { damage: backups.status(hosted.id) } : {}),
       earlier_shops: earlierShops(shop),
     };
   });
@@ -141,10 +142,12 @@ export function setupRoutes(app: FastifyInstance, shop: Shop): void {
   });
 
   app.post(`${setup}backup/restore`, async (request) => {
-    const { time, isReversible } = await backups.restore(ownDatabase(request).id);
+    const { time, isOlder, isReversible } = await backups.restore(ownDatabase(request).id);
     const shown = new Date(time).toLocaleString('es-AR', { timeZone: 'America/Argentina/Buenos_Aires' });
-    const before = isReversible ? '恢复前的资料也已备份，再按一次“恢复”可以换回。' : '恢复前的资料已损坏，没有保留。';
-    return { message: `已恢复到 ${shown} 的备份。${before}` };
+    const before = isReversible
+      ? '恢复前的资料也已备份，再按一次“恢复”可以换回。'
+      : '恢复前的资料已损坏，原文件移到了一边，没有删除。';
+    return { message: `${isOlder ? '最近的备份已损坏，' : ''}已恢复到 ${shown} 的备份。${before}` };
   });
 
   app.post(`${setup}backup/download`, async (request, reply) => {

@@ -1,5 +1,6 @@
 import type { Database } from 'better-sqlite3';
 import type { Id } from '../../contract/values';
+import type { StoreDatabases } from '../database/files/stores';
 import { HostPairing } from './pairing';
 
 /** How the store's computer answers on the store's network; other than ready only while a test says so. */
@@ -18,15 +19,27 @@ export class StoreHost {
   lan: LanMode = 'ready';
   /** The server reaches it, and so do devices outside the store. */
   online = true;
-  /** The store's database answers the computer that keeps it. */
-  answers = true;
   /** Known once it listens. */
   url = '';
   /** What the connection's details name; a real computer would ask its network card. */
   readonly network = { name: 'YONGXING-5G（演示）', adapter: 'Wi-Fi' };
   readonly pairing = new HostPairing();
 
-  constructor(private readonly db: Database) {}
+  private isAnswering = true;
+
+  constructor(
+    private readonly db: Database,
+    private readonly stores: Pick<StoreDatabases, 'isDamaged'>,
+  ) {}
+
+  /** The store's database answers the computer that keeps it. Only a test says that it doesn't; a damaged one can't. */
+  get answers(): boolean {
+    return this.isAnswering && !(this.resourceId !== null && this.stores.isDamaged(this.resourceId));
+  }
+
+  set answers(answers: boolean) {
+    this.isAnswering = answers;
+  }
 
   /** The store database on this computer. */
   get resourceId(): Id | null {

@@ -48,6 +48,18 @@ describe('what may be deleted', () => {
       ['backups/shop.1000.varnobackup', 'backups/shop.900.varnobackup'],
     ],
     [
+      'by their places, where the clock was a year behind for the newest',
+      [file('backups/shop.2001.1000.varnobackup'), file('backups/shop.2000.varnobackup')],
+      ['backups/shop.2000.varnobackup'],
+    ],
+    [
+      'a damaged database that was set aside, with all that belongs to it, of whoever asks',
+      ['shop.db', 'shop.damaged-1.db', 'shop.damaged-1.db-wal', 'other.damaged-1.db', 'x.damaged-1.db'].map((name) =>
+        file(`stores/${name}`),
+      ),
+      ['stores/shop.damaged-1.db', 'stores/shop.damaged-1.db-wal'],
+    ],
+    [
       'not the newest that can be restored where newer ones are damaged, nor the damaged ones',
       [
         file('backups/shop.30007.varnobackup'),

@@ -1,6 +1,7 @@
 import type { StorageCategory, StorageItem, StoragePart, StorageReport } from '../../contract/local-storage';
-import { backupFileExtension } from '../../contract/store-host';
 import type { Id } from '../../contract/values';
+import { setAsideFrom } from '../database/files/set-aside';
+import { type KeptCopy, readCopyName } from '../host/kept-copies';
 import { storeDay, storeTime } from '../store/store-time';
 import type { KeptFile, KeptFiles } from './files';
 
@@ -104,11 +105,26 @@ function databaseItems(files: readonly KeptFile[], { databases }: Computer): Dra
     if (!database) return 'unknown';
     return database.isOwn || database.isServed ? `database ${database.id}` : 'others';
   };
-  return groupBy(files, ownerOf).map(([owner, group]) => {
+  const asideOf = ({ path }: Pick<KeptFile, 'path'>): Id => setAsideFrom(path.slice('stores/'.length)) ?? '';
+  const inUse = groupBy(
+    files.filter((file) => !asideOf(file)),
+    ownerOf,
+  ).map(([owner, group]): Drawn => {
     const database = databases.find(({ id }) => owner === `database ${id}`);
     const words = database ? wordsFor(database) : otherDatabases[owner];
     return { item: { name: '', reason: '', ...words, modified_at: latest(group) }, files: group };
   });
+  const aside = groupBy(files.filter(asideOf), ({ path }) => path.replace(/-(?:wal|shm)$/, '')).map(
+    ([path, group]): Drawn => {
+      const database = databases.find(({ id, isOwn }) => isOwn && id === asideOf({ path }));
+      const modified_at = latest(group);
+      if (!database) return { item: { ...ofOthers, modified_at }, files: group };
+      const name = `${database.name} 损坏的原文件`;
+      const reason = '已有新的文件代替它。不需要再找回其中的资料时，可以删除。';
+      return { item: { name, reason, modified_at }, files: group, offer: {} };
+    },
+  );
+  return [...inUse, ...aside];
 }
 
 type Words = Pick<StorageItem, 'name' | 'reason'>;
@@ -118,36 +134,35 @@ const wordsFor = ({ name, isServed }: KeptDatabase): Words => ({
   reason: isServed ? '正在使用的商品数据库，不能删除。' : '您的另一个商品数据库，先保留。',
 });
 
+const ofOthers: Words = { name: '其他账号的商品数据库', reason: '属于其他账号，不能删除。' };
 const otherDatabases: Partial<Record<string, Words>> = {
   accounts: { name: '账号与权限', reason: '正在使用，不能删除。' },
-  others: { name: '其他账号的商品数据库', reason: '属于其他账号，不能删除。' },
+  others: ofOthers,
   unknown: { name: '未核实的数据库文件', reason: '不清楚属于哪个商品数据库，先保留。' },
 };
 
-interface Backup {
+interface Backup extends Omit<KeptCopy, 'resourceId'> {
   file: KeptFile;
   database: KeptDatabase | undefined;
-  takenAt: number;
 }
-
-const backupName = new RegExp(`^backups/([\\w-]+)\\.(\\d{1,15})\\${backupFileExtension}(\\.part)?$`);
 
 /** Of each database the newest backup stays, and the newest that can be restored, should that be an older one. */
 function backupItems(files: readonly KeptFile[], { databases, isSound, startedAt }: Computer): Drawn[] {
   const backups = files
     .map((file): Backup => {
-      const [, id, time] = backupName.exec(file.path) ?? [];
-      return { file, database: databases.find((each) => each.id === id), takenAt: Number(time ?? 0) };
+      const name = file.path.slice('backups/'.length).replace(/\.part$/, '');
+      const { resourceId, place, time } = readCopyName(name) ?? { place: 0, time: 0 };
+      return { file, database: databases.find(({ id }) => id === resourceId), place, time };
     })
-    .sort((one, other) => other.takenAt - one.takenAt);
+    .sort((one, other) => other.place - one.place);
   const known = new Set<Id>();
   const restorable = new Map<Id, KeptFile>();
-  return backups.map(({ file, database, takenAt }): Drawn => {
+  return backups.map(({ file, database, time }): Drawn => {
     const item = {
       kind_label: database?.isOwn ? database.name : '',
       location_label: 'backups',
     };
-    const named = `${storeTime(takenAt)} 的备份`;
+    const named = `${storeTime(time)} 的备份`;
     const kept = (name: string, reason: string): Drawn => ({ item: { ...item, name, reason }, files: [file] });
     if (!database) return kept('未核实的文件', '不清楚是哪个商品数据库的备份，先保留。');
     if (!database.isOwn) return kept('其他账号的备份', '属于其他账号，不能删除。');

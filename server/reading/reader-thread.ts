@@ -1,10 +1,10 @@
 import { parentPort } from 'node:worker_threads';
 import BetterSqlite3, { type Database } from 'better-sqlite3';
 import { keepStatements } from '../database/files/kept-statements';
-import { Refusal } from '../requests/errors';
+import { refusalFor } from '../requests/errors';
 import { openWithoutCosts } from '../store/without-costs';
 import { questions } from './questions';
-import type { AskedQuestion, AskedStore, ThreadMessage } from './readers';
+import type { AskedQuestion, AskedStore, ThreadMessage, ThreadOrder } from './readers';
 
 const stores = new Map<string, Database>();
 
@@ -26,7 +26,8 @@ function answerTo({ name, input, ...asked }: AskedQuestion): ThreadMessage {
     // One transaction: the sums of a report agree with its lines although the tills go on selling.
     return { answer: store.transaction(() => question(store, ...(input as never)))() };
   } catch (error) {
-    if (error instanceof Refusal) return { refusal: { status: error.status, reply: error.reply } };
+    const refusal = refusalFor(error);
+    if (refusal) return { refusal: { status: refusal.status, reply: refusal.reply } };
     // Errors of the database lose their text on the way.
     return { failure: error instanceof Error ? (error.stack ?? error.message) : String(error) };
   }
@@ -41,5 +42,19 @@ function handedOver(message: ThreadMessage): ArrayBuffer[] {
     answer instanceof Uint8Array && answer.length > Buffer.poolSize && answer.length === answer.buffer.byteLength;
   return isAlone && answer.buffer instanceof ArrayBuffer ? [answer.buffer] : [];
 }
-parentPort?.on('message', (asked: AskedQuestion) => tell(answerTo(asked)));
+
+/** Its file is about to be exchanged. Who has asked hears of it by the end of his port. */
+function letGoOf(path: string): void {
+  for (const [key, store] of stores) {
+    if (store.name !== path) continue;
+    store.close();
+    stores.delete(key);
+  }
+}
+
+parentPort?.on('message', (order: ThreadOrder) => {
+  if ('name' in order) return tell(answerTo(order));
+  letGoOf(order.letGoOf);
+  order.done.close();
+});
 tell('ready');

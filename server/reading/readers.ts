@@ -1,5 +1,6 @@
+import { once } from 'node:events';
 import { availableParallelism } from 'node:os';
-import type { Worker } from 'node:worker_threads';
+import { MessageChannel, type MessagePort, type Worker } from 'node:worker_threads';
 import type { Id } from '../../contract/values';
 import { Refusal } from '../requests/errors';
 import type { Answer, Input, QuestionName } from './questions';
@@ -16,6 +17,8 @@ export interface AskedQuestion extends AskedStore {
   name: QuestionName;
   input: readonly unknown[];
 }
+
+export type ThreadOrder = AskedQuestion | { letGoOf: string; done: MessagePort };
 
 /** What a thread says: first that it is there, then its answers, one after the other. */
 export type ThreadMessage =
@@ -47,6 +50,8 @@ export class Readers {
   private readonly idle = new Set<Worker>();
   private readonly working = new Map<Worker, Question>();
   private starting: Worker | undefined;
+  /** Databases whose files are being exchanged. */
+  private readonly shut = new Set<string>();
   /** Where somebody searched last. */
   private searched: AskedStore | undefined;
 
@@ -66,9 +71,24 @@ export class Readers {
     });
   }
 
+  /** Exchanges the file of a database, which no thread has open meanwhile. Who asks about it waits. */
+  async whileShut<Result>(path: string, exchange: () => Result): Promise<Result> {
+    this.shut.add(path);
+    try {
+      await Promise.all(this.threads().map((thread) => letGoOf(thread, path)));
+      return exchange();
+    } finally {
+      this.shut.delete(path);
+      this.handOut();
+    }
+  }
+
   async close(): Promise<void> {
-    const threads = [...this.idle, ...this.working.keys(), ...(this.starting ? [this.starting] : [])];
-    await Promise.all(threads.map((thread) => thread.terminate()));
+    await Promise.all(this.threads().map((thread) => thread.terminate()));
+  }
+
+  private threads(): Worker[] {
+    return [...this.idle, ...this.working.keys(), ...(this.starting ? [this.starting] : [])];
   }
 
   private handOut(): void {
@@ -91,7 +111,7 @@ export class Readers {
 
   /** A thread's first search reads all products, for seconds in a large shop: nobody at a till should be the one who waits. */
   private prepare(thread: Worker): void {
-    if (!this.searched) return;
+    if (!this.searched || this.shut.has(this.searched.path)) return;
     const search: Input<'productSearch'> = [{ search: { text: 'a' }, page: { limit: 1, offset: 0 } }];
     const first = { ...this.searched, name: 'productSearch', input: search } satisfies AskedQuestion;
     this.idle.delete(thread);
@@ -104,7 +124,7 @@ export class Readers {
     const atWork = [...this.working.values()];
     const slow = atWork.filter(({ name, asker }) => !quick.has(name) || asker === preparation).length;
     const slowMayBegin = slow + 1 < this.idle.size + atWork.length;
-    const ready = this.waiting.filter(({ name }) => slowMayBegin || quick.has(name));
+    const ready = this.waiting.filter(({ name, path }) => (slowMayBegin || quick.has(name)) && !this.shut.has(path));
     return ready.find(({ asker }) => atWork.every((question) => question.asker !== asker)) ?? ready[0];
   }
 
@@ -150,4 +170,12 @@ export class Readers {
   private giveUpWaiting(error: unknown): void {
     for (const question of this.waiting.splice(0)) question.reject(error);
   }
+}
+
+/** After what it is at. A thread that ends meanwhile has let go, too. */
+async function letGoOf(thread: Worker, path: string): Promise<void> {
+  const { port1, port2 } = new MessageChannel();
+  const done = once(port1, 'close');
+  thread.postMessage({ letGoOf: path, done: port2 } satisfies ThreadOrder, [port2]);
+  await done;
 }

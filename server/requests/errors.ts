@@ -37,6 +37,19 @@ export const tooOften = (message: string): Refusal => new Refusal(429, { detail:
 export const notReady = (message: string, status: 502 | 503 | 504 = 503): Refusal =>
   new Refusal(status, { detail: message });
 
+const databaseDamaged = 'DATABASE_DAMAGED';
+
+/** The store's whole database, or a part of it, can't be read. Tills and phones come back with what they have. */
+export const damagedDatabase = (status: 409 | 503 = 503): Refusal =>
+  new Refusal(status, { detail: '商品数据库已损坏，请恢复最近的备份。', code: databaseDamaged });
+
+export const tellsOfDamage = (error: unknown): boolean =>
+  error instanceof Refusal && error.reply.code === databaseDamaged;
+
+/** An error of a database whose file can't be read, at its beginning or further back. */
+export const isUnreadable = (error: unknown): boolean =>
+  error instanceof Error && 'code' in error && /^SQLITE_(CORRUPT|NOTADB|IOERR_(SHORT_)?READ)/.test(String(error.code));
+
 /** The first of the products by name, and how many there are: “A”、“B”、“C”等 9 件商品. */
 export function nameProducts(names: readonly string[]): string {
   const named = names.slice(0, 3).map((name) => `“${name}”`);
@@ -52,7 +65,12 @@ export function refusalFor(error: unknown): Refusal | undefined {
   const code = error instanceof Error && 'code' in error ? String(error.code) : '';
   if (code === 'SQLITE_FULL' || code === 'ENOSPC') return new Refusal(507, { detail: fullDisk, code: 'DISK_FULL' });
   if (/^SQLITE_READONLY|^EROFS$/.test(code)) return new Refusal(507, { detail: notWritable, code: 'READ_ONLY' });
-  if (code.startsWith('SQLITE_BUSY'))
+  if (isUnreadable(error)) return damagedDatabase();
+  // Whoever had begun while a damaged database was exchanged still has the former one, which is closed.
+  if (
+    code.startsWith('SQLITE_BUSY') ||
+    (error instanceof TypeError && error.message.endsWith('connection is not open'))
+  )
     return notReady('商品数据库正忙，可能在恢复备份，操作没有完成。请稍等一会儿再试。');
   return undefined;
 }

@@ -1,6 +1,7 @@
 import { type BackupStatus, backupFileExtension } from '../../../contract/store-host';
 import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
 import { actionButton, paragraph, showFailure, showSetupFeedback } from './actions';
+import { forgetDamage } from './damage';
 import { screenIsCurrent } from './page';
 import {
   leaveToSignIn,
@@ -32,6 +33,9 @@ export function renderBackupFlow(content: HTMLElement): Promise<void> {
   const restore = async (): Promise<void> => {
     const { message } = await setupRequest<{ message: string }>('backup/restore', {});
     showSetupFeedback(message);
+    forgetDamage();
+    // Whether its time can be read again or not: the shop is restored.
+    await show().catch(() => {});
   };
 
   const keys = document.createElement('div');

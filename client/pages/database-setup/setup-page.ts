@@ -6,6 +6,7 @@ import { actionButton, paragraph, runSetupAction, setupButton, showFailure, show
 import { renderBackupFlow } from './backup-flow';
 import { renderCandidateFlow } from './candidate-flow';
 import { returnToSetupChoices } from './choices';
+import { noteOfDamage } from './damage';
 import { earlierShopCards } from './earlier-shops';
 import { type FlowKey, flowTitle, isFlowKey } from './flow-titles';
 import { renderImportFlow } from './import-flow';
@@ -28,6 +29,7 @@ const elsewhere =
 /** Nothing on the page takes a shop away without having said so. */
 function noteOfPresentShop(key = ''): HTMLElement | string {
   if (!page.status?.backup_available) return '';
+  if (page.status.damage) return noteOfDamage(page.status.damage, () => openSetupFlow('backup'));
   const outcome =
     key === 'import'
       ? '导入本店的备份，资料回到备份那天，收银机照常使用；导入别的备份，改用以前会先告诉您。现有资料会先自动备份。'

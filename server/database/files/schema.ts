@@ -193,13 +193,19 @@ export const busyTimeoutMs = 5000;
 export function openDatabase(path: string): Database {
   mkdirSync(dirname(path), { recursive: true });
   const db = keepStatements(new BetterSqlite3(path));
-  db.pragma('journal_mode = WAL');
-  // A sale must survive a power cut.
-  db.pragma('synchronous = FULL');
-  db.pragma('foreign_keys = ON');
-  db.pragma(`busy_timeout = ${busyTimeoutMs}`);
-  prepareRepeatableWrites(db);
-  return db;
+  try {
+    db.pragma('journal_mode = WAL');
+    // A sale must survive a power cut.
+    db.pragma('synchronous = FULL');
+    db.pragma('foreign_keys = ON');
+    db.pragma(`busy_timeout = ${busyTimeoutMs}`);
+    prepareRepeatableWrites(db);
+    return db;
+  } catch (error) {
+    // A damaged file is about to be moved, which Windows refuses while it is open.
+    db.close();
+    throw error;
+  }
 }
 
 export function openAccountDatabase(path: string): Database {

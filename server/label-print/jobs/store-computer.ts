@@ -74,8 +74,8 @@ export async function withNotice({ job, systemJob }: StoredJob, isJustSent = fal
 
 /** After a start: what was being printed is uncertain, and what waits for this computer is taken up. */
 export async function resumePrinting(shop: Shop): Promise<void> {
-  const { resourceId } = shop.host;
-  if (resourceId === null) return;
+  const { resourceId, answers } = shop.host;
+  if (resourceId === null || !answers) return;
   const db = shop.stores.of(resourceId);
   const jobs = db
     .prepare<[], { id: Id; account_id: Id }>('SELECT id, account_id FROM label_jobs WHERE asked_at IS NOT NULL')

@@ -1,0 +1,18 @@
+import type { BackupStatus } from '../../../contract/store-host';
+import { paragraph, setupButton } from './actions';
+import { page } from './page';
+
+/** Says what has become of the computer's shop, and leads to its copies where there are any. */
+export function noteOfDamage({ last_backup_at, error = '' }: BackupStatus, openCopies: () => void): HTMLElement {
+  const note = document.createElement('div');
+  note.className = 'card damage';
+  if (last_backup_at) note.append(paragraph(error), setupButton('查看并恢复备份', openCopies, true));
+  else note.append(paragraph('商品数据库已损坏，这台电脑上没有可以恢复的备份。请新开店，或用 U 盘导入备份文件。'));
+  return note;
+}
+
+/** The shop is whole again. */
+export function forgetDamage(): void {
+  delete page.status?.damage;
+  for (const note of document.querySelectorAll('.damage')) note.remove();
+}

@@ -5,7 +5,7 @@ import type { Page } from '@playwright/test';
 import { enterTill } from './cashier-sign-in';
 import { desktop, expect, openSetup, openSignedIn, password, test } from './shop';
 import { freePort, launchShop, type ShopProcess } from './shop-process';
-import { booked, due, lines, money, openTill, pay, proveWho, ringUp, sell, till } from './till';
+import { booked, due, lines, money, openTill, pay, ringUp, sell, till } from './till';
 
 test.use({ viewport: desktop, serviceWorkers: 'allow' });
 
@@ -89,7 +89,7 @@ test('a till whose shop has given way to a new one says so before it takes money
   await openSignedIn(setup, ownShop, '/database-setup?choice=backup');
   const stick = await copyToStick(setup);
   await setup.goto(`${ownShop.url}/database-setup?choice=native`);
-  await expect(setup.getByText('现在的收银机不能再用它收款')).toBeVisible();
+  await expect(setup.locator('#flow .present-shop')).toContainText('现在的收银机不能再用它收款');
   await enterTill(page, '陈美玲');
   await sell(page, 1000);
   await press(setup, '新建柏砚商品数据库');

@@ -10,7 +10,7 @@ import type { Id } from '../../contract/values';
 import { type Account, accountOf, callerOf, signInOf } from '../core/sign-ins';
 import { hostPairing, scopedCapabilities } from '../core/users';
 import { replacedText } from '../host/replaced-shop';
-import { invalidInput, notAllowed, notFound, notReady } from '../requests/errors';
+import { damagedDatabase, invalidInput, notAllowed, notFound, notReady } from '../requests/errors';
 import { fieldsOf } from '../requests/input';
 import type { Shop } from '../shop';
 import { noteAccount } from '../store/known-accounts';
@@ -67,6 +67,7 @@ export function accessRoutes(app: FastifyInstance, shop: Shop): void {
       throw notAllowed('请先获得店主授权。');
     }
     // The relay would lead nowhere; on the store's network the device finds out by itself.
+    if (remote && shop.stores.isDamaged(resourceId)) throw damagedDatabase();
     if (remote && !shop.host.isConnected(app.servedBy, rights.resource))
       throw notReady(replacedText(shop, rights.resource) || '数据库电脑没有响应，请确认它已开机、联网并打开柏砚。');
     const session = {

@@ -4,6 +4,7 @@ import type { DatabaseHost, DatabaseResource, PosSyncStatus } from '../../contra
 import type { Id } from '../../contract/values';
 import { callerOf } from '../core/sign-ins';
 import { hostedResource } from '../host/binding';
+import { damagedDatabase } from '../requests/errors';
 import { header } from '../rights/store-access';
 import type { Shop } from '../shop';
 import { findResource } from './grants';
@@ -18,6 +19,7 @@ export function ownHostStatus(request: FastifyRequest): DatabaseHost | null {
 
 export function hostStatus(shop: Shop, resource: DatabaseResource): DatabaseHost {
   const now = instant(shop.now());
+  const damage = shop.stores.isDamaged(resource.id) ? damagedDatabase().message : null;
   return {
     registered: true,
     online: resource.online,
@@ -29,7 +31,7 @@ export function hostStatus(shop: Shop, resource: DatabaseResource): DatabaseHost
     product_count: resource.product_count,
     checked_at: now,
     completed_at: resource.connection_online ? now : (resource.updated_at ?? null),
-    error: resource.online ? null : resource.replaced || '商品数据库电脑没有响应，请确认电脑已开机并已启动柏砚。',
+    error: resource.online ? damage : resource.replaced || '商品数据库电脑没有响应，请确认电脑已开机并已启动柏砚。',
     ...(resource.replaced ? { replaced: resource.replaced } : {}),
   };
 }

@@ -43,7 +43,8 @@ export class StoreBackups {
 
   status(resourceId: Id): BackupStatus {
     const last = this.copies.of(resourceId).at(-1);
-    const error = this.shop.stores.isDamaged(resourceId) ? damagedDatabase().message : this.errors.get(resourceId);
+    const damage = last ? damagedDatabase().message : lostForGood;
+    const error = this.shop.stores.isDamaged(resourceId) ? damage : this.errors.get(resourceId);
     return {
       folder: this.copies.folder,
       ...(last ? { last_backup_at: timeOf(last) } : {}),
@@ -98,8 +99,8 @@ export class StoreBackups {
         if (!(error instanceof DamagedStore)) throw error;
       }
     }
-    if (this.shop.stores.isDamaged(resourceId)) throw notFound(`${nothingToRestore}${otherWays}`);
-    throw copies.length > 0 ? unreadableCopy() : notFound(nothingToRestore);
+    if (this.shop.stores.isDamaged(resourceId)) throw notFound(lostForGood);
+    throw copies.length > 0 ? unreadableCopy() : notFound('还没有可以恢复的备份。');
   }
 
   private replace(resourceId: Id, source: string): Promise<Replaced> {
@@ -191,8 +192,7 @@ export class StoreBackups {
   }
 }
 
-const nothingToRestore = '还没有可以恢复的备份。';
-const otherWays = '请返回选择“新开店”，或用“U 盘导入”导入备份文件。';
+const lostForGood = '商品数据库已损坏，这台电脑上没有可以恢复的备份。请新开店，或用 U 盘导入备份文件。';
 const unreadableCopy = (): Refusal => conflict('备份文件已损坏，商品数据没有改变。', 'BACKUP_DAMAGED');
 const timeOf = ({ time }: KeptCopy): Instant => new Date(time).toISOString();
 

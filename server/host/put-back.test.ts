@@ -1,4 +1,4 @@
-import { cpSync, mkdtempSync, rmSync } from 'node:fs';
+import { cpSync, mkdtempSync, rmSync, truncateSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
@@ -56,6 +56,15 @@ const ways = {
     () => copyWhileClosed(copyDir, dataDir, 'stores'),
   ],
   'the product’s own backup': [() => setUp('backup/run'), () => setUp('backup/restore')],
+  'the same in the place of a lost database': [
+    () => setUp('backup/run'),
+    async () => {
+      await shop.stop();
+      truncateSync(join(dataDir, 'stores', `${demoResource}.db`), 0);
+      await open();
+      await setUp('backup/restore');
+    },
+  ],
 } as const;
 
 const sale = (pesos: number, entry: CashierEntryResult) => receiptOf([soldLine('', pesos * 100)], undefined, entry);

@@ -146,7 +146,7 @@ export function setupRoutes(app: FastifyInstance, shop: Shop): void {
     const shown = new Date(time).toLocaleString('es-AR', { timeZone: 'America/Argentina/Buenos_Aires' });
     const before = isReversible
       ? '恢复前的资料也已备份，再按一次“恢复”可以换回。'
-      : '恢复前的资料已损坏，原文件移到了一边，没有删除。';
+      : '恢复前的资料已损坏或丢失，留下的文件移到了一边，没有删除。';
     return { message: `${isOlder ? '最近的备份已损坏，' : ''}已恢复到 ${shown} 的备份。${before}` };
   });
 

@@ -2,7 +2,7 @@ import { type BackupStatus, backupFileExtension } from '../../../contract/store-
 import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
 import { actionButton, paragraph, showFailure, showSetupFeedback } from './actions';
 import { forgetDamage } from './damage';
-import { screenIsCurrent } from './page';
+import { page, screenIsCurrent } from './page';
 import {
   leaveToSignIn,
   refusalOf,
@@ -38,13 +38,17 @@ export function renderBackupFlow(content: HTMLElement): Promise<void> {
     await show().catch(() => {});
   };
 
+  // Nothing can be copied of a damaged shop, and it must be clear what helps.
+  const isDamaged = page.status?.damage !== undefined;
+  const backingUp = actionButton('立即备份', backUp, !isDamaged);
+  const restoring = actionButton('恢复', restore, isDamaged);
   const keys = document.createElement('div');
   keys.className = 'keys';
   keys.append(
-    actionButton('恢复', restore),
+    isDamaged ? backingUp : restoring,
     actionButton('下载备份文件', () => withFreshToken(downloadBackup)),
   );
-  content.append(block, actionButton('立即备份', backUp, true), keys);
+  content.append(block, isDamaged ? restoring : backingUp, keys);
   return show().catch((error: unknown) => {
     if (isCurrent()) showFailure(error);
   });

@@ -6,8 +6,8 @@ import { page } from './page';
 export function noteOfDamage({ last_backup_at, error = '' }: BackupStatus, openCopies: () => void): HTMLElement {
   const note = document.createElement('div');
   note.className = 'card damage';
-  if (last_backup_at) note.append(paragraph(error), setupButton('查看并恢复备份', openCopies, true));
-  else note.append(paragraph('商品数据库已损坏，这台电脑上没有可以恢复的备份。请新开店，或用 U 盘导入备份文件。'));
+  note.append(paragraph(error, 'error'));
+  if (last_backup_at) note.append(setupButton('查看并恢复备份', openCopies, true));
   return note;
 }
 

@@ -67,6 +67,23 @@ it.each([
   expect([isShown('home'), isShown('flow')]).toEqual([screen === 'home', screen === 'flow']);
 });
 
+it('leads from a damaged shop to its copies, and forgets the damage once one is restored', async () => {
+  const copies = { folder: '/data/backups', last_backup_at: '2026-05-07T12:00:00Z' };
+  const damage = { ...copies, error: '商品数据库已损坏' };
+  await open('', status({ backup_available: true, damage }));
+  expect(text('home')).toContain('商品数据库已损坏');
+  server.answer(path('backup'), json(damage), json(copies));
+  press('恢复备份');
+  await settle();
+  expect(element('#flow-content .primary').textContent).toBe('恢复');
+  server.answer(path('backup/restore'), json({ message: '已恢复' }));
+  element<HTMLButtonElement>('#flow-content .primary').click();
+  await settle();
+  expect(text('feedback')).toBe('已恢复');
+  press('返回选择');
+  expect(document.body.textContent).not.toContain('已损坏');
+});
+
 describe('a job', () => {
   it('is followed to its end, and the main page opens with the new database', async () => {
     await open('native');

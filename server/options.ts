@@ -32,7 +32,7 @@ export interface RunningShop {
   hasAccounts: boolean;
   /** The file of the shop that this computer serves, should it be missing, empty or unreadable. */
   damagedStore?: string;
-  /** What has become of lost accounts, for the owner. */
+  /** What has become of lost accounts; else empty. */
   accountsNote: string;
   /** Open pages reload. */
   programRebuilt(): void;

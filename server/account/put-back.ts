@@ -21,17 +21,18 @@ const putBack = 'accounts_put_back';
 /** Devices hold rights under a version that the shop may have counted to since the copy, with other rights. */
 const unusedVersion = 'max(version, unixepoch()) + 1 + abs(random() % 1000000)';
 
-/** The accounts as they are, or as their last copy has them; `note` tells the owner. */
+/** The accounts as they are, or as their last copy has them. `note` is for whoever starts the server. */
 export function openAccounts(path: string, copies: string): { db: Database; note: string } {
-  const rest = mendAccounts(path, copies);
+  const isLost = mendAccounts(path, copies) === 'lost';
   const db = openAccountDatabase(path);
   const copiedAt = beginAfterCopy(db);
-  const notes = [
-    copiedAt === undefined ? rest && '账号资料已损坏，也没有备份，只能重新建立账号。' : putBackText(copiedAt),
-    rest && `原来的文件没有删除：${rest}`,
-  ];
-  return { db, note: notes.filter(Boolean).join('\n') };
+  if (copiedAt !== undefined) return { db, note: putBackNote(path, copiedAt) };
+  return { db, note: isLost ? `${path} was damaged and has no copy. What is left of it was set aside.` : '' };
 }
+
+const putBackNote = (path: string, copiedAt: number): string =>
+  `${path} was missing, empty or damaged. Its copy of ${storeTime(copiedAt)} is in use now.
+Everybody signs in anew. Look at the rights and passwords that were changed since then.`;
 
 /**
  * People and rights stand as they did on the copy's day. Whoever has signed out since, or was shut out, must not be signed

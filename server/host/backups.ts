@@ -141,16 +141,19 @@ export class StoreBackups {
 
   private async write(resourceId: Id): Promise<string> {
     try {
-      // Else the good copies would give way to damaged ones, one a day.
-      if (!(await this.isSound(resourceId))) throw damagedDatabase(409);
-      const path = await this.addFile(resourceId, (copy) => this.shop.stores.of(resourceId).backup(copy));
-      await copyAccounts(this.shop, this.copies.folder);
+      const path = await this.copyStore(resourceId).finally(() => copyAccounts(this.shop, this.copies.folder));
       this.errors.delete(resourceId);
       return path;
     } catch (error) {
       this.errors.set(resourceId, error instanceof Refusal ? error.message : '备份没有完成，请检查磁盘空间后重试。');
       throw error;
     }
+  }
+
+  private async copyStore(resourceId: Id): Promise<string> {
+    // Else the good copies would give way to damaged ones, one a day.
+    if (!(await this.isSound(resourceId))) throw damagedDatabase(409);
+    return this.addFile(resourceId, (copy) => this.shop.stores.of(resourceId).backup(copy));
   }
 
   private async isSound(resourceId: Id): Promise<boolean> {

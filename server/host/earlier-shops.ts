@@ -1,30 +1,28 @@
 import { copyFileSync, existsSync, mkdirSync, readdirSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import BetterSqlite3, { type Database } from 'better-sqlite3';
-import { backupFileExtension, type EarlierShop, type SetupFinish } from '../../contract/store-host';
+import type { EarlierShop, SetupFinish } from '../../contract/store-host';
 import type { Id, Instant } from '../../contract/values';
 import { type Account, hasAccounts } from '../core/accounts';
-import { setAside } from '../database/files/accounts-copies';
+import { setAside } from '../database/files/set-aside';
 import { findResource } from '../database/grants';
 import { addResource } from '../database/new-resource';
 import { notFound } from '../requests/errors';
 import type { Shop } from '../shop';
 import { legacyResource } from '../store/suppliers/source';
 import { serveShop } from './binding';
+import { KeptCopies, readCopyName } from './kept-copies';
 
 /**
  * Shops whose data lie on this computer while nobody knows whose they are: the accounts were lost, and no copy of them was
  * there. Under its old id a shop is still the one that its tills and phones know.
  */
 
-const fileName = new RegExp(`^([\\w-]{1,80})(?:\\.db|\\..+\\${backupFileExtension})$`);
-
 export function earlierShops(shop: Pick<Shop, 'db' | 'dataDir'>): EarlierShop[] {
-  const ids = new Set(
-    ['stores', 'backups']
-      .flatMap((folder) => filesIn(join(shop.dataDir, folder)))
-      .flatMap((name) => fileName.exec(name)?.[1] ?? []),
-  );
+  const ids = new Set([
+    ...filesIn(join(shop.dataDir, 'stores')).flatMap((name) => /^([\w-]{1,80})\.db$/.exec(name)?.[1] ?? []),
+    ...filesIn(join(shop.dataDir, 'backups')).flatMap((name) => readCopyName(name)?.resourceId ?? []),
+  ]);
   return [...ids]
     .filter((id) => id !== legacyResource && !findResource(shop.db, id) && !isBeingSetUp(shop.db, id))
     .flatMap((id) => describe(shop.dataDir, id) ?? [])
@@ -35,7 +33,7 @@ export function earlierShops(shop: Pick<Shop, 'db' | 'dataDir'>): EarlierShop[] 
 export const noteOfEarlierShops = (shop: Shop): string =>
   hasAccounts(shop.db) || earlierShops(shop).length === 0
     ? ''
-    : `\n这台电脑上还有以前的商店资料。建立账号后，请在这台电脑上打开 ${shop.host.url}/database-setup 接回。`;
+    : `\nA shop whose owner isn't known any more lies here. Make an account, then open ${shop.host.url}/database-setup.`;
 
 /** Whoever sits at the computer has his shop back. */
 export function takeOver(shop: Shop, account: Account, id: Id): SetupFinish {
@@ -63,9 +61,8 @@ const isBeingSetUp = (db: Database, id: Id): boolean =>
 
 /** Its own file, then its copies, the newest first. */
 function filesOf(dataDir: string, id: Id): string[] {
-  const folder = join(dataDir, 'backups');
-  const copies = filesIn(folder).filter((name) => name.startsWith(`${id}.`) && name.endsWith(backupFileExtension));
-  return [join(dataDir, 'stores', `${id}.db`), ...copies.reverse().map((name) => join(folder, name))];
+  const copies = new KeptCopies(join(dataDir, 'backups')).of(id).reverse();
+  return [join(dataDir, 'stores', `${id}.db`), ...copies.map(({ path }) => path)];
 }
 
 /** Nothing for one that never had a product. */

@@ -96,18 +96,15 @@ test.each<[string, () => void]>([
   const { owner: before, shopId } = await openShop();
   await setUp(before, 'backup/run');
   const lease = await leaseOf(before, shopId);
-  const copies = readdirSync(join(dataDir, 'backups')).filter((name) => name.startsWith('accounts.'));
-  expect(copies.map((name) => [name, statSync(join(dataDir, 'backups', name)).mode & 0o077])).toEqual([
-    ['accounts.1.db', 0],
-  ]);
+  expect(accountsCopies().map((path) => statSync(path).mode & 0o077)).toEqual([0]);
   await shop.stop();
-  writeFileSync(join(dataDir, 'backups', 'accounts.2.db'), 'a copy that was damaged too');
+  writeFileSync(join(dataDir, 'backups', `accounts.${Date.now() + 1}.db`), 'a copy that was damaged too');
   lose();
   const rest = existsSync(accounts) && readFileSync(accounts);
 
   await start();
-  expect(shop.accountsNote).toContain('已换回');
-  const kept = readdirSync(dataDir).filter((name) => name.includes('set-aside') && !/-(wal|shm)$/.test(name));
+  expect(shop.accountsNote).toContain('Everybody signs in anew');
+  const kept = readdirSync(dataDir).filter((name) => /^accounts\.damaged-1\.db$/.test(name));
   expect(kept.map((name) => readFileSync(join(dataDir, name)))).toEqual(rest === false ? [] : [rest]);
   const owner = before.at(shop.url);
   expect((await owner.get(corePaths.me)).status).toBe(401);
@@ -130,6 +127,11 @@ test.each<[string, () => void]>([
   expect(shop.accountsNote).toBe('');
   expect((await owner.at(shop.url).get<User>(corePaths.me)).body).toMatchObject({ username: 'ana' });
 });
+
+const accountsCopies = (): string[] =>
+  readdirSync(join(dataDir, 'backups'))
+    .filter((name) => name.startsWith('accounts.'))
+    .map((name) => join(dataDir, 'backups', name));
 
 const copyOf = (shopId: string): string =>
   join(dataDir, 'backups', readdirSync(join(dataDir, 'backups')).find((name) => name.startsWith(shopId)) ?? '');
@@ -167,7 +169,7 @@ test.each(Object.entries(remains))(
     await setUp(before, 'backup/run');
     await shop.stop();
     copyFileSync(copyOf(shopId), join(folder, 'stick.varnobackup'));
-    rmSync(join(dataDir, 'backups', 'accounts.1.db'));
+    for (const path of accountsCopies()) rmSync(path);
     writeFileSync(accounts, 'no es una base de datos');
     lose(shopId);
     await start();

@@ -4,7 +4,6 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { csrfCookie, headers } from '../../contract/core';
 import { type Dashboard, databasePaths } from '../../contract/database';
 import {
-  backupFileExtension,
   type SetupCandidate,
   type SetupFinish,
   type SetupJob,
@@ -14,6 +13,7 @@ import {
 } from '../../contract/store-host';
 import { demoResource } from '../demo';
 import { startTestShop, type TestShop, type Visitor } from '../shop-under-test';
+import { readCopyName } from './kept-copies';
 
 let shop: TestShop;
 let owner: Visitor;
@@ -129,9 +129,7 @@ test('an interrupted migration goes on after a restart and then serves the new d
   expect(new Set(dashboard.stores.map(({ name }) => name)).size).toBe(3);
   expect(productsOf(finish.resource_id)).toHaveLength(candidate?.product_count ?? 0);
   // Each shop that gave way to another one can still be found.
-  const copied = readdirSync(`${shop.dataDir}/backups`)
-    .filter((name) => name.endsWith(backupFileExtension))
-    .map((name) => name.split('.')[0]);
+  const copied = readdirSync(`${shop.dataDir}/backups`).flatMap((name) => readCopyName(name)?.resourceId ?? []);
   expect(new Set(copied).size).toBe(2);
 });
 

@@ -1,8 +1,9 @@
-import { copyFileSync, existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs';
-import { join } from 'node:path';
+import { copyFileSync, existsSync, mkdirSync, renameSync, rmSync, statSync } from 'node:fs';
 import BetterSqlite3, { type Database } from 'better-sqlite3';
-import { conflict } from '../../requests/errors';
+import { KeptCopies } from '../../host/kept-copies';
+import { conflict, isUnreadable } from '../../requests/errors';
 import type { Shop } from '../../shop';
+import { setAside } from './set-aside';
 
 /**
  * accounts.db has what a shop can't do without and nobody can type anew: its people and their rights, which shop this
@@ -11,30 +12,21 @@ import type { Shop } from '../../shop';
  */
 
 const keptCopies = 14;
-const copyName = /^accounts\.(\d{1,15})\.db$/;
+const copiesIn = (folder: string): KeptCopies => new KeptCopies(folder, '.db');
+const name = 'accounts';
 /** Only a copy has it: whoever finds it in the database itself knows that it was put back. */
 const copiedAt = 'copied_at';
-
-const pathOfCopy = (folder: string, place: number): string => join(folder, `accounts.${place}.db`);
-
-/** Their places in the row, the oldest first. A clock that was wrong for a day changes nothing about them. */
-function placesOfCopies(folder: string): number[] {
-  if (!existsSync(folder)) return [];
-  return readdirSync(folder)
-    .flatMap((name) => copyName.exec(name)?.[1] ?? [])
-    .map(Number)
-    .sort((one, other) => one - other);
-}
 
 export async function copyAccounts(
   { db, readers, now }: Pick<Shop, 'db' | 'readers' | 'now'>,
   folder: string,
 ): Promise<void> {
   // Else the good copies would give way to damaged ones, one a day.
-  if (!(await readers.ask({ path: db.name, asker: 'accounts' }, 'isSound')))
+  if (!(await readers.ask({ path: db.name, asker: name }, 'isSound')))
     throw conflict('账号资料已损坏，没有备份。请重新启动柏砚，会自动换回最近的账号备份。', 'ACCOUNTS_DAMAGED');
   mkdirSync(folder, { recursive: true });
-  const path = pathOfCopy(folder, (placesOfCopies(folder).at(-1) ?? 0) + 1);
+  const copies = copiesIn(folder);
+  const path = copies.nextPath(name, now());
   const unfinished = `${path}.part`;
   try {
     await db.backup(unfinished);
@@ -43,10 +35,9 @@ export async function copyAccounts(
   } finally {
     rmSync(unfinished, { force: true });
   }
-  for (const place of placesOfCopies(folder).slice(0, -keptCopies)) rmSync(pathOfCopy(folder, place));
+  copies.keepNewest(name, keptCopies);
 }
 
-/** The file's own time is lost when a folder is carried to a new computer. */
 function signCopy(path: string, time: number): void {
   const copy = new BetterSqlite3(path);
   try {
@@ -65,20 +56,23 @@ export function takeTimeOfCopy(accounts: Database): number | undefined {
   return time === undefined ? undefined : Number(time);
 }
 
-/** Before the accounts are opened: where they are lost, their last sound copy takes their place. Answers what was set aside. */
-export function mendAccounts(path: string, copies: string): string | undefined {
+/** Before the accounts are opened: where they are lost, their last sound copy takes their place. */
+export function mendAccounts(path: string, folder: string): 'whole' | 'put back' | 'lost' {
   const state = stateOf(path);
-  if (state === 'in use') return undefined;
-  const copy = placesOfCopies(copies)
+  if (state === 'in use') return 'whole';
+  const copy = copiesIn(folder)
+    .of(name)
     .reverse()
-    .map((place) => pathOfCopy(copies, place))
-    .find((each) => stateOf(each) === 'in use');
-  if (!copy) return state === 'damaged' ? setAside(path) : undefined;
+    .find((each) => stateOf(each.path) === 'in use');
+  if (!copy) {
+    if (state === 'damaged') setAside(path);
+    return state === 'damaged' ? 'lost' : 'whole';
+  }
   const unfinished = `${path}.part`;
-  copyFileSync(copy, unfinished);
-  const rest = setAside(path);
+  copyFileSync(copy.path, unfinished);
+  setAside(path);
   renameSync(unfinished, path);
-  return rest;
+  return 'put back';
 }
 
 /** Without accounts it is as good as new, also when its tables are there: somebody has had one from the first day on. */
@@ -93,19 +87,10 @@ function stateOf(path: string): 'in use' | 'new' | 'damaged' {
     const hasTables = db.prepare("SELECT 1 FROM sqlite_master WHERE name = 'accounts'").get() !== undefined;
     return hasTables && db.prepare('SELECT 1 FROM accounts LIMIT 1').get() ? 'in use' : 'new';
   } catch (error) {
-    // A file that another program holds, or that this user may not open, is whole.
-    if (error instanceof BetterSqlite3.SqliteError && /^SQLITE_(CORRUPT|NOTADB|IOERR_(SHORT_)?READ)/.test(error.code))
-      return 'damaged';
+    // One that another program holds, or that this user may not open, is whole.
+    if (isUnreadable(error)) return 'damaged';
     throw error;
   } finally {
     db?.close();
   }
-}
-
-/** Somebody may still get something out of it, so nothing of it is deleted. The file itself goes first: see `stateOf`. */
-export function setAside(path: string): string | undefined {
-  const name = `${path}.set-aside-${Date.now()}`;
-  const moved = ['', '-wal', '-shm'].filter((suffix) => existsSync(path + suffix));
-  for (const suffix of moved) renameSync(path + suffix, name + suffix);
-  return moved.length > 0 ? name : undefined;
 }

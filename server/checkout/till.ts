@@ -64,9 +64,9 @@ export function tillAt(
 
 /** The till that is about to take money: what it sells must reach the books of somebody. */
 export function tillForPayment(request: FastifyRequest): Till {
-  const till = tillOf(request);
-  if (till.replaced) throw conflict(till.replaced + wayToPresentShop, shopReplaced);
-  return till;
+  const replaced = replacedText(request.server.shop, rightsOfRequest(request).rights.resource);
+  if (replaced) throw conflict(replaced + wayToPresentShop, shopReplaced);
+  return tillOf(request);
 }
 
 export function tillOfManager(request: FastifyRequest): Till {

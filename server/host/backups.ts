@@ -2,10 +2,13 @@ import { mkdirSync, renameSync, rmSync } from 'node:fs';
 import BetterSqlite3 from 'better-sqlite3';
 import type { BackupStatus } from '../../contract/store-host';
 import type { Id, Instant } from '../../contract/values';
+import { findAccount } from '../core/accounts';
 import { copyAccounts } from '../database/files/accounts-copies';
 import { busyTimeoutMs } from '../database/files/schema';
+import { findResource } from '../database/grants';
 import { conflict, damagedDatabase, notFound, Refusal, tellsOfDamage } from '../requests/errors';
 import type { Shop } from '../shop';
+import { noteAccount } from '../store/known-accounts';
 import { type CopyOrder, DamagedStore } from './copy-store';
 import { copyInThread } from './copying';
 import type { KeptCopies, KeptCopy } from './kept-copies';
@@ -153,7 +156,16 @@ export class StoreBackups {
   private async copyStore(resourceId: Id): Promise<string> {
     // Else the good copies would give way to damaged ones, one a day.
     if (!(await this.isSound(resourceId))) throw damagedDatabase(409);
+    this.noteOwner(resourceId);
     return this.addFile(resourceId, (copy) => this.shop.stores.of(resourceId).backup(copy));
+  }
+
+  /** Whoever brings the copy to a new computer is known there to his devices, though none of them has worked here yet. */
+  private noteOwner(resourceId: Id): void {
+    const { db, stores } = this.shop;
+    const ownerId = findResource(db, resourceId)?.owner_id;
+    const owner = ownerId && findAccount(db, ownerId);
+    if (owner) noteAccount(stores.of(resourceId), owner);
   }
 
   private async isSound(resourceId: Id): Promise<boolean> {

@@ -54,7 +54,8 @@ export class ProductCopies {
     const { resourceId, answers } = this.shop.host;
     if (resourceId === null || !answers) return;
     const copy = this.newest(resourceId);
-    if (copy && Date.parse(copy.taken_at) > this.shop.now() - renewedAfterMs) return;
+    // One that was taken while the clock was ahead would else stay until that day.
+    if (copy && Math.abs(this.shop.now() - Date.parse(copy.taken_at)) < renewedAfterMs) return;
     this.taking ??= this.take(resourceId).finally(() => {
       this.taking = undefined;
     });

@@ -65,7 +65,7 @@ function filesOf(dataDir: string, id: Id): string[] {
   return [join(dataDir, 'stores', `${id}.db`), ...copies.map(({ path }) => path)];
 }
 
-/** Nothing for one that never had a product. */
+/** Nothing for one that never had a product or a sale. */
 function describe(dataDir: string, id: Id): EarlierShop | undefined {
   for (const path of filesOf(dataDir, id)) {
     const content = read(path);
@@ -87,7 +87,10 @@ function read(path: string): Content | undefined {
   try {
     store = new BetterSqlite3(path, { readonly: true, fileMustExist: true });
     return store
-      .prepare<[], Content>('SELECT count(*) AS product_count, max(updated_at) AS changed_at FROM products')
+      .prepare<[], Content>(
+        `SELECT count(*) AS product_count, coalesce(max(updated_at), (SELECT max(created_at) FROM till_receipts)) AS changed_at
+         FROM products`,
+      )
       .get();
   } catch {
     return undefined;

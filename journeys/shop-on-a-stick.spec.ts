@@ -6,21 +6,12 @@ import { enterTill } from './cashier-sign-in';
 import { openProduct, orderFault, price, readProduct, showInquiry, someProduct } from './product-editor';
 import { desktop, expect, openSetup, openSignedIn, password, phone, test } from './shop';
 import { freePort, launchShop, type ShopProcess } from './shop-process';
+import { copyToStick } from './stick';
 import { booked, due, money, openTill, pay, ringUp, sell, till } from './till';
 
 test.use({ viewport: desktop, serviceWorkers: 'allow' });
 
 const press = (page: Page, name: string | RegExp): Promise<void> => page.getByRole('button', { name }).click();
-
-/** From the set-up page of the shop's computer. */
-async function copyToStick(setup: Page): Promise<string> {
-  const stick = join(mkdtempSync(join(tmpdir(), 'stick-')), 'COPIA.VARNOBACKUP');
-  await press(setup, '立即备份');
-  await expect(setup.getByText(/^上次备份：/)).toBeVisible();
-  const [file] = await Promise.all([setup.waitForEvent('download'), press(setup, '下载备份文件')]);
-  await file.saveAs(stick);
-  return stick;
-}
 
 async function bring(setup: Page, stick: string): Promise<void> {
   await press(setup, /^U 盘导入/);

@@ -6,6 +6,7 @@ import { csrfCookie, headers } from '../contract/core';
 import { databasePaths } from '../contract/database';
 import { test as base, desktop, expect, openNewestProduct, openSetup, openSignedIn, phone, signIn } from './shop';
 import { freePort, launchShop, type ShopProcess } from './shop-process';
+import { copyToStick } from './stick';
 
 interface EmptyComputer {
   shop: ShopProcess;
@@ -101,14 +102,11 @@ test('a set-up survives a broken line, a reload and a power cut', async ({ page,
 
 test('a shop moves to another computer on a stick', async ({ page, computer }) => {
   await page.setViewportSize(desktop);
-  const stick = join(computer.shop.dataDir, 'COPIA.VARNOBACKUP');
+  let stick: string;
   const old = await launchShop({ env: { HOST_PORT: String(await freePort()) } });
   try {
     await openSignedIn(page, old, '/database-setup?choice=backup');
-    await press(page, '立即备份');
-    await expect(page.getByText(/^上次备份：/)).toBeVisible();
-    const [file] = await Promise.all([page.waitForEvent('download'), press(page, '下载备份文件')]);
-    await file.saveAs(stick);
+    stick = await copyToStick(page);
   } finally {
     await old.stop();
   }

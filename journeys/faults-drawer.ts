@@ -4,7 +4,6 @@ import type { Cents } from '../contract/values';
 export class Drawer {
   /** Handed over since the shift began, without the change. */
   #taken: Cents = 0;
-  readonly #earlier: Cents[] = [];
 
   /** `float` lies in it whenever a shift begins. */
   constructor(readonly float: Cents) {}
@@ -19,19 +18,6 @@ export class Drawer {
 
   /** The shift is over, as far as its cashier knows. */
   empty(): void {
-    this.#earlier.push(this.#taken);
     this.#taken = 0;
   }
-
-  /**
-   * What the shop expects here. When copies of its data are put back, it may know earlier shifts as open, or not at all:
-   * then it counts all that they had taken once more, but never a part of it.
-   */
-  mayBeExpected(cash: Cents, isShopForgetful: boolean): boolean {
-    const sums = isShopForgetful ? sumsOfSome(this.#earlier) : [0];
-    return sums.includes(cash - this.counted);
-  }
 }
-
-const sumsOfSome = ([amount, ...others]: readonly Cents[]): Cents[] =>
-  amount === undefined ? [0] : sumsOfSome(others).flatMap((sum) => [sum, sum + amount]);

@@ -13,7 +13,8 @@ export interface CategoryRecord {
   record_version: number;
   /** 2100 is 21 %. */
   tax_rate_bp: number;
-  default_profit_percent: Percent | null;
+  /** Null where there is none; missing for those who may not know it. */
+  default_profit_percent?: Percent | null;
   default_unit: string;
   sync_state: 'synced' | 'pending';
 }
@@ -35,7 +36,8 @@ export interface CategoryUpdateRequest {
   record_version: number;
   name: string;
   tax_rate_bp: number;
-  default_profit_percent: Percent | null;
+  /** Missing, it stays as it is. */
+  default_profit_percent?: Percent | null;
 }
 
 export interface CategoryReply {

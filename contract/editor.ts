@@ -161,7 +161,8 @@ export interface MetadataCategory {
   code: string;
   name: string;
   tax_rate: Percent;
-  default_profit_percent: Percent | null;
+  /** Null where there is none; missing for those who may not know it. */
+  default_profit_percent?: Percent | null;
 }
 
 export interface MetadataSubcategory {

@@ -117,6 +117,8 @@ export function changeCategory(db: Database, id: number, fields: Fields): Catego
   const before = requireCategory(db, id);
   requireSeen(before, fields.whole('record_version'));
   const values = categoryValues(fields);
+  // Whoever read the category without its margin doesn't name it.
+  if (fields.values.default_profit_percent === undefined) values.default_profit_percent = before.default_profit_percent;
   requireFreeName(db, values.name, before.parent_id, id);
   db.prepare(
     `UPDATE categories SET name = @name, tax_rate_bp = @tax_rate_bp, default_profit_percent = @default_profit_percent,

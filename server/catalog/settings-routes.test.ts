@@ -86,6 +86,22 @@ test('a new tax rate reaches the products of its subcategories, but for those wi
   expect((await owner.send('PUT', path, { ...change, request_id: id() })).status, 'an old version').toBe(409);
 });
 
+test('a margin that somebody may not know is missing, not empty, and a save that doesn’t name it keeps it', async () => {
+  const { id: category, record_version } = await named('饮料');
+  const path = `${catalogPaths.categories}/${category}`;
+  const save = async (version: number, margin: object) => {
+    const values = { request_id: id(), record_version: version, name: '饮料', tax_rate_bp: 2100, ...margin };
+    const { body } = await owner.send<{ category: CategoryRecord }>('PUT', path, values);
+    return body.category.default_profit_percent;
+  };
+  expect(await save(record_version, { default_profit_percent: 44 })).toBe(44);
+  const employee = await shop.signedIn('CARLOS');
+  const { body } = await employee.get<{ items: CategoryRecord[] }>(catalogPaths.categories);
+  expect(body.items.find(({ id }) => id === category)).not.toHaveProperty('default_profit_percent');
+  expect(await save(record_version + 1, {})).toBe(44);
+  expect(await save(record_version + 2, { default_profit_percent: null })).toBe(null);
+});
+
 test('of two people who sort at once the first one’s order stands', async () => {
   const before = await order();
   const first = orderRequest(before);

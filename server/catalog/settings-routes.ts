@@ -15,6 +15,7 @@ import { writeOnce } from '../requests/idempotency';
 import { type Fields, fieldsOf } from '../requests/input';
 import { requireStoreAccess, type StoreAccess } from '../rights/store-access';
 import { chooseLabelRegion, labelRegion } from '../store/unit-prices';
+import { withoutMargin } from '../store/without-costs';
 import { changeCategory, createCategory, deleteCategory, listCategories } from './categories';
 import { categoryOrder, orderCategories } from './category-order';
 import { changeOnce, type HeldKind } from './held-changes';
@@ -25,7 +26,11 @@ import { addUnit, changeUnit, deleteUnit, listUnits, orderUnits, unitNames } fro
 /** Categories, units and taxes, as the shop's settings show and change them. */
 export function settingsRoutes(app: FastifyInstance): void {
   for (const path of [catalogPaths.categories, catalogPaths.posCategories])
-    app.get(path, (request): { items: CategoryRecord[] } => ({ items: listCategories(reader(request).db) }));
+    app.get(path, (request): { items: CategoryRecord[] } => {
+      const { db, may } = reader(request);
+      const items = listCategories(db);
+      return { items: may('view_cost') ? items : items.map(withoutMargin) };
+    });
 
   app.post(catalogPaths.categories, (request): CategoryReply => {
     const access = requireStoreAccess(request, 'edit_product');

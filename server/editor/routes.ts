@@ -32,6 +32,7 @@ import { inventoryChanges } from '../store/stock';
 import { instantOfMinute, storeDay } from '../store/store-time';
 import { bindingGeneration, suppliersOf } from '../store/suppliers/links';
 import { labelRegion } from '../store/unit-prices';
+import { withoutMargin } from '../store/without-costs';
 import { netDetails, readDetails } from './details';
 import { readPhoto, savePhoto } from './photos';
 import { ReadTimes } from './read-times';
@@ -51,10 +52,11 @@ export function editorRoutes(app: FastifyInstance): void {
     return { connection_online: true, database_online: true };
   });
 
-  app.get(
-    editorPaths.metadata,
-    (request): PosProductMetadata => readMetadata(requireStoreAccess(request, 'view_products').db),
-  );
+  app.get(editorPaths.metadata, (request): PosProductMetadata => {
+    const { db, may } = requireStoreAccess(request, 'view_products');
+    const metadata = readMetadata(db);
+    return may('view_cost') ? metadata : { ...metadata, categories: metadata.categories.map(withoutMargin) };
+  });
 
   app.get(productPath, (request: ProductRequest): PosProduct => openProduct(request).product);
 

@@ -2,15 +2,17 @@ import { join } from 'node:path';
 import BetterSqlite3 from 'better-sqlite3';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { backupPaths } from '../../contract/backup';
+import { catalogPaths } from '../../contract/catalog';
 import { corePaths } from '../../contract/core';
+import { editorPaths } from '../../contract/editor';
 import { inquiryPaths } from '../../contract/inquiry';
 import { demoResource } from '../demo';
 import { routes } from '../routes';
 import { startTestShop, type TestShop, type Visitor } from '../shop-under-test';
 import { storeDay } from '../store/store-time';
 
-/** What each product costs the shop, what it adds to that, what comes out, and its suppliers' code for it. */
-const secret = /61617|6161717|84500|37\.13|CODIGO-SECRETO/;
+/** What each product costs the shop, what it and its category add to that, what comes out, and its suppliers' code for it. */
+const secret = /61617|6161717|84500|37\.13|73\.91|CODIGO-SECRETO/;
 
 const addresses = new Set<string>();
 let shop: TestShop;
@@ -46,6 +48,7 @@ beforeAll(async () => {
         purchase = json_object('currency', 'USD', 'cost_usd', '61617.17', 'rate', '1', 'cost_source', 'unit');
       UPDATE product_suppliers SET item_code = 'CODIGO-SECRETO';
       UPDATE sale_lines SET cost_cents = 6161717;
+      UPDATE categories SET default_profit_percent = 73.91;
     `);
     const found = db.prepare<[], typeof sold>(
       'SELECT barcode, supplier_id AS supplier FROM product_suppliers JOIN sale_lines USING (gid) LIMIT 1',
@@ -87,7 +90,10 @@ test('no address tells what the goods cost to an employee who may only look at t
     if (await tells(employee, ask)) toEmployee?.push(route);
   }
   expect(toOwner).toEqual(
-    expect.arrayContaining([backupPaths.feed, inquiryPaths.list, inquiryPaths.batchRead, '/api/label-print/products']),
+    expect.arrayContaining([
+      ...[backupPaths.feed, inquiryPaths.list, inquiryPaths.batchRead, '/api/label-print/products'],
+      ...[editorPaths.metadata, catalogPaths.categories, catalogPaths.posCategories],
+    ]),
   );
   expect(toEmployee).toEqual([]);
 });

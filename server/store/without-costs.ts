@@ -2,7 +2,7 @@ import BetterSqlite3, { type Database } from 'better-sqlite3';
 import { keepStatements } from '../database/files/kept-statements';
 import { shareSearchTexts } from './search/texts';
 
-/** Columns that tell what the shop pays for a product and what it adds, and what stands in their place. */
+/** Columns that tell what the shop pays for its goods and what it adds, and what stands in their place. */
 const costs: Readonly<Record<string, Readonly<Record<string, string>>>> = {
   products: {
     cost_price: 'NULL',
@@ -11,11 +11,21 @@ const costs: Readonly<Record<string, Readonly<Record<string, string>>>> = {
     profit_percent: 'NULL',
     purchase: 'NULL',
   },
+  // With the selling price it gives the cost.
+  categories: { default_profit_percent: 'NULL' },
   // Under them anybody finds the price in the supplier's own list.
   product_suppliers: { item_code: `''` },
   // Else what a sale earned would tell it.
   sale_lines: { cost_cents: 'NULL' },
 };
+
+/** To those who may not know the margin it is unknown: a page that took it for none would store that. */
+export function withoutMargin<Category extends { default_profit_percent?: unknown }>(
+  category: Category,
+): Omit<Category, 'default_profit_percent'> {
+  const { default_profit_percent: _, ...shown } = category;
+  return shown;
+}
 
 /**
  * The store as it is for those who may look at its products and not at what they cost: whatever this connection is asked,

@@ -18,9 +18,10 @@ const records = [
   category('1'),
   category('2', { tax_rate_bp: 1055, default_profit_percent: null }),
   category('3', { parent_id: '1', legacy_key: '2:1:3', tax_rate_bp: 1050, default_profit_percent: 12 }),
+  category('4', { default_profit_percent: undefined }),
 ];
 const order: CategoryOrder = {
-  categories: [{ code: '1' }, { code: '2' }],
+  categories: [{ code: '1' }, { code: '2' }, { code: '4' }],
   subcategories: [{ category_code: '1', code: '3' }],
   version: 'v1',
   order_mode: 'order_only',
@@ -63,6 +64,7 @@ test.each([
   ['1', { tax_rate_bp: 2100, default_profit_percent: 30 }, []],
   ['2', { tax_rate_bp: 1055, default_profit_percent: null }, []],
   ['3', { tax_rate_bp: 1050, default_profit_percent: 12 }, ['default_profit_percent', 'tax_rate_percent']],
+  ['4', { tax_rate_bp: 2100, default_profit_percent: undefined }, []],
 ])('category %s is saved with the tax and profit that it had', async (id, values, locked) => {
   write.mockResolvedValue({ category: records.find((record) => record.id === id) });
   button(id, 'data-edit').click();
@@ -71,7 +73,8 @@ test.each([
   field('name').value = ' 新名称 ';
   submit().click();
   await vi.waitFor(() => expect(told()).toBe('分类名称、税率和利润已保存'));
-  expect(sent()).toEqual([expect.objectContaining({ name: '新名称', record_version: 3, ...values })]);
+  const request = { resource_id: '7', request_id: expect.any(String), record_version: 3 };
+  expect(sent()).toEqual([{ ...request, name: '新名称', ...values }]);
 });
 
 test('a save without an answer is sent again as it was; after a refusal it is a new one', async () => {
@@ -107,7 +110,7 @@ test.each([
   save.click();
   await vi.waitFor(() => expect(sent()).toHaveLength(1 + again));
   expect(idsSent('operation_id')).toBe(1);
-  expect(sent()[0]).toMatchObject({ categories: ['2', '1'], expected_version: 'v1' });
+  expect(sent()[0]).toMatchObject({ categories: ['2', '1', '4'], expected_version: 'v1' });
 });
 
 test('a saved order is told as saved, though the list can’t be read anew', async () => {

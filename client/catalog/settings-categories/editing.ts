@@ -116,7 +116,9 @@ export function closeEdit(): void {
 function requestOf(form: HTMLFormElement, record: CategoryRecord): CategoryUpdateRequest {
   const { name, tax, profit } = fieldsOf(form);
   const inherited = isInherited(record);
-  const typedProfit = profit?.value ? Number(profit.value) : null;
+  // Unknown here, it isn't none: left empty, it stays as the shop has it.
+  const unnamed = record.default_profit_percent === undefined ? undefined : null;
+  const typedProfit = profit?.value ? Number(profit.value) : unnamed;
   return {
     resource_id: panel.context?.resource_id ?? '',
     request_id: newRequestId(),

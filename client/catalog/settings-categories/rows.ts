@@ -59,7 +59,8 @@ function place(records: readonly CategoryRecord[], category: CategoryRecord): st
 }
 
 function description({ tax_rate_bp = 0, default_profit_percent: profit, sync_state }: CategoryRecord): string {
-  const parts = [`税率 ${percentage(tax_rate_bp / 100)}`, `利润 ${profit === null ? '未设置' : percentage(profit)}`];
+  const parts = [`税率 ${percentage(tax_rate_bp / 100)}`];
+  if (profit !== undefined) parts.push(`利润 ${profit === null ? '未设置' : percentage(profit)}`);
   if (sync_state && sync_state !== 'synced') parts.push('待核对同步');
   return parts.join(' · ');
 }

@@ -18,7 +18,7 @@ export function provisionalCategories({
       parent_id: null,
       legacy_key: `1:${encodeURIComponent(code)}`,
       tax_rate_bp: taxOf.get(code) ?? 0,
-      default_profit_percent: default_profit_percent ?? null,
+      default_profit_percent,
     })),
     ...(subcategories ?? []).map(({ category_code, code, name }) => ({
       ...common,

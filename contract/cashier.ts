@@ -55,6 +55,7 @@ export interface OpeningCashChange {
 
 export interface PaymentPolicyChange {
   platform: RegisterPlatform;
+  /** All that the page knows: a method that isn't named here stays as it is. */
   order?: PaymentMethod[];
   enabled?: PaymentMethod[];
   /** Of the platform. */

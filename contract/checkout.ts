@@ -40,6 +40,16 @@ export const usualPaymentOrder: readonly PaymentMethod[] = [...paymentMethods].s
   (one, other) => usualPlaces[one] - usualPlaces[other],
 );
 
+/** Of a list that an older or newer release may have written: those that this one has too. */
+export const knownPayments = (codes: readonly string[]): PaymentMethod[] =>
+  codes.flatMap((code) => paymentMethods.find((known) => known === code) ?? []);
+
+/** The same with all that this release has: what the other didn't know comes last. */
+export const fullPaymentOrder = (codes: readonly string[]): PaymentMethod[] => [
+  ...knownPayments(codes),
+  ...usualPaymentOrder.filter((code) => !codes.includes(code)),
+];
+
 export const registerPlatforms = ['android', 'windows'] as const;
 export type RegisterPlatform = (typeof registerPlatforms)[number];
 
@@ -51,7 +61,10 @@ export interface PaymentPolicyScope {
   lease_id: Id;
 }
 
-/** How the shop is paid: each platform has its own order and its own choice of the twelve methods. */
+/**
+ * How the shop is paid: each platform has its own order and its own choice of the methods. A page and a server of different
+ * releases know different ones: read the lists with `knownPayments` and `fullPaymentOrder`.
+ */
 export interface PaymentPolicy {
   resource_id: Id;
   store_id: Id;

@@ -1,7 +1,15 @@
 import { randomUUID } from 'node:crypto';
+import { join } from 'node:path';
+import BetterSqlite3 from 'better-sqlite3';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { cashierPaths } from '../../contract/cashier';
-import { type CheckoutCatalog, checkoutPaths, type PaymentPolicy, paymentMethods } from '../../contract/checkout';
+import {
+  type CheckoutCatalog,
+  checkoutPaths,
+  type PaymentPolicy,
+  paymentMethods,
+  usualPaymentOrder,
+} from '../../contract/checkout';
 import { headers } from '../../contract/core';
 import { demoResource } from '../demo';
 import { type ActivityShop, startActivityShop } from '../promotions/shop-under-test';
@@ -62,6 +70,37 @@ test('the way of paying is issued for one authorization, and changed by the mana
   const changed = await policyFor(employee);
   expect(changed.platform_enabled).toEqual({ android: ['qr', 'pesos'], windows: first.platform_enabled.windows });
   expect(changed.platform_orders).toEqual(first.platform_orders);
+});
+
+test('a shop that another release arranged takes money, and no save removes a way to pay that the page doesn’t know', async () => {
+  const { shop } = activities;
+  const manager = await shop.signedIn('LINMEI');
+  const [first = 'pesos', ...others] = usualPaymentOrder.filter((code) => code !== 'qr');
+  const db = new BetterSqlite3(join(shop.dataDir, 'stores', `${demoResource}.db`));
+  const arranged = { order: [first, 'of-later', ...others], enabled: ['of-later', 'fiado', 'pesos'] };
+  db.prepare(`INSERT OR REPLACE INTO till_settings (name, value) VALUES ('payment_policy', ?)`).run(
+    JSON.stringify({ android: arranged, windows: arranged }),
+  );
+  const { body: shown } = await manager.get<PaymentPolicy>(cashierPaths.paymentPolicy);
+  expect([shown.platform_orders.windows, shown.platform_enabled.windows, shown.methods.length]).toEqual([
+    [first, ...others, 'qr'],
+    ['fiado', 'pesos'],
+    paymentMethods.length,
+  ]);
+
+  const order = shown.platform_orders.windows.filter((code) => code !== 'fiado').reverse();
+  const ofEarlierPage = { platform: 'windows', order, enabled: ['qr'], operation_id: randomUUID() };
+  const change = { ...ofEarlierPage, expected_version: shown.platform_versions.windows };
+  const { body: saved } = await manager.send<PaymentPolicy>('PUT', cashierPaths.paymentPolicy, change);
+  expect(saved.platform_enabled).toEqual({ android: ['fiado', 'pesos'], windows: ['qr', 'fiado'] });
+  const kept = db.prepare<[], string>(`SELECT value FROM till_settings WHERE name = 'payment_policy'`).pluck().get();
+  db.close();
+  const { windows } = JSON.parse(kept ?? '');
+  expect([windows.order[1], windows.order.length, windows.enabled]).toEqual([
+    'of-later',
+    paymentMethods.length + 1,
+    ['qr', 'of-later', 'fiado'],
+  ]);
 });
 
 test.each([

@@ -1,8 +1,9 @@
 import { createHash } from 'node:crypto';
 import {
+  fullPaymentOrder,
+  knownPayments,
   type PaymentMethod,
   type PaymentPolicy,
-  paymentMethods,
   type RegisterPlatform,
   registerPlatforms,
   usualPaymentOrder,
@@ -13,18 +14,17 @@ import { canonicalJson } from '../requests/idempotency';
 import type { Fields } from '../requests/input';
 import { readTillSetting, type Till, writeTillSetting } from './till';
 
-/** How one kind of till is paid. */
+/** How one kind of till is paid, as it was saved: by a release with fewer methods, or with more. */
 interface PaymentChoice {
-  /** All twelve. */
-  order: PaymentMethod[];
-  enabled: PaymentMethod[];
+  readonly order: readonly string[];
+  readonly enabled: readonly string[];
 }
 
 type PaymentChoices = Record<RegisterPlatform, PaymentChoice>;
 
 const settingName = 'payment_policy';
 
-const usual: PaymentChoice = { order: [...usualPaymentOrder], enabled: [...usualPaymentOrder] };
+const usual: PaymentChoice = { order: usualPaymentOrder, enabled: usualPaymentOrder };
 
 const choicesOf = ({ db }: Till): PaymentChoices =>
   readTillSetting<PaymentChoices>(db, settingName) ?? { android: usual, windows: usual };
@@ -34,6 +34,8 @@ const versionOf = (choice: PaymentChoice): Hash => createHash('sha256').update(c
 /** Issued for one authorization of the device; without one it is for looking at. */
 export function paymentPolicy(till: Till, leaseId: Id = ''): PaymentPolicy {
   const { android, windows } = choicesOf(till);
+  const enabled = { android: knownPayments(android.enabled), windows: knownPayments(windows.enabled) };
+  const orders = { android: fullPaymentOrder(android.order), windows: fullPaymentOrder(windows.order) };
   return {
     resource_id: till.resourceId,
     store_id: till.storeId,
@@ -46,15 +48,15 @@ export function paymentPolicy(till: Till, leaseId: Id = ''): PaymentPolicy {
     },
     version: null,
     can_edit: till.isManager,
-    methods: windows.order.map((code) => ({
+    methods: orders.windows.map((code) => ({
       code,
-      enabled: windows.enabled.includes(code) || android.enabled.includes(code),
+      enabled: enabled.windows.includes(code) || enabled.android.includes(code),
     })),
     platform_ordering_supported: true,
-    platform_orders: { android: android.order, windows: windows.order },
+    platform_orders: orders,
     platform_versions: { android: versionOf(android), windows: versionOf(windows) },
     platform_enabled_supported: true,
-    platform_enabled: { android: android.enabled, windows: windows.enabled },
+    platform_enabled: enabled,
   };
 }
 
@@ -65,16 +67,24 @@ export function changePaymentPolicy(till: Till, fields: Fields): PaymentPolicy {
   const present = choices[platform];
   if (fields.text('expected_version') !== versionOf(present))
     throw conflict('付款方式刚刚在其他设备修改过，请重新读取后再改。');
-  const order = fields.has('order') ? readMethods(fields, 'order') : present.order;
-  if (order.length !== paymentMethods.length) throw invalidInput('付款方式的顺序不完整。', 'order');
-  const enabled = fields.has('enabled') ? readMethods(fields, 'enabled') : present.enabled;
-  writeTillSetting(till.db, settingName, { ...choices, [platform]: { order, enabled } });
+  const order = fields.has('order') ? knownPayments(readCodes(fields, 'order')) : fullPaymentOrder(present.order);
+  const ticked = fields.has('enabled')
+    ? readCodes(fields, 'enabled')
+    : present.enabled.filter((code) => isIn(order, code));
+  if (!ticked.every((code) => isIn(order, code))) throw invalidInput('请检查付款方式。', 'enabled');
+  // What the page or this release doesn't know stays in its place, switched on or off as it was.
+  const unnamed = present.order.filter((code) => !isIn(order, code));
+  const whole: string[] = [...order];
+  for (const code of unnamed) whole.splice(present.order.indexOf(code), 0, code);
+  const enabled = [...ticked, ...present.enabled.filter((code) => unnamed.includes(code))];
+  writeTillSetting(till.db, settingName, { ...choices, [platform]: { order: whole, enabled } satisfies PaymentChoice });
   return paymentPolicy(till);
 }
 
-function readMethods(fields: Fields, name: string): PaymentMethod[] {
-  const codes = fields.texts(name, paymentMethods.length);
-  const methods = paymentMethods.filter((method) => codes.includes(method));
-  if (methods.length !== codes.length) throw invalidInput('请检查付款方式。', name);
-  return methods.sort((a, b) => codes.indexOf(a) - codes.indexOf(b));
+const isIn = (methods: readonly PaymentMethod[], code: string): boolean => methods.some((method) => method === code);
+
+function readCodes(fields: Fields, name: string): string[] {
+  const codes = fields.texts(name);
+  if (new Set(codes).size !== codes.length) throw invalidInput('请检查付款方式。', name);
+  return codes;
 }

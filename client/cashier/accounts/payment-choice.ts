@@ -1,5 +1,5 @@
 import { cashierPaths, type PaymentPolicyChange } from '../../../contract/cashier';
-import type { PaymentPolicy, RegisterPlatform } from '../../../contract/checkout';
+import { fullPaymentOrder, type PaymentPolicy, type RegisterPlatform } from '../../../contract/checkout';
 import type { PaymentMethodSetting, PaymentOrderEditor } from '../../checkout/services';
 import { holdCurrent, readFor } from '../../core/current';
 import { $, setOptionalTextContent } from '../../core/dom';
@@ -71,7 +71,10 @@ function show(): void {
   if (save) save.disabled = true;
   if (policy) {
     const enabled = policy.platform_enabled[platform];
-    chosen = policy.platform_orders[platform].map((code) => ({ code, enabled: enabled.includes(code) }));
+    chosen = fullPaymentOrder(policy.platform_orders[platform]).map((code) => ({
+      code,
+      enabled: enabled.includes(code),
+    }));
     editor =
       window.VarnoPaymentOrder?.editor({
         methods: chosen,

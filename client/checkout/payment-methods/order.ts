@@ -1,26 +1,24 @@
 import {
+  fullPaymentOrder,
+  knownPayments,
   type PaymentMethod,
   type PaymentPolicy,
-  paymentMethods,
   type RegisterPlatform,
   registerPlatforms,
   usualPaymentOrder,
 } from '../../../contract/checkout';
 import { isRecord } from '../../core/json-record';
-import { isPaymentMethod } from './catalogue';
 
 /** In which order the shop's ways to pay are offered on this kind of till, and which of them it takes. */
 
-const isEnabledSet = (codes: unknown): codes is PaymentMethod[] =>
-  Array.isArray(codes) && codes.every(isPaymentMethod) && new Set(codes).size === codes.length;
+/** The shop's release may have other methods than this page: they don't make its list a wrong one. */
+export const areDistinctCodes = (codes: unknown): codes is string[] =>
+  Array.isArray(codes) && codes.every((code) => typeof code === 'string') && new Set(codes).size === codes.length;
 
-const isFullOrder = (codes: unknown): codes is PaymentMethod[] =>
-  isEnabledSet(codes) && codes.length === paymentMethods.length;
-
-/** Of codes or of records with a `code`; the usual order unless all twelve are there. */
+/** Of codes or of records with a `code`; the usual order where the list is none. */
 export function paymentOrder(list: unknown): PaymentMethod[] {
   const codes = Array.isArray(list) ? list.map((item) => (isRecord(item) ? item.code : item)) : [];
-  return isFullOrder(codes) ? codes : [...usualPaymentOrder];
+  return areDistinctCodes(codes) ? fullPaymentOrder(codes) : [...usualPaymentOrder];
 }
 
 export function thisPlatform(): RegisterPlatform {
@@ -34,27 +32,30 @@ export const gridColumns = (platform: string = thisPlatform()): number => (platf
 
 export function isValidPlatformPolicy(policy: unknown): boolean {
   if (!isRecord(policy) || policy.platform_ordering_supported !== true) return false;
-  const { platform_orders: orders, platform_versions: versions, platform_enabled: enabled } = policy;
-  return registerPlatforms.every(
-    (platform) =>
-      isFullOrder(memberOf(orders, platform)) &&
+  const { methods, platform_orders: orders, platform_versions: versions, platform_enabled: enabled } = policy;
+  return registerPlatforms.every((platform) => {
+    const order = memberOf(orders, platform);
+    return (
+      areDistinctCodes(order) &&
+      order.length === (Array.isArray(methods) ? methods.length : 0) &&
       /^[0-9a-f]{64}$/.test(String(memberOf(versions, platform))) &&
-      (policy.platform_enabled_supported !== true || isEnabledSet(memberOf(enabled, platform))),
-  );
+      (policy.platform_enabled_supported !== true || areDistinctCodes(memberOf(enabled, platform)))
+    );
+  });
 }
 
 const memberOf = (record: unknown, name: string): unknown => (isRecord(record) ? record[name] : undefined);
 
 export function enabledMethods(policy: PaymentPolicy, platform = thisPlatform()): PaymentMethod[] {
   assertPlatform(policy, platform, policy.platform_enabled_supported);
-  if (policy.platform_enabled_supported === true) return [...policy.platform_enabled[platform]];
-  return (policy.methods ?? []).filter(({ enabled }) => enabled === true).map(({ code }) => code);
+  if (policy.platform_enabled_supported === true) return knownPayments(policy.platform_enabled[platform]);
+  return knownPayments((policy.methods ?? []).filter(({ enabled }) => enabled === true).map(({ code }) => code));
 }
 
 export function methodOrder(policy: PaymentPolicy, platform = thisPlatform()): PaymentMethod[] {
   assertPlatform(policy, platform, policy.platform_ordering_supported);
   return policy.platform_ordering_supported === true
-    ? [...policy.platform_orders[platform]]
+    ? fullPaymentOrder(policy.platform_orders[platform])
     : paymentOrder(policy.methods);
 }
 

@@ -62,6 +62,21 @@ test('each kind of till has its own order and choice; older shops have one for a
   expect(() => methodOrder(broken, 'android')).toThrow();
 });
 
+test.each<[string, string[], string[]]>([
+  ['more', ['of-later', ...usualPaymentOrder], [...usualPaymentOrder]],
+  ['fewer', usualPaymentOrder.slice(2), [...usualPaymentOrder.slice(2), ...usualPaymentOrder.slice(0, 2)]],
+])('a shop whose release has %s ways to pay is paid by those that both know', (_, codes, order) => {
+  const ofBoth = { android: codes, windows: codes };
+  const ofShop = { methods: codes.map((code) => ({ code, enabled: true })), platform_orders: ofBoth };
+  const policy = policyTaking([], { ...ofShop, platform_enabled: ofBoth });
+  const common = codes.filter((code) => code !== 'of-later');
+  const ofOlderShop = { platform_ordering_supported: false, platform_enabled_supported: false };
+  for (const told of [policy, { ...policy, ...ofOlderShop }]) {
+    expect(validPaymentPolicy(told, cashierScope)).toBe(true);
+    expect([methodOrder(told), enabledMethods(told)]).toEqual([order, common]);
+  }
+});
+
 test('without a network the till is paid as the shop said last; a refusal takes that back', async () => {
   api.mockResolvedValueOnce(policyTaking(['pesos']));
   await refreshPaymentPolicy();

@@ -1,4 +1,4 @@
-import { checkoutPaths, type PaymentPolicy, paymentMethods, shopReplaced } from '../../../contract/checkout';
+import { checkoutPaths, type PaymentPolicy, shopReplaced } from '../../../contract/checkout';
 import { isAbortError, isConnectionFailure } from '../../core/connection-errors';
 import type { CurrencyTest } from '../../core/current';
 import type { ScopedIdentity } from '../../core/identity';
@@ -19,8 +19,7 @@ import {
   unauthorizedText,
 } from '../session/scope';
 import { checkout } from '../state';
-import { isPaymentMethod } from './catalogue';
-import { isValidPlatformPolicy, thisPlatform } from './order';
+import { areDistinctCodes, isValidPlatformPolicy, thisPlatform } from './order';
 
 /** How this till may be paid: as the shop says, or without a network as it said last for the same rights. */
 
@@ -34,9 +33,9 @@ export function validPaymentPolicy(policy: unknown, scope = currentCheckoutScope
   const { version, scope: issuedFor, methods } = policy;
   if (version === undefined || !isRecord(issuedFor)) return false;
   if (!scopeFields.every((field) => String(issuedFor[field] ?? '') === String(scope[field] ?? ''))) return false;
-  if (!Array.isArray(methods) || methods.length !== paymentMethods.length) return false;
+  if (!Array.isArray(methods)) return false;
   const codes = methods.map((method) => isRecord(method) && typeof method.enabled === 'boolean' && method.code);
-  if (!codes.every(isPaymentMethod) || new Set(codes).size !== codes.length) return false;
+  if (!areDistinctCodes(codes)) return false;
   const hasPlatforms = policy.platform_ordering_supported === true || policy.platform_enabled_supported === true;
   return !hasPlatforms || isValidPlatformPolicy(policy);
 }

@@ -1,4 +1,4 @@
-import { paymentMethods, type RegisterPlatform, registerPlatforms } from '../../../contract/checkout';
+import { type RegisterPlatform, registerPlatforms } from '../../../contract/checkout';
 import type { DeviceMetadata, TeamPeopleList } from '../../../contract/people';
 import type { Id } from '../../../contract/values';
 import type { RosterCopies, SavedPerson, SettingReplies } from '../services';
@@ -166,11 +166,16 @@ export function paymentCopy(reply: PaymentSource, resource: Id): RosterCopies['p
   const { methods, version, platform_orders, platform_versions, platform_enabled } = reply;
   const isWhole =
     Array.isArray(methods) &&
-    methods.length === paymentMethods.length &&
     methods.every(({ code, enabled }) => typeof code === 'string' && typeof enabled === 'boolean') &&
     new Set(methods.map(({ code }) => code)).size === methods.length &&
     registerPlatforms.every((platform) => platform_versions?.[platform]) &&
-    registerPlatforms.every((platform) => isList(platform_orders?.[platform]) && isList(platform_enabled?.[platform]));
+    registerPlatforms.every(
+      (platform) => isList(platform_orders?.[platform]) && isList(platform_enabled?.[platform]),
+    ) &&
+    // The shop's release may have other ways to pay than this page; whatever it puts in order it also names.
+    registerPlatforms.every((platform) =>
+      platform_orders[platform].every((code) => methods.some((method) => method.code === code)),
+    );
   if (!isWhole) throw new Error(incompletePayment);
   return {
     ...scalars(reply, ['resource_id', 'platform_ordering_supported', 'platform_enabled_supported']),

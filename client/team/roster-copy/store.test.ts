@@ -213,6 +213,14 @@ test.each([
   expect(store.cached('payment')).toBeNull();
 });
 
+test('payment settings with a way to pay that this page doesn’t know are kept whole', () => {
+  const codes = ['of-later', ...usualPaymentOrder] as never;
+  const methods = [{ code: 'of-later' as never, enabled: true }, ...payment.methods];
+  store.rememberCashiers(cashiers);
+  store.rememberSetting('payment', { ...payment, methods, platform_orders: both(codes) });
+  expect(store.cached('payment')?.methods).toEqual(methods);
+});
+
 test('only one day of the cashiers is kept', async () => {
   await store.summaryRequest(1, '2027-01-01', 'day', () => '12 笔');
   await store.summaryRequest(2, '2027-01-01', 'day', () => '3 笔');

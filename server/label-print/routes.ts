@@ -67,8 +67,8 @@ export function labelPrintRoutes(app: FastifyInstance): void {
   app.get(at(paths.scope), (request): LabelPrintScope => scopeOf(request, storeOf(request)));
 
   app.get(at(paths.targets), async (request): Promise<{ targets: PrintTarget[] }> => {
-    const { resourceId, may } = storeOf(request);
-    return { targets: may('print_labels') ? await printTargets(shop, resourceId) : [] };
+    const { accountId, resourceId, may } = storeOf(request);
+    return { targets: may('print_labels') ? await printTargets(shop, resourceId, accountId) : [] };
   });
 
   app.get(at(paths.profiles), (request): { profiles: PrinterProfile[] } => {

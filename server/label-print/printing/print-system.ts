@@ -44,16 +44,10 @@ const wordsAt = (text: string, pattern: RegExp): string[] =>
 
 /** None where the print system is absent or stopped. */
 export async function systemQueues(): Promise<PrintQueue[]> {
-  const [names, states, doors] = await Promise.all([
-    run('lpstat', ['-e'], longestMs.find),
-    run('lpstat', ['-p']),
-    run('lpstat', ['-a']),
-  ]);
-  const closed = new Set([
-    ...wordsAt(states.text, /^printer (\S+) disabled/gm),
-    ...wordsAt(doors.text, /^(\S+) not accepting/gm),
-  ]);
-  return wordsAt(names.text, /^(\S+)$/gm).map((name) => ({ name, available: !closed.has(name) }));
+  // Names, states and doors in one: the server stands still whenever a program begins.
+  const { text } = await run('lpstat', ['-e', '-p', '-a'], longestMs.find);
+  const closed = new Set([...wordsAt(text, /^printer (\S+) disabled/gm), ...wordsAt(text, /^(\S+) not accepting/gm)]);
+  return wordsAt(text, /^(\S+)$/gm).map((name) => ({ name, available: !closed.has(name) }));
 }
 
 /** Sizes that printers know by name; some take no others. */

@@ -30,9 +30,9 @@ export interface PrintOutcome {
 type Place = Pick<Shop, 'dataDir' | 'settings'>;
 
 /** The printers of the computer that this server runs on, and the demonstration's own. */
-export async function printQueues({ settings }: Place): Promise<PrintQueue[]> {
+export async function printQueues({ settings }: Place, look = systemQueues): Promise<PrintQueue[]> {
   const demonstration = settings.demoShop ? [{ name: demonstrationQueue, available: true }] : [];
-  return [...demonstration, ...(await systemQueues())];
+  return [...demonstration, ...(await look())];
 }
 
 /** Never fails: what went wrong is part of the answer. */

@@ -34,7 +34,7 @@ import { bindingGeneration, suppliersOf } from '../store/suppliers/links';
 import { labelRegion } from '../store/unit-prices';
 import { withoutMargin } from '../store/without-costs';
 import { netDetails, readDetails } from './details';
-import { readPhoto, savePhoto } from './photos';
+import { readPhoto, savePhoto, withSentPhoto } from './photos';
 import { ReadTimes } from './read-times';
 import { exchangeRatePrice, inventedMarket, priceHistory, referencePrice, unitPrices } from './reference-prices';
 
@@ -157,12 +157,13 @@ export function editorRoutes(app: FastifyInstance): void {
     const write = productWrite(request, 'edit_product');
     const { barcode } = request.params;
     const id = write.fields.text('request_id', { max: 128, pattern: /^[\w-]{8,}$/ });
-    return saveOnce(write, id, ['photo', barcode], () => {
+    const saved = saveOnce(write, id, ['photo', barcode], () => {
       const details = readDetails(write.db, write.resourceId, requireProduct(write.db, barcode));
       const photo = savePhoto(write.db, details, write.fields);
       write.access.publishChange('product', barcode);
       return photo;
     });
+    return withSentPhoto(saved, write.fields);
   });
 }
 

@@ -225,6 +225,10 @@ test('net content and photo that follow a save leave the version on which the ne
   const saved = await owner.post<ProductPhoto>(`${path}/photo`, upload);
   expect(saved.body.image).toBe(`data:image/jpeg;base64,${upload.image_base64}`);
   expect((await owner.post(`${path}/photo`, upload)).body).toEqual(saved.body);
+  const db = new BetterSqlite3(`${shop.dataDir}/stores/${demoResource}.db`);
+  const replies = db.prepare<[string], string>('SELECT reply FROM first_replies WHERE operation_id = ?').pluck();
+  expect(replies.get(upload.request_id), 'kept for weeks').not.toContain(upload.image_base64);
+  db.close();
   expect((await readProduct(product.barcode)).updated_at).toBe(product.updated_at);
 });
 

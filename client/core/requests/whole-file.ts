@@ -1,0 +1,37 @@
+/** Of the whole a large file may take minutes; of a piece nobody does, even on a poor mobile line. */
+const longestSilenceMs = 10_000;
+const longestTries = 3;
+
+/**
+ * Fetches a file of the program to its end. Behind a router that has dropped the connection nothing ever fails: after a
+ * silence the file is asked for again.
+ */
+export async function fetchWholeFile(address: string, request: RequestInit = {}): Promise<Response> {
+  for (let tries = 1; ; tries += 1) {
+    const silence = new AbortController();
+    try {
+      return await fetchUntilSilence(address, request, silence);
+    } catch (error) {
+      if (!silence.signal.aborted || tries === longestTries) throw error;
+    }
+  }
+}
+
+async function fetchUntilSilence(address: string, request: RequestInit, silence: AbortController): Promise<Response> {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const listen = (): void => {
+    clearTimeout(timer);
+    timer = setTimeout(() => silence.abort(new TypeError('network error')), longestSilenceMs);
+  };
+  try {
+    listen();
+    const reply = await fetch(address, { ...request, signal: silence.signal });
+    // The reply itself stays unread, for whoever wanted it.
+    const pieces = reply.clone().body?.getReader();
+    do listen();
+    while (pieces && !(await pieces.read()).done);
+    return reply;
+  } finally {
+    clearTimeout(timer);
+  }
+}

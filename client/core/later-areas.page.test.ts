@@ -76,19 +76,22 @@ test('an area finds its markup in the page, and what the user may not see is hid
   expect(steps).toEqual(['staff', 'hidden']);
 });
 
-test('an area that a bad line kept away comes later by itself', async () => {
+test('an area that a bad line kept away comes later by itself, and holds up no other meanwhile', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'requestIdleCallback'] });
   const start = vi.fn();
   let isBad = true;
+  let answer = (): void => {};
   load.mockImplementation(async (name: string) => {
     if (isBad && name === 'phone-copying') throw new TypeError('Failed to fetch dynamically imported module');
+    if (name === 'sales') await new Promise<void>((resolve) => (answer = resolve));
     return { ...sales, start: name === 'phone-copying' ? start : () => {} };
   });
   void loadLaterAreas(Promise.resolve());
-  await vi.advanceTimersByTimeAsync(5000);
+  await vi.advanceTimersByTimeAsync(8000);
   expect(load).toHaveBeenLastCalledWith('tutorial');
   isBad = false;
-  await vi.advanceTimersByTimeAsync(10_000);
+  answer();
+  await vi.advanceTimersByTimeAsync(11_000);
   expect(start).toHaveBeenCalledOnce();
   vi.useRealTimers();
 });

@@ -162,6 +162,8 @@ export function publishLater(area: LaterArea, name: PageName, panelId: string): 
 
 const longestStartMs = 2000;
 const retryMs = 10_000;
+/** So long the next ones wait for an area: a lost answer mustn't keep them all away. */
+const patienceMs = 3000;
 const quiet = (): Promise<unknown> => new Promise((resolve) => (window.requestIdleCallback ?? setTimeout)(resolve));
 
 /** One after another, so that the page answers in between. */
@@ -175,12 +177,18 @@ export async function loadLaterAreas(pageStands: Promise<void>): Promise<void> {
 /** Some work without ever being called, such as what copies the products to the phone: a bad line may only delay them. */
 async function loadAll(wanted: readonly LaterArea[]): Promise<void> {
   const missing: LaterArea[] = [];
+  let earlier: Promise<unknown> = Promise.resolve();
   for (const area of wanted) {
     await quiet();
-    await areaReady(area).catch((error: unknown) => {
+    const loading = areaReady(area).catch((error: unknown) => {
       // Who needs it sooner tries by himself, and hears why it can't be loaded.
       if (error instanceof NotLoaded) missing.push(area);
     });
+    const patience = new Promise((over) => setTimeout(over, patienceMs));
+    // No more than two at a time: a browser has few connections to a server, and the user's questions need them.
+    await Promise.race([loading, Promise.all([earlier, patience])]);
+    earlier = Promise.all([earlier, loading]);
   }
+  await earlier;
   if (missing.length) setTimeout(() => void loadAll(missing), retryMs);
 }

@@ -64,3 +64,17 @@ for (const host of [undefined, 'android'] as const) {
     });
   });
 }
+
+test('a file of the program whose answer got lost is asked for again, and whoever waits for it is told', async ({
+  page,
+  ownShop,
+}) => {
+  await orderFault(page, ownShop, { path: '^/checkout.js$', kind: 'silent', times: 1 });
+  await takeClock(page);
+  await openSignedIn(page, ownShop);
+  await expect(page.locator('#posSyncButton')).toContainText('已连接');
+  await page.locator('.tab[data-tab="outage"]').click();
+  await expectInTime(page, '正在打开收银…');
+  await expectInTime(page, '收银员登录');
+  await expect(page.getByText('正在打开收银…').filter({ visible: true })).toHaveCount(0);
+});

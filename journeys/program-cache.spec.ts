@@ -147,6 +147,14 @@ test('a release with one altered file never takes over', async ({ page, site }) 
   expect(await update(page)).toBe('installed');
 });
 
+test('a release comes whole although an answer gets lost on the way', async ({ page, site }) => {
+  await install(page, await site.open());
+  await site.publish('1.32.49', { 'late.js': 'late' });
+  site.losing.add('/late.js');
+  expect(await update(page)).toBe('installed');
+  expect([...site.losing]).toEqual([]);
+});
+
 test('a new release waits for the user, and for the other pages to be closed', async ({ page, site, context }) => {
   const address = await site.open();
   await install(page, address);
@@ -219,8 +227,8 @@ test('a file is served only under its own tag', async ({ page, site }) => {
   ).url;
   expect(await status(page, '/late.js?v=0123456789abcdef')).toBe(409);
   expect(await status(page, url)).toBe(200);
-  // Whoever asks has the file before the device has kept it.
-  await expect.poll(() => page.evaluate(async (url) => (await caches.match(url)) !== undefined, url)).toBe(true);
+  // It is fetched first and run then: the second question must find it.
+  expect(await page.evaluate(async (url) => (await caches.match(url)) !== undefined, url)).toBe(true);
   site.alter('/late.js', 'changed');
   expect(await status(page, url)).toBe(200);
   expect(site.asked.filter((address) => address === url)).toHaveLength(1);

@@ -20,6 +20,8 @@ export class SmallSite {
   readonly asked: string[] = [];
   /** As behind a router whose line is dead: nothing fails, and no answer comes. */
   isSilent = false;
+  /** Paths whose next answer gets lost. */
+  readonly losing = new Set<string>();
   #server: Server | null = null;
   #port = 0;
 
@@ -69,8 +71,8 @@ export class SmallSite {
   #answer(request: IncomingMessage, response: ServerResponse): void {
     const address = request.url ?? '/';
     this.asked.push(address);
-    if (this.isSilent) return;
     const path = address.replace(/\?.*/, '');
+    if (this.isSilent || this.losing.delete(path)) return;
     const file = this.files.get(path);
     const type = path.endsWith('.js') ? 'text/javascript' : path.endsWith('.json') ? 'application/json' : 'text/html';
     response.writeHead(file ? (file.status ?? 200) : 404, { 'Content-Type': type, ...file?.headers });

@@ -1,4 +1,5 @@
 import { type ProgramAsset, releasePaths } from '../../../contract/release';
+import { fetchWholeFile } from '../../core/requests/whole-file';
 import { digest, groupsOfFour, isIntact, validProgramAsset } from './completeness';
 import {
   ANDROID_BUNDLED_PROGRAM,
@@ -29,7 +30,7 @@ export async function prepareRelease(): Promise<void> {
 }
 
 async function downloadRelease(): Promise<void> {
-  const manifest = await fetch(releasePaths.manifest, { cache: 'no-store' });
+  const manifest = await fetchWholeFile(releasePaths.manifest, { cache: 'no-store' });
   if (!isIntact(manifest)) throw new Error('release manifest unavailable');
   if (!(await digest(manifest.clone())).startsWith(RELEASE_ASSET_REVISION)) {
     throw new Error('release manifest hash mismatch');
@@ -62,14 +63,14 @@ async function keepAsset(cache: Cache, asset: unknown): Promise<void> {
     await cache.put(href, known);
     return;
   }
-  const fetched = await fetch(href, { cache: 'reload', redirect: 'error' });
+  const fetched = await fetchWholeFile(href, { cache: 'reload', redirect: 'error' });
   if (!fetched.ok) throw new Error('incomplete release');
   if ((await digest(fetched.clone())) !== asset.sha256) throw new Error('corrupt release asset');
   await cache.put(href, fetched);
 }
 
 async function keepPaymentPicture(cache: Cache, { url, sha256 }: ProgramAsset): Promise<void> {
-  const fetched = await fetch(url, { cache: 'reload', redirect: 'error' });
+  const fetched = await fetchWholeFile(url, { cache: 'reload', redirect: 'error' });
   if (!fetched.ok) throw new Error('payment image unavailable');
   if ((await digest(fetched.clone())) !== sha256) throw new Error('corrupt payment image');
   await cache.put(url, fetched);

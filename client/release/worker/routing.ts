@@ -1,3 +1,4 @@
+import { fetchWholeFile } from '../../core/requests/whole-file';
 import { digest, isIntact, versionTag } from './completeness';
 import {
   ANDROID_BUNDLED_PROGRAM,
@@ -26,15 +27,15 @@ export function answerRequest(request: Request, keepAlive: KeepAlive): Promise<R
   if (pathname === '/developer' || pathname.startsWith('/developer/')) return null;
   if (request.mode !== 'navigate' && !/\.(?:js|css)$/i.test(pathname) && !isShellPath(pathname)) return null;
   const tag = url.searchParams.get('v') ?? '';
-  if (programResource(url) && versionTag.test(tag)) return answerTagged(request, tag, keepAlive);
+  if (programResource(url) && versionTag.test(tag)) return answerTagged(request, tag);
   return answerFromNetwork(request, url, keepAlive);
 }
 
 /** A tagged file never changes, so the kept one is as good as the server's; any other under its tag is refused. */
-async function answerTagged(request: Request, tag: string, keepAlive: KeepAlive): Promise<Response> {
+async function answerTagged(request: Request, tag: string): Promise<Response> {
   const kept = await find(request.url);
   if (kept) return kept;
-  const fetched = await fetch(request, { cache: 'no-store', redirect: 'error' });
+  const fetched = await fetchWholeFile(request.url, { cache: 'no-store', redirect: 'error' });
   if (!fetched.ok) return fetched;
   if (!(await digest(fetched.clone())).startsWith(tag)) {
     return new Response('此页资源版本已变化，请保存工作后从账号中心更新', {
@@ -42,7 +43,8 @@ async function answerTagged(request: Request, tag: string, keepAlive: KeepAlive)
       headers: { 'Content-Type': 'text/plain; charset=utf-8' },
     });
   }
-  if (!ANDROID_BUNDLED_PROGRAM) keepAlive(keep(request, fetched.clone()));
+  // A page fetches a file first and runs it then: by that time it is here.
+  if (!ANDROID_BUNDLED_PROGRAM) await keep(request, fetched.clone());
   return fetched;
 }
 

@@ -1,5 +1,12 @@
-import { provideLater } from '../core/later-areas';
+import { panelReady } from '../core/later-areas';
+import { provide, services } from '../core/services';
 
+async function loadCashiers(): Promise<void> {
+  await panelReady('cashiers', 'legacyCashiers');
+  if (services.loadCashiers !== loadCashiers) await services.loadCashiers();
+}
+
+/** Whoever opens the page of the cashiers gets it loaded first. */
 export function provideCashierPending(): void {
-  provideLater('cashiers', 'loadCashiers');
+  provide({ loadCashiers });
 }

@@ -32,7 +32,6 @@ export function updatePosProductNamePreview(): void {
 function nameChanged(event: Event): void {
   const field = nameField();
   if (!field) return;
-  field.setCustomValidity('');
   // Written to while Chinese input composes, the field would lose the letters typed so far.
   const isComposing = event instanceof InputEvent && event.isComposing;
   if (!isComposing && !isAndroidApp()) uppercasePosProductName(field);

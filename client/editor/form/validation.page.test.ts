@@ -6,6 +6,7 @@ import { startDecimalFields } from '../../ui/numbers/decimal-handlers';
 import { startNumberSigns } from '../../ui/numbers/number-signs';
 import { composeText, element, pasteText, pretendHost } from '../../ui/page-under-test';
 import { type FormUnderTest, field, fill, openForm } from '../form-under-test';
+import { setupPosEditorStatusNotice } from '../status-line/notice';
 
 const valid = { name: 'ARROZ', specification: '1', unit_code: 'kg', retail_price: '1230' };
 
@@ -59,6 +60,30 @@ test('all that is wrong is marked at once, each until something else stands in i
   expect(marked()).toEqual(['unit_code']);
   editorForm()?.reset();
   expect(marked()).toEqual([]);
+});
+
+test('the complaint beside the keys goes with its reason, and the next one takes its place', async () => {
+  openFilled({ name: '', specification: '', retail_price: '' });
+  setupPosEditorStatusNotice();
+  const box = element('#posEditorStatus');
+  const status = () => box.firstChild?.textContent ?? '';
+  validate();
+  await expect.poll(() => box.classList.contains('hidden')).toBe(false);
+  expect(status()).toBe('还不能保存：请填写商品名称');
+  fill('retail_price', '1230');
+  expect(status()).toBe('还不能保存：请填写商品名称');
+  fill('name', 'A');
+  expect(status()).toBe('还不能保存：请填写规格');
+  fill('specification', '1');
+  expect(status()).toBe('');
+
+  fill('name', '');
+  fill('retail_price', '');
+  validate();
+  await expect.poll(() => box.contains(element('#posEditorStatusClose'))).toBe(true);
+  element('#posEditorStatusClose').click();
+  fill('name', 'A');
+  expect(status()).toBe('');
 });
 
 test('a unit behind the specification goes to its own field, unless another one stands there', async () => {

@@ -1,3 +1,4 @@
+import { $ } from '../../core/dom';
 import { isAndroidApp } from '../../core/host/mode';
 import { editorField, editorForm, setEditorStatus } from '../../core/navigation/product-editor';
 import { provide, services } from '../../core/services';
@@ -50,9 +51,9 @@ function isControl(element: Element): element is Control {
   return ['INPUT', 'SELECT', 'TEXTAREA'].includes(element.tagName);
 }
 
-function wrongOnes(form: HTMLFormElement): Control[] {
-  return [...form.elements].filter(isControl).filter((control) => control.willValidate && !control.validity.valid);
-}
+const isWrong = (control: Control): boolean => control.willValidate && !control.validity.valid;
+
+const wrongOnes = (form: HTMLFormElement): Control[] => [...form.elements].filter(isControl).filter(isWrong);
 
 const isReachable = (control: HTMLElement): boolean =>
   !control.matches(':disabled') && control.getClientRects().length > 0;
@@ -99,8 +100,43 @@ function flashOutline(control: HTMLElement): void {
     : control.animate([steady, wide, steady], { duration: 450, iterations: 3 });
 }
 
+interface Report {
+  text: string;
+  prefix: string;
+  /** The only field that was asked about; without it the whole form. */
+  field: Control | null;
+}
+
+let report: Report | null = null;
+
+function reportText(target: Control, prefix: string): string {
+  return `${prefix}${complaintOf(target)}${controlToFocus(target) ? '' : '（这一格在“界面设置”里隐藏了）'}`;
+}
+
+/** What stands beside the keys goes with its reason: the next complaint takes its place, if there is one. */
+function renewReport(form: HTMLFormElement, { type, target: changed }: Event): void {
+  const status = $('#posEditorStatus');
+  if (!report || !status) return;
+  const { text, prefix, field } = report;
+  if (!status.textContent.includes(text)) {
+    report = null;
+    return;
+  }
+  // The short name comes by itself, and a text that is still being typed isn't wrong yet.
+  const wrong = field ? [field].filter(isWrong) : wrongOnes(form).filter(({ name }) => name !== 'short_name');
+  const next = wrong.find((control) => type !== 'input' || control !== changed);
+  const nextText = next ? reportText(next, prefix) : '';
+  if (nextText === text) return;
+  // Closed, or gone after its time, it doesn't come back.
+  const isShown = nextText !== '' && !status.classList.contains('hidden');
+  report = isShown ? { text: nextText, prefix, field } : null;
+  if (isShown && status.dataset.failure === text) status.dataset.failure = nextText;
+  setEditorStatus(isShown ? nextText : '');
+}
+
 function reportPosEditorValidity(form: HTMLFormElement, field?: Element | null, prefix = '还不能保存：'): boolean {
-  const wrong = field instanceof HTMLElement && isControl(field) ? [field] : wrongOnes(form);
+  const asked = field instanceof HTMLElement && isControl(field) ? field : null;
+  const wrong = asked ? [asked] : wrongOnes(form);
   const [target] = wrong;
   if (!target) return true;
   window.VarnoAndroidEditorLayout?.reveal(target);
@@ -109,7 +145,8 @@ function reportPosEditorValidity(form: HTMLFormElement, field?: Element | null, 
   // The short name comes by itself with the rest.
   for (const one of wrong) if (one === target || one.name !== 'short_name') markWrong(one);
   const control = controlToFocus(target);
-  const message = `${prefix}${complaintOf(target)}${control ? '' : '（这一格在“界面设置”里隐藏了）'}`;
+  const message = reportText(target, prefix);
+  report = { text: message, prefix, field: asked };
   setEditorStatus(message);
   services.notice(message, true);
   if (!control) return false;
@@ -121,11 +158,13 @@ function reportPosEditorValidity(form: HTMLFormElement, field?: Element | null, 
 
 export function startFormValidation(): void {
   provide({ validatePosEditorForm, posSpecificationError, reportPosEditorValidity });
-  for (const name of ['barcode', 'specification']) {
+  for (const name of ['barcode', 'name', 'specification']) {
     const field = editorField(name);
     field?.addEventListener('input', () => field.setCustomValidity(''));
   }
   const form = editorForm();
   form?.addEventListener('reset', () => unmarkAll(form));
-  if (form) followUnitsInSpecification(form);
+  if (!form) return;
+  followUnitsInSpecification(form);
+  for (const event of ['input', 'change']) form.addEventListener(event, (change) => renewReport(form, change));
 }

@@ -16,31 +16,26 @@ type AliasGroups = readonly (readonly [key: string, spellings: readonly string[]
 const packaging = ['pqt', 'dsp', 'bto', 'plt'];
 
 const posUnitAliasGroups: AliasGroups = [
-  ['g', ['g', 'gr', 'grs', 'gramo', 'gramos']],
+  ['g', ['g', 'gr', 'grs', 'gramo', 'gramos', '克']],
   ['kg', ['kg', 'kgs', 'kilo', 'kilos', '公斤']],
   ['ml', ['ml', 'cc', 'mililitro', 'mililitros']],
   ['l', ['l', 'lt', 'lts', 'litro', 'litros']],
-  ['pqt', ['pqt', 'paquete', '小包']],
-  ['dsp', ['dsp', 'display', '小盒']],
-  ['bto', ['bto', 'bulto', '整箱']],
-  ['plt', ['plt', 'pallet', '托盘']],
-];
-
-const phoneAliasGroups: AliasGroups = [
-  ['g', ['克']],
   ['m', ['m', 'mt', 'mts', 'metro', '米']],
   ['m2', ['m2', 'mt2']],
   ['m3', ['m3', 'mt3']],
   ['cm3', ['cm3', '立方厘米']],
   ['u', ['u', '件', '个']],
   ['bolsa', ['bolsa', '袋']],
+  ['pqt', ['pqt', 'paquete', '小包']],
+  ['dsp', ['dsp', 'display', '小盒']],
+  ['bto', ['bto', 'bulto', '整箱']],
+  ['plt', ['plt', 'pallet', '托盘']],
 ];
 
 /** The group of spellings that a text belongs to, or an empty text. */
-function posUnitAliasKey(text: string, host: UnitHost): string {
+function posUnitAliasKey(text: string): string {
   const spelling = normalizePosUnit(text);
-  const groups = host === 'android' ? [...phoneAliasGroups, ...posUnitAliasGroups] : posUnitAliasGroups;
-  return groups.find(([, spellings]) => spellings.includes(spelling))?.[0] ?? '';
+  return posUnitAliasGroups.find(([, spellings]) => spellings.includes(spelling))?.[0] ?? '';
 }
 
 const isLatinWord = (text: string): boolean => /^[a-z][a-z0-9]*$/.test(text);
@@ -57,19 +52,15 @@ function isFoundIn(candidates: readonly string[], text: string): boolean {
 export function posUnitMatchesQuery({ code, name, rawName }: UnitOption, query: string, host: UnitHost): boolean {
   const candidates = [name, rawName, code];
   const hasAlias = (key: string): boolean =>
-    key !== '' && candidates.some((candidate) => posUnitAliasKey(candidate, host) === key);
-  const alias = posUnitAliasKey(query, host);
+    key !== '' && candidates.some((candidate) => posUnitAliasKey(candidate) === key);
+  const alias = posUnitAliasKey(query);
   if (packaging.includes(alias) && hasAlias(alias)) return true;
   const text = normalizePosUnit(query);
-  if (host !== 'android') return isFoundIn(candidates, text);
-
   if (!text) return query.trim() === '';
   const spanish = spanishUnitName(query.trim(), host);
   if (!spanish) return isFoundIn(candidates, text) || hasAlias(alias);
   const spelling = normalizePosUnit(spanish);
-  return (
-    candidates.some((candidate) => normalizePosUnit(candidate) === spelling) || hasAlias(posUnitAliasKey(spanish, host))
-  );
+  return candidates.some((candidate) => normalizePosUnit(candidate) === spelling) || hasAlias(posUnitAliasKey(spanish));
 }
 
 function isExactly(unit: Unit, text: string, host: UnitHost): boolean {
@@ -83,7 +74,7 @@ function distance(unit: Unit, text: string, alias: string, host: UnitHost): numb
   const tokens = names.flatMap(posUnitLatinTokens);
   const latin = isLatinWord(text);
   if (spellings.includes(text) || (latin && tokens.includes(text))) return 0;
-  if (alias && tokens.some((token) => posUnitAliasKey(token, host) === alias)) return 1;
+  if (alias && tokens.some((token) => posUnitAliasKey(token) === alias)) return 1;
   if ((latin ? tokens : spellings).some((spelling) => spelling.startsWith(text))) return 2;
   return !latin && spellings.some((spelling) => spelling.includes(text)) ? 3 : Number.POSITIVE_INFINITY;
 }
@@ -94,10 +85,11 @@ export function findPosUnitMatch<T extends Unit>(text: string, units: readonly T
   if (!spelling) return null;
   const exact = units.find((unit) => isExactly(unit, spelling, host));
   if (exact) return exact;
-  if (host === 'android') {
+  // What has a Spanish name means that unit alone: "米" is no beginning of "mL".
+  if (host === 'android' || spanishUnitName(text.trim(), host)) {
     return units.find((unit) => posUnitMatchesQuery(unitOption(unit, host), text, host)) ?? null;
   }
-  const alias = posUnitAliasKey(text, host);
+  const alias = posUnitAliasKey(text);
   let best: T | null = null;
   let least = Number.POSITIVE_INFINITY;
   for (const unit of units) {
@@ -117,7 +109,9 @@ export function findFirstPosUnitSuggestion<T extends Unit>(
   if (!spelling) return null;
   const exact = units.find((unit) => isExactly(unit, spelling, host));
   if (exact) return exact;
-  const suggestion = posUnitSuggestionValues(units, host).find((name) => normalizePosUnit(name).startsWith(spelling));
+  const suggestion = spanishUnitName(text.trim(), host)
+    ? undefined
+    : posUnitSuggestionValues(units, host).find((name) => normalizePosUnit(name).startsWith(spelling));
   return findPosUnitMatch(suggestion ?? text, units, host);
 }
 

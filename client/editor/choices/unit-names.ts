@@ -2,7 +2,7 @@ import type { MetadataUnit } from '../../../contract/editor';
 
 export type Unit = Pick<MetadataUnit, 'code' | 'name'>;
 
-/** The phone app knows more spellings; only the desktop shell shows a unit's Chinese name. */
+/** Only the desktop shell shows a unit's Chinese name. */
 export type UnitHost = 'android' | 'windows' | 'browser';
 
 const cubicCentimetre = { typed: 'cm3', chinese: '立方厘米', shown: 'cm³' };

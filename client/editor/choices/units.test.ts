@@ -38,7 +38,13 @@ test.each<[string, string[], string | null, string | null]>([
   ['bo', ['bolsa', 'botella'], 'bolsa', 'bolsa'],
   ['olsa', ['bolsa'], null, null],
   ['公斤', ['g', 'KG'], 'KG', 'KG'],
-  ['袋', ['caja', 'bolsa'], null, 'bolsa'],
+  ['袋', ['caja', 'bolsa'], 'bolsa', 'bolsa'],
+  ['千克', ['g', 'kg'], 'kg', 'kg'],
+  ['升', ['毫升', 'l'], 'l', 'l'],
+  ['米', ['ml', '厘米', 'm'], 'm', 'm'],
+  ['米', ['ml', '厘米'], null, null],
+  ['箱', ['整箱', 'Caja'], 'Caja', 'Caja'],
+  ['立方厘米', ['m3', 'cm3'], 'cm3', 'cm3'],
   ['constructor', ['u'], null, null],
   ['…', ['u'], null, null],
   ['', ['u'], null, null],
@@ -53,6 +59,7 @@ test('an unfinished text takes the first suggestion that begins with it', () => 
   expect(findFirstPosUnitSuggestion('caj', units, 'browser')?.code).toBe('2');
   expect(findFirstPosUnitSuggestion('cajon', units, 'browser')?.code).toBe('3');
   expect(findFirstPosUnitSuggestion(' ', units, 'browser')).toBeNull();
+  expect(findFirstPosUnitSuggestion('克', [unit('克拉'), unit('g')], 'windows')?.code).toBe('g');
 });
 
 test('any spelling of a kind of package offers every unit of that kind', () => {
@@ -63,11 +70,15 @@ test('any spelling of a kind of package offers every unit of that kind', () => {
   expect(offered('u')).toEqual([]);
 });
 
-test('on the phone punctuation alone offers nothing, and blanks everything', () => {
-  const [option] = posUnitPickerOptions([unit('kg', 'KG')], 'android');
-  const isOffered = (query: string) => option && posUnitMatchesQuery(option, query, 'android');
-  expect(['.', '  ', '公斤', 'kilo', 'k', 'g'].map(isOffered)).toEqual([false, true, true, true, true, false]);
-});
+test.each<UnitHost>(['browser', 'windows', 'android'])(
+  'kilos are offered for each of their names, punctuation alone offers nothing, and blanks everything [%s]',
+  (host) => {
+    const [option] = posUnitPickerOptions([unit('kg', 'KG')], host);
+    const isOffered = (query: string) => option && posUnitMatchesQuery(option, query, host);
+    expect(['.', 'g', '克'].map(isOffered)).toEqual([false, false, false]);
+    expect(['  ', '公斤', '千克', 'kilo', 'k'].map(isOffered)).toEqual([true, true, true, true, true]);
+  },
+);
 
 test('a unit that the database lacks stands first and has no code to choose', () => {
   const units = [unit('kg'), unit('kg', 'again'), unit('', '瓶'), unit('', 'Botella')];

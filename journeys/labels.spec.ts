@@ -64,3 +64,15 @@ test('a browser on a phone shows the labels before the shop prints them, and wha
   await page.getByRole('button', { name: '确认 1 件已出纸' }).click();
   await expect(page.getByRole('button', { name: '开始下一批' })).toBeVisible();
 });
+
+test.describe('a small window on a computer', () => {
+  test.use({ viewport: phone, screen: { width: 1920, height: 1080 } });
+  test('has the printer beside the products once it is made large', async ({ page, shop }) => {
+    await openSignedIn(page, shop);
+    await page.locator('[data-tab="labels"]').click();
+    await expect(page.locator('#labels [data-label-code]').first()).toBeVisible();
+    await page.setViewportSize(desktop);
+    await expect(page.locator('#labels').getByRole('table')).toBeVisible();
+    await expect(page.locator('#lpProfile')).toBeVisible();
+  });
+});

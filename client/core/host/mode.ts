@@ -9,7 +9,7 @@ import { services } from '../services';
  *   isNativeApp                no        no                     yes             yes
  *   isWindowsFullCatalogMode   no        yes                    yes             no
  *   isAndroidFullCatalogMode   no        no                     no              yes, but for old versions
- *   hasPhoneShell              if small  if small               no              yes
+ *   hasPhoneShell              on phones on phones              no              yes
  *
  * Ask each time: in the phone app the user can switch handheld mode or a chosen backup while the page is open.
  */

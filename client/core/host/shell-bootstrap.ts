@@ -1,4 +1,3 @@
-import { isPhoneLayout } from '../../ui/phone-layout';
 import { whenParsed } from '../dom';
 import { disableBrowserAutofill, disableBrowserAutofillField, keepAutofillOff, watchForFields } from './autofill';
 import { hostMarks } from './marks';
@@ -43,7 +42,8 @@ function markHost(): void {
     userAgent: navigator.userAgent,
     search: location.search,
     hasAndroidBridge: Boolean(window.VarnoAndroid),
-    compactScreen: isPhoneLayout(),
+    // Of the device, not of the window: a small window of a computer can be made large at any time.
+    compactScreen: matchMedia('(max-device-width: 900px)').matches,
   });
   if (marks.phoneShell) root.classList.add('android-native-shell');
   if (marks.windowsShell) {

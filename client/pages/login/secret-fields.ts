@@ -24,7 +24,8 @@ export function syncEmployeeSecretGate(): void {
   if (page.mode === 'personnel') clearEmployeeSecrets();
   if (page.mode === 'personnel' || !window.NativeIdentity) return;
   const isOpen = !page.employeeHandoff;
-  const namesOwner = isOpen && isOwnerIdentifier(page.username.value.trim());
+  // The first account of all is the owner's.
+  const namesOwner = isOpen && (page.setupMode || isOwnerIdentifier(page.username.value.trim()));
   openSecret(page.password, page.mode === 'login' ? isOpen : namesOwner);
   openSecret(page.confirmPassword, namesOwner);
   openSecret(page.recoveryCode, namesOwner);

@@ -1,5 +1,6 @@
 import { describe } from './notice';
 import { page } from './page';
+import { syncEmployeeSecretGate } from './secret-fields';
 import { setAuthSubmitting } from './submit-button';
 
 /** How a name is asked for that nobody has yet. */
@@ -17,6 +18,7 @@ export function showSetup(): void {
   page.password.minLength = 8;
   page.passwordRequirement.textContent = '密码至少 8 位，不能包含用户名';
   setAuthSubmitting(false);
+  syncEmployeeSecretGate();
   page.registerButton.classList.add('hidden');
   page.recoverButton.classList.add('hidden');
 }

@@ -71,6 +71,12 @@ test('the staff key starts an activation at once, and a second press brings the 
   expect(field('password').required).toBe(true);
 });
 
+test('in a shell the first account of all is an owner’s, whose password opens at once', async () => {
+  enterShell();
+  await openLoginPage({}, { status: { has_accounts: false, setup_allowed: true } });
+  expect([field('confirm_password').disabled, field('confirm_password').placeholder]).toEqual([false, '']);
+});
+
 test('in a shell new passwords open only for an owner', async () => {
   enterShell();
   await openLoginPage();

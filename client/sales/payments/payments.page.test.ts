@@ -34,7 +34,7 @@ test('the figures are dashes until there are some, and an average needs receipts
   element('.sales-payment-breakdown-open').click();
   expect(element<HTMLDialogElement>('dialog').open).toBe(false);
   stats().innerHTML = showStats({ ...summary, average_amount: 7 });
-  expect(values()).toEqual(['$ 1.500,00', '1200 张', '$ 7,00', '2,5 件']);
+  expect(values()).toEqual(['$ 1.500,00', '1.200 张', '$ 7,00', '2,5 件']);
   stats().innerHTML = showStats({ ...summary, receipt_count: 0 });
   expect(values()[2]).toBe('$ 0,00');
 });

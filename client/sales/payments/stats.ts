@@ -9,7 +9,7 @@ export function documentStats(summary: SalesSummary | null): Markup {
   const open = html`<button class="sales-payment-breakdown-open" type="button" aria-haspopup="dialog" aria-label="查看付款明细"${!summary && rawHtml(' disabled')}></button>`;
   return html`${[
     card('amount', html`销售金额${hint}`, summary && paymentMoney(summary.sale_amount || 0), open),
-    card('receipts', '单据数量', summary && counted(summary.receipt_count, '张')),
+    card('receipts', '单据数量', summary && counted(salesCount(summary.receipt_count), '张')),
     card('average', '平均每单', summary && paymentMoney(average(summary))),
     card('quantity', '商品数量', summary && counted(salesCount(summary.item_count), '件')),
   ]}`;
@@ -19,7 +19,7 @@ function average({ sale_amount, receipt_count, average_amount }: SalesSummary): 
   return receipt_count > 0 ? (average_amount ?? sale_amount / receipt_count) : 0;
 }
 
-const counted = (number: number | string, unit: string): Markup => html`${number || 0} <small>${unit}</small>`;
+const counted = (number: string, unit: string): Markup => html`${number} <small>${unit}</small>`;
 
 const card = (key: string, label: Markup | string, value: Markup | string | null, more?: Markup): Markup =>
   html`<article class="sales-stat sales-document-stat" data-sales-stat="${key}"><div><span>${label}</span><strong data-auto-fit-number>${value ?? '—'}</strong></div>${more}</article>`;

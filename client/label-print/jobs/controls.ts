@@ -10,6 +10,7 @@ import { canAbandon, hasLine, isFinished, readyToSend } from '../jobs-steps/stat
 import { canGiveUpRequest } from '../jobs-steps/submission';
 import { renderFlow } from '../phone-flow/guidance';
 import { updatePhonePrinterControls } from '../phone-printers/controls';
+import { hasPrinter } from '../phone-printers/model';
 import { updatePickerControls } from '../picker/controls';
 import { updatePrinterControls } from '../printers/controls';
 import { hasPhonePage, hasWholeList } from '../workbench-state/layout';
@@ -36,7 +37,14 @@ function nextStep(): { hint: string; control: string } {
   if (!initialised)
     return at('', initialisationFailed ? '打印设置没有加载成功，请点上面的“重新加载”。' : '正在加载打印设置…');
   if (settingsChanged) return at('lpAddPrinter', '打印设置还没有保存，请先保存。');
-  if (profiles.length === 0) return at('lpAddPrinter', '还没有打印机。先添加一台，再打印价签。');
+  if (profiles.length === 0) {
+    return at(
+      'lpAddPrinter',
+      hasPrinter(page.phoneStatus)
+        ? '打印机已连接。先选标签纸，再打印价签。'
+        : '还没有打印机。先添加一台，再打印价签。',
+    );
+  }
   if (isPrinterUnchosen()) return at('lpAddPrinter', '先选一台打印机，再打印价签。');
   if (!products.result?.total) return at('', '先加载或搜索商品，再勾选需要打印的商品。');
   if (chosen === 0) return at('', '在商品列表里勾选需要打印的商品。');
@@ -47,6 +55,11 @@ function nextStep(): { hint: string; control: string } {
   if (preview?.can_print) return at('lpPrint', '请核对价签，没有问题就打印。');
   if (preview) return at('lpPreview', '有价签不能打印，请调整后重新预览。');
   return at('lpPreview', '先看价签的样子，再打印。');
+}
+
+function missingPrinterText(): string {
+  if (page.profiles.length > 0) return '选择打印机';
+  return hasPrinter(page.phoneStatus) ? '选择标签纸' : '添加打印机';
 }
 
 function printText(): string {
@@ -76,7 +89,7 @@ function controls(task: TaskState | null): Record<string, Control> {
   return {
     lpAddPrinter: {
       isShown: isPreparing && isPrinterMissing,
-      text: settingsChanged ? '打开打印设置' : profiles.length > 0 ? '选择打印机' : '添加打印机',
+      text: settingsChanged ? '打开打印设置' : missingPrinterText(),
     },
     lpFirstProducts: {
       // A narrow window has read only some of them.

@@ -100,6 +100,15 @@ test('one press connects the printer and prints what is chosen; another one conf
   expect(next()).toBe('开始下一批');
 });
 
+test('whoever has connected a printer is asked for its paper, and not for a printer', () => {
+  Object.assign(page, { profiles: [], profile: null });
+  services.updateLabelControls();
+  expect([next(), hint()]).toEqual(['添加打印机', expect.stringContaining('还没有打印机')]);
+  page.phoneStatus = printerState({ bluetooth_address: beltAddress });
+  services.updateLabelControls();
+  expect([next(), hint()]).toEqual(['选择标签纸', expect.stringContaining('打印机已连接')]);
+});
+
 test('of a printer whose paper may have ended its user hears that, and nothing is said to be out', async () => {
   phoneAnswers.set('print', phoneJob('SUBMITTED_TO_OS', { problem: '打印机缺纸，请核对纸张。' }));
   await press('lpPrint');

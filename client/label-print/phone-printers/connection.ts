@@ -52,6 +52,8 @@ function adoptState(state: PrinterState): void {
   page.phoneStatus = state;
   setStatus(bluetoothStatusText(state), state.phase === 'failed');
   services.renderPrinterList();
+  // The page that prints says what is missing.
+  services.updateLabelControls();
 }
 
 /** While the printers are shown: what nobody knows yet is asked at once, a search or a connection is followed to its end. */

@@ -187,6 +187,8 @@ export interface ServerReceipt {
 
 /** Codes of refusals. Nobody has signed in at the till who could have made the sale. */
 export const cashierRequired = 'CASHIER_REQUIRED';
+/** The store's computer serves another shop by now, so nobody would enter what is sold here. */
+export const shopReplaced = 'SHOP_REPLACED';
 /** A copy of the shop's data was put back since a till was told its place in the books. */
 export const booksRestored = 'BOOKS_RESTORED';
 

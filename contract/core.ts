@@ -108,6 +108,8 @@ export interface SignInRequest extends LoginDeviceIdentity {
 export interface SignInReply {
   user: User;
   next: string;
+  /** Of offline authorizations: a device accepts it with the password. */
+  lease_signing_key: LeaseSigningKey;
 }
 
 export interface RecoverPasswordRequest {

@@ -79,6 +79,8 @@ export interface DatabaseResource {
   registered: boolean;
   online: boolean;
   connection_online: boolean;
+  /** Its computer serves another shop by now: a sentence that says which one. */
+  replaced?: string;
   computer_name: string;
   lan_url: string;
   lan_urls: string[];
@@ -161,6 +163,8 @@ export interface DatabaseHost {
   checked_at: Instant | null;
   completed_at: Instant | null;
   error: string | null;
+  /** As in `DatabaseResource`. */
+  replaced?: string;
 }
 
 export interface InquiryStore {
@@ -279,6 +283,8 @@ export interface Dashboard extends Partial<ShopAccounts> {
   categories: { code: string; name: string }[];
   counts: Record<string, number>;
   latest_run: { id: Id; status: string } | null;
+  /** The latest accounts were lost, and a copy is in use. Until the owner has read it. */
+  accounts_put_back?: string;
 }
 
 export type FeatureName =
@@ -309,6 +315,8 @@ export const databasePaths = {
   networkInfo: '/api/network-info',
   lanProbe: '/api/local-pos-node/probe',
   dashboard: '/api/dashboard',
+  /** The owner has read that the accounts were put back. */
+  accountsPutBack: '/api/account/put-back',
   ownHost: '/api/database-hosts/own',
   claimHost: '/api/local-pos-node/claims',
   hostBinding: '/api/local-pos-node/binding',

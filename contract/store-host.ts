@@ -8,6 +8,15 @@ export interface SetupStatus {
   backup_available: boolean;
   /** The computer's database can't be read; this is known of its copies. */
   damage?: BackupStatus;
+  /** Whoever sits at this computer may take them over. */
+  earlier_shops?: EarlierShop[];
+}
+
+/** Its data lie on the computer, and whose it was is lost. */
+export interface EarlierShop {
+  resource_id: Id;
+  product_count: number;
+  changed_at: Instant;
 }
 
 export type SetupMode = 'native' | 'import' | 'legacy' | 'migration';
@@ -21,6 +30,15 @@ export interface SetupJob {
   processed: number;
   total?: number;
   error?: string;
+  /** Tills go on selling for a database that nobody will serve any more: whoever imports hears so before it counts. */
+  tills_left?: TillsLeft;
+}
+
+export interface TillsLeft {
+  /** The shop that the computer serves until then, when it is another one. */
+  present_shop?: string;
+  /** The file's shop becomes a new one, which its own tills don't know. */
+  as_new_shop: boolean;
 }
 
 export interface SetupFinish {
@@ -86,6 +104,6 @@ export const storeHostPaths = {
   status: '/api/local-pos-node/status',
   configure: '/api/local-pos-node/configure',
   pairingCode: '/api/local-pos-node/pairing-code',
-  /** Below it: status, jobs, import, candidates, legacy/confirm, backup. */
+  /** Below it: status, jobs, import, candidates, earlier-shop, legacy/confirm, backup. */
   setup: '/api/local-pos-node/setup/',
 } as const;

@@ -105,11 +105,11 @@ export async function openNewestProduct(page: Page, shop: ShopProcess): Promise<
 }
 
 /** On an empty computer the first visitor makes himself the owner, and is led back to the set-up. */
-export async function openSetup(page: Page, { url }: ShopProcess): Promise<void> {
+export async function openSetup(page: Page, { url }: ShopProcess, username = 'ana'): Promise<void> {
   await page.goto(`${url}/database-setup`);
   // Before its style is there, even a hidden field can be filled in, and loses it.
   await expect(page.getByRole('heading', { name: /^首次设置/ })).toBeVisible();
-  await page.getByRole('textbox', { name: /用户名/ }).fill('ana');
+  await page.getByRole('textbox', { name: /用户名/ }).fill(username);
   await page.locator('#password').fill(password);
   await page.locator('#confirm_password').fill(password);
   await page.locator('#submitButton').click();

@@ -47,6 +47,7 @@ if (shop.damagedStore)
     `  The shop's database ${shop.damagedStore} is missing, empty or damaged.\n` +
       `  Open ${shop.hostUrl}/database-setup, sign in as its owner, and press 恢复: its latest copy takes its place.\n`,
   );
+if (shop.accountsNote) console.log(`${shop.accountsNote.trim().replace(/^/gm, '  ')}\n`);
 if (!isNewlyBuilt) console.log(`  Pages as built before: delete ${clientDir} to build them anew.\n`);
 
 if (values.watch) rebuildOnChange();

@@ -1,5 +1,6 @@
 import type { Database } from 'better-sqlite3';
 import type { Id } from '../contract/values';
+import { formerAccount } from './account/former-ids';
 import { addDemoCalendar } from './calendar/demonstration';
 import { newVerifier } from './cashier/verifiers';
 import { type Account, addAccount, findAccountByName, type NewAccount } from './core/accounts';
@@ -54,7 +55,11 @@ export async function prepareDemoShop(shop: Shop, password: string): Promise<voi
       people.map((person) => {
         const known = findAccountByName(db, person.username);
         if (known) db.prepare('UPDATE accounts SET password_hash = ? WHERE id = ?').run(password_hash, known.id);
-        return [person.username, known ?? addAccount(db, { ...person, password_hash }, shop.now())] as const;
+        return [
+          person.username,
+          known ??
+            addAccount(db, { ...person, password_hash, former: formerAccount(shop, person.username) }, shop.now()),
+        ] as const;
       }),
     );
     if (db.prepare('SELECT 1 FROM resources').get()) return;

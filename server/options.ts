@@ -32,6 +32,8 @@ export interface RunningShop {
   hasAccounts: boolean;
   /** The file of the shop that this computer serves, should it be missing, empty or unreadable. */
   damagedStore?: string;
+  /** What has become of lost accounts; else empty. */
+  accountsNote: string;
   /** Open pages reload. */
   programRebuilt(): void;
   close(): Promise<void>;

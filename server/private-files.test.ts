@@ -1,4 +1,4 @@
-import { chmodSync, mkdtempSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { chmodSync, mkdtempSync, readdirSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import BetterSqlite3 from 'better-sqlite3';
@@ -8,6 +8,8 @@ import { startTestShop } from './shop-under-test';
 
 const folder = mkdtempSync(join(tmpdir(), 'private-'));
 const clientDir = join(folder, 'client');
+writeFileSync(join(folder, 'file'), '');
+symlinkSync(join(folder, 'disk', 'accounts.db'), join(folder, 'accounts.db'));
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
 test("nobody else on the computer reads the shop's files, nor those that an earlier version left open", async () => {
@@ -24,10 +26,8 @@ test("nobody else on the computer reads the shop's files, nor those that an earl
 
 test.each([
   ['a file in the place of the folder', 'file', 'is no folder'],
-  ['a database that is none', '', 'has a damaged database'],
+  ['a database on a disk that is not there', '', 'may not be written'],
 ])('%s ends the start in plain words', async (_title, name, reason) => {
-  writeFileSync(join(folder, 'file'), '');
-  writeFileSync(join(folder, 'accounts.db'), 'no es una base de datos'.repeat(50));
   const start = startTestShop({ dataDir: join(folder, name), clientDir, demoProducts: 0 });
   await expect(start).rejects.toThrow(CannotStart);
   await expect(start).rejects.toThrow(reason);

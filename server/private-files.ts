@@ -10,7 +10,7 @@ export function keepFromOthers(dataDir: string): void {
   // What an earlier version has left open. The folder itself may hold other things and stays as it is.
   for (const { name } of readdirSync(dataDir, { withFileTypes: true })) {
     if (ownFolders.includes(name)) close(join(dataDir, name), 0o700);
-    else if (name.startsWith('accounts.db')) close(join(dataDir, name), 0o600);
+    else if (name.startsWith('accounts.')) close(join(dataDir, name), 0o600);
   }
 }
 

@@ -1,19 +1,20 @@
 import { randomInt } from 'node:crypto';
 import { join } from 'node:path';
 import type { FastifyInstance } from 'fastify';
+import { openAccounts } from './account/put-back';
 import { addRoutes, createApp } from './app';
 import { hasAccounts } from './core/accounts';
 import { DesktopSignIn } from './core/desktop-sign-in';
 import { StrangerLimits } from './core/stranger-limits';
 import { ChangeStreams } from './database/changes';
 import { writeWithoutWaiting } from './database/files/disk';
-import { openAccountDatabase } from './database/files/schema';
 import { StoreDatabases } from './database/files/stores';
 import { findResource } from './database/grants';
 import { SigningKey } from './database/signing-key';
 import { demoPaymentAccount, demoProductCount, demoResource, isDemonstration, prepareDemoShop } from './demo';
 import { FeedbackInbox } from './feedback/inbox';
 import { StoreBackups } from './host/backups';
+import { noteOfEarlierShops } from './host/earlier-shops';
 import { KeptCopies } from './host/kept-copies';
 import { StoreHost } from './host/store-host';
 import { admitProductPages } from './host/store-network';
@@ -57,9 +58,11 @@ export async function startServer(options: ServerOptions): Promise<RunningShop> 
 async function openShop(options: ServerOptions): Promise<RunningShop> {
   const settings = readSettings();
   keepFromOthers(options.dataDir);
-  const db = openAccountDatabase(join(options.dataDir, 'accounts.db'));
+  const copiesFolder = join(options.dataDir, 'backups');
+  const accounts = openAccounts(join(options.dataDir, 'accounts.db'), copiesFolder);
+  const { db } = accounts;
   writeWithoutWaiting(db);
-  const copies = new KeptCopies(join(options.dataDir, 'backups'));
+  const copies = new KeptCopies(copiesFolder);
   const stores = new StoreDatabases(join(options.dataDir, 'stores'), {
     prepare: (store, resourceId) =>
       prepareStore(
@@ -136,6 +139,7 @@ async function openShop(options: ServerOptions): Promise<RunningShop> {
     demoPassword: settings.demoShop ? demoPassword : undefined,
     hasAccounts: hasAccounts(db),
     damagedStore,
+    accountsNote: accounts.note + noteOfEarlierShops(shop),
     programRebuilt: () => rebuilds.announce(),
     async close() {
       await Promise.all([server.close(), host.close()]);

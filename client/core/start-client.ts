@@ -5,6 +5,7 @@ import { holdCurrent } from './current';
 import { $ } from './dom';
 import { isAndroidInquiryClient, isSunmiHandheldMode } from './host/mode';
 import { withMarkup } from './later-markup';
+import { acceptReturnedKey } from './offline/accepted-key';
 import { showFailure } from './requests/show-failure';
 import { hasDeveloperAccess } from './rights/capabilities';
 import { services } from './services';
@@ -81,6 +82,7 @@ function startTrace(): (milestone: string) => void {
 
 /** Answers the list of databases that a handheld asks for at the same time. */
 async function readOverview(trace: (milestone: string) => void): Promise<DatabaseAccessPreload | null> {
+  await acceptReturnedKey().catch(() => {});
   await prepareOfflineWork();
   const preload = preloadSunmiDatabaseAccess();
   try {

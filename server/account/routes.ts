@@ -15,6 +15,7 @@ import { type Fields, fieldsOf } from '../requests/input';
 import type { Shop } from '../shop';
 import { endOtherSignIns } from './known-devices';
 import { pictureRoutes } from './pictures/routes';
+import { putBackRoutes } from './put-back';
 import { terminalRoutes } from './terminal-routes';
 
 const usernameRestMs = 30 * 86_400_000;
@@ -24,6 +25,7 @@ export function accountRoutes(app: FastifyInstance, shop: Shop): void {
   const { db } = shop;
   terminalRoutes(app, shop);
   pictureRoutes(app, shop);
+  putBackRoutes(app, shop);
 
   app.get(corePaths.account, (request): Account => {
     const user = userOf(request);

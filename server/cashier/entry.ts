@@ -21,7 +21,7 @@ import {
   type Shift,
   shiftRecord,
 } from '../checkout/shifts';
-import type { Till } from '../checkout/till';
+import { type Till, wayToPresentShop } from '../checkout/till';
 import { isPassword } from '../core/passwords';
 import type { StrangerLimits } from '../core/stranger-limits';
 import type { SigningKey } from '../database/signing-key';
@@ -65,7 +65,11 @@ function availability(till: Till): CashierAvailability {
   return {
     occupied_ids: openShifts(till.db).map(({ cashier_id }) => cashier_id),
     resume_id: shift && isOwn ? shift.cashier_id : null,
-    blocked_reason: shift && !isOwn ? drawerTaken(till.db, shift) : '',
+    blocked_reason: till.replaced
+      ? till.replaced + wayToPresentShop
+      : shift && !isOwn
+        ? drawerTaken(till.db, shift)
+        : '',
   };
 }
 

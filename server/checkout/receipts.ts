@@ -151,7 +151,9 @@ export function postReceipt(till: Till, clientReceiptId: Id, contract: string | 
     throw conflict('旧秤签交易请在单据详情中确认后重试入账', 'SCALE_CONTRACT_REQUIRED');
   if (!till.isConnected) {
     db.prepare(`UPDATE till_receipts SET posting_status = 'pending' WHERE id = ?`).run(row.id);
-    throw notReady('门店电脑暂时没有响应，单据已保存，稍后自动入账。');
+    throw notReady(
+      till.replaced ? `单据已保存，还不能入账：${till.replaced}` : '门店电脑暂时没有响应，单据已保存，稍后自动入账。',
+    );
   }
   const post = db.transaction(() => {
     const { register, cashierId, since } = sellerOf(db, row);

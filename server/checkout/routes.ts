@@ -25,7 +25,7 @@ import { knownSales, requireSameBooks } from './known-sales';
 import { paymentPolicy } from './payment-policy';
 import { postReceipt, takeReceipt } from './receipts';
 import { closeShift, openNextShift, ownOpenShift, registerOfDevice, shiftContext } from './shifts';
-import { tillOf } from './till';
+import { tillForPayment, tillOf } from './till';
 
 /** A cart of some hundred lines with their offers. */
 const largestReceipt = 4 * 1024 * 1024;
@@ -36,7 +36,7 @@ export function checkoutRoutes(app: FastifyInstance): void {
 
   app.get<{ Params: { lease: Id } }>(
     `${checkoutPaths.paymentPolicy}:lease`,
-    (request): PaymentPolicy => paymentPolicy(tillOf(request), request.params.lease),
+    (request): PaymentPolicy => paymentPolicy(tillForPayment(request), request.params.lease),
   );
 
   app.get(checkoutPaths.catalog, async (request, reply) => {

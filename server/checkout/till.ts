@@ -1,9 +1,13 @@
 import type { Database } from 'better-sqlite3';
 import type { FastifyRequest } from 'fastify';
+import { shopReplaced } from '../../contract/checkout';
 import type { Id } from '../../contract/values';
 import type { Resource } from '../database/grants';
-import { notAllowed } from '../requests/errors';
+import { replacedText } from '../host/replaced-shop';
+import { conflict, notAllowed } from '../requests/errors';
 import { requireHost, rightsOfRequest } from '../rights/store-access';
+
+export const wayToPresentShop = '请在“系统设置 · 数据库”改用现在的商店；列表里没有它时，请店主重新授权。';
 
 /** A device that sells, under the account that is signed in at it. */
 export interface Till {
@@ -22,6 +26,8 @@ export interface Till {
   readonly isManager: boolean;
   /** Whether the server reaches the store's computer now. */
   readonly isConnected: boolean;
+  /** Says so when that computer serves another shop by now; else empty. */
+  readonly replaced: string;
   /** By its own clock; only of one that may not sell any more. */
   readonly endedAt?: number;
 }
@@ -44,7 +50,7 @@ export function tillOf(request: FastifyRequest): Till {
 export function tillAt(
   request: FastifyRequest,
   resource: Resource,
-): Pick<Till, 'resourceId' | 'storeId' | 'db' | 'isConnected'> {
+): Pick<Till, 'resourceId' | 'storeId' | 'db' | 'isConnected' | 'replaced'> {
   const { shop, servedBy } = request.server;
   if (servedBy === 'host') requireHost(request, resource);
   return {
@@ -52,7 +58,15 @@ export function tillAt(
     storeId: resource.store_id,
     db: shop.stores.of(resource.id),
     isConnected: shop.host.isConnected(servedBy, resource),
+    replaced: replacedText(shop, resource),
   };
+}
+
+/** The till that is about to take money: what it sells must reach the books of somebody. */
+export function tillForPayment(request: FastifyRequest): Till {
+  const replaced = replacedText(request.server.shop, rightsOfRequest(request).rights.resource);
+  if (replaced) throw conflict(replaced + wayToPresentShop, shopReplaced);
+  return tillOf(request);
 }
 
 export function tillOfManager(request: FastifyRequest): Till {

@@ -23,6 +23,8 @@ export interface NewAccount {
   password_hash: string;
   merchant?: Record<string, string>;
   developer_access?: boolean;
+  /** Who this was before the accounts were lost. */
+  former?: Pick<Account, 'id' | 'user_number'>;
 }
 
 export function findAccount(db: Database, id: Id): Account | undefined {
@@ -45,14 +47,14 @@ export function hasAccounts(db: Database): boolean {
 }
 
 export function addAccount(db: Database, account: NewAccount, now: number): Account {
-  const id = randomUUID();
+  const id = account.former?.id ?? randomUUID();
   db.prepare(
     `INSERT INTO accounts (id, username, user_number, display_name, role, developer_access, password_hash, merchant, created_at)
      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
   ).run(
     id,
     account.username,
-    freeUserNumber(db),
+    account.former?.user_number ?? freeUserNumber(db),
     account.display_name ?? account.username,
     account.role,
     account.developer_access ? 1 : 0,

@@ -1,6 +1,7 @@
 import type { FastifyInstance } from 'fastify';
 import { normalizeMemberUsername, usernameProblem } from '../../client/core/sign-in/username-rules';
 import { corePaths, type Departments, type RegisterReply, type UsernameAvailability } from '../../contract/core';
+import { formerAccount } from '../account/former-ids';
 import { conflict, invalidInput } from '../requests/errors';
 import { fieldsOf } from '../requests/input';
 import type { Shop } from '../shop';
@@ -31,7 +32,14 @@ export function registrationRoutes(app: FastifyInstance, shop: Shop): void {
     refuseTaken(username);
     const account = addAccount(
       db,
-      { username, display_name: merchant.legal_name, role: 'owner', password_hash, merchant },
+      {
+        username,
+        display_name: merchant.legal_name,
+        role: 'owner',
+        password_hash,
+        merchant,
+        former: formerAccount(shop, username),
+      },
       shop.now(),
     );
     done();

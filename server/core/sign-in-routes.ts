@@ -1,8 +1,11 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { type AuthStatus, corePaths, type SignInReply } from '../../contract/core';
+import { formerAccount } from '../account/former-ids';
 import { isKnownDevice } from '../account/known-devices';
+import { earlierShops } from '../host/earlier-shops';
 import { invalidInput, notAllowed, Refusal } from '../requests/errors';
 import { fieldsOf } from '../requests/input';
+import { isFromThisComputer } from '../rights/own-addresses';
 import type { Shop } from '../shop';
 import { type Account, addAccount, findAccountByName, hasAccounts } from './accounts';
 import { checkCaptcha } from './captcha';
@@ -26,7 +29,7 @@ export function signInRoutes(app: FastifyInstance, shop: Shop): void {
       next: home(),
       is_local_store: atStore,
       has_accounts: known,
-      setup_allowed: !known,
+      setup_allowed: !known && mayBegin(request),
       client_surface: clientSurface(request),
       turnstile: {
         required: turnstile.siteKey !== '',
@@ -58,6 +61,8 @@ export function signInRoutes(app: FastifyInstance, shop: Shop): void {
   /** The first account of a server; it belongs to whoever sets the server up. */
   app.post(corePaths.setup, async (request, reply): Promise<SignInReply> => {
     refuseSecondSetup();
+    if (!mayBegin(request))
+      throw notAllowed('第一个账号只能在运行柏砚服务的电脑上建立。请在那台电脑上打开本页。', 'AT_COMPUTER_ONLY');
     const fields = fieldsOf(request.body);
     const username = fields.text('username', {
       min: 2,
@@ -70,7 +75,12 @@ export function signInRoutes(app: FastifyInstance, shop: Shop): void {
     await checkCaptcha(shop.settings, fields.values.turnstile_token, request.ip);
     // Somebody else may have been quicker.
     refuseSecondSetup();
-    const account = addAccount(shop.db, { username, role: 'owner', developer_access: true, password_hash }, shop.now());
+    const former = formerAccount(shop, username);
+    const account = addAccount(
+      shop.db,
+      { username, role: 'owner', developer_access: true, password_hash, former },
+      shop.now(),
+    );
     return signIn(request, reply, account, device);
   });
 
@@ -81,6 +91,11 @@ export function signInRoutes(app: FastifyInstance, shop: Shop): void {
     return { status: 'logged_out' };
   });
 
+  /** Where an old shop waits for its owner, nobody from outside is the first. */
+  function mayBegin(request: FastifyRequest): boolean {
+    return isFromThisComputer(request) || earlierShops(shop).length === 0;
+  }
+
   function refuseSecondSetup(): void {
     if (hasAccounts(shop.db)) throw notAllowed('此服务器已经完成首次设置，请直接登录。', 'SETUP_DONE');
   }
@@ -90,7 +105,7 @@ export function signInRoutes(app: FastifyInstance, shop: Shop): void {
     if (request.signIn) endSignIns(shop.db, [request.signIn.id]);
     request.signIn = beginSignIn(reply, account, device);
     request.account = account;
-    return { user: userOf(request), next: home() };
+    return { user: userOf(request), next: home(), lease_signing_key: shop.leases.key };
   }
 
   /** A store's computer is of no use before it has a database. */

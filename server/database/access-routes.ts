@@ -7,11 +7,13 @@ import {
   databasePaths,
 } from '../../contract/database';
 import type { Id } from '../../contract/values';
-import { accountOf, callerOf, signInOf } from '../core/sign-ins';
+import { type Account, accountOf, callerOf, signInOf } from '../core/sign-ins';
 import { hostPairing, scopedCapabilities } from '../core/users';
+import { replacedText } from '../host/replaced-shop';
 import { damagedDatabase, invalidInput, notAllowed, notFound, notReady } from '../requests/errors';
 import { fieldsOf } from '../requests/input';
 import type { Shop } from '../shop';
+import { noteAccount } from '../store/known-accounts';
 import { openAccessSession } from './access-sessions';
 import { accessEvents, noteAccess } from './audit';
 import { grantsOfOwner } from './grant-records';
@@ -67,7 +69,7 @@ export function accessRoutes(app: FastifyInstance, shop: Shop): void {
     // The relay would lead nowhere; on the store's network the device finds out by itself.
     if (remote && shop.stores.isDamaged(resourceId)) throw damagedDatabase();
     if (remote && !shop.host.isConnected(app.servedBy, rights.resource))
-      throw notReady('数据库电脑没有响应，请确认它已开机、联网并打开柏砚。');
+      throw notReady(replacedText(shop, rights.resource) || '数据库电脑没有响应，请确认它已开机、联网并打开柏砚。');
     const session = {
       account_id: caller.accountId,
       device_id: caller.deviceId,
@@ -77,6 +79,7 @@ export function accessRoutes(app: FastifyInstance, shop: Shop): void {
     };
     const { token, expiresAt } = openAccessSession(shop, signInOf(request).id, session);
     noteUse(rights, request);
+    noteName(resourceId, accountOf(request));
     // A till asks through the server from within the shop, too, and mustn't lose there what only the shop's network gives.
     const rightsHere = fields.flag('in_store') ? accountRights(shop.db, resourceId, caller, false) : undefined;
     const offline_lease = issueLease(shop, caller, rightsHere ?? rights);
@@ -91,6 +94,14 @@ export function accessRoutes(app: FastifyInstance, shop: Shop): void {
       ...(offline_lease ? { offline_lease, lease_signing_key: shop.leases.key } : {}),
     };
   });
+
+  function noteName(resourceId: Id, account: Account): void {
+    try {
+      noteAccount(shop.stores.of(resourceId), account);
+    } catch {
+      // On a full disk people still connect.
+    }
+  }
 
   /** For the owner to see; a device that works all day is one event an hour. */
   function noteUse({ grant }: AccountRights, request: FastifyRequest): void {

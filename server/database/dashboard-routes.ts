@@ -7,7 +7,8 @@ import {
   databasePaths,
   type InquiryStore,
 } from '../../contract/database';
-import { callerOf } from '../core/sign-ins';
+import { untoldPutBack } from '../account/put-back';
+import { accountOf, callerOf } from '../core/sign-ins';
 import { userOf } from '../core/users';
 import { WholesalerAccounts } from '../purchase/crawler/accounts';
 import { Opportunities } from '../purchase/runs/opportunities';
@@ -66,6 +67,7 @@ export function dashboardRoutes(app: FastifyInstance, shop: Shop): void {
       counts: owned ? { opportunities: await opportunities.of(owned.id, callerOf(request).accountId) } : {},
       latest_run: (owned && latestRun(shop.stores.of(owned.id), shop.now())) ?? null,
       ...wholesalers?.all(),
+      accounts_put_back: untoldPutBack(shop.db, accountOf(request)),
     };
   });
 

@@ -31,7 +31,8 @@ export function hostStatus(shop: Shop, resource: DatabaseResource): DatabaseHost
     product_count: resource.product_count,
     checked_at: now,
     completed_at: resource.connection_online ? now : (resource.updated_at ?? null),
-    error: resource.online ? damage : '商品数据库电脑没有响应，请确认电脑已开机并已启动柏砚。',
+    error: resource.online ? damage : resource.replaced || '商品数据库电脑没有响应，请确认电脑已开机并已启动柏砚。',
+    ...(resource.replaced ? { replaced: resource.replaced } : {}),
   };
 }
 

@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import type { Id } from '../../contract/values';
+import { comeBack } from '../account/former-ids';
 import type { Account } from '../core/accounts';
 import { conflict } from '../requests/errors';
 import type { Shop } from '../shop';
@@ -25,7 +26,9 @@ function freeName(name: string, taken: readonly string[]): string {
 }
 
 /** Makes a store database known; its owner finds it in his list at once. */
-export function addResource({ db, now }: Shop, owner: Account, resource: NewResource): void {
+export function addResource(shop: Shop, account: Account, resource: NewResource): void {
+  const { db, now } = shop;
+  const owner = comeBack(shop, account, resource.id);
   const owned = db.prepare<[Id], string>('SELECT shop_name FROM resources WHERE owner_id = ?').pluck().all(owner.id);
   if (owned.length >= resourceLimit) throw conflict(`每个账号最多 ${resourceLimit} 个商品数据库。`, 'RESOURCE_LIMIT');
   const shop_name = freeName(resource.shop_name ?? `${owner.display_name}的商店`, owned);

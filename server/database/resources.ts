@@ -2,6 +2,7 @@ import type { Database } from 'better-sqlite3';
 import type { AccessStatus, DatabaseResource, PermissionCode } from '../../contract/database';
 import type { Id } from '../../contract/values';
 import { findAccount } from '../core/accounts';
+import { replacedText } from '../host/replaced-shop';
 import type { Shop } from '../shop';
 import { type Caller, findGrant, findResource, type Grant, type Resource } from './grants';
 import { accessScopes, allPermissions, networkPermissions, ownerScopes } from './rights';
@@ -93,6 +94,7 @@ function described(shop: Shop, resource: Resource): Omit<DatabaseResource, keyof
   const here = shop.host.resourceId === resource.id;
   const { productCount, categories } = shop.stores.summary(resource.id);
   const lanUrl = here ? shop.host.url : '';
+  const replaced = replacedText(shop, resource);
   return {
     id: resource.id,
     name: resource.name,
@@ -104,6 +106,7 @@ function described(shop: Shop, resource: Resource): Omit<DatabaseResource, keyof
     registered: true,
     online: shop.host.isOnline(resource),
     connection_online: shop.host.reaches(resource),
+    ...(replaced ? { replaced } : {}),
     computer_name: resource.computer_name,
     lan_url: lanUrl,
     lan_urls: lanUrl ? [lanUrl] : [],

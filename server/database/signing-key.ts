@@ -6,8 +6,8 @@ import { canonicalJson } from '../requests/idempotency';
 type Signed<Content> = Content & LeaseSigningKey & { signature: string };
 
 /**
- * Signs what devices must be able to check without a network. They accept only the first key that they met, so the server
- * keeps it for good, under its name in the settings.
+ * Signs what devices must be able to check without a network. They accept only the key that they met first or with a
+ * password, so the server keeps it for good, under its name in the settings.
  */
 export class SigningKey {
   private readonly privateKey: KeyObject;

@@ -2,9 +2,13 @@ import { mkdirSync, renameSync, rmSync } from 'node:fs';
 import BetterSqlite3 from 'better-sqlite3';
 import type { BackupStatus } from '../../contract/store-host';
 import type { Id, Instant } from '../../contract/values';
+import { findAccount } from '../core/accounts';
+import { copyAccounts } from '../database/files/accounts-copies';
 import { busyTimeoutMs } from '../database/files/schema';
+import { findResource } from '../database/grants';
 import { conflict, damagedDatabase, notFound, Refusal, tellsOfDamage } from '../requests/errors';
 import type { Shop } from '../shop';
+import { noteAccount } from '../store/known-accounts';
 import { type CopyOrder, DamagedStore } from './copy-store';
 import { copyInThread } from './copying';
 import type { KeptCopies, KeptCopy } from './kept-copies';
@@ -34,7 +38,7 @@ export class StoreBackups {
   private readonly timer: NodeJS.Timeout;
 
   constructor(
-    private readonly shop: Pick<Shop, 'stores' | 'readers' | 'changes' | 'host' | 'now'>,
+    private readonly shop: Pick<Shop, 'db' | 'stores' | 'readers' | 'changes' | 'host' | 'now'>,
     private readonly copies: KeptCopies,
   ) {
     this.timer = setInterval(() => void this.runWhenDue(), 3_600_000).unref();
@@ -140,15 +144,28 @@ export class StoreBackups {
 
   private async write(resourceId: Id): Promise<string> {
     try {
-      // Else the good copies would give way to damaged ones, one a day.
-      if (!(await this.isSound(resourceId))) throw damagedDatabase(409);
-      const path = await this.addFile(resourceId, (copy) => this.shop.stores.of(resourceId).backup(copy));
+      const path = await this.copyStore(resourceId).finally(() => copyAccounts(this.shop, this.copies.folder));
       this.errors.delete(resourceId);
       return path;
     } catch (error) {
       this.errors.set(resourceId, error instanceof Refusal ? error.message : '备份没有完成，请检查磁盘空间后重试。');
       throw error;
     }
+  }
+
+  private async copyStore(resourceId: Id): Promise<string> {
+    // Else the good copies would give way to damaged ones, one a day.
+    if (!(await this.isSound(resourceId))) throw damagedDatabase(409);
+    this.noteOwner(resourceId);
+    return this.addFile(resourceId, (copy) => this.shop.stores.of(resourceId).backup(copy));
+  }
+
+  /** Whoever brings the copy to a new computer is known there to his devices, though none of them has worked here yet. */
+  private noteOwner(resourceId: Id): void {
+    const { db, stores } = this.shop;
+    const ownerId = findResource(db, resourceId)?.owner_id;
+    const owner = ownerId && findAccount(db, ownerId);
+    if (owner) noteAccount(stores.of(resourceId), owner);
   }
 
   private async isSound(resourceId: Id): Promise<boolean> {

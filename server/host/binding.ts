@@ -7,6 +7,13 @@ export function hostedResource({ db, host }: Shop): Resource | undefined {
   return host.resourceId === null ? undefined : findResource(db, host.resourceId);
 }
 
+/** From here on the computer serves this shop. Whoever works with the one before hears it at once. */
+export function serveShop(shop: Shop, resourceId: Id): void {
+  const before = shop.host.resourceId;
+  shop.host.serve(resourceId);
+  if (before !== null && before !== resourceId) shop.changes.wake(before);
+}
+
 /**
  * Gives the computer's database to an account, or to nobody. Its products stay; what other people and devices were
  * allowed by the former owner ends at once.

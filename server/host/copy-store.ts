@@ -5,7 +5,7 @@ import { beginChapter } from '../store/chapters';
 import { countSalesAnew, salesSums } from '../store/sales/sums';
 
 /** What belongs to a database itself, and not to the shop in it. The sums are counted anew from what was sold. */
-const ownTables = ['database_changes', 'product_feed', 'chapters', ...salesSums];
+const ownTables = ['database_changes', 'product_feed', 'chapters', 'shop_identity', ...salesSums];
 /** What belongs to the printers of its computer. */
 const labelWork = ['label_jobs', 'label_batches'];
 const printerTables = ['printer_profiles', ...labelWork];

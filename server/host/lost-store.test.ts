@@ -15,6 +15,7 @@ import { corePaths } from '../../contract/core';
 import { databasePaths } from '../../contract/database';
 import { type InquiryRow, inquiryPaths } from '../../contract/inquiry';
 import {
+  backupFileExtension,
   type SetupFinish,
   type SetupJob,
   type SetupStatus,
@@ -110,7 +111,10 @@ describe.each(Object.entries(shops))('%s', (_, begin) => {
     vi.unstubAllEnvs();
   });
 
-  const copies = (): string[] => readdirSync(join(dataDir, 'backups')).sort();
+  const copies = (): string[] =>
+    readdirSync(join(dataDir, 'backups'))
+      .filter((name) => name.endsWith(backupFileExtension))
+      .sort();
   const setAside = (): string[] => readdirSync(join(dataDir, 'stores')).filter((name) => name.includes('damaged'));
 
   test.each(disasters)('with a database %s says so, and has its latest copy back', async (_, spoil) => {

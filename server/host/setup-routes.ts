@@ -24,7 +24,8 @@ import { routeOf } from '../rights/guard';
 import { header } from '../rights/store-access';
 import type { Shop } from '../shop';
 import { legacyResource } from '../store/suppliers/source';
-import { giveHostedDatabase, hostedResource } from './binding';
+import { giveHostedDatabase, hostedResource, serveShop } from './binding';
+import { earlierShops, takeOver } from './earlier-shops';
 import { SetupJobs } from './setup-jobs';
 
 const largestBackup = 4 * 1024 ** 3;
@@ -61,7 +62,15 @@ export function setupRoutes(app: FastifyInstance, shop: Shop): void {
       setup_token: setupToken,
       backup_available: hosted !== undefined && hosted.legacy === 0,
       ...(hosted && shop.stores.isDamaged(hosted.id) ? { damage: backups.status(hosted.id) } : {}),
+      earlier_shops: earlierShops(shop),
     };
+  });
+
+  app.post(`${setup}earlier-shop`, async (request): Promise<SetupFinish> => {
+    const account = setterUp(request);
+    const id = fieldsOf(request.body).text('resource_id');
+    await keepPresentShop();
+    return takeOver(shop, account, id);
   });
 
   app.post(`${setup}jobs`, (request): SetupJob => {
@@ -95,7 +104,10 @@ export function setupRoutes(app: FastifyInstance, shop: Shop): void {
 
   app.post<{ Params: { id: Id } }>(`${setup}jobs/:id/finish`, async (request): Promise<SetupFinish> => {
     const accountId = setterUp(request).id;
-    if (jobs.find(request.params.id, accountId).state === 'ready') await keepPresentShop();
+    const { state, mode, tills_left } = jobs.find(request.params.id, accountId);
+    // A shop that its own file gives other data is copied with that step.
+    const hasOtherShop = mode !== 'import' || tills_left?.present_shop !== undefined;
+    if (state === 'ready' && hasOtherShop) await keepPresentShop();
     return jobs.finish(request.params.id, accountId);
   });
 
@@ -118,7 +130,7 @@ export function setupRoutes(app: FastifyInstance, shop: Shop): void {
     if (!known) addResource(shop, account, { id: legacyResource, database_name: 'MS2011', legacy: true });
     else if (known.owner_id === null) giveHostedDatabase(shop, known, account.id);
     else if (known.owner_id !== account.id) throw otherAccount();
-    shop.host.serve(legacyResource);
+    serveShop(shop, legacyResource);
     return { adopt: true, resource_id: legacyResource, next_url: '/app' };
   });
 

@@ -13,6 +13,7 @@ import {
 } from '../../contract/store-host';
 import { demoResource } from '../demo';
 import { startTestShop, type TestShop, type Visitor } from '../shop-under-test';
+import { readCopyName } from './kept-copies';
 
 let shop: TestShop;
 let owner: Visitor;
@@ -57,7 +58,7 @@ const productsOf = (resourceId: string): unknown[] => {
   return rows;
 };
 
-test('a backup restores the shop and can be undone, and as an imported file makes a second one of it', async () => {
+test('a backup restores the shop and can be undone, and one that doesn’t say whose it is makes a second one of it', async () => {
   const before = productsOf(demoResource);
   const copy = await owner.send('POST', `${setup}backup/run`, {}, await token());
   expect(copy.status).toBe(200);
@@ -79,7 +80,9 @@ test('a backup restores the shop and can be undone, and as an imported file make
       ...(await token()),
     },
   });
-  const started = await upload(new Uint8Array(await download.arrayBuffer()), 'import-1');
+  const older = new BetterSqlite3(Buffer.from(await download.arrayBuffer()));
+  older.exec('DROP TABLE shop_identity');
+  const started = await upload(new Uint8Array(older.serialize()), 'import-1');
   const job = await settled(started.body);
   expect(job).toMatchObject({ mode: 'import', state: 'ready' });
   expect(job.processed).toBe(job.total);
@@ -126,7 +129,7 @@ test('an interrupted migration goes on after a restart and then serves the new d
   expect(new Set(dashboard.stores.map(({ name }) => name)).size).toBe(3);
   expect(productsOf(finish.resource_id)).toHaveLength(candidate?.product_count ?? 0);
   // Each shop that gave way to another one can still be found.
-  const copied = readdirSync(`${shop.dataDir}/backups`).map((name) => name.split('.')[0]);
+  const copied = readdirSync(`${shop.dataDir}/backups`).flatMap((name) => readCopyName(name)?.resourceId ?? []);
   expect(new Set(copied).size).toBe(2);
 });
 

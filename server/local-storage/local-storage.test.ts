@@ -15,7 +15,11 @@ let shop: TestShop;
 let owner: Visitor;
 let newest: string;
 
-const backups = (): string[] => readdirSync(join(shop.dataDir, 'backups')).sort();
+/** The shops' own. */
+const backups = (): string[] =>
+  readdirSync(join(shop.dataDir, 'backups'))
+    .filter((name) => name.endsWith('.varnobackup'))
+    .sort();
 const inBackups = (name: string): string => join(shop.dataDir, 'backups', name);
 const older = (time: number): string => `${demoResource}.${time}.varnobackup`;
 

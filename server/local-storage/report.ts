@@ -70,7 +70,7 @@ export function reportOn({ files, isComplete }: KeptFiles, computer: Computer): 
   });
   const paper = take('paper/');
   const categories = [
-    category('商品数据库', databaseItems([...take('accounts.db'), ...take('stores/')], computer)),
+    category('商品数据库', databaseItems([...take('accounts.'), ...take('stores/')], computer)),
     category('商品数据库备份', backupItems(take('backups/'), computer)),
     // A printer leaves paper, only the demonstration's leaves files.
     ...(paper.length > 0 ? [category('演示打印机打出的标签', paperItems(paper))] : []),
@@ -105,7 +105,7 @@ function databaseItems(files: readonly KeptFile[], { databases }: Computer): Dra
     if (!database) return 'unknown';
     return database.isOwn || database.isServed ? `database ${database.id}` : 'others';
   };
-  const asideOf = ({ path }: Pick<KeptFile, 'path'>): Id => setAsideFrom(path.slice('stores/'.length)) ?? '';
+  const asideOf = ({ path }: Pick<KeptFile, 'path'>): Id => setAsideFrom(path.replace('stores/', '')) ?? '';
   const inUse = groupBy(
     files.filter((file) => !asideOf(file)),
     ownerOf,
@@ -118,6 +118,8 @@ function databaseItems(files: readonly KeptFile[], { databases }: Computer): Dra
     ([path, group]): Drawn => {
       const database = databases.find(({ id, isOwn }) => isOwn && id === asideOf({ path }));
       const modified_at = latest(group);
+      // It has the password hashes and rights of everybody here: nothing for one owner to delete.
+      if (path.startsWith('accounts.')) return { item: { ...damagedAccounts, modified_at }, files: group };
       if (!database) return { item: { ...ofOthers, modified_at }, files: group };
       const name = `${database.name} 损坏的原文件`;
       const reason = '已有新的文件代替它。不需要再找回其中的资料时，可以删除。';
@@ -135,6 +137,7 @@ const wordsFor = ({ name, isServed }: KeptDatabase): Words => ({
 });
 
 const ofOthers: Words = { name: '其他账号的商品数据库', reason: '属于其他账号，不能删除。' };
+const damagedAccounts: Words = { name: '账号与权限 损坏的原文件', reason: '已有新的文件代替它，先保留。' };
 const otherDatabases: Partial<Record<string, Words>> = {
   accounts: { name: '账号与权限', reason: '正在使用，不能删除。' },
   others: ofOthers,
@@ -164,6 +167,8 @@ function backupItems(files: readonly KeptFile[], { databases, isSound, startedAt
     };
     const named = `${storeTime(time)} 的备份`;
     const kept = (name: string, reason: string): Drawn => ({ item: { ...item, name, reason }, files: [file] });
+    if (file.path.startsWith('backups/accounts.'))
+      return kept('账号与权限的备份', '账号资料丢失时自动用它恢复，不能删除。');
     if (!database) return kept('未核实的文件', '不清楚是哪个商品数据库的备份，先保留。');
     if (!database.isOwn) return kept('其他账号的备份', '属于其他账号，不能删除。');
     if (file.path.endsWith('.part')) {

@@ -25,6 +25,10 @@ function isOwnName({ headers: { host = '' }, server: { shop, servedBy } }: Fasti
 const isOwnAddress = (address: string): boolean =>
   Object.values(networkInterfaces()).some((known) => known?.some((entry) => entry.address === address));
 
+/** Whoever sits at this computer. A proxy on it names those for whom it asks. */
+export const isFromThisComputer = ({ ip, headers }: FastifyRequest): boolean =>
+  /^(::1|(::ffff:)?127\..*)$/.test(ip) && headers['x-forwarded-for'] === undefined;
+
 /** Browsers name the page that sent a write. A proxy may ask for this computer by another name than its user did. */
 export function isOwnPage({ headers: { origin, host }, server: { shop, servedBy } }: FastifyRequest): boolean {
   if (origin === undefined) return true;

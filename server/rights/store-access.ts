@@ -16,6 +16,7 @@ import {
   hasPermission,
   type Resource,
 } from '../database/grants';
+import { replacedText } from '../host/replaced-shop';
 import type { Answer, Input, QuestionName } from '../reading/questions';
 import { damagedDatabase, invalidInput, notAllowed, notFound, notReady } from '../requests/errors';
 import type { StaffCaller } from '../requests/inner-request';
@@ -96,7 +97,8 @@ export function requireHost({ server: { shop, servedBy } }: FastifyRequest, reso
   if (servedBy === 'host' && shop.host.lanResourceId !== resource.id)
     throw notAllowed('这台电脑保存的是其他商店的商品数据库。', 'LAN_SESSION_REJECTED');
   if (shop.stores.isDamaged(resource.id)) throw damagedDatabase();
-  if (servedBy === 'server' && !shop.host.reaches(resource)) throw notReady('门店电脑暂时没有响应，请稍后重试。');
+  if (servedBy === 'server' && !shop.host.reaches(resource))
+    throw notReady(replacedText(shop, resource) || '门店电脑暂时没有响应，请稍后重试。');
   if (!shop.host.reachesHere(resource)) throw notReady('这台电脑的商品数据库没有响应，请重新启动柏砚数据库主机程序。');
 }
 

@@ -1,5 +1,6 @@
 import type { Database } from 'better-sqlite3';
 import { migrate } from '../migrations';
+import { knownAccounts } from './known-accounts';
 import { chapters } from './tables/chapters';
 import { crawlerTables } from './tables/crawlers';
 import { itemCodeTables } from './tables/item-codes';
@@ -102,6 +103,11 @@ const migrations = [
   chapters,
   lateSales,
   sumsWithEnds,
+  `
+  -- One row: the shop whose data these are (store/shop-identity.ts).
+  CREATE TABLE shop_identity (resource_id TEXT NOT NULL);
+  `,
+  knownAccounts,
 ];
 
 export const prepareStoreTables = (db: Database): void => migrate(db, migrations);

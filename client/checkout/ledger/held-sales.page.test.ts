@@ -45,6 +45,18 @@ test.each<[string, Partial<CheckoutReceipt>, Partial<ScopedIdentity>, string]>([
   expect(await told()).toBe(text && `这台设备还有收银没有入账：${text}。`);
 });
 
+test('what was sold for a shop that its computer has given up is told, wherever the till works by now', async () => {
+  await saveLocalTransaction(soldReceipt(1, { seller_name: 'Ana' }));
+  const shops = (replaced?: string) => ({ resources: [{ id: 'shop-1', is_owner: true, replaced }] }) as never;
+  for (const resource_id of ['shop-1', 'shop-2']) {
+    Object.assign(scopeNow, { resource_id });
+    state.databaseAccess = shops('门店电脑现在使用“永兴”的商品数据库。');
+    expect(await told()).toContain('Ana 1 笔，共 $ 10,00，门店电脑已换了商品数据库');
+    state.databaseAccess = shops();
+    expect(await told()).toBe('');
+  }
+});
+
 test('sales that only the app has kept count, too', async () => {
   const call = async (operation: string): Promise<unknown> =>
     operation === 'ledger.list' ? { receipts: [soldReceipt(1, luis)] } : {};

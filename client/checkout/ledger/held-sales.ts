@@ -1,4 +1,5 @@
 import { currentUser } from '../../core/rights/scoped-identity';
+import { state } from '../../core/state';
 import { isSameId } from '../../core/values/same-id';
 import type { CheckoutReceipt } from '../services';
 import { currentCheckoutScope } from '../session/scope';
@@ -20,6 +21,8 @@ const remedies = {
   'right ended': () => toOwner,
   /** Sold when this device was known under another key. */
   'another device': () => toOwner,
+  /** The store's computer serves another shop by now. */
+  'shop replaced': () => '门店电脑已换了商品数据库：导入原来商店的备份会自动补传，或请把单据交给店主核对',
 } as const;
 
 export interface HeldSales {
@@ -52,10 +55,14 @@ export async function heldSales(): Promise<HeldSales[]> {
 
 const isOwn = ({ account_key }: CheckoutReceipt): boolean => isSameId(account_key, currentCheckoutScope().account_key);
 
+const isOfReplacedShop = ({ resource_id }: CheckoutReceipt): boolean =>
+  state.databaseAccess?.resources.some(({ id, replaced }) => isSameId(id, resource_id) && Boolean(replaced)) === true;
+
 /** Null for what is sent by itself. While it isn't known who stands here, nothing is held from him. */
 function whyHeld(receipt: CheckoutReceipt): HeldSales['reason'] | null {
   const { account_key, resource_id, device_id } = currentCheckoutScope();
   const isOfThisShop = isSameId(receipt.resource_id, resource_id);
+  if (account_key && isOwn(receipt) && isOfReplacedShop(receipt)) return 'shop replaced';
   if (!account_key || isOfThisTill(receipt) || !(isOwn(receipt) || isOfThisShop)) return null;
   if (receipt.seller_shut_out) return 'right ended';
   if (!isOwn(receipt)) return 'another seller';

@@ -1,8 +1,9 @@
-import { checkoutPaths, type PaymentPolicy, paymentMethods } from '../../../contract/checkout';
+import { checkoutPaths, type PaymentPolicy, paymentMethods, shopReplaced } from '../../../contract/checkout';
 import { isAbortError, isConnectionFailure } from '../../core/connection-errors';
 import type { CurrencyTest } from '../../core/current';
 import type { ScopedIdentity } from '../../core/identity';
 import { isRecord } from '../../core/json-record';
+import { errorCode, errorMessage } from '../../core/requests/error';
 import { withoutVendorNames } from '../../core/values/vendor-names';
 import { readStoredRecord, writeStoredRecord } from '../session/device-database';
 import { regainAuthorization } from '../session/lost-authorization';
@@ -138,6 +139,7 @@ export function paymentPolicyErrorText(error: unknown): string {
   const status = statusOf(error);
   if (status === 401) return '登录已失效，请重新登录后再结账。';
   if (status === 403) return '这台设备没有收款权限，请联系店主。';
+  if (errorCode(error) === shopReplaced) return errorMessage(error);
   const { name, message } = error instanceof Error ? error : { name: '', message: '' };
   const text = withoutVendorNames(message);
   if (name === 'TypeError' || isConnectionFailure(error)) {

@@ -24,7 +24,7 @@ import { innerFunctions } from './inner-functions';
 import { bindClosing, close, open, suspendForProductLookup } from './opening';
 import { bindSettings } from './settings';
 import { bindSwipeBack } from './swipe';
-import { closeWithdrawnTill } from './withdrawal';
+import { closeShutTill } from './withdrawal';
 
 const syncEveryMs = 30_000;
 const renewalCheckMs = 2000;
@@ -110,7 +110,7 @@ function followConnection(): void {
   // Nobody announces an authorization.
   let lease = '';
   window.setInterval(() => {
-    closeWithdrawnTill();
+    closeShutTill();
     followHeldSales();
     const { lease_id } = currentCheckoutScope();
     if (!lease_id || lease_id === lease) return;

@@ -3,6 +3,8 @@ import type { ScopedIdentity } from '../../core/identity';
 import { services } from '../../core/services';
 import { whyNoLease } from '../../core/sessions/lease-bookkeeping';
 import { whoseIs } from '../../core/sessions/whose';
+import { state } from '../../core/state';
+import { isSameId } from '../../core/values/same-id';
 import { checkout } from '../state';
 
 /**
@@ -43,6 +45,14 @@ export const hasAuthorizedDatabaseScope = (scope = currentCheckoutScope()): bool
 /** Only an authorization that says so counts: while there is none, nobody knows. */
 export const isSellingWithdrawn = ({ lease_valid, permissions } = currentCheckoutScope()): boolean =>
   lease_valid && !permissions.includes('checkout_sale');
+
+/** Says so when the store's computer has given up the shown till's shop for another one. Each new connection asks again. */
+export function replacedShop(): string {
+  const [, shop] = checkout.activeScopeKey.split('|');
+  const { databaseConnection: connection, databaseAccess: access } = state;
+  const isConnected = connection?.mode !== 'unavailable' && isSameId(connection?.resource_id, shop);
+  return (!isConnected && access?.resources.find(({ id }) => isSameId(id, shop))?.replaced) || '';
+}
 
 /** Why nobody can be paid here, for a till that isn't authorized. */
 export function unauthorizedText({ account_key, resource_id } = currentCheckoutScope()): string {

@@ -4,6 +4,7 @@ import { InstallCard } from '../install/prompt';
 import { accessSession } from '../requests-under-test';
 import type { OfflineClient } from '../services';
 import { state } from '../state';
+import { acceptReturnedKey, fragmentWithTicket } from './accepted-key';
 import { type TestSigner, testSigner } from './lease-under-test';
 import { LocalDatabase } from './local-database';
 import { createOffline } from './start';
@@ -75,6 +76,20 @@ describe('the offline lease of a device', () => {
     const forged = await stranger.sign({ lease_id: 'lease-2' });
     await expect(page.rememberOfflineLease(forged, stranger.key)).rejects.toThrow('密钥已更换');
     expect(await page.currentOfflineLease()).toBeNull();
+
+    // A link from elsewhere, as it might follow somebody's own way through the sign-in.
+    const bring = (ticket: string) => {
+      const key = JSON.stringify([stranger.key.signing_key_id, stranger.key.public_key]);
+      history.replaceState(null, '', `#${new URLSearchParams({ 'sign-in': ticket, 'signing-key': key })}`);
+      return acceptReturnedKey();
+    };
+    const ownTicket = () => new URLSearchParams(fragmentWithTicket().slice(1)).get('sign-in') ?? '';
+    ownTicket();
+    await bring('made-up');
+    await expect(page.rememberOfflineLease(forged, stranger.key)).rejects.toThrow('密钥已更换');
+    await bring(ownTicket());
+    expect(await page.rememberOfflineLease(forged, stranger.key)).toEqual(forged);
+    expect(location.hash).toBe('');
   });
 
   test('is not brought back by setting the clock back', async () => {

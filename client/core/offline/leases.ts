@@ -166,7 +166,7 @@ export class OfflineLeases {
       throw new LeaseRefusal('离线授权的签名密钥不一致，请重新连接');
     }
     const pinned = await this.#device.database.read('offline_authorization_public_key');
-    // A device keeps the first signing key that it accepted.
+    // A device keeps the first signing key that it accepted, until somebody gives his password anew.
     if (pinned && !isSameKey(pinned, key)) throw new LeaseRefusal('离线授权的签名密钥已更换，请退出登录后重新登录');
     if (!(await verifyOfflineLeaseSignature(lease, key.public_key))) throw new LeaseRefusal('离线授权签名无效');
     const kept = await this.#device.database.read('offline_authorization_lease');

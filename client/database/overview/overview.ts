@@ -15,6 +15,7 @@ import { holdSignIn } from '../checks/page-renewal';
 import { showStores } from '../chosen/store-selector';
 import { withKnownIds } from '../chosen/stores';
 import type { LoadDashboardOptions } from '../services';
+import { tellOfPutBackAccounts } from './accounts-put-back';
 import { assertCanonicalIdentity } from './canonical-identity';
 import { renderDesktopOverview, showOverviewFailure, showOverviewSilence } from './page';
 
@@ -63,6 +64,7 @@ async function loadDashboard({
   services.fillSettings(dashboard);
   followRunningCrawl(dashboard);
   await openStartTab(dashboard, !deferInitialInquiry);
+  void tellOfPutBackAccounts(dashboard);
 }
 
 /** Only an explicit false hides a feature. */

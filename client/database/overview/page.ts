@@ -92,13 +92,15 @@ export function renderDesktopOverview(dashboard: OverviewData): void {
   setOptionalTextContent('overviewDatabaseBadge', text.badge);
   setOptionalTextContent('overviewConnectionMethod', connectionMethod(data));
   setOptionalTextContent('overviewConnectionTitle', text.title);
-  // A computer that can be reached knows itself what has become of its database.
-  const reason = standing === 'offline' && status && data.own_database_host?.online && data.own_database_host.error;
+  const reason = standing === 'offline' && ((status && reasonOf(data)) || database?.replaced);
   setOptionalTextContent('overviewConnectionDetail', reason || text.detail);
   $('#overviewFirstDatabase')?.classList.toggle('hidden', text !== texts.none);
 
   showMark(marks[standing]);
 }
+
+/** A computer that can be reached knows itself what has become of its database. */
+const reasonOf = ({ own_database_host: host }: OverviewData): string => (host?.online && host.error) || '';
 
 /** Nobody has told yet whose shop it is. */
 export function showOverviewSilence(): void {

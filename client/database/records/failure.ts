@@ -2,6 +2,7 @@ import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { explainNoDatabase } from '../chosen/no-database';
+import { selectedDatabaseResource } from '../chosen/resource';
 import type { ConnectionFeedback } from '../services';
 import { failureSummary } from '../trace/explanation';
 import { backupOpeningEvent, startDatabaseFeedback } from './feedback';
@@ -20,6 +21,7 @@ async function explainConnectionFailure(feedback: ConnectionFeedback): Promise<v
   const [record] = services.databaseConnectionTrace.history();
   const summary = record && failureSummary(record);
   const without = explainNoDatabase(state.databaseAccess?.resources);
+  const replaced = selectedDatabaseResource()?.replaced;
   isAsking = true;
   const accepted = await services.showVarnoConfirm(
     feedback.needsSetup
@@ -30,18 +32,26 @@ async function explainConnectionFailure(feedback: ConnectionFeedback): Promise<v
           confirmText: without.shop ? '查看授权' : '去设置',
           cancelText: '暂时关闭',
         }
-      : {
-          icon: '连',
-          title: summary?.reason ?? '商品数据库没有连接',
-          message: summary?.action ?? '请检查网络和数据库电脑，然后重新连接。',
-          confirmText: '重新连接',
-          cancelText: '暂时关闭',
-        },
+      : replaced
+        ? {
+            icon: '店',
+            title: '门店电脑换了商品数据库',
+            message: `${replaced}请在数据库列表里改用现在的商店；没有它时，请店主重新授权。`,
+            confirmText: '去设置',
+            cancelText: '暂时关闭',
+          }
+        : {
+            icon: '连',
+            title: summary?.reason ?? '商品数据库没有连接',
+            message: summary?.action ?? '请检查网络和数据库电脑，然后重新连接。',
+            confirmText: '重新连接',
+            cancelText: '暂时关闭',
+          },
   );
   isAsking = false;
   if (!accepted) return;
   try {
-    await (feedback.needsSetup ? services.openWayToDatabase() : tryAgain(feedback));
+    await (feedback.needsSetup || replaced ? services.openWayToDatabase() : tryAgain(feedback));
   } catch (error) {
     showFailure(error);
   }

@@ -11,7 +11,7 @@ import { isOtherSignIn, isPageOutdated, renewPage } from '../checks/page-renewal
 import { isDatabaseMissing } from '../checks/realtime-check';
 import { findDatabaseAgain } from '../checks/way-back';
 import { localLegacyConnection } from '../chosen/legacy-connection';
-import { databaseResourceWithKnownLan } from '../chosen/resource';
+import { databaseResourceWithKnownLan, selectedDatabaseResource } from '../chosen/resource';
 import { readMissingDatabaseCapabilities } from '../connecting/connection';
 import { currentCatalogFailure, isPageVisible, isPresentConnection, untilGivenUp } from '../page-facts';
 import type { OwnDatabaseView, OwnDatabaseViewData } from '../services';
@@ -103,7 +103,7 @@ function draw({ connectionClass, title, alertText }: OwnDatabaseView): void {
 function warnOfLostHost(view: OwnDatabaseView): void {
   const isLost = state.ownDatabaseClass === 'online' && view.connectionClass === 'offline' && view.hostOffline;
   if (!isLost || isPhoneBackupCardShown() || services.usingChosenDatabaseBackup()) return;
-  services.notice(databaseLostText, true);
+  services.notice(selectedDatabaseResource()?.replaced || databaseLostText, true);
 }
 
 export function renderOwnDatabaseStatus(data?: OwnDatabaseViewData | null): void {

@@ -37,7 +37,7 @@ export function viewOfOwnHost(host: DatabaseHost): OwnDatabaseView {
     return {
       connectionClass: 'offline',
       title: host.error || `${computer}不在线`,
-      alertText: `本店数据库电脑不在线（最后检查：${checkedAt}）。请确认电脑已开机、联网并打开柏砚。`,
+      alertText: host.replaced || `本店数据库电脑不在线（最后检查：${checkedAt}）。请确认电脑已开机、联网并打开柏砚。`,
       hostOffline: true,
     };
   }

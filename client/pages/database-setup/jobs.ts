@@ -1,4 +1,4 @@
-import type { SetupFinish, SetupJob } from '../../../contract/store-host';
+import type { SetupFinish, SetupJob, TillsLeft } from '../../../contract/store-host';
 import { removeStored, writeText } from '../../core/storage';
 import { actionButton, paragraph } from './actions';
 import { returnToSetupChoices } from './choices';
@@ -46,6 +46,23 @@ async function abandonJob(job: SetupJob): Promise<void> {
   returnToSetupChoices();
 }
 
+const tillsNote = 'tills-left';
+const isTold = (): boolean => part('flow-content').querySelector(`.${tillsNote}`) !== null;
+
+/** Whose tills stay behind decides with "继续配置": afterwards nobody could bring their sales over. */
+function tellOfTills({ present_shop, as_new_shop }: TillsLeft): void {
+  // Nothing goes on until then.
+  for (const progress of part('flow-content').querySelectorAll<HTMLElement>('.progress')) progress.hidden = true;
+  const notes = [
+    '备份已读取，还没有启用。请先看清下面的说明，再决定是否继续。',
+    as_new_shop &&
+      '这份备份没有写明是哪家店，或者那家店不在您名下，所以会作为一家新的商店导入。原来的收银机和手机要重新连接；还没有入账的收银、还没有上传的改价，都留在原来的数据库里。',
+    present_shop &&
+      `这台电脑现在用的是“${present_shop}”，继续后改用备份里的商店。“${present_shop}”的收银机会看到提示，不能再收款；还没有入账的收银留在原来的数据库里。`,
+  ];
+  for (const note of notes) if (note) part('resume-job').before(paragraph(note, tillsNote));
+}
+
 /** Stays with a job until it has ended, and takes its database over. */
 export async function followSetupJob(started: SetupJob, update: ShowProgress): Promise<void> {
   for (let job = started; ; job = await readJob(job)) {
@@ -61,6 +78,7 @@ export async function followSetupJob(started: SetupJob, update: ShowProgress): P
       part('flow-content').replaceChildren();
       throw new SetupError(job.error || '本次配置已停止，可以返回重新选择。');
     }
+    if (isBuilt && job.tills_left && !isTold()) return tellOfTills(job.tills_left);
     if (isBuilt) {
       const finish = await setupRequest<SetupFinish>(jobPath(job, '/finish'), {});
       page.activeJob = null;

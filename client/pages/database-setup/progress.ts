@@ -15,6 +15,7 @@ export function createSetupProgress(container: HTMLElement): ShowProgress {
   block.append(text, amount, bar);
   container.append(block);
   return (line, done, total = 0) => {
+    block.hidden = false;
     text.textContent = line;
     if (total > 0) {
       bar.value = Math.min(100, (100 * done) / total);

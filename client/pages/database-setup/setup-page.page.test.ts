@@ -149,6 +149,20 @@ describe('a job', () => {
     expect(left).toHaveBeenCalledOnce();
   });
 
+  it('that would leave tills behind says so, also to whoever comes back to it, and goes on only at his word', async () => {
+    const tills_left = { present_shop: '永兴超市', as_new_shop: true };
+    const imported = job({ mode: 'import', state: 'ready', tills_left });
+    await open('', status({ active_job: imported }));
+    expect(text('flow-content')).toContain('“永兴超市”的收银机');
+    expect(server.to(path('jobs/job-1/finish'))).toEqual([]);
+    expect([isShown('resume-job'), isShown('abandon-job')]).toEqual([true, true]);
+    server.answer(path('jobs/job-1'), json(imported));
+    server.answer(path('jobs/job-1/finish'), finished());
+    press('继续配置');
+    await settle();
+    expect(left).toHaveBeenCalledOnce();
+  });
+
   it('that failed says why and leaves the other ways open', async () => {
     await open('', status({ active_job: job({ state: 'failed', error: '磁盘已满' }) }));
     expect(text('feedback')).toBe('磁盘已满');

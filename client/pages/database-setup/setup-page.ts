@@ -1,4 +1,5 @@
 import type { SetupJob } from '../../../contract/store-host';
+import { acceptReturnedKey } from '../../core/offline/accepted-key';
 import { pageRequest } from '../../core/sign-in/page-request';
 import { randomUuid } from '../../core/values/random-uuid';
 import { actionButton, paragraph, runSetupAction, setupButton, showFailure, showSetupFeedback } from './actions';
@@ -6,6 +7,7 @@ import { renderBackupFlow } from './backup-flow';
 import { renderCandidateFlow } from './candidate-flow';
 import { returnToSetupChoices } from './choices';
 import { noteOfDamage } from './damage';
+import { earlierShopCards } from './earlier-shops';
 import { type FlowKey, flowTitle, isFlowKey } from './flow-titles';
 import { renderImportFlow } from './import-flow';
 import { followSetupJob, showSetupJob, startSetupJob } from './jobs';
@@ -25,11 +27,14 @@ const elsewhere =
   '数据库在另一台电脑上时，这台电脑不用配置：返回柏砚，用店主账号登录，或在“系统设置 · 数据库”输入店主给的授权码。';
 
 /** Nothing on the page takes a shop away without having said so. */
-function noteOfPresentShop(): HTMLElement | string {
+function noteOfPresentShop(key = ''): HTMLElement | string {
   if (!page.status?.backup_available) return '';
   if (page.status.damage) return noteOfDamage(page.status.damage, () => openSetupFlow('backup'));
-  const note = '这台电脑已有商品数据库。配置完成后将改用新的数据库；现有资料会先自动备份，可用备份文件找回。';
-  return paragraph(note, 'present-shop');
+  const outcome =
+    key === 'import'
+      ? '导入本店的备份，资料回到备份那天，收银机照常使用；导入别的备份，改用以前会先告诉您。现有资料会先自动备份。'
+      : '配置完成后将改用新的数据库，现在的收银机不能再用它收款，没有入账的收银留在原来的数据库里。现有资料会先自动备份，导入这份备份就能换回。';
+  return paragraph(`这台电脑已有商品数据库。${outcome}`, 'present-shop');
 }
 
 const flows: Record<FlowKey, (content: HTMLElement) => unknown> = {
@@ -48,12 +53,13 @@ function openSetupFlow(key: string): void {
   part('flow-title').textContent = flowTitle(key);
   const content = part('flow-content');
   content.replaceChildren();
-  if (key !== 'backup') content.append(noteOfPresentShop());
+  if (key !== 'backup') content.append(noteOfPresentShop(key));
   void flows[key](content);
   part('flow-title').focus();
 }
 
 export async function startSetupPage(): Promise<void> {
+  void acceptReturnedKey().catch(() => {});
   for (const button of document.querySelectorAll<HTMLButtonElement>('[data-open]')) {
     button.addEventListener('click', () => openSetupFlow(button.dataset.open ?? ''));
   }
@@ -64,7 +70,7 @@ export async function startSetupPage(): Promise<void> {
     line.hidden = true;
     showPresentShop();
     if (job) return await runSetupAction(() => followSetupJob(job, showSetupJob(job)));
-    document.querySelector('.ways')?.before(noteOfPresentShop());
+    document.querySelector('.ways')?.before(noteOfPresentShop(), ...earlierShopCards());
     openScreen('home');
     const choice = pageRequest('choice');
     if (choice === 'lan') showSetupFeedback(elsewhere);

@@ -4,6 +4,7 @@ import {
   type DesktopAuthorizeRequest,
   desktopCallbackPath,
 } from '../../../contract/core';
+import { fragmentWithKey } from '../../core/offline/accepted-key';
 import { addressParameter, leave, page } from './page';
 import { request } from './requests';
 
@@ -37,7 +38,7 @@ export async function completeDesktopAuthorization(): Promise<void> {
   });
   if (!isShellCallback(reply.redirect_url)) throw new Error('客户端登录返回地址无效');
   window.LumatraManualLogout?.release();
-  leave('replace', reply.redirect_url + location.hash);
+  leave('replace', reply.redirect_url + (await fragmentWithKey()));
 }
 
 function isShellCallback(address: string | undefined): address is string {

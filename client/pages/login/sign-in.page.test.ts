@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { corePaths } from '../../../contract/core';
+import { testSigner } from '../../core/offline/lease-under-test';
+import { LocalDatabase } from '../../core/offline/local-database';
 import { element, nextFrame } from '../../ui/page-under-test';
 import { type Answer, brokenHalfWay, message, openLoginPage, refused, unreachable, user } from './login-under-test';
 
@@ -33,7 +35,11 @@ afterEach(() => {
 });
 
 test('a sign-in goes out once, with the device, and leaves for the main page with the hash', async () => {
-  const login = await openLoginPage({}, { address: '/login#client-pair=12345678' });
+  const { key } = await testSigner('key-of-today');
+  const login = await openLoginPage(
+    { [corePaths.login]: { user, lease_signing_key: key } },
+    { address: '/login#client-pair=12345678' },
+  );
   field('username').value = ' Ana ';
   field('password').value = ' secreto 1 ';
   element('#submitButton').click();
@@ -48,6 +54,9 @@ test('a sign-in goes out once, with the device, and leaves for the main page wit
     client_platform: 'WEB',
   });
   expect(localStorage.getItem('lumatraLastLoginIdentifier')).toBe('Ana');
+  expect(await new LocalDatabase().read('offline_authorization_public_key')).toMatchObject({
+    signing_key_id: 'key-of-today',
+  });
 
   element('#submitButton').click();
   expect(login.sent, 'while the next page is on its way').toHaveLength(3);

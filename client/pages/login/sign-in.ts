@@ -1,4 +1,5 @@
 import { corePaths, type SignInReply, type SignInRequest, type User } from '../../../contract/core';
+import { acceptSigningKey } from '../../core/offline/accepted-key';
 import { rememberLoginIdentifier } from '../../core/sign-in/last-identifier';
 import { loginDeviceIdentity } from '../../core/sign-in/login-device-sign-in';
 import { completeDesktopAuthorization, isDesktopSignIn } from './desktop-authorization';
@@ -30,6 +31,8 @@ export async function signIn(identifier: string, password: string): Promise<void
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify(body),
   });
+  // A device without room for it works online.
+  if (reply.lease_signing_key) await acceptSigningKey(reply.lease_signing_key).catch(() => {});
   if (reply.next === '/database-setup') page.nextAfterLogin = '/database-setup';
 
   let user: Partial<User>;

@@ -1,4 +1,5 @@
 import { type AuthStatus, corePaths } from '../../../contract/core';
+import { fragmentWithTicket } from '../../core/offline/accepted-key';
 import { refusals } from '../../core/requests/refusals';
 import { loginDeviceIdentity } from '../../core/sign-in/login-device-sign-in';
 import { hardwareNoticeRequired } from './desktop-authorization';
@@ -53,7 +54,8 @@ async function followStatus(status: Partial<AuthStatus>): Promise<void> {
     if (hardwareNoticeRequired()) offerHardwareNotice();
     else if (mayGoOn) return finishLogin();
   }
-  if (status.official_account_required && mayGoOn) return leave('replace', corePaths.desktopStart + location.hash);
+  if (status.official_account_required && mayGoOn)
+    return leave('replace', corePaths.desktopStart + fragmentWithTicket());
 
   if (isUntouched && addressParameter('signed_out') === '1') showNotice('您已退出登录。', false);
   if (page.setupMode && status.setup_allowed) openSetup();

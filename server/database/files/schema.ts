@@ -181,6 +181,10 @@ const migrations = [
   ALTER TABLE pairing_codes ADD COLUMN staff_role TEXT;
   ${endedTillTables}
   `,
+  `
+  -- Of an import: what becomes of the shop in its file (FileShop in host/setup-jobs.ts).
+  ALTER TABLE setup_jobs ADD COLUMN file_shop TEXT;
+  `,
 ];
 
 /** Another program may be writing. */

@@ -1,9 +1,10 @@
-import { renameSync, rmSync, statSync } from 'node:fs';
+import { existsSync, renameSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import BetterSqlite3, { type Database } from 'better-sqlite3';
 import type { Id } from '../../../contract/values';
 import { damagedDatabase, isUnreadable } from '../../requests/errors';
 import type { StoreSummary } from '../../store/content';
+import { markAsShopOf } from '../../store/shop-identity';
 import { openWithoutCosts } from '../../store/without-costs';
 import { prepareChanges } from '../changes';
 import { writeWithoutWaiting } from './disk';
@@ -51,6 +52,11 @@ export class StoreDatabases {
     const db = openWithoutCosts(this.of(resourceId));
     this.openWithoutCosts.set(resourceId, db);
     return db;
+  }
+
+  /** Whether there are any data of this store, sound or not. */
+  has(resourceId: Id): boolean {
+    return existsSync(this.pathOf(resourceId));
   }
 
   opened(): Database[] {
@@ -109,6 +115,7 @@ export class StoreDatabases {
     try {
       prepareChanges(db);
       this.content.prepare(db, resourceId);
+      markAsShopOf(db, resourceId);
       return db;
     } catch (error) {
       db.close();

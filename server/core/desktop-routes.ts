@@ -6,7 +6,7 @@ import type { Shop } from '../shop';
 import { findAccount } from './accounts';
 import { lastsMs, type NextPage, nextPages } from './desktop-sign-in';
 import { newToken } from './passwords';
-import { beginSignIn, signInOf } from './sign-ins';
+import { beginSignIn, type SignInDevice, signInOf } from './sign-ins';
 
 const browserCookie = 'tarvel_desktop_browser';
 
@@ -44,18 +44,21 @@ export function desktopRoutes(app: FastifyInstance, shop: Shop): void {
       const finished = shop.desktop.finish(state, code, request.cookies[browserCookie] ?? '');
       const account = finished && findAccount(shop.db, finished.accountId);
       if (!account) throw invalidInput('登录请求已失效，请回到柏砚重新登录。');
-      beginSignIn(reply, account, {
-        device_key: `store-computer-${shop.host.url}`,
-        device_name: '门店电脑',
-        device_info: '门店电脑 · Windows',
-        client_platform: 'WINDOWS',
-        client_version: '',
-        address: request.ip,
-      });
+      beginSignIn(reply, account, storeComputer(request));
       return reply.redirect(finished.next);
     });
   }
 }
+
+/** The one device whose pages this computer serves itself, however somebody has signed in there: its till has one shift. */
+export const storeComputer = ({ ip, server: { shop } }: FastifyRequest): SignInDevice => ({
+  device_key: `store-computer-${shop.host.url}`,
+  device_name: '门店电脑',
+  device_info: '门店电脑 · Windows',
+  client_platform: 'WINDOWS',
+  client_version: '',
+  address: ip,
+});
 
 /** Where one machine has many shops, another one may have the same port at 127.0.0.1. */
 function loopbackOf({ host }: Shop): string {

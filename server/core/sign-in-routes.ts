@@ -10,6 +10,7 @@ import type { Shop } from '../shop';
 import { type Account, addAccount, findAccountByName, hasAccounts } from './accounts';
 import { checkCaptcha } from './captcha';
 import { demoCaptchaPath } from './demo-captcha';
+import { storeComputer } from './desktop-routes';
 import { hashPassword, isPassword } from './passwords';
 import { readNewPassword } from './registration';
 import { beginSignIn, endSignIn, endSignIns, type SignInDevice } from './sign-ins';
@@ -71,7 +72,7 @@ export function signInRoutes(app: FastifyInstance, shop: Shop): void {
       message: '用户名至少 2 个字符，且不能只用数字。',
     });
     const password_hash = await hashPassword(readNewPassword(fields, 'password', username));
-    const device = readDevice(request);
+    const device = atStore ? storeComputer(request) : readDevice(request);
     await checkCaptcha(shop.settings, fields.values.turnstile_token, request.ip);
     // Somebody else may have been quicker.
     refuseSecondSetup();

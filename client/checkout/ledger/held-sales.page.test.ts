@@ -15,6 +15,7 @@ beforeEach(async () => {
 });
 afterEach(() => {
   state.databaseAccess = null;
+  state.dashboard = null;
   vi.unstubAllGlobals();
 });
 
@@ -30,6 +31,12 @@ test.each<[string, Partial<CheckoutReceipt>, Partial<ScopedIdentity>, string]>([
     {},
     '原来的账号 2 笔，共 $ 20,00，请原来的账号在这里登录一次',
   ],
+  [
+    'of her who stands here, from an account that the server has lost',
+    { account_key: 'ana-0', seller_name: 'Ana' },
+    {},
+    'Ana 2 笔，共 $ 20,00，请把单据交给店主核对',
+  ],
   ['of another shop', { ...luis, resource_id: 'shop-2' }, {}, ''],
   ['of whoever stands here', {}, {}, ''],
   ['of whoever stands here while his authorization is on its way', {}, { lease_valid: false, lease_id: '' }, ''],
@@ -40,6 +47,7 @@ test.each<[string, Partial<CheckoutReceipt>, Partial<ScopedIdentity>, string]>([
     'Ana 2 笔，共 $ 20,00，请把单据交给店主核对',
   ],
 ])('two sales %s', async (_, sale, whoStandsHere, text) => {
+  state.dashboard = { current_user: { display_name: 'Ana' } } as never;
   for (const number of [1, 2]) await saveLocalTransaction(soldReceipt(number, sale));
   Object.assign(scopeNow, whoStandsHere);
   expect(await told()).toBe(text && `这台设备还有收银没有入账：${text}。`);

@@ -17,6 +17,8 @@ const toOwner = '请把单据交给店主核对';
 const remedies = {
   /** Only he may send them, and only from here. */
   'another seller': (seller: string) => `请${seller}在这里登录一次`,
+  /** She works here again under her name, and the server knows her as somebody new. */
+  'new account': () => toOwner,
   /** He may not sell any more, and the shop refuses what he sold since. */
   'right ended': () => toOwner,
   /** Sold when this device was known under another key. */
@@ -65,7 +67,8 @@ function whyHeld(receipt: CheckoutReceipt): HeldSales['reason'] | null {
   if (account_key && isOwn(receipt) && isOfReplacedShop(receipt)) return 'shop replaced';
   if (!account_key || isOfThisTill(receipt) || !(isOwn(receipt) || isOfThisShop)) return null;
   if (receipt.seller_shut_out) return 'right ended';
-  if (!isOwn(receipt)) return 'another seller';
+  if (!isOwn(receipt))
+    return receipt.seller_name && receipt.seller_name === sellerName() ? 'new account' : 'another seller';
   const isOfOtherDevice = device_id !== '' && !isSameId(receipt.device_id, device_id);
   return isOfThisShop && isOfOtherDevice && !isFromEndedRight(receipt) ? 'another device' : null;
 }

@@ -177,7 +177,8 @@ test.each(Object.entries(remains))(
     expect(shop.accountsNote.includes('/database-setup')).toBe(isHere);
     const fromOutside = { 'x-forwarded-for': '203.0.113.9' };
     const request = { username: 'ana', password, device_key: 'x' };
-    if (isHere) expect((await shop.stranger().post(corePaths.setup, request, fromOutside)).status).toBe(403);
+    for (const path of isHere ? [corePaths.setup, corePaths.register] : [])
+      expect((await shop.stranger().post(path, request, fromOutside)).status).toBe(403);
 
     const owner = await firstAccount('ana');
     expect((await owner.get<Dashboard>(databasePaths.dashboard)).body.resource_id).toBeNull();

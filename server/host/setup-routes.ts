@@ -23,6 +23,7 @@ import { fieldsOf } from '../requests/input';
 import { routeOf } from '../rights/guard';
 import { header } from '../rights/store-access';
 import type { Shop } from '../shop';
+import { storeTime } from '../store/store-time';
 import { legacyResource } from '../store/suppliers/source';
 import { giveHostedDatabase, hostedResource, serveShop } from './binding';
 import { earlierShops, takeOver } from './earlier-shops';
@@ -143,7 +144,7 @@ export function setupRoutes(app: FastifyInstance, shop: Shop): void {
 
   app.post(`${setup}backup/restore`, async (request) => {
     const { time, isOlder, isReversible } = await backups.restore(ownDatabase(request).id);
-    const shown = new Date(time).toLocaleString('es-AR', { timeZone: 'America/Argentina/Buenos_Aires' });
+    const shown = storeTime(Date.parse(time)).slice(0, 16);
     const before = isReversible
       ? '恢复前的资料也已备份，再按一次“恢复”可以换回。'
       : '恢复前的资料已损坏或丢失，留下的文件移到了一边，没有删除。';

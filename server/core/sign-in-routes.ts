@@ -2,6 +2,7 @@ import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { type AuthStatus, corePaths, type SignInReply } from '../../contract/core';
 import { formerAccount } from '../account/former-ids';
 import { isKnownDevice } from '../account/known-devices';
+import { oldPasswordHint } from '../account/put-back';
 import { invalidInput, notAllowed, Refusal } from '../requests/errors';
 import { fieldsOf } from '../requests/input';
 import type { Shop } from '../shop';
@@ -52,8 +53,10 @@ export function signInRoutes(app: FastifyInstance, shop: Shop): void {
       account && isKnownDevice(shop.db, account.id, device.device_key) ? device.device_key : undefined;
     const right = shop.strangers.password(request.ip, account?.id ?? identifier, knownDevice);
     const correct = await isPassword(password, account?.password_hash ?? (await nobody));
-    if (!account || !correct)
-      throw new Refusal(400, { detail: '用户名或密码不正确。', code: 'WRONG_CREDENTIALS', field: 'password' });
+    if (!account || !correct) {
+      const detail = `用户名或密码不正确。${oldPasswordHint(shop.db, shop.now())}`;
+      throw new Refusal(400, { detail, code: 'WRONG_CREDENTIALS', field: 'password' });
+    }
     right();
     return signIn(request, reply, account, device);
   });

@@ -112,6 +112,8 @@ test.each<[string, () => void]>([
     403,
   );
 
+  const { body: refusal } = await owner.signIn('ana', 'device-ana', 'the-password-since-then');
+  expect(refusal).toMatchObject({ detail: expect.stringContaining('请用那时的用户名和密码') });
   expect((await owner.signIn('ana', 'device-ana', password)).status).toBe(200);
   const told = async () => (await owner.get<Dashboard>(databasePaths.dashboard)).body.accounts_put_back;
   expect(await told()).toContain('已换回');

@@ -148,7 +148,9 @@ export function setupRoutes(app: FastifyInstance, shop: Shop): void {
     const before = isReversible
       ? '恢复前的资料也已备份，再按一次“恢复”可以换回。'
       : '恢复前的资料已损坏或丢失，留下的文件移到了一边，没有删除。';
-    return { message: `${isOlder ? '最近的备份已损坏，' : ''}已恢复到 ${shown} 的备份。${before}` };
+    // Whoever was shut out of the tills since then can sign in there again.
+    const lookAt = '请检查这个时间以后停用的收银员和改过的收银密码：这些改动要重新做一次。';
+    return { message: `${isOlder ? '最近的备份已损坏，' : ''}已恢复到 ${shown} 的备份。${before}${lookAt}` };
   });
 
   app.post(`${setup}backup/download`, async (request, reply) => {

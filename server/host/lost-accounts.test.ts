@@ -94,7 +94,7 @@ test.each<[string, () => void]>([
   ['can’t be read further back', () => damage(0.5)],
 ])('when accounts.db %s, its last sound copy takes its place, and no session comes back with it', async (_, lose) => {
   const { owner: before, shopId } = await openShop();
-  await setUp(before, 'backup/run');
+  // Nobody has asked for a copy yet: the set-up has made one.
   const lease = await leaseOf(before, shopId);
   expect(accountsCopies().map((path) => statSync(path).mode & 0o077)).toEqual([0]);
   await shop.stop();

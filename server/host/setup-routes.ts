@@ -71,7 +71,9 @@ export function setupRoutes(app: FastifyInstance, shop: Shop): void {
     const account = setterUp(request);
     const id = fieldsOf(request.body).text('resource_id');
     await keepPresentShop();
-    return takeOver(shop, account, id);
+    const taken = takeOver(shop, account, id);
+    await backups.keepServedShop();
+    return taken;
   });
 
   app.post(`${setup}jobs`, (request): SetupJob => {
@@ -109,7 +111,9 @@ export function setupRoutes(app: FastifyInstance, shop: Shop): void {
     // A shop that its own file gives other data is copied with that step.
     const hasOtherShop = mode !== 'import' || tills_left?.present_shop !== undefined;
     if (state === 'ready' && hasOtherShop) await keepPresentShop();
-    return jobs.finish(request.params.id, accountId);
+    const finished = await jobs.finish(request.params.id, accountId);
+    await backups.keepServedShop();
+    return finished;
   });
 
   app.post<{ Params: { id: Id } }>(`${setup}jobs/:id/abandon`, (request) => {
@@ -132,6 +136,7 @@ export function setupRoutes(app: FastifyInstance, shop: Shop): void {
     else if (known.owner_id === null) giveHostedDatabase(shop, known, account.id);
     else if (known.owner_id !== account.id) throw otherAccount();
     serveShop(shop, legacyResource);
+    await backups.keepServedShop();
     return { adopt: true, resource_id: legacyResource, next_url: '/app' };
   });
 

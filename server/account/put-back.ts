@@ -13,6 +13,7 @@ import { storeTime } from '../store/store-time';
 
 interface PutBack {
   copied_at: number;
+  put_back_at?: number;
   /** The owners who have read of it. */
   told: Id[];
 }
@@ -55,7 +56,7 @@ function beginAfterCopy(db: Database): number | undefined {
       UPDATE resources SET version = ${unusedVersion};
       UPDATE grants SET version = ${unusedVersion};
     `);
-    write(db, { copied_at: time, told: [] });
+    write(db, { copied_at: time, put_back_at: Date.now(), told: [] });
     return time;
   })();
 }
@@ -67,6 +68,16 @@ const putBackText = (copiedAt: number): string =>
 export function untoldPutBack(db: Database, { id, role }: Account): string | undefined {
   const known = read(db);
   return role === 'owner' && known && !known.told.includes(id) ? putBackText(known.copied_at) : undefined;
+}
+
+/** Everybody has signed in again by then, or asks somebody. */
+const oldPasswordsMs = 30 * 86_400_000;
+
+/** For whoever types the password that he has chosen since the copy was made: nothing else tells him that it is gone. */
+export function oldPasswordHint(db: Database, now: number): string {
+  const { copied_at, put_back_at } = read(db) ?? {};
+  if (copied_at === undefined || put_back_at === undefined || now - put_back_at > oldPasswordsMs) return '';
+  return `账号资料已换回 ${storeTime(copied_at).slice(0, 16)} 的备份，请用那时的用户名和密码。`;
 }
 
 export function putBackRoutes(app: FastifyInstance, { db }: Shop): void {

@@ -10,6 +10,7 @@ import { type BookedPayment, bookSale } from '../store/sales/book';
 import { refuseIfSoldLater } from './ended-tills';
 import { shiftOfSale } from './late-sales';
 import { readReceipt } from './receipt-input';
+import { timeOfSale } from './sale-time';
 import { findShift, registerOfDevice } from './shifts';
 import type { Till } from './till';
 
@@ -160,8 +161,7 @@ export function postReceipt(till: Till, clientReceiptId: Id, contract: string | 
     const number = bookSale(db, {
       register,
       cashierId,
-      // A till whose clock is wrong sells neither tomorrow nor before it was opened, where no report would look.
-      soldAt: Math.min(Math.max(Date.parse(row.created_at), since), now),
+      soldAt: timeOfSale(Date.parse(row.created_at), since, now),
       bookedAt: now,
       lines: receipt.items.map((item) => ({
         barcode: item.barcode,

@@ -7,6 +7,7 @@ import { fieldsOf } from '../requests/input';
 import type { Shop } from '../shop';
 import { addAccount, findAccountByName, findAccountByUsername } from './accounts';
 import { checkCaptcha } from './captcha';
+import { refuseFirstFromOutside } from './first-account';
 import { hashPassword } from './passwords';
 import { districtsOf } from './provinces';
 import { useRecoveryCode } from './recovery';
@@ -24,6 +25,7 @@ export function registrationRoutes(app: FastifyInstance, shop: Shop): void {
   });
 
   app.post(corePaths.register, async (request): Promise<RegisterReply> => {
+    refuseFirstFromOutside(request);
     const { username, password, ...merchant } = readRegistration(request.body);
     await checkCaptcha(shop.settings, fieldsOf(request.body).values.turnstile_token, request.ip);
     refuseTaken(username);

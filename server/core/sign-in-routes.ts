@@ -2,15 +2,15 @@ import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { type AuthStatus, corePaths, type SignInReply } from '../../contract/core';
 import { formerAccount } from '../account/former-ids';
 import { isKnownDevice } from '../account/known-devices';
-import { earlierShops } from '../host/earlier-shops';
+import { oldPasswordHint } from '../account/put-back';
 import { invalidInput, notAllowed, Refusal } from '../requests/errors';
 import { fieldsOf } from '../requests/input';
-import { isFromThisComputer } from '../rights/own-addresses';
 import type { Shop } from '../shop';
 import { type Account, addAccount, findAccountByName, hasAccounts } from './accounts';
 import { checkCaptcha } from './captcha';
 import { demoCaptchaPath } from './demo-captcha';
 import { storeComputer } from './desktop-routes';
+import { mayBegin, refuseFirstFromOutside } from './first-account';
 import { hashPassword, isPassword } from './passwords';
 import { readNewPassword } from './registration';
 import { beginSignIn, endSignIn, endSignIns, type SignInDevice } from './sign-ins';
@@ -53,8 +53,10 @@ export function signInRoutes(app: FastifyInstance, shop: Shop): void {
       account && isKnownDevice(shop.db, account.id, device.device_key) ? device.device_key : undefined;
     const right = shop.strangers.password(request.ip, account?.id ?? identifier, knownDevice);
     const correct = await isPassword(password, account?.password_hash ?? (await nobody));
-    if (!account || !correct)
-      throw new Refusal(400, { detail: '用户名或密码不正确。', code: 'WRONG_CREDENTIALS', field: 'password' });
+    if (!account || !correct) {
+      const detail = `用户名或密码不正确。${oldPasswordHint(shop.db, shop.now())}`;
+      throw new Refusal(400, { detail, code: 'WRONG_CREDENTIALS', field: 'password' });
+    }
     right();
     return signIn(request, reply, account, device);
   });
@@ -62,8 +64,7 @@ export function signInRoutes(app: FastifyInstance, shop: Shop): void {
   /** The first account of a server; it belongs to whoever sets the server up. */
   app.post(corePaths.setup, async (request, reply): Promise<SignInReply> => {
     refuseSecondSetup();
-    if (!mayBegin(request))
-      throw notAllowed('第一个账号只能在运行柏砚服务的电脑上建立。请在那台电脑上打开本页。', 'AT_COMPUTER_ONLY');
+    refuseFirstFromOutside(request);
     const fields = fieldsOf(request.body);
     const username = fields.text('username', {
       min: 2,
@@ -91,11 +92,6 @@ export function signInRoutes(app: FastifyInstance, shop: Shop): void {
     if (request.signIn) endSignIn(reply, request.signIn);
     return { status: 'logged_out' };
   });
-
-  /** Where an old shop waits for its owner, nobody from outside is the first. */
-  function mayBegin(request: FastifyRequest): boolean {
-    return isFromThisComputer(request) || earlierShops(shop).length === 0;
-  }
 
   function refuseSecondSetup(): void {
     if (hasAccounts(shop.db)) throw notAllowed('此服务器已经完成首次设置，请直接登录。', 'SETUP_DONE');

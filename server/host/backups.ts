@@ -67,6 +67,14 @@ export class StoreBackups {
     return this.running;
   }
 
+  /** Which shop the computer serves stands among the accounts: put back from an older copy, they would name the one before. */
+  async keepServedShop(): Promise<void> {
+    await copyAccounts(this.shop, this.copies.folder).catch((error: unknown) => {
+      // The next daily copy has it too.
+      console.error('Copying the accounts:', error);
+    });
+  }
+
   /**
    * Puts the latest copy that can be read in the place of the present data, all of it or nothing. These are copied first:
    * whoever restored by mistake restores once more and has them back. Who presses twice at once restores once.

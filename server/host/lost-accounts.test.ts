@@ -94,7 +94,7 @@ test.each<[string, () => void]>([
   ['can’t be read further back', () => damage(0.5)],
 ])('when accounts.db %s, its last sound copy takes its place, and no session comes back with it', async (_, lose) => {
   const { owner: before, shopId } = await openShop();
-  await setUp(before, 'backup/run');
+  // Nobody has asked for a copy yet: the set-up has made one.
   const lease = await leaseOf(before, shopId);
   expect(accountsCopies().map((path) => statSync(path).mode & 0o077)).toEqual([0]);
   await shop.stop();
@@ -112,6 +112,8 @@ test.each<[string, () => void]>([
     403,
   );
 
+  const { body: refusal } = await owner.signIn('ana', 'device-ana', 'the-password-since-then');
+  expect(refusal).toMatchObject({ detail: expect.stringContaining('请用那时的用户名和密码') });
   expect((await owner.signIn('ana', 'device-ana', password)).status).toBe(200);
   const told = async () => (await owner.get<Dashboard>(databasePaths.dashboard)).body.accounts_put_back;
   expect(await told()).toContain('已换回');
@@ -177,7 +179,8 @@ test.each(Object.entries(remains))(
     expect(shop.accountsNote.includes('/database-setup')).toBe(isHere);
     const fromOutside = { 'x-forwarded-for': '203.0.113.9' };
     const request = { username: 'ana', password, device_key: 'x' };
-    if (isHere) expect((await shop.stranger().post(corePaths.setup, request, fromOutside)).status).toBe(403);
+    for (const path of isHere ? [corePaths.setup, corePaths.register] : [])
+      expect((await shop.stranger().post(path, request, fromOutside)).status).toBe(403);
 
     const owner = await firstAccount('ana');
     expect((await owner.get<Dashboard>(databasePaths.dashboard)).body.resource_id).toBeNull();

@@ -23,6 +23,7 @@ import { fieldsOf } from '../requests/input';
 import { routeOf } from '../rights/guard';
 import { header } from '../rights/store-access';
 import type { Shop } from '../shop';
+import { storeTime } from '../store/store-time';
 import { legacyResource } from '../store/suppliers/source';
 import { giveHostedDatabase, hostedResource, serveShop } from './binding';
 import { earlierShops, takeOver } from './earlier-shops';
@@ -70,7 +71,9 @@ export function setupRoutes(app: FastifyInstance, shop: Shop): void {
     const account = setterUp(request);
     const id = fieldsOf(request.body).text('resource_id');
     await keepPresentShop();
-    return takeOver(shop, account, id);
+    const taken = takeOver(shop, account, id);
+    await backups.keepServedShop();
+    return taken;
   });
 
   app.post(`${setup}jobs`, (request): SetupJob => {
@@ -108,7 +111,9 @@ export function setupRoutes(app: FastifyInstance, shop: Shop): void {
     // A shop that its own file gives other data is copied with that step.
     const hasOtherShop = mode !== 'import' || tills_left?.present_shop !== undefined;
     if (state === 'ready' && hasOtherShop) await keepPresentShop();
-    return jobs.finish(request.params.id, accountId);
+    const finished = await jobs.finish(request.params.id, accountId);
+    await backups.keepServedShop();
+    return finished;
   });
 
   app.post<{ Params: { id: Id } }>(`${setup}jobs/:id/abandon`, (request) => {
@@ -131,6 +136,7 @@ export function setupRoutes(app: FastifyInstance, shop: Shop): void {
     else if (known.owner_id === null) giveHostedDatabase(shop, known, account.id);
     else if (known.owner_id !== account.id) throw otherAccount();
     serveShop(shop, legacyResource);
+    await backups.keepServedShop();
     return { adopt: true, resource_id: legacyResource, next_url: '/app' };
   });
 
@@ -143,11 +149,13 @@ export function setupRoutes(app: FastifyInstance, shop: Shop): void {
 
   app.post(`${setup}backup/restore`, async (request) => {
     const { time, isOlder, isReversible } = await backups.restore(ownDatabase(request).id);
-    const shown = new Date(time).toLocaleString('es-AR', { timeZone: 'America/Argentina/Buenos_Aires' });
+    const shown = storeTime(Date.parse(time)).slice(0, 16);
     const before = isReversible
       ? '恢复前的资料也已备份，再按一次“恢复”可以换回。'
       : '恢复前的资料已损坏或丢失，留下的文件移到了一边，没有删除。';
-    return { message: `${isOlder ? '最近的备份已损坏，' : ''}已恢复到 ${shown} 的备份。${before}` };
+    // Whoever was shut out of the tills since then can sign in there again.
+    const lookAt = '请检查这个时间以后停用的收银员和改过的收银密码：这些改动要重新做一次。';
+    return { message: `${isOlder ? '最近的备份已损坏，' : ''}已恢复到 ${shown} 的备份。${before}${lookAt}` };
   });
 
   app.post(`${setup}backup/download`, async (request, reply) => {

@@ -19,7 +19,7 @@ function cardOf({ resource_id, product_count, changed_at }: EarlierShop): HTMLEl
   card.append(
     name,
     paragraph(`商品数量：${count(product_count)} · 最后修改：${displayInquiryUpdateDate(changed_at)}`),
-    paragraph('接回后，商品、销售和收银员都和原来一样；其他人的权限要重新开通。', 'note'),
+    paragraph('接回后，商品、销售和收银员都和原来一样；其他账号要用原来的用户名重新注册，再由您开通权限。', 'note'),
     actionButton('接回这家商店', take, true),
   );
   return card;

@@ -26,9 +26,11 @@ function renderNativeFlow(content: HTMLElement): void {
 const elsewhere =
   '数据库在另一台电脑上时，这台电脑不用配置：返回柏砚，用店主账号登录，或在“系统设置 · 数据库”输入店主给的授权码。';
 
+const atNewComputer = '导入后，商品、销售和收银员都和备份那天一样；其他账号要用原来的用户名重新注册，再由您开通权限。';
+
 /** Nothing on the page takes a shop away without having said so. */
 function noteOfPresentShop(key = ''): HTMLElement | string {
-  if (!page.status?.backup_available) return '';
+  if (!page.status?.backup_available) return key === 'import' ? paragraph(atNewComputer, 'note') : '';
   if (page.status.damage) return noteOfDamage(page.status.damage, () => openSetupFlow('backup'));
   const outcome =
     key === 'import'

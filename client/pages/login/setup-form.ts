@@ -9,7 +9,10 @@ export const newUsername = { label: '用户名', placeholder: '以后用它登�
 /** The sign-in form as it makes a server's first account. */
 export function showSetup(): void {
   page.authTitle.textContent = page.localStoreMode ? '首次设置本店柏砚' : '首次设置柏砚';
-  describe('这里还没有账号。第一个账号就是店主，请妥善保管密码。');
+  // Tills and phones know their shop's owner by this name, also when the server has lost him or is a new one.
+  describe(
+    '这里还没有账号。第一个账号就是店主，请妥善保管密码。以前用过柏砚的店，请填原来的用户名，收银机和手机才能接着用。',
+  );
   page.usernameFieldLabel.textContent = newUsername.label;
   page.username.placeholder = newUsername.placeholder;
   page.confirmLabel.classList.remove('hidden');

@@ -199,6 +199,24 @@ test('a server without accounts makes the first one, also after a look at anothe
   expect(login.sent).toContain('POST /api/auth/setup');
 });
 
+test.each([true, false])(
+  'a page that waits for the first account, allowed to make it: %s, asks for the sign-in once somebody has made it elsewhere',
+  async (setup_allowed) => {
+    vi.useFakeTimers({ toFake: ['setTimeout'] });
+    const login = await openLoginPage(
+      {},
+      { address: '/login?signed_out=elsewhere', status: { has_accounts: false, setup_allowed } },
+    );
+    await vi.advanceTimersToNextTimerAsync();
+    expect(login.left).toEqual([]);
+    login.answer(corePaths.authStatus, { has_accounts: true });
+    await vi.waitFor(async () => {
+      await vi.advanceTimersToNextTimerAsync();
+      expect(login.left).toEqual(['/login?signed_out=elsewhere']);
+    });
+  },
+);
+
 test('a recovery ends at the sign-in with the words of the server', async () => {
   const login = await openLoginPage({ [corePaths.recoverPassword]: { message: '密码已重置，请使用新密码登录。' } });
   await userEvent.click(element('#recoverButton'));

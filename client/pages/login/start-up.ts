@@ -6,10 +6,12 @@ import { hardwareNoticeRequired } from './desktop-authorization';
 import { setMode } from './mode-switch';
 import { describe, showFailure, showNotice } from './notice';
 import { addressParameter, leave, page } from './page';
-import { readStatus } from './requests';
+import { readStatus, request } from './requests';
 import { showSetup } from './setup-form';
 import { finishLogin, signOut } from './sign-in';
 import { employeeEntry } from './staff-entry';
+
+const askAgainMs = 4000;
 
 /** Asks the server once where things stand: someone may be signed in, or nobody may have an account yet. */
 export async function initializePage(): Promise<void> {
@@ -58,9 +60,21 @@ async function followStatus(status: Partial<AuthStatus>): Promise<void> {
     return leave('replace', corePaths.desktopStart + fragmentWithTicket());
 
   if (isUntouched && addressParameter('signed_out') === '1') showNotice('您已退出登录。', false);
+  if (page.setupMode) void waitForFirstAccount();
   if (page.setupMode && status.setup_allowed) openSetup();
   else if (page.setupMode) showSetupElsewhere();
   else if (page.localStoreMode && page.mode === 'login') page.authTitle.textContent = '登录本店柏砚';
+}
+
+/** Somebody else makes it, at another device. Then this is the wrong form, and a desktop shell has no key to load the page anew. */
+async function waitForFirstAccount(): Promise<void> {
+  for (;;) {
+    await new Promise((resolve) => window.setTimeout(resolve, askAgainMs));
+    if (page.isLeaving) return;
+    const { has_accounts } = await request<AuthStatus>(corePaths.authStatus).catch(() => ({ has_accounts: false }));
+    if (has_accounts && !page.ownerSubmitting && !page.isLeaving)
+      return leave('replace', location.pathname + location.search);
+  }
 }
 
 /** No other form is of use before the first account. */

@@ -152,7 +152,9 @@ export class StoreBackups {
 
   private async write(resourceId: Id): Promise<string> {
     try {
-      const path = await this.copyStore(resourceId).finally(() => copyAccounts(this.shop, this.copies.folder));
+      const path = await this.copyStore(resourceId);
+      // Not beside a damaged shop, which is tried every hour: the older ones would give way within a day.
+      await copyAccounts(this.shop, this.copies.folder);
       this.errors.delete(resourceId);
       return path;
     } catch (error) {

@@ -49,7 +49,7 @@ function refuse(event: InputEvent): void {
   tell(event.data ?? '');
 }
 
-/** After all others: a field may have a use for what is no number, as the specification has for "kg". */
+/** After all others: a field may have a use for what is no number, as a product’s size has for "kg". */
 export function refuseForeignSigns(event: InputEvent): void {
   if (!event.isComposing && isRefused(event)) refuse(event);
 }

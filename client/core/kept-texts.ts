@@ -102,10 +102,12 @@ let puttingBack: Promise<void> | null = null;
 
 /** What this page has written meanwhile is newer than both. */
 function putBack(): Promise<void> {
-  puttingBack ??= readTextsAfter(reached())
+  const known = reached();
+  puttingBack ??= readTextsAfter(known)
     .then(async (later) => {
       newest = Math.max(newest, later.newest);
-      if (isTooLate) return;
+      // Another window that writes has put everything back before, and what it writes now isn't missing.
+      if (isTooLate || reached() !== known) return;
       const missed = [...later.texts].filter(([key]) => !waiting.has(key));
       const refused = missed.filter(([key, text]) => (text ? !writeText(key, text) : removeStored(key)));
       if (missed.length > 0 && refused.length === 0) writeText(reachedKey, String(newest));

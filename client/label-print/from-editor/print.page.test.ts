@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { LabelTemplate } from '../../../contract/label-layout';
 import { ApiError } from '../../core/requests/error';
 import { jobWith } from '../jobs-under-test';
@@ -126,10 +126,13 @@ test.each<[string, () => void, string]>([
   ['the user has left', whileSubmitting(() => (page.leaveCount += 1)), '打印已停止'],
   [
     'the device keeps no record',
-    () =>
-      vi.spyOn(Storage.prototype, 'setItem').mockImplementationOnce(() => {
+    () => {
+      // All of it: something else may be written just now.
+      const writing = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
         throw new Error('QuotaExceededError');
-      }),
+      });
+      onTestFinished(() => writing.mockRestore());
+    },
     '本机没有保存打印记录',
   ],
 ])('nothing goes to the printer when %s', async (_, arrange, message) => {

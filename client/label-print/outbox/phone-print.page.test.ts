@@ -85,8 +85,7 @@ test.each<[string, () => unknown, () => unknown]>([
 test('an empty roll costs one label a look at the paper: the others follow once somebody has put in a new one', async () => {
   phoneAnswers.set('print_editor_job', { status: 'FAILED_BEFORE_SUBMIT', problem: '打印机缺纸，没有打印。' });
   await enqueue('1', '2', '3');
-  await later();
-  expect([printed(), states()]).toEqual([1, ['attention', 'waiting', 'waiting']]);
+  await vi.waitFor(() => expect([printed(), states()]).toEqual([1, ['attention', 'waiting', 'waiting']]));
   expect([...rows.values()][0]?.error).toBe('打印机缺纸，没有打印。');
   phoneAnswers.set('print_editor_job', { status: 'SUBMITTED_TO_OS', problem: '' });
   await tryPrinterAgain();

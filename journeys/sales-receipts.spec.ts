@@ -11,7 +11,7 @@ async function openReceipts(page: Page, shop: ShopProcess): Promise<void> {
   await page.locator('[data-tab="sales"]').filter({ visible: true }).click();
   await page.getByRole('region', { name: '销售单据' }).getByRole('button', { name: '最近30天' }).click();
   // No single day has a thousand: today's figures stand there first.
-  await expect(figures(page)).toContainText(/\d{4} 张/);
+  await expect(figures(page)).toContainText(/\d\.\d{3} 张/);
 }
 
 async function dearestReceipts(page: Page, shop: ShopProcess): Promise<string[]> {

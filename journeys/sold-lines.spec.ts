@@ -76,7 +76,7 @@ test.describe('in the browser', () => {
     await page.locator('[data-sales-tab="documents"]').click();
     await page.locator('[data-sales-range="30"][data-sales-prefix="salesDocuments"]').click();
     // No single day has a thousand: the list is drawn anew with these figures.
-    await expect(page.locator('#salesDocumentsStats')).toContainText(/\d{4} 张/);
+    await expect(page.locator('#salesDocumentsStats')).toContainText(/\d\.\d{3} 张/);
     await page.locator('#salesDocumentsBody [data-receipt-no]').first().click();
     await expect(back(page)).toContainText('返回销售单据');
     await back(page).click();

@@ -64,7 +64,8 @@ for (const host of [undefined, 'windows'] as const) {
       await page.getByRole('button', { name: '分类', exact: true }).click();
       await page.getByRole('option').nth(2).click();
       await page.getByRole('option', { name: /^全部/ }).last().click();
-      await expect(listed(page)).toHaveCount(52);
+      // The scanned one may be among the category's fifty.
+      await expect.poll(() => listed(page).count()).toBeGreaterThan(50);
       for (let chosen = 2; chosen < 50; chosen += 1) await unticked(page).first().click();
       await unticked(page).first().click();
       await expect(workspace(page)).toContainText('一次最多修改 50 件商品');

@@ -46,7 +46,7 @@ for (const host of [undefined, 'windows'] as const) {
 
       await press('收银');
       await press('添加收银员');
-      await page.getByLabel('姓名').fill('Ana');
+      await page.getByRole('textbox', { name: '姓名' }).fill('Ana');
       await page.getByLabel(/^密码/).filter({ visible: true }).fill('caja-1');
       await press('保存');
       await expect(page.locator('#cashierList')).toContainText('没有收款');

@@ -1,5 +1,6 @@
 import { test as base, expect, type Page } from '@playwright/test';
 import { freePort, launchShop, password, type ShopProcess } from './shop-process.ts';
+import { unhurried } from './taps.ts';
 
 export { expect, password };
 
@@ -42,6 +43,10 @@ export const test = base.extend<OwnShop, Shops>({
     });
     await use(context);
     expect(refused).toEqual([]);
+  },
+  page: async ({ page }, use) => {
+    unhurried(page);
+    await use(page);
   },
   host: [undefined, { option: true }],
   ownShop: async ({ host }, use) => {

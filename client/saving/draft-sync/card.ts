@@ -17,6 +17,7 @@ let isBusy = false;
 const panel = (): HTMLElement | null => $('#offlineProductSyncPanel');
 
 export const isSyncBusy = (): boolean => isBusy;
+export const isListOpen = (): boolean => openFor !== '';
 
 /** In the list's status line; where the list has closed, as with its last change, in a notice. */
 export function say(text: string, isError = false): void {

@@ -2,7 +2,7 @@ import type { Id } from '../../../contract/values';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { leaseVerified } from './access';
-import { openOfflineProductSyncDialog, renderOfflineProductDraftCard } from './card';
+import { isListOpen, openOfflineProductSyncDialog, renderOfflineProductDraftCard } from './card';
 
 /** When the page itself turns to the kept changes. */
 
@@ -18,6 +18,8 @@ export async function maybePromptOfflineProductSync(): Promise<void> {
   const pending = services.offlineProductDrafts(scope).filter(({ status }) => status === 'pending').length;
   if (pending === 0) return;
   state.offlineSyncPromptedResource = resourceId;
+  // Whoever is looking through them needs no question, and it would lie over the row that he is about to press.
+  if (isListOpen()) return;
   const isWanted = await services.showVarnoConfirm({
     icon: '商',
     title: '商品数据库已经连上',

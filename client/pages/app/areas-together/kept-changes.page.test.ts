@@ -90,17 +90,22 @@ afterEach(() => {
   document.body.replaceChildren();
 });
 
-test('the user is asked once for each time that the database comes back', async () => {
+test('the user is asked once for each time that the database comes back, unless he is looking at them', async () => {
   expect(questions[0]?.message).toContain('2 个商品');
   await services.maybePromptOfflineProductSync();
   expect(questions).toHaveLength(1);
-  const connected = state.databaseConnection;
-  state.databaseConnection = { mode: 'unavailable', label: '', reason: '', resource_id: '7' };
-  await services.maybePromptOfflineProductSync();
-  state.databaseConnection = connected;
-  await services.maybePromptOfflineProductSync();
+  const comesBack = async (): Promise<void> => {
+    const connected = state.databaseConnection;
+    state.databaseConnection = { mode: 'unavailable', label: '', reason: '', resource_id: '7' };
+    await services.maybePromptOfflineProductSync();
+    state.databaseConnection = connected;
+    await services.maybePromptOfflineProductSync();
+  };
+  await comesBack();
   expect(questions).toHaveLength(2);
   expect(isShown('#offlineProductSyncPanel')).toBe(true);
+  await comesBack();
+  expect(questions).toHaveLength(2);
 });
 
 test('the list opens and closes by its own key, and closes for another user', async () => {

@@ -28,15 +28,17 @@ export function isAbortError(error: unknown): boolean {
   return field(error, 'name') === 'AbortError';
 }
 
-/** Nothing was heard for so long that nobody waits any more. */
+const isNamedTimeOut = (error: unknown): boolean => field(error, 'name') === 'TimeoutError';
+
+/** Nothing was heard for so long that nobody waits any more. Who says it in words of his own gives it the status. */
 export function isTimeOut(error: unknown): boolean {
-  return field(error, 'name') === 'TimeoutError';
+  return isNamedTimeOut(error) || field(error, 'status') === 408;
 }
 
 /** What to tell the user, with the browser's own English network and time-out phrases in Chinese. */
 export function connectionErrorText(value: unknown): string {
   const text = messageOf(value);
-  if (isTimeOut(value) || timedOut.test(text)) return timedOutText;
+  if (isNamedTimeOut(value) || timedOut.test(text)) return timedOutText;
   return text.replace(networkFailed, networkFailedText);
 }
 

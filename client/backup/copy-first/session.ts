@@ -1,6 +1,6 @@
 import type { CurrencyTest } from '../../core/current';
+import { withinAnswerLimit } from '../../core/requests/answer-limit';
 import { ApiError, errorStatus } from '../../core/requests/error';
-import { withinTime } from '../phone-catalogue/within-time';
 import { type ComparedField, differences, isToldFigure, localChanges, survivesReplacement } from './compare';
 import type {
   BackupFirstOptions,
@@ -118,10 +118,10 @@ class EditingSession {
 
   async #compareWithLatest(): Promise<boolean> {
     const revision = this.#revision;
-    const latest = await withinTime(
-      { signal: this.#reading.signal, milliseconds: longestCheckMs, late: () => new Error('最新资料核对超时') },
-      (signal) => this.options.read(signal, this.barcode),
-    );
+    const latest = await withinAnswerLimit((signal) => this.options.read(signal, this.barcode), longestCheckMs, {
+      signal: this.#reading.signal,
+      tooLate: '最新资料核对超时',
+    });
     await this.#accepting;
     if (!this.#mayGoOn()) return false;
     this.#refuseOtherProduct(latest);

@@ -4,13 +4,13 @@ import { type CurrencyTest, holdCurrent } from '../../core/current';
 import { isSunmiHandheldMode } from '../../core/host/mode';
 import { chosenStoreId } from '../../core/navigation/chosen-store';
 import { nextTurn } from '../../core/next-turn';
+import { withinAnswerLimit } from '../../core/requests/answer-limit';
 import { services } from '../../core/services';
 import { connectedResourceId } from '../../core/sessions/connection-scope';
 import { state } from '../../core/state';
 import { androidCatalogConnectionFailure, isAccessDenial } from './failures';
 import { CollectedRows, emptyCatalog, nextCatalogGeneration, shareRead, showCatalog, showWaiting } from './memory';
 import { androidCatalogAvailable, androidCatalogScope, isConnectionPending } from './scope';
-import { requestAndroidCatalogStep } from './within-time';
 
 /** Reads the whole catalogue of the connected database into the phone's memory. */
 
@@ -121,6 +121,14 @@ async function readWholeCatalog(read: OnlineRead): Promise<InquiryRow[] | null> 
     offset += page.length;
     await nextTurn();
   }
+}
+
+function requestAndroidCatalogStep<T>(
+  signal: AbortSignal,
+  milliseconds: number,
+  step: (signal: AbortSignal) => Promise<T>,
+): Promise<T> {
+  return withinAnswerLimit(step, milliseconds, { signal });
 }
 
 /** A relay may have answered from what it remembered. */

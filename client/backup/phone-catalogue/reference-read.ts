@@ -1,16 +1,16 @@
 import { isConnectionFailure } from '../../core/connection-errors';
+import { withinAnswerLimit } from '../../core/requests/answer-limit';
 import { ApiError, errorStatus } from '../../core/requests/error';
 import { transientRetryWait } from '../../core/requests/transient-retry';
 import type { CatalogReferenceContext, CatalogReferenceReadOptions } from '../services';
 import { denyReferences, isContextCurrent, isDenied, referenceContext } from './reference-scope';
-import { withinTime } from './within-time';
 
 type Reader<T> = (signal: AbortSignal) => Promise<T>;
 
 const passingStatuses: ReadonlySet<number> = new Set([408, 429, 502, 503, 504]);
 
 const refusal = (): Error => new ApiError(403, { message: '这台设备没有查看商品资料的权限，请联系店主' });
-const lateReply = (): Error => new ApiError(408, { message: '读取基础资料超时，请稍后重试' });
+const tooLate = '读取基础资料超时，请稍后重试';
 
 function isPassing(error: unknown): boolean {
   const status = errorStatus(error);
@@ -48,7 +48,7 @@ export async function readReference<T>(
   const context = referenceContext();
   refuseUnreadable(context);
   try {
-    return await withinTime({ signal, milliseconds: timeout, late: lateReply }, async (own) => {
+    const read = async (own: AbortSignal): Promise<T> => {
       const first = readOnce(reader, own, context);
       const result = await first.catch(async (error: unknown) => {
         if (!isPassing(error)) throw error;
@@ -57,7 +57,8 @@ export async function readReference<T>(
       });
       requireWanted(own, context);
       return result;
-    });
+    };
+    return await withinAnswerLimit(read, timeout, { signal, tooLate });
   } catch (error) {
     throw signal?.aborted ? new DOMException('基础资料刷新暂停', 'AbortError') : error;
   }

@@ -1,5 +1,6 @@
 import { checkoutPaths } from '../../../contract/checkout';
-import { isConnectionFailure } from '../../core/connection-errors';
+import { isConnectionFailure, isTimeOut } from '../../core/connection-errors';
+import { withinAnswerLimit } from '../../core/requests/answer-limit';
 import { errorStatus } from '../../core/requests/error';
 import { isShopSilent } from '../session/queue-limit';
 import { draw, hasNoCashiers, leadToPassword, tell } from './drawing';
@@ -27,6 +28,7 @@ const refusals = [400, 401, 403, 409, 422];
 const revoked = [401, 403];
 
 const ownContextText = '连接暂时中断，已使用本机验证资料。输入原密码即可继续收银。';
+const tooLateText = '读取收银员超过15秒没有回应，请检查网络后重试。';
 const networkText = '收银员登录需要网络。请检查网络，或先连手机热点，再重新读取。';
 
 export async function readCashiers(signIn: SignIn, { isRefresh = false } = {}): Promise<void> {
@@ -70,31 +72,17 @@ async function readContext(signIn: SignIn, { isRefresh, reading, isCurrent }: Re
   if (withList && !isRefresh && !signIn.roster.length) await showOwnRoster(signIn, isCurrent);
   const key = await deviceKey(signIn);
   if (!isCurrent()) return;
-  const context = await withinTime(reading, async () => {
-    await handInOwnShifts(signIn, reading.signal);
-    return requestContext(signIn, { withList, isRefresh, key, signal: reading.signal });
-  });
+  const ask = async (signal: AbortSignal): Promise<EntryContext> => {
+    await handInOwnShifts(signIn, signal);
+    return requestContext(signIn, { withList, isRefresh, key, signal });
+  };
+  const context = await withinAnswerLimit(ask, longestMs, { signal: reading.signal, tooLate: tooLateText });
   if (!isCurrent()) return;
   if (context.offline_grant_envelope) {
     await window.VarnoCashierOffline?.remember(signIn.expected, context).catch(() => {});
     if (!isCurrent()) return;
   }
   takeContext(signIn, context, withList);
-}
-
-async function withinTime<Answer>(reading: AbortController, work: () => Promise<Answer>): Promise<Answer> {
-  let timer: number | undefined;
-  const late = new Promise<never>((_, reject) => {
-    timer = window.setTimeout(() => {
-      reject(new Error('读取收银员超过15秒没有回应，请检查网络后重试。'));
-      reading.abort();
-    }, longestMs);
-  });
-  try {
-    return await Promise.race([work(), late]);
-  } finally {
-    window.clearTimeout(timer);
-  }
 }
 
 function requestContext(
@@ -198,7 +186,7 @@ async function showFailure(signIn: SignIn, error: unknown, isCurrent: () => bool
   if (!isCurrent()) return;
   Object.assign(signIn, { context: null, isReading: false, isRosterRead: false });
   fillChoice(signIn);
-  const isUnreachable = isWithoutNetwork() || isConnectionFailure(error);
+  const isUnreachable = isWithoutNetwork() || (isConnectionFailure(error) && !isTimeOut(error));
   tell(signIn, isUnreachable ? networkText : entryFailureText(error) || '收银员名单没有读取成功，请重试。', true);
   // Whoever waits in front of the till needn't know that he must ask again.
   if (!refusals.includes(status)) readAgainLater(signIn, () => signIn.context === null);

@@ -1,7 +1,10 @@
 import { withinLimit } from './answer-limit';
 import type { ApiOptions } from './options';
 
-/** Nobody waits longer for an answer, nor for the next piece of one. */
+/**
+ * Nobody waits longer for an answer, nor for the next piece of one. Who waits for less calls `withinAnswerLimit`: ten to
+ * fifteen seconds where somebody stands before the screen, three where a queue of customers waits with him.
+ */
 const longestMs = 30_000;
 /** The server keeps it open for up to 25 seconds. */
 const longestHeldMs = 35_000;

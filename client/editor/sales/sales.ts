@@ -4,6 +4,7 @@ import { type CurrencyTest, holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
 import { isAndroidInquiryClient } from '../../core/host/mode';
 import { isEditorOpen } from '../../core/navigation/product-editor';
+import { withinAnswerLimit } from '../../core/requests/answer-limit';
 import { provide, services } from '../../core/services';
 import { state } from '../../core/state';
 import { shopToday } from '../../ui/dates/buenos-aires-time';
@@ -35,7 +36,7 @@ import { resetPosRecentSales } from './recent-panel';
 /** How much of the product was sold: today, in thirty days and in a range that the user chooses. */
 
 const phoneLimit = 12_000;
-const timedOut = new Error('超过 12 秒没有结果，请再查一次');
+const tooLate = '超过 12 秒没有结果，请再查一次';
 
 /** One read of the figures. */
 interface SalesRead {
@@ -92,24 +93,15 @@ function requestSales({ barcode, options, controller, waiting }: SalesRead): Pro
   if (startDate) query.set('start_date', startDate);
   if (endDate) query.set('end_date', endDate);
   const path = `${editorPaths.product}${encodeURIComponent(barcode)}${productParts.sales}?${query}`;
-  const reading = services.api<ProductSales>(path, {
-    preserveDatabaseSessionOnForbidden: true,
-    signal: controller.signal,
-    transientRetry: waiting === null,
-    editorSalesMetadataOverlap: metadataOverlap,
-  });
-  return waiting ? withinPhoneLimit(reading, controller) : reading;
-}
-
-/** A request may still be waiting for a connection, where its signal isn't heard. */
-function withinPhoneLimit<T>(reading: Promise<T>, controller: AbortController): Promise<T> {
-  return new Promise((resolve, reject) => {
-    const timer = setTimeout(() => {
-      reject(timedOut);
-      controller.abort();
-    }, phoneLimit);
-    reading.then(resolve, reject).finally(() => clearTimeout(timer));
-  });
+  const ask = (signal: AbortSignal): Promise<ProductSales> =>
+    services.api(path, {
+      preserveDatabaseSessionOnForbidden: true,
+      signal,
+      transientRetry: waiting === null,
+      editorSalesMetadataOverlap: metadataOverlap,
+    });
+  const { signal } = controller;
+  return waiting ? withinAnswerLimit(ask, phoneLimit, { signal, tooLate }) : ask(signal);
 }
 
 /** Nothing else ends the waiting of a read that nobody wanted any more; the user can ask again. */
@@ -140,13 +132,13 @@ function endRead({ barcode, options, selectedOnly }: SalesRead, reply: ProductSa
 }
 
 function endFailed({ barcode, options, controller, waiting, selectedOnly }: SalesRead, error: unknown): false {
-  if (controller.signal.aborted && error !== timedOut) return false;
+  if (controller.signal.aborted) return false;
   const keepsEarlier = state.posSalesLoadedBarcode === barcode && hasUsualQuantities();
   const awaited = awaitedFigures(waiting);
   if (awaited && (selectedOnly || !keepsEarlier)) showFailed(awaited);
   const reason = connectionErrorText(error);
   if (keepsEarlier && !selectedOnly) tellSalesStatus(`显示的是刚才读到的销量，没有更新：${reason}`);
-  else tellSalesStatus(error === timedOut ? reason : `销量没有读到：${reason}`);
+  else tellSalesStatus(`销量没有读到：${reason}`);
   if (options.throwOnError) throw error;
   return false;
 }

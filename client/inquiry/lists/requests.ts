@@ -33,24 +33,3 @@ export const searchProducts = (query: SearchQuery, options?: ApiOptions): Promis
 
 export const readRecentProducts = (query: ListQuery, options?: ApiOptions): Promise<InquiryRow[]> =>
   readProducts(inquiryPaths.recent, { ...query }, options);
-
-/** Ends a read that takes too long; its own failure is what the user is told. */
-export async function withinTime<T>(
-  limitMs: number,
-  message: string,
-  read: (signal: AbortSignal) => Promise<T>,
-): Promise<T> {
-  const request = new AbortController();
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const tooLate = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => {
-      reject(new Error(message));
-      request.abort();
-    }, limitMs);
-  });
-  try {
-    return await Promise.race([read(request.signal), tooLate]);
-  } finally {
-    clearTimeout(timer);
-  }
-}

@@ -2,13 +2,14 @@ import { inquiryPaths } from '../../../contract/inquiry';
 import { connectionErrorText, isAbortError } from '../../core/connection-errors';
 import { isAndroidOfflineProductLookup, isSunmiHandheldMode } from '../../core/host/mode';
 import { chosenStoreId } from '../../core/navigation/chosen-store';
+import { withinAnswerLimit } from '../../core/requests/answer-limit';
 import { services } from '../../core/services';
 import { untilConnected } from '../../core/sessions/finding-shop';
 import { state } from '../../core/state';
 import { count } from '../../ui/numbers/amounts';
 import { ensureProductCategorySelection } from '../categories/filter';
 import { resetMarketTextSearchPaging } from '../lists/product-lists';
-import { catalogueAddress, withinTime } from '../lists/requests';
+import { catalogueAddress } from '../lists/requests';
 import { typedQuery } from '../search-box/box';
 import { rememberShownSearch } from '../search-box/current-search';
 import { inquirySearchMode } from '../search-box/modes';
@@ -125,8 +126,11 @@ function request(inquiry: SalesInquiry, address: string): Promise<unknown> {
 async function send({ isRemote }: SalesInquiry, address: string): Promise<unknown> {
   const limitMs = isRemote ? requestMs.remote : requestMs.nearby;
   try {
-    return await withinTime(limitMs, '销量查询超时，请检查网络后重试', (signal) =>
-      services.api(address, { signal, preserveDatabaseSessionOnForbidden: true, transientRetry: !isRemote }),
+    return await withinAnswerLimit(
+      (signal) =>
+        services.api(address, { signal, preserveDatabaseSessionOnForbidden: true, transientRetry: !isRemote }),
+      limitMs,
+      { tooLate: '销量查询超时，请检查网络后重试' },
     );
   } catch (error) {
     throw isAbortError(error) ? new Error('连接中断，请重新查询') : error;

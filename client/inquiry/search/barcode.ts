@@ -2,10 +2,10 @@ import type { PosProduct } from '../../../contract/editor';
 import { type BarcodeResolution, inquiryPaths } from '../../../contract/inquiry';
 import { isSunmiHandheldMode, isWindowsFullCatalogMode } from '../../core/host/mode';
 import { isEditorOpen } from '../../core/navigation/product-editor';
+import { withinAnswerLimit } from '../../core/requests/answer-limit';
 import { services } from '../../core/services';
 import { untilConnected } from '../../core/sessions/finding-shop';
 import { state } from '../../core/state';
-import { withinTime } from '../lists/requests';
 import { rowOfProduct } from '../lists/saved-products';
 import { repeatedSunmiEan13 } from '../search-box/barcode-rules';
 import { inquirySearchInput, typedQuery, withoutLeadingZeros, withoutSpaces } from '../search-box/box';
@@ -42,8 +42,11 @@ export async function lookUpBarcode(search: InquirySearch): Promise<void> {
   // The way to the products may take longer to find than they may take to answer.
   await untilConnected();
   if (!search.isCurrent()) return;
-  const resolution = await withinTime(limitMs, '查找条码超时，请检查网络后重试', (signal) =>
-    services.api<BarcodeResolution | null>(inquiryPaths.barcodeResolution + encodeURIComponent(code), { signal }),
+  const resolution = await withinAnswerLimit(
+    (signal) =>
+      services.api<BarcodeResolution | null>(inquiryPaths.barcodeResolution + encodeURIComponent(code), { signal }),
+    limitMs,
+    { tooLate: '查找条码超时，请检查网络后重试' },
   );
   if (!search.isCurrent() || inquirySearchMode() !== mode || withoutSpaces(typedQuery()) !== code) return;
   // Whoever has opened another product meanwhile types there, or changes many at once.

@@ -1,10 +1,11 @@
 import { isAndroidOfflineProductLookup } from '../../core/host/mode';
 import { chosenStoreId } from '../../core/navigation/chosen-store';
 import { isEditorOpen } from '../../core/navigation/product-editor';
+import { withinAnswerLimit } from '../../core/requests/answer-limit';
 import { currentUser } from '../../core/rights/scoped-identity';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
-import { searchProducts, withinTime } from '../lists/requests';
+import { searchProducts } from '../lists/requests';
 import { typedQuery } from '../search-box/box';
 import { inquirySearchMode } from '../search-box/modes';
 
@@ -82,7 +83,7 @@ async function isOnlyOneOnServer(barcode: string): Promise<boolean> {
   const mode = inquirySearchMode();
   if (services.canUseBackupFirstProduct() || (mode !== 'keyword' && mode !== 'internal')) return true;
   const query = { q: typedQuery(), mode, store_id: chosenStoreId(), limit: 2, offset: 0 };
-  const rows = await withinTime(confirmationMs, '核对商品超时', (signal) => searchProducts(query, { signal }));
+  const rows = await withinAnswerLimit((signal) => searchProducts(query, { signal }), confirmationMs);
   return rows.length === 1 && String(rows[0]?.barcode ?? '').trim() === barcode;
 }
 

@@ -1,4 +1,5 @@
 import type { Id } from '../../../contract/values';
+import { withinAnswerLimit } from '../../core/requests/answer-limit';
 import { errorStatus } from '../../core/requests/error';
 import type { RosterKind } from '../services';
 
@@ -102,7 +103,7 @@ export class GuardedReads {
     const isCurrent = this.hold(context);
     try {
       const limit = quickReads.includes(name) ? Math.min(quickReadMs, this.#limitMs) : this.#limitMs;
-      const reply = await withinTime(fetch, limit);
+      const reply = await withinAnswerLimit(async (signal) => fetch(signal), limit, { tooLate: tooSlow });
       if (!isCurrent()) throw new Error(changed);
       keep(reply, context);
       return reply;
@@ -115,21 +116,5 @@ export class GuardedReads {
   #takeRefusal(status: number, { key }: TeamBackupContext, kind: RosterKind | null): void {
     if (status === 403 && kind) this.#copies.drop(key, kind);
     else if (status === 401 || status === 403) this.#copies.forget();
-  }
-}
-
-async function withinTime<Reply>(fetch: Fetch<Reply>, limitMs: number): Promise<Reply> {
-  const abort = new AbortController();
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const tooLate = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => {
-      reject(new Error(tooSlow));
-      abort.abort();
-    }, limitMs);
-  });
-  try {
-    return await Promise.race([fetch(abort.signal), tooLate]);
-  } finally {
-    clearTimeout(timer);
   }
 }

@@ -250,7 +250,7 @@ test('a save that the network swallows comes back as it was typed, and counts on
   await saveKey(page).click();
   await page.locator('#varnoActionConfirm').click();
   await expect(editor(page)).toBeHidden();
-  await expect(notices(page)).toContainText('您填的内容还在');
+  await expect(notices(page)).toContainText('你填的内容还在');
   expect((await readProduct(page, ownShop, product.barcode)).retail_price).toBe(product.retail_price);
 
   await page.request.delete(`${ownShop.url}/__test/faults`);

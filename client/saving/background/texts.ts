@@ -7,7 +7,7 @@ const isOnPhone = (error: unknown): boolean => isRecord(error) && error.backupSa
 
 /** Said when a save failed while the editor was closed. */
 export function unsavedText(error: unknown, backupFailed: boolean): string {
-  const told = '商品还没确认保存成功。您填的内容还在，请点“恢复未保存商品”查看。';
+  const told = '商品还没确认保存成功。你填的内容还在，请点“恢复未保存商品”查看。';
   if (backupFailed) return `${told}这次没能备份到手机，请先别关闭软件。`;
   return isOnPhone(error) ? `${told}手机里也存了一份草稿。` : told;
 }

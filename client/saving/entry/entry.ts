@@ -96,7 +96,7 @@ export function createEntry(engine: ProductSaveQueue): SaveEntry {
     const job = engine.rows().find((row) => row.id === id);
     if (job?.state === 'failed') markFailed();
     if (job && waitsForAutomaticRetry(job)) return;
-    tellFailed({ id }, `商品 ${barcode} 还没确认保存成功。您填的内容还在，请点“待处理”查看并重试。`);
+    tellFailed({ id }, `商品 ${barcode} 还没确认保存成功。你填的内容还在，请点“待处理”查看并重试。`);
   }
 
   /** Without a connection there is no way to be bound to: what is corrected waits for the same one as before. */

@@ -24,10 +24,10 @@ import {
 
 /** What the prices' part of the dialog shows of the way in which they change. */
 
-const words: Readonly<Record<BatchPriceMethod, { heading: string; note: string }>> = {
-  fixed: { heading: '设定新价格', note: '所选商品都改成这里填的价格。' },
-  percent: { heading: '调整现在的价格', note: '每件商品按自己现在的价格涨跌：填 10 是涨 10%，填 -10 是降 10%。' },
-  amount: { heading: '调整现在的价格', note: '在每件商品现在的价格上加减：填 50 是加 $ 50，填 -50 是减 $ 50。' },
+const notes: Readonly<Record<BatchPriceMethod, string>> = {
+  fixed: '所选商品都改成这里填的价格。',
+  percent: '每件商品按自己现在的价格涨跌：填 10 是涨 10%，填 -10 是降 10%。',
+  amount: '在每件商品现在的价格上加减：填 50 是加 $ 50，填 -50 是减 $ 50。',
 };
 
 /** New prices are typed as a sum, from the carton to the shelf; a change of the present ones has no sum to show. */
@@ -121,8 +121,7 @@ export function refreshBatchRule(): void {
     key.disabled = batch.saving;
   }
   layOutPrices(method === 'fixed' ? 'fixed' : 'adjustment');
-  $('#batchPriceHeading')?.replaceChildren(words[method].heading);
-  $('#batchPriceNote')?.replaceChildren(words[method].note);
+  $('#batchPriceNote')?.replaceChildren(notes[method]);
   for (const key of batchPriceFields) refreshPriceInput(key, method);
   const rounding = roundingChoice();
   if (rounding) rounding.disabled = method === 'fixed' || batch.saving;

@@ -69,7 +69,7 @@ export const otherFacts = (payment: Payment, context: ContextModel): Field[] => 
   const facts: Field[] = [
     ['关联单号', cleanText(payment.external_reference)],
     ['分期', instalmentsText(payment)],
-    ['备注', remarkText(payment, context)],
+    ['交易备注', remarkText(payment, context)],
   ];
   return facts.filter(([, value]) => value);
 };

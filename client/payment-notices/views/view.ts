@@ -85,7 +85,7 @@ function listHtml(snapshot: MPRecordsSnapshot, view: MPView): Markup {
   const isRates = view === 'rates';
   const part = (title: string, rows: Markup): Markup =>
     html`<section class="card mp-breakdown"><h3>${title}</h3>${rows}</section>`;
-  return html`<div class="mp-main-grid"><section class="card mp-records"><header><h3>${titles[view]}</h3><span class="mp-records-count">${count(snapshot.total)} 笔</span>${isRates && html`<span class="note">净额已经减去手续费、税费和退款</span>`}</header><div class="mp-records-body">${renderRecordRows(items, isRates, accounts)}</div>${pagesHtml(snapshot)}</section><div class="mp-right">${part('收款渠道', breakdownHtml(by_channel, 'channel', channels))}${part('资金来源', breakdownHtml(by_method, 'method', methods))}${isRates && part(`每日收款（${mpConsole.currency}）`, dailyChartHtml(daily))}</div></div>`;
+  return html`<div class="mp-main-grid"><section class="card mp-records"><header><h3>${titles[view]}</h3><span class="mp-records-count">${count(snapshot.total)} 笔</span>${isRates && html`<span class="note">净额已经减去手续费、税费和退款</span>`}</header><div class="mp-records-body">${renderRecordRows(items, isRates, accounts)}</div>${pagesHtml(snapshot)}</section><div class="mp-right">${part('收款渠道', breakdownHtml(by_channel, 'channel', channels))}${part('资金来源构成', breakdownHtml(by_method, 'method', methods))}${isRates && part(`每日收款（${mpConsole.currency}）`, dailyChartHtml(daily))}</div></div>`;
 }
 
 function pagesHtml({ total, page, page_size, has_more }: MPRecordsSnapshot): Markup {

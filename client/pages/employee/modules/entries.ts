@@ -58,7 +58,7 @@ export function entriesOf(reply: unknown): readonly unknown[] | null {
 export const entryList = (entries: readonly unknown[]): Markup =>
   entries.length > 0
     ? html`<ul class="staff-entries">${entries.slice(0, mostEntries).map(line)}</ul>`
-    : blank('blank', '当前没有记录');
+    : blank('blank', '当前没有记录。');
 
 /** The dollar in the two words that people ask for. */
 function quote(reply: unknown): Markup | false {

@@ -49,6 +49,8 @@ export interface WholesalerCard {
   branches?: Branches;
   /** In place of the schedules. */
   withoutSchedules?: string;
+  /** Before anything was read. */
+  noResult?: string;
   exportNote: string;
 }
 
@@ -64,7 +66,7 @@ const unreadable = {
   save: { button: '保存账号', test: '采集程序尚未接入，暂不能自动测试登录' },
   exportNote: '导出当前接入状态；不包含账号密码或商品数据',
 };
-const noSchedulesYet = '爬取适配器尚未接入，接入后可设置独立预约时间。';
+const noSchedulesYet = '独立网址 · 爬取适配器尚未接入，接入后可设置独立预约时间。';
 
 export const wholesalerCards: readonly WholesalerCard[] = [
   {
@@ -96,6 +98,7 @@ export const wholesalerCards: readonly WholesalerCard[] = [
     note: '内部码不是条码：先在“供应商”里绑定条码，才能和本店商品比较。采集名称、规格、正常价、特价、整箱数量和数量折扣。',
     status: { text: '无需填写登录账号' },
     branches: { label: '配送区域', names: ['AMBA', 'Interior'] },
+    noResult: '尚无采集结果',
     exportNote: '同一内部码按配送区域分开采集；只导出规则和定时，不包含商品数据',
   },
   {
@@ -136,3 +139,6 @@ export const wholesalerCards: readonly WholesalerCard[] = [
     exportNote: '当前只导出网站接入状态，不包含账号、密码或商品数据',
   },
 ];
+
+export const noResultOf = (supplier: string): string =>
+  wholesalerCards.find(({ key }) => key === supplier)?.noResult ?? '尚无爬取结果';

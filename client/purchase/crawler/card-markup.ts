@@ -2,7 +2,7 @@ import { type CustomCrawler, crawlerPaths } from '../../../contract/crawlers';
 import { html, type Markup, rawHtml } from '../../core/dom';
 import { type IconName, icon } from '../../ui/look/icons';
 import { scheduleArea } from '../crawler-schedules/editor';
-import { isAccountSupplier, supplierCredentialFields, type WholesalerCard } from '../wholesalers';
+import { isAccountSupplier, noResultOf, supplierCredentialFields, type WholesalerCard } from '../wholesalers';
 
 interface CardParts {
   key: string;
@@ -38,7 +38,7 @@ function card({ key, title, badge, isReadable, pageId, body }: CardParts): Marku
 }
 
 const result = (key: string): Markup =>
-  html`<div class="crawler-result" data-crawler-result="${key}" aria-live="polite">尚无采集结果</div>`;
+  html`<div class="crawler-result" data-crawler-result="${key}" aria-live="polite">${noResultOf(key)}</div>`;
 
 const exportRow = (key: string, note: string, further?: Markup): Markup =>
   html`<footer>

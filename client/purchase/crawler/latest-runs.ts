@@ -4,15 +4,14 @@ import { html, type Markup, setHtml } from '../../core/dom';
 import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
 import { count } from '../../ui/numbers/amounts';
 import { isUnderWay, stateTag } from '../run-states';
-import { isAccountSupplier } from '../wholesalers';
+import { isAccountSupplier, noResultOf } from '../wholesalers';
 import { shopAccounts } from './shop-accounts';
 
 /** What has come of each wholesaler's last reading, in the card and in its heading. */
 
 let latestRuns: CrawlerOverview['latest_runs'] = {};
 
-function crawlerResultHtml(run: ResultRun | undefined): Markup {
-  if (!run) return html`尚无采集结果`;
+function crawlerResultHtml(run: ResultRun): Markup {
   const { status, started_at, finished_at, processed_count, total_count, matched_count, message, error } = run;
   return html`<p>${stateTag(status)} ${displayInquiryUpdateDate(finished_at || started_at)}
       · 处理 ${count(processed_count)}/${count(total_count)} · 匹配 ${count(matched_count)}</p>
@@ -60,7 +59,9 @@ export function renderGists(): void {
 export function showLatestRuns(runs: CrawlerOverview['latest_runs']): void {
   latestRuns = runs;
   for (const place of document.querySelectorAll<HTMLElement>('[data-crawler-result]')) {
-    setHtml(place, crawlerResultHtml(runs[place.dataset.crawlerResult ?? '']));
+    const { crawlerResult: supplier = '' } = place.dataset;
+    const run = runs[supplier];
+    setHtml(place, run ? crawlerResultHtml(run) : html`${noResultOf(supplier)}`);
   }
   renderGists();
 }

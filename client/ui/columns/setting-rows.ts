@@ -50,7 +50,7 @@ export function columnSettingRow(column: ColumnSetting, limits: SettingLimits): 
     <span class="inquiry-drag-handle" aria-label="调整“${original}”的顺序">${rawHtml(icon('drag', 'small'))}</span>
     <label class="tick"><input type="checkbox" name="column_visible_${key}"${visible && rawHtml(' checked')}>${check}<span class="one-line">${original}</span></label>
     <input class="box" type="text" name="column_label_${key}" value="${label}" maxlength="${limits.longestLabel}" aria-label="${original}的表头文字">
-    ${numberField(`column_font_size_${key}`, fontSize, limits.fontSize, `${original}的字号`)}
+    ${numberField(`column_font_size_${key}`, fontSize, limits.fontSize, `${original}内容字号`)}
     <input type="color" name="column_color_${key}" value="${color}" aria-label="${original}的颜色">
     <span class="inquiry-move-keys">
       <button class="key bare icon-only" type="button" data-column-move="-1" aria-label="${original}上移">${rawHtml(icon('up', 'small'))}</button>

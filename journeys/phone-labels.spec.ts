@@ -57,7 +57,7 @@ test('thirty labels of three kinds come out group after group, whatever the pape
   await setPrinter(page, {});
   await press(page, '补打没出纸的 6 件');
   await press(page, '确认 6 件已出纸');
-  await press(page, '打印下一组：无图促销 10 件');
+  await press(page, '发送下一组价签');
 
   // What is on the paper can be said without a line.
   await next(page, '确认 10 件已出纸');
@@ -66,7 +66,7 @@ test('thirty labels of three kinds come out group after group, whatever the pape
   await next(page, '同步出纸确认');
   await page.request.delete(`${ownShop.url}/__test/faults`);
   await press(page, '同步出纸确认');
-  await press(page, '打印下一组：普通 10 件');
+  await press(page, '发送下一组价签');
   await press(page, '确认 10 件已出纸');
   await next(page, '开始下一批');
   expect(await papers(page)).toEqual([30, 30]);

@@ -1,7 +1,7 @@
 import type { BatchPreview, LabelPreview, LabelPreviewItem } from '../../../contract/label-print';
 import { $, html, type Markup, setHtml } from '../../core/dom';
 import { count } from '../../ui/numbers/amounts';
-import { kindNames } from './template-kinds';
+import { labelName } from './template-kinds';
 
 const base64 = /^[A-Za-z0-9+/=]+$/;
 
@@ -45,7 +45,7 @@ export function renderPreview({ items = [], pages = [] }: LabelPreview, width: n
 /** One kind of label after the other, as they will come out of the printer. */
 export function renderBatchPreview({ groups }: BatchPreview): void {
   const blocks = groups.map(({ template_kind, paper, copies, items_preview }) => {
-    const kind = kindNames[template_kind] ?? template_kind;
+    const kind = labelName(template_kind);
     return html`<li class="lp-preview-group"><b>${kind}</b>
         <span>${paper.width_mm} × ${paper.height_mm} mm · ${count(copies)} 张</span></li>
       ${badFirst(items_preview).map((item) => label(item, paper.width_mm, 1, `${kind}单张价签预览`))}`;

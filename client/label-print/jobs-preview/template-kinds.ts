@@ -5,11 +5,14 @@ import { isSelected } from '../workbench-state/selection';
 
 /** A phone prints several kinds of labels in one batch. */
 
-export const kindNames: Readonly<Record<TemplateKind, string>> = {
+const kindNames: Readonly<Record<TemplateKind, string>> = {
   normal: '普通',
   promo: '带图促销',
   promo_plain: '无图促销',
 };
+
+/** "带图促销价签"; one that only the shop knows has its own name. */
+export const labelName = (kind: TemplateKind): string => (kindNames[kind] ? `${kindNames[kind]}价签` : kind);
 
 export const readKind = (text: unknown): TemplateKind => templateKinds.find((kind) => kind === text) ?? 'normal';
 

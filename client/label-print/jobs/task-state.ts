@@ -1,5 +1,5 @@
 import type { LabelPrintBatch, LabelPrintJob } from '../../../contract/label-print';
-import { kindNames } from '../jobs-preview/template-kinds';
+import { labelName } from '../jobs-preview/template-kinds';
 import { type BatchGroup, nextGroup } from '../jobs-steps/batches';
 import { isPhoneJob } from '../jobs-steps/phone';
 import {
@@ -53,10 +53,10 @@ function stateOfBatch(job: LabelPrintJob, batch: LabelPrintBatch | null): TaskSt
 }
 
 function stateOfGroup({ job, template_kind, status }: BatchGroup, isFirst: boolean): TaskState {
-  const labels = `${kindNames[template_kind] ?? template_kind} ${job?.items.length ?? ''} 件`;
+  const labels = `${labelName(template_kind)} ${job?.items.length ?? ''} 件`;
   return isFirst || status === 'FAILED_BEFORE_SUBMIT'
     ? { text: `打印这一组：${labels}`, hint: '这一组还没有打印出来。检查打印机后再打印。', control: 'lpNextGroup' }
-    : { text: `打印下一组：${labels}`, hint: '上一组已出纸。接着打印下一组价签。', control: 'lpNextGroup' };
+    : { text: '发送下一组价签', hint: `上一组已出纸。接着打印${labels}。`, control: 'lpNextGroup' };
 }
 
 function stateOfJob(job: LabelPrintJob, isPreviewed: boolean): TaskState {

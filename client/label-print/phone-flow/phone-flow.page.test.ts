@@ -259,7 +259,7 @@ test('after a start the batch goes on with its next kind, once the one before is
   await openBatch(batchOf('SUBMITTED_TO_OS', 'RENDERED'));
   expect(next()).toBe('确认 1 件已出纸');
   await openBatch(batchOf('CONFIRMED_PRINTED', 'RENDERED'));
-  expect(next()).toBe('打印下一组：带图促销 1 件');
+  expect(next()).toBe('发送下一组价签');
   answers.set('batches/batch-1/groups/promo/prepare', batchOf('CONFIRMED_PRINTED', 'RENDERED'));
   phoneAnswers.set('print', phoneJob('SUBMITTED_TO_OS', { id: 'promo' }));
   await press('lpNextGroup');
@@ -276,7 +276,7 @@ test('the next kind waits until the shop has heard of the paper before it, and i
   element('#labels').classList.add('active');
   if (first) first.job = phoneJob('CONFIRMED_PRINTED', { id: 'normal' });
   vi.advanceTimersByTime(4000);
-  await vi.waitFor(() => expect(next()).toBe('打印下一组：带图促销 1 件'));
+  await vi.waitFor(() => expect(next()).toBe('发送下一组价签'));
 });
 
 test('where a product has changed since, its group is shown again before it is printed', async () => {

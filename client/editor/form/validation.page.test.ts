@@ -96,11 +96,8 @@ test('a unit behind the specification goes to its own field, unless another one 
   await userEvent.keyboard('5m');
   expect([specification.value, unit.value, said]).toEqual(['5', 'kg', [expect.stringContaining('规格只填数字')]]);
   fill('unit_code', '');
-  fill('chinese_name', '500 ml');
-  field('chinese_name').select();
-  await userEvent.copy();
   specification.select();
-  await userEvent.paste();
+  pasteText('500 ml');
   expect([specification.value, unit.value]).toEqual(['500', 'ml']);
 });
 

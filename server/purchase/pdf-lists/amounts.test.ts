@@ -7,6 +7,8 @@ const read = (text: string): string[] =>
 test.each([
   ['AR$ 12 $ 1.500,50', ['12', '1.500,50']],
   ['$1.234$2.345', ['1.234', '2.345']],
+  ['$ 1.460.-', ['1.460']],
+  ['12 $1.460,-$980.-', ['12', '1.460', '980']],
   ['12,5 kg', []],
   // The text on which the import of a whole list would fail.
   [`${'1'.repeat(5000)}x`, []],

@@ -12,12 +12,15 @@ type RowNumbers = Partial<Record<'units' | 'price' | 'original', number>>;
 
 /** Something stands between any two numbers: could digits be parted in many ways, thirty of them would take a minute. */
 const numbersOnly = /^(?:AR)?\$?\s*\d[\d.,]*(?:(?:\s*(?:AR\$?|\$)\s*|\s+)\d[\d.,]*)*\s*$/;
+/** In place of the cents: "1.460.-" */
+const noCents = /(?<=\d)[.,]-(?=\D|$)/g;
 
 /** The numbers of a text that holds nothing else; narrow columns run together into one. */
 export function amountsIn(text: PageText): Amount[] {
-  if (!numbersOnly.test(text.text)) return [];
-  const perLetter = (text.right - text.left) / text.text.length;
-  return [...text.text.matchAll(/\d[\d.,]*/g)].map((found) => ({
+  const plain = text.text.replace(noCents, '  ');
+  if (!numbersOnly.test(plain)) return [];
+  const perLetter = (text.right - text.left) / plain.length;
+  return [...plain.matchAll(/\d[\d.,]*/g)].map((found) => ({
     text: found[0],
     centre: text.left + (found.index + found[0].length / 2) * perLetter,
   }));

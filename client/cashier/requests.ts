@@ -1,6 +1,5 @@
 import { areaReady } from '../core/later-areas';
 import { errorStatus, isUnanswered } from '../core/requests/error';
-import type { ApiOptions } from '../core/requests/options';
 import { services } from '../core/services';
 import { randomUuid } from '../core/values/random-uuid';
 import type { TeamBackup } from '../team/services';
@@ -18,10 +17,8 @@ export const read = <Reply>(path: string, signal?: AbortSignal): Promise<Reply> 
 
 /** What the phone has kept is older than what was written, and nobody's any more once the right to it is gone. */
 export async function write<Reply>(method: 'POST' | 'PUT', path: string, body: object): Promise<Reply> {
-  const headers = { 'Content-Type': 'application/json' };
-  const options = { ...preserving, method, headers, body: JSON.stringify(body) } satisfies ApiOptions;
   try {
-    const reply = await services.api<Reply>(path, options);
+    const reply = await services.api<Reply>(path, { ...preserving, method, json: body });
     window.VarnoTeamBackup?.invalidate();
     return reply;
   } catch (error) {

@@ -68,9 +68,8 @@ function toggleSchedule(id: string, button: HTMLButtonElement): Promise<void> {
   const toggle = async () => {
     await services.api(`${purchasePaths.crawlerSchedules}/${encodeURIComponent(id)}/toggle`, {
       method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
       // A browser may send a press twice when the line breaks: the second must not take it back.
-      body: JSON.stringify({ enabled: button.dataset.enables === 'true' }),
+      json: { enabled: button.dataset.enables === 'true' },
     });
     return '定时采集已切换';
   };

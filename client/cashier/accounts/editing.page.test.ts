@@ -5,6 +5,7 @@ import { toBase64 } from '../../core/bytes';
 import type { ScopedIdentity } from '../../core/identity';
 import { ApiError } from '../../core/requests/error';
 import type { ApiOptions } from '../../core/requests/options';
+import { received } from '../../core/requests/received-under-test';
 import { provide } from '../../core/services';
 import { element } from '../../ui/page-under-test';
 import { ana } from './cashier-under-test';
@@ -42,9 +43,9 @@ beforeEach(async () => {
   password_key = undefined;
   const list = () => ({ resource_id: 'shop-1', version: String(version), items: cashiers, password_key });
   provide({
-    api: (async (path: string, { method, body }: ApiOptions) => {
+    api: (async (path: string, { method, json }: ApiOptions) => {
       if (!method) return path.includes('?') ? { items: [] } : list();
-      const sent = JSON.parse(String(body));
+      const sent = received(json);
       if (sent.expected_version !== String(version))
         throw new ApiError(409, { message: '名单已修改', code: 'VERSION_CONFLICT' });
       written(sent);

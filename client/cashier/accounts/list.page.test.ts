@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { cashierPaths } from '../../../contract/cashier';
 import type { ScopedIdentity } from '../../core/identity';
 import type { ApiOptions } from '../../core/requests/options';
+import { received } from '../../core/requests/received-under-test';
 import { provide } from '../../core/services';
 import { element, nextFrame } from '../../ui/page-under-test';
 import { ana } from './cashier-under-test';
@@ -71,9 +72,9 @@ test('the cash that is typed before the shop has told it stays, also when that a
   const float = { resource_id: 'shop-1', configured: true, total_cents: 100_000 };
   let answer = (_: unknown): void => {};
   provide({
-    api: (async (_: string, { method, body }: ApiOptions) =>
+    api: (async (_: string, { method, json }: ApiOptions) =>
       method
-        ? { ...float, total_cents: JSON.parse(String(body)).total_cents }
+        ? { ...float, total_cents: received(json).total_cents }
         : new Promise((resolve) => (answer = resolve))) as never,
   });
   const field = element<HTMLInputElement>('#cashFloatForm input');

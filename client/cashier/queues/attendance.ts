@@ -32,8 +32,7 @@ type Target = Pick<WorkSession, 'api' | 'resourceId'>;
 const post = <Reply>({ api, resourceId }: Target, action: 'activity' | 'end', body: object): Promise<Reply> =>
   api(`${cashierPaths.workSessions}${encodeURIComponent(resourceId)}/${action}`, {
     method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify(body),
+    json: body,
     preserveDatabaseSessionOnForbidden: true,
   });
 

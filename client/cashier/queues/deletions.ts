@@ -68,7 +68,7 @@ async function sendAll(
     if (!isCurrent()) return;
     const reply = await api<CashierDeletionReply>(
       `${cashierPaths.deletions}?resource_id=${encodeURIComponent(resourceId)}`,
-      { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(body) },
+      { method: 'POST', json: body },
     ).catch(() => null);
     const isConfirmed =
       reply?.accepted === true && reply.resource_id === resourceId && reply.operation_id === body.operation_id;

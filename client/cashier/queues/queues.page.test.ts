@@ -3,6 +3,7 @@ import type { CashierDeletionEvent } from '../../../contract/cashier';
 import type { CashierEntryResult } from '../../../contract/checkout';
 import type { CheckoutApi } from '../../checkout/services';
 import type { ScopedIdentity } from '../../core/identity';
+import { received } from '../../core/requests/received-under-test';
 import { provide } from '../../core/services';
 import { attendance } from './attendance';
 import { deletions } from './deletions';
@@ -36,7 +37,7 @@ const signedIn: CashierEntryResult = {
   opening_cash_cents: 0,
 };
 const answer = vi.fn<(path: string, body: { operation_id: string }) => unknown>();
-const api = (async (path: string, options) => answer(path, JSON.parse(String(options?.body ?? '{}')))) as CheckoutApi;
+const api = (async (path: string, options) => answer(path, received(options?.json ?? {}))) as CheckoutApi;
 const event = (operation_id: string, total_cents = 100): CashierDeletionEvent => ({
   operation_id,
   entry_id: 'entry-1',

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { type BatchPreview, type BatchPreviewItem, catalogPaths } from '../../../contract/catalog';
 import type { PosProduct } from '../../../contract/editor';
 import { ApiError } from '../../core/requests/error';
+import { received } from '../../core/requests/received-under-test';
 import { provide } from '../../core/services';
 import { state } from '../../core/state';
 import { element } from '../../ui/page-under-test';
@@ -42,7 +43,7 @@ const status = (): string => element('#batchPricePreviewStatus').textContent;
 const editStatus = (): string => element('#batchProductEditStatus').textContent;
 const isShown = (): boolean => element<HTMLDialogElement>('#batchPricePreviewDialog').open;
 const sent = (path: string): unknown[] =>
-  api.mock.calls.flatMap(([to, { body }]) => (to === path ? [JSON.parse(String(body))] : []));
+  api.mock.calls.flatMap(([to, { json }]) => (to === path ? [received(json)] : []));
 
 function type(selector: string, text: string): void {
   const input = element<HTMLInputElement>(selector);

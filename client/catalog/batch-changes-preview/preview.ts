@@ -19,8 +19,7 @@ import { batchModeNames, batchPreviewSummary } from './summary';
 export function sendBatch<Reply>(path: string, body: object, signal?: AbortSignal): Promise<Reply> {
   return services.api<Reply>(path, {
     method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify(body),
+    json: body,
     preserveDatabaseSessionOnForbidden: true,
     productSaveScopeKey: services.posProductMetadataCacheKey(),
     signal,

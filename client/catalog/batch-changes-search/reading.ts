@@ -17,8 +17,7 @@ export const isBarcode = (text: string): boolean => /^\d{1,32}$/.test(text);
 export async function readBatchProducts(barcodes: readonly string[], generation: number): Promise<InquiryRow[]> {
   const { items = [] } = await services.api<Partial<BatchReadReply>>(inquiryPaths.batchRead, {
     method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify({ barcodes }),
+    json: { barcodes },
     changesNothing: true,
   });
   if (!batchScopeCurrent(generation)) throw new DOMException('批量修改已关闭', 'AbortError');

@@ -33,9 +33,9 @@ function codes(): SimilarCode {
   return window.VarnoSimilarCode;
 }
 
-async function database(path: string, { body = '{}' } = {}): Promise<unknown> {
+async function database(path: string, { json = { code: '' } } = {}): Promise<unknown> {
   if (path.includes('similar-products')) return { items: products, total: products.length };
-  const { code } = JSON.parse(body);
+  const { code } = json;
   if (code) used = [code, ...used];
   return { items: used.slice(0, 2).map((each) => ({ code: each })) };
 }

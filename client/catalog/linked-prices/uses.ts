@@ -27,8 +27,7 @@ async function sendUse(scope: string, code: string): Promise<void> {
     const reply = await services.api<RecentSimilarCodes>(catalogPaths.similarCodeUsage, {
       ...quietly,
       method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify({ code }),
+      json: { code },
     });
     if (isLast()) take(scope, reply);
   } catch (error) {

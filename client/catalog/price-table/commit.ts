@@ -67,8 +67,7 @@ async function send(commit: BatchSaveRequest): Promise<void> {
   try {
     const reply = await services.api<BatchSaveReply>(catalogPaths.batchSave, {
       method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify(commit),
+      json: commit,
       preserveDatabaseSessionOnForbidden: true,
       answerLimitMs: savingLimitMs,
     });

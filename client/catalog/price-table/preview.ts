@@ -52,8 +52,7 @@ async function ask(request: BatchPriceChange, collected: CollectedRows): Promise
   try {
     const preview = await services.api<BatchPreview>(catalogPaths.batchPreview, {
       method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify(request),
+      json: request,
       changesNothing: true,
       // It may have a thousand rows.
       answerLimitMs: 90_000,

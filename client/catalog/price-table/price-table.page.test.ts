@@ -1,5 +1,6 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { catalogPaths } from '../../../contract/catalog';
+import { received } from '../../core/requests/received-under-test';
 import { provide } from '../../core/services';
 import { element } from '../../ui/page-under-test';
 import '../../ui/look/components.css';
@@ -32,7 +33,7 @@ const metadata = {
   category_snapshot: 'a',
 };
 
-const answers: Record<string, (options: { body: unknown }) => unknown> = {};
+const answers: Record<string, (options: { json?: object }) => unknown> = {};
 const sent: [path: string, body: unknown][] = [];
 const alert = vi.fn();
 const applied = vi.fn();
@@ -85,8 +86,8 @@ beforeAll(() => {
   document.body.innerHTML = `<section id="priceTableImport">${markup}</section>`;
   const resource = { id: '7', is_owner: true };
   const members: object = {
-    api: async (path: string, options: { body: unknown }) => {
-      sent.push([path, options.body]);
+    api: async (path: string, options: { json?: object }) => {
+      sent.push([path, received(options.json)]);
       return answers[path]?.(options);
     },
     posProductMetadataCacheKey: () => `${scope}|${way}||ana`,
@@ -138,7 +139,7 @@ test('a save without an answer holds the page until the same save is answered, o
   element('#ptiSave').click();
   await vi.waitFor(() => expect(status()).toContain('没有重复修改'));
   const [first, second] = bodies(catalogPaths.batchSave);
-  expect(second).toBe(first);
+  expect(second).toEqual(first);
   expect(applied).toHaveBeenCalledExactlyOnceWith(saved.items);
   expect([input('#ptiClear').disabled, element('#ptiResults').hidden, isHeldBack()]).toEqual([false, true, false]);
 });
@@ -225,7 +226,7 @@ test('the other prices are imported without those that change a thousandfold', a
   element('#ptiSkipJumps').click();
   await vi.waitFor(() => expect(element('#ptiItems').textContent).toContain('价格和现在相差几百倍，没有导入'));
   const [, last] = bodies(catalogPaths.batchPreview);
-  expect(JSON.parse(String(last))).toMatchObject({ barcodes: ['7790000000028'] });
+  expect(last).toMatchObject({ barcodes: ['7790000000028'] });
   expect(element('#ptiSkipJumps').hidden).toBe(true);
 });
 
@@ -282,7 +283,7 @@ test('prices below cost and stock below zero are each agreed to, or nothing is s
   expect(seen).toEqual([false, false, true]);
   element('#ptiSave').click();
   await vi.waitFor(() => expect(status()).toContain('已保存'));
-  expect(JSON.parse(String(bodies(catalogPaths.batchSave)[0]))).toEqual({
+  expect(bodies(catalogPaths.batchSave)[0]).toEqual({
     preview_id: 'p1',
     print_label: false,
     confirm_below_cost: true,
@@ -300,7 +301,7 @@ test('a value for a whole column reaches the rows of every page, and counts for 
   const units = [...document.querySelectorAll<HTMLSelectElement>('[data-pti-added$=":unit_code"]')];
   expect(units.map(({ value }) => value)).toEqual(Array(6).fill('kg'));
   await previewList();
-  expect(JSON.parse(String(bodies(catalogPaths.batchPreview)[0]))).toMatchObject({
+  expect(bodies(catalogPaths.batchPreview)[0]).toMatchObject({
     import_rows: Array(30).fill({ unit_code: 'kg' }),
     new_product_fields: ['name', 'category_code', 'specification', 'unit_code'],
   });

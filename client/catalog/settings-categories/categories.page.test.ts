@@ -2,6 +2,7 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { CategoryOrder, CategoryRecord } from '../../../contract/catalog';
 import { ApiError } from '../../core/requests/error';
 import type { ApiOptions } from '../../core/requests/options';
+import { received } from '../../core/requests/received-under-test';
 import { provide } from '../../core/services';
 import { element } from '../../ui/page-under-test';
 import taxOptions from '../settings-taxes/options.html?raw';
@@ -48,7 +49,7 @@ beforeAll(() => {
   document.body.innerHTML = markup.replace(/<!-- include \S+options.html -->/, taxOptions);
   provide({
     api: (async (path: string, options: ApiOptions = {}) =>
-      options.body ? write(path, JSON.parse(String(options.body))) : structuredClone(order)) as never,
+      options.json ? write(path, received(options.json)) : structuredClone(order)) as never,
     posProductMetadataCacheKey: () => `${scope}|${way}||ana`,
   });
   startCategorySettings();

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { ApiError } from '../../core/requests/error';
 import type { ApiOptions } from '../../core/requests/options';
+import { received } from '../../core/requests/received-under-test';
 import { provide } from '../../core/services';
 import { element } from '../../ui/page-under-test';
 import type { DialogOptions } from '../../ui/services';
@@ -28,7 +29,7 @@ beforeEach(() => {
   key += '+';
   document.body.innerHTML = '<form></form><p id="status"></p>';
   window.LumatraDialog = { confirm: ask, alert: ask, close: () => {} };
-  provide({ api: (async (_: string, { body }: ApiOptions) => answer(JSON.parse(String(body)))) as never });
+  provide({ api: (async (_: string, { json }: ApiOptions) => answer(received(json))) as never });
   const target = { name: '饮料', payload: { category_id: '5' }, current: () => isCurrent };
   bindDeletion({
     ...{ form: element('form'), kind: 'category', status: element('#status'), setBusy, complete },

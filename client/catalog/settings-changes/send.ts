@@ -12,8 +12,7 @@ export const sendChange = <Reply>(
   services.api<Reply>(path, {
     ...options,
     method,
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify(body),
+    json: body,
     preserveDatabaseSessionOnForbidden: true,
   });
 

@@ -5,7 +5,7 @@ import { element } from '../../ui/page-under-test';
 import { readLabelRegion, startLabelRegion } from './region-card';
 import markup from './region-card.html?raw';
 
-const answer = vi.fn<(path: string, options: { body?: string }) => Promise<unknown>>();
+const answer = vi.fn<(path: string, options: { json?: object }) => Promise<unknown>>();
 const resource = { is_owner: true, permissions: [] as string[] };
 const key = (region: string): HTMLButtonElement => element(`[data-label-region="${region}"]`);
 const chosen = (): string[] => ['CABA', 'NACIONAL'].filter((region) => key(region).ariaPressed === 'true');
@@ -37,7 +37,7 @@ test('the region is chosen for the shop whose settings are open', async () => {
   await vi.waitFor(() => expect(chosen()).toEqual(['NACIONAL']));
   expect(answer.mock.lastCall).toMatchObject([
     '/api/catalog/stores/database%3A7/label-region',
-    { method: 'PUT', body: '{"region":"NACIONAL"}' },
+    { method: 'PUT', json: { region: 'NACIONAL' } },
   ]);
 });
 

@@ -2,6 +2,7 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { catalogPaths, type UnitOperation, type UnitRecord } from '../../../contract/catalog';
 import { ApiError } from '../../core/requests/error';
 import type { ApiOptions } from '../../core/requests/options';
+import { received } from '../../core/requests/received-under-test';
 import { provide } from '../../core/services';
 import { element } from '../../ui/page-under-test';
 import { refreshWindowsUnits } from './changes';
@@ -25,8 +26,8 @@ const sent = (): Record<string, unknown>[] => write.mock.calls.map(([, body]) =>
 beforeAll(() => {
   document.body.innerHTML = markup;
   provide({
-    api: (async (path: string, { body }: ApiOptions) =>
-      body ? write(path, JSON.parse(String(body))) : { units, version: 'v1', pending_operations: pending }) as never,
+    api: (async (path: string, { json }: ApiOptions) =>
+      json ? write(path, received(json)) : { units, version: 'v1', pending_operations: pending }) as never,
     posProductMetadataCacheKey: () => `${shop}|${way}||ana`,
     selectedDatabaseResource: () => ({ is_owner: true }) as never,
     databaseBackupReadOnly: () => false,

@@ -147,8 +147,7 @@ async function save(): Promise<void> {
     const reply = await services.api<CategoryShortcutReply>(catalogPaths.shortcuts, {
       ...preserving,
       method: 'PUT',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify(sent.payload),
+      json: sent.payload,
     });
     if (isCurrent()) finish(reply, sent);
   } catch (error) {

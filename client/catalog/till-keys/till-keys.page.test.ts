@@ -1,4 +1,5 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { received } from '../../core/requests/received-under-test';
 import { provide } from '../../core/services';
 import { productScopeKey } from '../../core/sessions/product-place';
 import { element } from '../../ui/page-under-test';
@@ -28,7 +29,7 @@ const rows = (): string[] =>
   );
 const button = (id: string): HTMLButtonElement => element(`#${id}`);
 const sent = (): { operation_id: string; entries: object[] }[] =>
-  api.mock.calls.flatMap(([, options]) => (options?.body ? [JSON.parse(options.body)] : []));
+  api.mock.calls.flatMap(([, options]) => (options?.json ? [received(options.json)] : []));
 
 beforeAll(() => {
   document.body.innerHTML = '<section id="legacyCashiers"><div id="cashierTillKeys"></div></section>';
@@ -90,11 +91,11 @@ test('a save without an answer is sent again unchanged, also after the page was 
   element('#legacyCashiers').hidden = false;
   await vi.waitFor(() => expect(rows()).toEqual(['A 4', 'B 5']));
 
-  api.mockImplementationOnce(async (_, { body }) => ({
+  api.mockImplementationOnce(async (_, { json }) => ({
     ...saved,
     items: [],
     status: 'completed',
-    operation_id: JSON.parse(body).operation_id,
+    operation_id: json.operation_id,
   }));
   button('saveTillKeys').click();
   await vi.waitFor(() => expect(status()).toContain('已保存'));

@@ -120,8 +120,7 @@ async function askToEnter(signIn: SignIn, asked: Asked, password: string): Promi
 const send = ({ api }: SignIn, request: CashierEntryRequest): Promise<CashierEntryResult> =>
   api(checkoutPaths.entry, {
     method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify(request),
+    json: request,
     preserveDatabaseSessionOnForbidden: true,
   });
 

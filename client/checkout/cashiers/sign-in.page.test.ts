@@ -2,6 +2,7 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { type CashierEntryContext, type CashierEntryRequest, checkoutPaths } from '../../../contract/checkout';
 import { ApiError } from '../../core/requests/error';
 import type { ApiOptions } from '../../core/requests/options';
+import { received } from '../../core/requests/received-under-test';
 import { provide } from '../../core/services';
 import { element, nextFrame } from '../../ui/page-under-test';
 import { refreshPaymentPolicy } from '../payment-methods/policy';
@@ -23,7 +24,7 @@ const enter = vi.fn<(request: CashierEntryRequest) => unknown>();
 const api = (async (path: string, options?: ApiOptions) => {
   const [route, query] = path.split('?');
   if (route === checkoutPaths.roster) return roster(new URLSearchParams(query));
-  if (route === checkoutPaths.entry) return enter(JSON.parse(String(options?.body)));
+  if (route === checkoutPaths.entry) return enter(received(options?.json));
   throw new ApiError(404, { message: path });
 }) as CheckoutApi;
 
@@ -348,7 +349,10 @@ test('a till that belongs to others by now opens for nobody', async () => {
 });
 
 test('a shift from the time without a network keeps the till shut until the shop has taken it', async () => {
-  const syncPending = vi.fn<() => Promise<unknown>>().mockRejectedValue(new Error('这位收银员已在另一台设备开班'));
+  const syncPending = vi.fn<OfflineCashiers['syncPending']>(async (_scope, hand) => {
+    await hand('', { method: 'POST', json: { proof: { cashier_id: ana.id } } }).catch(() => {});
+    throw new Error('这位收银员已在另一台设备开班');
+  });
   const none = async () => null;
   window.VarnoCashierOffline = {
     prepareRequest: async () => ({ offline_key: 'sealed for me' }),
@@ -365,6 +369,8 @@ test('a shift from the time without a network keeps the till shut until the shop
   await vi.advanceTimersByTimeAsync(100);
   expect([status(), submit().disabled]).toEqual([expect.stringContaining('正在等门店确认'), true]);
   expect(roster.mock.lastCall?.[0].get('offline_key')).toBe('sealed for me');
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(status()).toContain('林小红 · 7 的开班记录正在等门店确认');
   syncPending.mockResolvedValue(null);
   await vi.advanceTimersByTimeAsync(20_000);
   vi.useRealTimers();

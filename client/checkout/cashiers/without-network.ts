@@ -49,7 +49,7 @@ export async function handInOwnShifts(signIn: SignIn, signal: AbortSignal): Prom
   if (!shifts) return;
   let sent: unknown;
   const send: CheckoutApi = (path, options) => {
-    sent = cashierOf(options?.body);
+    sent = cashierOf(options?.json);
     return signIn.api(path, { ...options, signal });
   };
   try {
@@ -63,10 +63,8 @@ export async function handInOwnShifts(signIn: SignIn, signal: AbortSignal): Prom
   }
 }
 
-function cashierOf(body: unknown): unknown {
-  const sent: unknown = typeof body === 'string' ? JSON.parse(body) : null;
-  return isRecord(sent) && isRecord(sent.proof) ? sent.proof.cashier_id : undefined;
-}
+const cashierOf = (sent: unknown): unknown =>
+  isRecord(sent) && isRecord(sent.proof) ? sent.proof.cashier_id : undefined;
 
 export const handInBeforeEntry = ({ expected, api }: SignIn): Promise<unknown> | undefined =>
   ownShifts()?.syncPending(expected, api);

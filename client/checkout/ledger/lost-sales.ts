@@ -13,11 +13,7 @@ import { replacePlaces } from './told-places';
 /** Sales that the shop had, and has lost with everything since the copy that was put back. */
 
 const ask = (client_receipt_ids: readonly Id[]): Promise<KnownSales> =>
-  checkoutApi<KnownSales>(checkoutPaths.knownSales, {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify({ client_receipt_ids }),
-  });
+  checkoutApi<KnownSales>(checkoutPaths.knownSales, { method: 'POST', json: { client_receipt_ids } });
 
 /** All that this device remembers, whoever sold it. */
 const allSales = (): Promise<Id[]> =>

@@ -7,6 +7,7 @@ import {
 } from '../../../contract/checkout';
 import type { ScopedIdentity } from '../../core/identity';
 import type { ApiOptions } from '../../core/requests/options';
+import { received } from '../../core/requests/received-under-test';
 import { policyTaking } from '../payment-methods/policy-under-test';
 import type { CheckoutReceipt } from '../services';
 import { openOutageDatabase } from '../session/device-database';
@@ -86,11 +87,11 @@ export class SalesServer {
     this.#chapter += 1;
   }
 
-  readonly api = async (path: string, { method = 'GET', body }: ApiOptions = {}): Promise<unknown> => {
+  readonly api = async (path: string, { method = 'GET', body, json }: ApiOptions = {}): Promise<unknown> => {
     if (method === 'GET') return this.#read(path);
     const books_place = `${this.#chapter}-${this.sales.size}`;
     if (path === checkoutPaths.knownSales) {
-      const asked: string[] = JSON.parse(String(body)).client_receipt_ids;
+      const asked: string[] = received(json).client_receipt_ids;
       const unknown = asked.filter((id) => !this.sales.has(id));
       return { unknown, not_posted: asked.filter((id) => (this.sales.get(id) ?? 'posted') !== 'posted'), books_place };
     }

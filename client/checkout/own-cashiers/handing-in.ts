@@ -45,8 +45,7 @@ const sendOpening = (
 ): Promise<unknown> =>
   send(checkoutPaths.offlineEntry, {
     method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify({ resource_id, grant, proof } satisfies OfflineEntrySync),
+    json: { resource_id, grant, proof } satisfies OfflineEntrySync,
     preserveDatabaseSessionOnForbidden: true,
   });
 

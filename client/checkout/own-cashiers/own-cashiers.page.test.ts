@@ -4,6 +4,7 @@ import type { ScopedIdentity } from '../../core/identity';
 import { testSigner } from '../../core/offline/lease-under-test';
 import { ApiError } from '../../core/requests/error';
 import type { ApiOptions } from '../../core/requests/options';
+import { received } from '../../core/requests/received-under-test';
 import type { CashierEntry, CheckoutApi, OfflineCashiers } from '../services';
 import { inOutageDatabase, outageDatabaseName } from '../session/device-database';
 import { openShift, signedIn } from '../till-under-test';
@@ -47,7 +48,7 @@ const request = (changes = {}) => {
 function server(answer: (opening: OfflineEntrySync, entry: CashierEntry) => unknown = (_, entry) => entry) {
   const sent: OfflineEntrySync[] = [];
   const send = (async (_path: string, options?: ApiOptions) => {
-    const opening: OfflineEntrySync = JSON.parse(String(options?.body));
+    const opening: OfflineEntrySync = received(options?.json);
     sent.push(opening);
     const { proof } = opening;
     const { entry_id, shift_id: id, cashier_id, opening_cash_cents } = proof;

@@ -55,12 +55,7 @@ export function enterShift(entry: CashierEntry): void {
   showWhetherShiftIsOpen();
 }
 
-const post = <Reply>(path: string, body: object): Promise<Reply> =>
-  checkoutApi(path, {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify(body),
-  });
+const post = <Reply>(path: string, body: object): Promise<Reply> => checkoutApi(path, { method: 'POST', json: body });
 
 /** The forms are longer than a phone's screen, and what is told stands above them. */
 function answer(text: string, isBad = false): void {

@@ -3,6 +3,7 @@ import { userEvent } from 'vitest/browser';
 import { checkoutPaths, type ShiftContext } from '../../../contract/checkout';
 import { ApiError } from '../../core/requests/error';
 import type { ApiOptions } from '../../core/requests/options';
+import { received } from '../../core/requests/received-under-test';
 import type { Services } from '../../core/services';
 import { element } from '../../ui/page-under-test';
 import { changeReceipt } from '../ledger/receipt-store';
@@ -18,9 +19,7 @@ const noAnswer = new ApiError(500, { message: '没有连上' });
 /** Apart from the others: the till also sends its sales on the side, whenever it likes. */
 const receiptsReply = vi.fn<() => unknown>();
 const api = (async (path: string, options?: ApiOptions) =>
-  path.startsWith(checkoutPaths.receipts)
-    ? receiptsReply()
-    : reply(path, options?.body ? JSON.parse(String(options.body)) : undefined)) as Services['api'];
+  path.startsWith(checkoutPaths.receipts) ? receiptsReply() : reply(path, received(options?.json))) as Services['api'];
 const mayClose = vi.fn<() => Promise<boolean>>();
 const text = (id: string): string => element(`#${id}`).textContent?.replaceAll('\u00a0', ' ') ?? '';
 const counted = () => element<HTMLInputElement>('[name="counted_cash"]');

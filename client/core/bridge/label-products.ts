@@ -16,8 +16,7 @@ export async function readLabelTableProducts(
     if (services.currentScopedIdentity().resource_id !== String(resourceId)) throw new Error(refusals.productScope);
     const { items } = await services.api<BatchReadReply>(inquiryPaths.batchRead, {
       method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify({ barcodes: barcodes.slice(start, start + atOnce), include_detail_fields: true }),
+      json: { barcodes: barcodes.slice(start, start + atOnce), include_detail_fields: true },
       changesNothing: true,
     });
     products.push(...items);

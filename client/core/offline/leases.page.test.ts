@@ -210,7 +210,7 @@ describe('the offline lease of a device', () => {
     await page.rememberOfflineLease(lease, signer.key);
     api.mockResolvedValueOnce({ status: 'active' });
     expect(await page.reconcileOfflineLease()).toEqual({ status: 'active' });
-    expect(JSON.parse(api.mock.calls[0]?.[1].body)).toEqual({ lease });
+    expect(api.mock.calls[0]?.[1].json).toEqual({ lease });
     expect(await page.currentOfflineLease()).toEqual(lease);
     // So says the sign-in page of a public network.
     api.mockResolvedValueOnce(new Response('<html></html>'));

@@ -121,8 +121,7 @@ export class OfflineLeases {
     if (!lease || !isCurrent()) return null;
     const reply = await api<{ status: string } | null>(corePaths.reconcileLease, {
       method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify({ lease }),
+      json: { lease },
       changesNothing: true,
     });
     // The page that a network puts in between says nothing about the lease.

@@ -443,13 +443,31 @@ describe('a refusal of the database', () => {
 
 describe('a checkout request', () => {
   const path = '/api/outage-checkout/receipts/r1/post';
-  const post = { method: 'POST', body: '{}' };
+  const post = { method: 'POST', json: {} };
 
   test('that is refused goes out once more under a fresh session', async () => {
     server.answer(sessions, json(accessSession({ remote: true, access_token: 'fresh' })));
     server.answer(path, refusal(403), json({ posted: true }), refusal(403), refusal(403, 'FINAL'));
     expect(await services.api(path, post)).toEqual({ posted: true });
     expect(server.to(path).map((request) => request.headers.get(headers.databaseAccess))).toEqual(['token-1', 'fresh']);
+  });
+
+  test('is the same the second time, whatever has become of its record meanwhile', async () => {
+    const record = { total: '12.50' };
+    server.answer(sessions, json(accessSession({ remote: true, access_token: 'fresh' })));
+    server.answer(
+      path,
+      () => {
+        record.total = '0.00';
+        return refusal(403);
+      },
+      json(null),
+    );
+    await services.api(path, { method: 'POST', headers: { 'Idempotency-Key': 'r1' }, json: record });
+    const sent = server.to(path).map(({ body, headers }) => {
+      return [body, headers.get('Content-Type'), headers.get('Idempotency-Key')];
+    });
+    expect(sent).toEqual(Array(2).fill(['{"total":"12.50"}', 'application/json', 'r1']));
   });
 
   test("isn't sent for another account than it was begun under", async () => {

@@ -11,7 +11,7 @@ import { state } from '../state';
 import { authorizeCall, postingKeyOf, refuseMissingPermission, refuseOtherProductScope } from './authorization';
 import { type ApiCall, type AuthorizedCall, goesToLanHost } from './call';
 import { ApiError } from './error';
-import type { RepeatableOptions } from './options';
+import { type RepeatableOptions, withJsonBody } from './options';
 import { rememberProductMutationRequest } from './own-product-mutations';
 import { refusals } from './refusals';
 import { answerRefusedReply } from './refused-reply';
@@ -127,7 +127,8 @@ function answerCutOff(call: AuthorizedCall, error: CutOffReply): Promise<unknown
 }
 
 /** The one way to ask the server or the store's database host. */
-export async function api<T = unknown>(path: string, options: RepeatableOptions = {}): Promise<T> {
+export async function api<T = unknown>(path: string, asked: RepeatableOptions = {}): Promise<T> {
+  const options = withJsonBody(asked);
   const method = (options.method ?? 'GET').toUpperCase();
   const endWrite = countPhoneWrite(path, method);
   resumeLanConnection(method);

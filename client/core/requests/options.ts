@@ -2,6 +2,8 @@
 export interface ApiOptions
   extends Pick<RequestInit, 'method' | 'body' | 'signal' | 'cache' | 'keepalive' | 'redirect'> {
   headers?: Record<string, string>;
+  /** Sent as JSON, in place of a `body`. */
+  json?: object;
   /** False where a gateway or network failure must reach the caller at once; a GET is otherwise sent up to three times. */
   transientRetry?: boolean;
   /** Whether a GET that is met with silence is sent once more beside it; as `transientRetry` says when absent. */
@@ -47,3 +49,13 @@ interface RepeatMarks {
 }
 
 export type RepeatableOptions = ApiOptions & RepeatMarks;
+
+/** Written once, so that whatever changes later, a request that is sent again is the same. */
+export function withJsonBody({ json, ...options }: RepeatableOptions): RepeatableOptions {
+  if (!json) return options;
+  return {
+    ...options,
+    headers: { 'Content-Type': 'application/json', ...options.headers },
+    body: JSON.stringify(json),
+  };
+}

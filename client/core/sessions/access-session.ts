@@ -50,8 +50,7 @@ export async function requestSession(
   try {
     return await services.api<DatabaseAccessSession>(databasePaths.sessions, {
       method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify({ resource_id: resourceId, remote, in_store: inStore }),
+      json: { resource_id: resourceId, remote, in_store: inStore },
       connectionDetection: true,
       signal: AbortSignal.timeout(sessionRequestLimitMs),
       changesNothing: true,

@@ -99,11 +99,7 @@ async function refreshCurrentLoginDeviceInfo(user: Pick<User, 'id'> | null | und
   const posted = JSON.stringify([user.id, identity]);
   if (posted === state.loginDevicePosted) return;
   try {
-    await services.api(currentDevicePath, {
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify(identity),
-    });
+    await services.api(currentDevicePath, { method: 'POST', json: identity });
     state.loginDevicePosted = posted;
   } catch {
     // the next load of the account tells the server again

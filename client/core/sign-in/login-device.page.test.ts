@@ -73,7 +73,7 @@ test('the server is told once of a user at a device, and again after a failure',
   Object.assign(state, { account: { id: '7' }, loginDevicePosted: '' });
   for (let load = 0; load < 3; load += 1) await services.refreshCurrentLoginDeviceInfo({ id: '7' });
   expect(api).toHaveBeenCalledTimes(2);
-  const identity = JSON.parse(api.mock.lastCall?.[1].body);
+  const identity = api.mock.lastCall?.[1].json;
   expect(identity.device_info).toContain('设备型号：SUNMI V2s · Android 11 · Sunmi 手持终端');
   await services.refreshCurrentLoginDeviceInfo({ id: '8' });
   expect(api, 'someone else has signed in meanwhile').toHaveBeenCalledTimes(2);

@@ -51,11 +51,7 @@ async function upload(capture: PhotoCapture, photo: Blob): Promise<void> {
     request_id: randomHex(),
     image_base64: encoded,
   };
-  const reply = await services.api<ProductPhoto>(photoPath(product.barcode), {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify(body),
-  });
+  const reply = await services.api<ProductPhoto>(photoPath(product.barcode), { method: 'POST', json: body });
   if (!isValid(capture)) return;
   product.showings += 1;
   product.read = null;

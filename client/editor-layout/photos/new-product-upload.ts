@@ -74,8 +74,7 @@ export async function photoAddressOf(picture: Blob): Promise<string> {
 function send(path: string, request: ProductPhotoUpload, scopeKey: string): Promise<ProductPhoto> {
   return services.api<ProductPhoto>(path, {
     method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify(request),
+    json: request,
     productSaveScopeKey: scopeKey,
     preserveDatabaseSessionOnForbidden: true,
   });

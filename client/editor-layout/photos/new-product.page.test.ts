@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { ProductPhotoUpload } from '../../../contract/editor';
 import type { ApiOptions } from '../../core/requests/options';
+import { received } from '../../core/requests/received-under-test';
 import { provide } from '../../core/services';
 import type { ProductEditorDetailsModule } from '../../editor/services';
 import { element } from '../../ui/page-under-test';
@@ -17,7 +18,7 @@ const api = vi.fn<(path: string, options?: ApiOptions) => Promise<unknown>>();
 const status = (): string => element('#posEditorStatus').textContent ?? '';
 const isShown = (): boolean => element('#posProductImage').checkVisibility();
 const uploads = (): ProductPhotoUpload[] =>
-  api.mock.calls.flatMap(([, options]) => (options?.method === 'POST' ? [JSON.parse(String(options.body))] : []));
+  api.mock.calls.flatMap(([, options]) => (options?.method === 'POST' ? [received(options.json)] : []));
 
 beforeEach(() => {
   element('form').dataset.mode = 'create';

@@ -137,8 +137,7 @@ function preparedSave(
       try {
         const reply = await services.api<PosProductEditorSaveReply>(request.url, {
           method: request.method,
-          headers: { 'Content-Type': 'application/json' },
-          body: JSON.stringify(request.body),
+          json: request.body,
           signal,
           productSaveScopeKey: keyOnPresentWay(scope),
           preserveDatabaseSessionOnForbidden: true,

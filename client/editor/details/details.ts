@@ -207,8 +207,7 @@ async function completeRecovery(): Promise<void> {
   try {
     const reply = await services.api<PosProductEditorSaveReply>(combinedSavePath(barcode, detail), {
       method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify(recovery.payload),
+      json: recovery.payload,
       productSaveScopeKey: scope,
       preserveDatabaseSessionOnForbidden: true,
     });

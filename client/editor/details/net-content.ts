@@ -33,8 +33,7 @@ export async function saveCreatedNetContent(
     return await services.api(path, {
       ...options,
       method: 'PATCH',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify({ gid, resource, version, ...input }),
+      json: { gid, resource, version, ...input },
     });
   } catch (error) {
     // Browsers send a write again by themselves when its line breaks: the first one may have changed the version.

@@ -28,7 +28,7 @@ test('the label’s unit prices are shown for the price and the net content in t
   press();
   const [request] = page.requests;
   expect(request?.path).toBe('/api/catalog/stores/s%2F1/unit-price-preview');
-  expect(JSON.parse(String(request?.options.body))).toEqual({ price: '1234.5', net_quantity: '500', net_unit: 'mL' });
+  expect(request?.options.json).toEqual({ price: '1234.5', net_quantity: '500', net_unit: 'mL' });
   await request?.answer({ status: 'success', items: [item('CABA', '$ 2'), item('NACIONAL', '$ 3')] });
   expect(result()).toBe('CABA：$ 2 / 1 L全国：$ 3 / 1 L');
 });

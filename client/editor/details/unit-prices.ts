@@ -44,8 +44,7 @@ async function preview(): Promise<void> {
     const path = `${editorPaths.stores}${encodeURIComponent(storeId)}/unit-price-preview`;
     const reply = await services.api<UnitPricePreview>(path, {
       method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify(request),
+      json: request,
       changesNothing: true,
     });
     if (isWanted()) showPreview(reply);

@@ -27,8 +27,7 @@ export async function sendProduct(saving: Saving, save: PreparedSave): Promise<P
     const reply = await withinAnswerLimit((signal) =>
       services.api<PosProductSaveReply>(url, {
         method,
-        headers: { 'Content-Type': 'application/json' },
-        body: JSON.stringify(body),
+        json: body,
         signal,
         productSaveScopeKey: keyOnPresentWay(saving.scope),
         preserveDatabaseSessionOnForbidden: true,

@@ -74,8 +74,7 @@ async function readChosenProducts(): Promise<PosProduct[]> {
   const request: BatchReadRequest = { barcodes: [...state.batchSelectedBarcodes] };
   const reply = await services.api<Partial<BatchReadReply> | null>(inquiryPaths.batchRead, {
     method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify(request),
+    json: request,
     changesNothing: true,
   });
   if (!Array.isArray(reply?.items)) throw new Error('商品数据库的答复不完整，请关闭后再试。');

@@ -133,8 +133,7 @@ export async function saveBatchRetailPrices(): Promise<void> {
   try {
     const reply = await services.api<BatchRetailReply>(inquiryPaths.batchRetail, {
       method: 'PUT',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify(saveRequest()),
+      json: saveRequest(),
       productSaveScopeKey: scope,
     });
     if (isSameStore()) showSavedPrices(new Map(reply.items.map((product) => [String(product.barcode), product])));

@@ -59,13 +59,7 @@ export const computerPrinters: Printers = {
     const headers = { 'X-Lumatra-Database-Resource': database };
     if (action !== 'save' && action !== 'clear') return readComputer(headers);
     const request =
-      action === 'clear'
-        ? { method: 'DELETE', headers }
-        : {
-            method: 'PUT',
-            headers: { ...headers, 'Content-Type': 'application/json' },
-            body: JSON.stringify({ printer_id: device_id }),
-          };
+      action === 'clear' ? { method: 'DELETE', headers } : { method: 'PUT', headers, json: { printer_id: device_id } };
     const reply = await services.api<ComputerReply | null>(preferredPath, { ...request, connectionDetection: true });
     return { preferred_id: reply?.preferred_id ?? '' };
   },

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { PosProductSaveReply } from '../../../contract/saving';
 import type { ApiOptions } from '../../core/requests/options';
+import { received } from '../../core/requests/received-under-test';
 import { provide, type Services } from '../../core/services';
 import { clearPending, clearPrinted, forgetCleared } from './save-route';
 
@@ -15,13 +16,13 @@ const request = {
 
 let context: { identity: string; online: boolean };
 const api = vi.fn<(path: string, options: ApiOptions) => Promise<unknown>>();
-const bodies = () => api.mock.calls.map(([, { body }]) => JSON.parse(String(body)));
+const bodies = () => api.mock.calls.map(([, { json }]) => received(json));
 const kept = () => Object.values(localStorage).map((text) => JSON.parse(text).state);
 
 beforeEach(() => {
   localStorage.clear();
   vi.resetAllMocks();
-  api.mockImplementation(async (_, { body }) => ({ ...JSON.parse(String(body)), result: 'removed' }));
+  api.mockImplementation(async (_, { json }) => ({ ...received(json), result: 'removed' }));
   context = { identity, online: true };
   provide({
     api: api as unknown as Services['api'],

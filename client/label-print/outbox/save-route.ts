@@ -74,10 +74,10 @@ const echoed = ['barcode', 'gid', 'expected_version', 'save_request_id'] as cons
 async function send(key: string, clearing: Clearing): Promise<Clearing> {
   if (!isCurrent(clearing)) return clearing;
   const { request } = clearing;
-  const headers = { 'Content-Type': 'application/json', 'x-lumatra-database-resource': databaseOf(clearing) };
+  const headers = { 'x-lumatra-database-resource': databaseOf(clearing) };
   const reply = await withinAnswerLimit((signal) =>
     services.api<PrintedOnPhoneReply | null>(printedOnPhonePath, {
-      ...{ method: 'POST', headers, body: JSON.stringify(request), signal },
+      ...{ method: 'POST', headers, json: request, signal },
       preserveDatabaseSessionOnForbidden: true,
     }),
   );

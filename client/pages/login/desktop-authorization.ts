@@ -31,11 +31,7 @@ export async function completeDesktopAuthorization(): Promise<void> {
     port: Number(addressParameter('port')),
     ...(hardwareNoticeRequired() ? { hardware_notice_version: 1 } : {}),
   };
-  const reply = await request<DesktopAuthorizeReply>(corePaths.desktopAuthorize, {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify(body),
-  });
+  const reply = await request<DesktopAuthorizeReply>(corePaths.desktopAuthorize, { method: 'POST', json: body });
   if (!isShellCallback(reply.redirect_url)) throw new Error('客户端登录返回地址无效');
   window.LumatraManualLogout?.release();
   leave('replace', reply.redirect_url + (await fragmentWithKey()));

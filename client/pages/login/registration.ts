@@ -50,11 +50,7 @@ export async function register(username: string, password: string): Promise<Part
     wechat_id: sanitizeWechatId(page.wechatId.value).trim(),
     phone_number: cuitDigits(page.phoneNumber.value),
   };
-  return request<RegisterReply>(corePaths.register, {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify(body),
-  });
+  return request<RegisterReply>(corePaths.register, { method: 'POST', json: body });
 }
 
 export function registrationSuccessMessage(accountNumber: string, username: string): string {

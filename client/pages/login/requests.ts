@@ -1,6 +1,7 @@
 import { type AuthStatus, corePaths, csrfCookie, headers, type User } from '../../../contract/core';
 import { isTimeOut } from '../../core/connection-errors';
 import { ApiError } from '../../core/requests/error';
+import { type ApiOptions, withJsonBody } from '../../core/requests/options';
 import { fetchDespiteSilence, longestSilence, untilSilence } from '../../core/requests/silence';
 import { cookieValue } from '../../core/sessions/cookie-value';
 import { applyCaptchaSettings, captcha, loadTurnstile, resetTurnstile } from './captcha';
@@ -18,7 +19,7 @@ const guardedPaths: ReadonlySet<string> = new Set([
 /** They concern the browser's session and the server, whatever form the user has turned to meanwhile. */
 const pathsOfNoForm: ReadonlySet<string> = new Set([corePaths.authStatus, corePaths.logout]);
 
-type RequestOptions = Omit<RequestInit, 'headers'> & { headers?: Record<string, string> };
+type RequestOptions = Pick<ApiOptions, 'method' | 'json' | 'cache'>;
 
 /** Every request of the login page to the server. A failure's message is meant for the user. */
 export async function request<T extends object>(path: string, options: RequestOptions = {}): Promise<Partial<T>> {
@@ -27,9 +28,9 @@ export async function request<T extends object>(path: string, options: RequestOp
   if (employeeIdentifier()) throw new Error('店内人员账号不能在这里登录或注册，请用“店内人员激活”。');
   const isGuarded = options.method?.toUpperCase() === 'POST' && guardedPaths.has(path);
   const needsToken = isGuarded && captcha.turnstileRequired;
-  const body = needsToken ? withCaptchaToken(options.body) : options.body;
+  const json = needsToken ? withCaptchaToken(options.json) : options.json;
   try {
-    const response = await send(path, { ...options, body });
+    const response = await send(path, { ...options, json });
     const reply = await readReply<T & AuthStatus & { detail: unknown }>(response, isGuarded);
     if (!pathsOfNoForm.has(path)) ownerRequestCurrent(epoch);
     if (!response.ok)
@@ -68,20 +69,17 @@ function ownerRequestCurrent(epoch: number): void {
   }
 }
 
-function withCaptchaToken(body: BodyInit | null | undefined): string {
+function withCaptchaToken(submission: object | undefined): object {
   if (!captcha.turnstileToken) {
     captcha.ownerVerificationStarted = true;
     loadTurnstile(captcha.turnstileSiteKey);
     throw new Error('请先完成人机安全验证');
   }
-  try {
-    return JSON.stringify({ ...JSON.parse(String(body ?? '{}')), turnstile_token: captcha.turnstileToken });
-  } catch {
-    throw new Error('提交的内容无法读取，请刷新页面后重试');
-  }
+  return { ...submission, turnstile_token: captcha.turnstileToken };
 }
 
-async function send(path: string, options: RequestOptions): Promise<Response> {
+async function send(path: string, asked: RequestOptions): Promise<Response> {
+  const options = withJsonBody(asked);
   const csrf = cookieValue(csrfCookie);
   const sent = { ...options.headers, ...clientHeaders(), ...(csrf ? { [headers.csrf]: csrf } : {}) };
   const isRead = (options.method ?? 'GET') === 'GET';

@@ -28,8 +28,7 @@ export async function signIn(identifier: string, password: string): Promise<void
   const body: SignInRequest = { username: identifier, password, ...device };
   const reply = await request<SignInReply>(page.setupMode ? corePaths.setup : corePaths.login, {
     method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify(body),
+    json: body,
   });
   // A device without room for it works online.
   if (reply.lease_signing_key) await acceptSigningKey(reply.lease_signing_key).catch(() => {});

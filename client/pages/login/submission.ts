@@ -148,11 +148,7 @@ async function recoverPassword(identifier: string, password: string): Promise<vo
     recovery_code: page.recoveryCode.value.trim(),
     new_password: password,
   };
-  const reply = await request<{ message: string }>(corePaths.recoverPassword, {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify(body),
-  });
+  const reply = await request<{ message: string }>(corePaths.recoverPassword, { method: 'POST', json: body });
   page.authForm.reset();
   setMode('login');
   showNotice(reply.message || '密码已重设，请用新密码登录。', false);

@@ -1,5 +1,6 @@
 import { beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { ApiOptions } from '../../core/requests/options';
+import { received } from '../../core/requests/received-under-test';
 import { provide, type Services, services } from '../../core/services';
 import { element } from '../../ui/page-under-test';
 import { mpConsole } from '../console-state/state';
@@ -12,10 +13,10 @@ import { startAccount } from './start';
 let replies: Record<string, unknown[]> = {};
 const sent: { name: string; query: URLSearchParams; body: unknown }[] = [];
 
-async function api(path: string, { body }: ApiOptions = {}): Promise<unknown> {
+async function api(path: string, { json }: ApiOptions = {}): Promise<unknown> {
   const [address = '', query = ''] = path.split('?');
   const name = address.split('/').at(-1) ?? '';
-  sent.push({ name, query: new URLSearchParams(query), body: typeof body === 'string' ? JSON.parse(body) : null });
+  sent.push({ name, query: new URLSearchParams(query), body: received(json) ?? null });
   const reply = replies[name]?.shift();
   if (reply instanceof Error) throw reply;
   return reply ?? new Promise(() => {});

@@ -54,8 +54,7 @@ const connectingLimitMs = 60_000;
 function send(form: HTMLFormElement): Promise<MPAccountReply> {
   return askPayments<MPAccountReply>(paymentNoticePaths.account, {
     method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify(Object.fromEntries(new FormData(form))),
+    json: Object.fromEntries(new FormData(form)),
     answerLimitMs: connectingLimitMs,
   });
 }

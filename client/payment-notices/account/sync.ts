@@ -38,11 +38,7 @@ export async function syncOfficialRecords(byHand = true): Promise<void> {
 
 async function requestSync(): Promise<void> {
   const days: MPSyncRequest = { start: chosenValue('mpStart'), end: chosenValue('mpEnd') };
-  await askPayments(paymentNoticePaths.sync, {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify(window.VarnoMPTimeRange?.apply(days) ?? days),
-  });
+  await askPayments(paymentNoticePaths.sync, { method: 'POST', json: window.VarnoMPTimeRange?.apply(days) ?? days });
 }
 
 function showStarted(): void {

@@ -8,6 +8,8 @@ import {
   type SalaryIndexSource,
   salaryIndexKeys,
 } from '../../../contract/payroll';
+import type { ApiOptions } from '../../core/requests/options';
+import { received } from '../../core/requests/received-under-test';
 import { provide, services } from '../../core/services';
 import { beginState, state } from '../../core/state';
 import { addMonths } from '../../ui/dates/values';
@@ -45,7 +47,7 @@ function source(key: SalaryIndexKey): SalaryIndexSource {
   };
 }
 
-async function answer(path: string, body?: unknown): Promise<unknown> {
+async function answer(path: string, body?: SalaryAdjustmentInput): Promise<unknown> {
   requests.push(`${body ? 'POST' : 'GET'} ${path}`);
   if (path === payrollPaths.indices)
     return { sources: Object.fromEntries(salaryIndexKeys.map((key) => [key, source(key)])) };
@@ -54,7 +56,7 @@ async function answer(path: string, body?: unknown): Promise<unknown> {
     await holdBack;
     return { items };
   }
-  const record = { ...(JSON.parse(String(body)) as SalaryAdjustmentInput), id: `a${saved.length + 1}` };
+  const record = { ...body, id: `a${saved.length + 1}` };
   saved = [record, ...saved];
   return record;
 }
@@ -65,7 +67,7 @@ beforeEach(() => {
   beginState({ ...payrollState });
   provide({
     notice: (message) => said.push(message),
-    api: async <T>(path: string, options?: { body?: unknown }) => (await answer(path, options?.body)) as T,
+    api: async <T>(path: string, options?: ApiOptions) => (await answer(path, received(options?.json))) as T,
   });
   startSalaryCalculator();
   startSalaryHistory();

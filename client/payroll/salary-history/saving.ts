@@ -22,8 +22,7 @@ export async function saveSalaryAdjustment(): Promise<void> {
   try {
     const saved = await services.api<SalaryAdjustment>(payrollPaths.adjustments, {
       method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify(salarySavePayload()),
+      json: salarySavePayload(),
     });
     if (!saved.id) throw new Error(refusals.unreadable);
     setOptionalTextContent('salarySaveStatus', '已保存。下次调薪会从这里接着算。');

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { PromotionRule, PromotionRuleRequest } from '../../../contract/promotions';
 import { ApiError } from '../../core/requests/error';
 import type { ApiOptions } from '../../core/requests/options';
+import { received } from '../../core/requests/received-under-test';
 import { provide } from '../../core/services';
 import { promotionLists } from '../lists';
 import { type ActivityInput, ActivityWrites } from './writes';
@@ -15,11 +16,11 @@ class Shop {
   ways: Way[] = [];
   readonly #answers = new Map<string, PromotionRule>();
 
-  readonly api = async (path: string, { method = 'GET', body }: ApiOptions = {}): Promise<unknown> => {
+  readonly api = async (path: string, { method = 'GET', json }: ApiOptions = {}): Promise<unknown> => {
     const way = this.ways.shift() ?? 'arrives';
     if (way === 'never arrives') throw new TypeError('Failed to fetch');
     if (way === 'is refused') throw new ApiError(422, { message: '不行' });
-    const reply = this.#write(method, path, JSON.parse(String(body)));
+    const reply = this.#write(method, path, received(json));
     if (way === 'loses its answer') throw new TypeError('Failed to fetch');
     return reply;
   };

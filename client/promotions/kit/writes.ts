@@ -131,8 +131,7 @@ export class ActivityWrites {
     this.hasFailed = true;
     const reply = await api<Reply>(path, {
       method,
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify(body),
+      json: body,
       productSaveScopeKey: currentPromotionScope(),
       preserveDatabaseSessionOnForbidden: true,
     }).catch((error: unknown) => {

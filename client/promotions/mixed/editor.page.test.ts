@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { PromotionRule } from '../../../contract/promotions';
 import type { ApiOptions } from '../../core/requests/options';
+import { received } from '../../core/requests/received-under-test';
 import { provide } from '../../core/services';
 import { element, nextFrame } from '../../ui/page-under-test';
 import { promotionLists } from '../lists';
@@ -54,7 +55,7 @@ function open(edited?: PromotionRule): void {
 
 const field = (name: string): HTMLInputElement => element(`[name="${name}"]`);
 const said = (): string => element('.promo-rule-error').textContent;
-const sent = (): unknown[] => api.mock.calls.map(([, options]) => JSON.parse(String(options?.body)));
+const sent = (): unknown[] => api.mock.calls.map(([, options]) => received(options?.json));
 const save = (): void => element('[data-part="save"]').click();
 
 beforeEach(async () => {

@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import type { PromotionRule, PromotionType } from '../../../contract/promotions';
 import { ApiError } from '../../core/requests/error';
 import type { ApiOptions } from '../../core/requests/options';
+import { received } from '../../core/requests/received-under-test';
 import { provide } from '../../core/services';
 import { element, nextFrame } from '../../ui/page-under-test';
 import type { DialogOptions } from '../../ui/services';
@@ -67,7 +68,7 @@ const save = (): void => element('[data-part="save"]').click();
 const said = (): string => element('.promo-rule-error').textContent;
 const problem = (): string | undefined => document.querySelector('.promo-problem')?.textContent;
 const requests = () =>
-  api.mock.calls.map(([path, { method, body } = {}]) => ({ path, method, body: JSON.parse(String(body ?? null)) }));
+  api.mock.calls.map(([path, { method, json } = {}]) => ({ path, method, body: received(json) ?? null }));
 const sent = () => requests().at(-1);
 
 test('each product has its own terms, and the first stands for the activity', async () => {

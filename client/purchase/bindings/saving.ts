@@ -27,8 +27,7 @@ export async function saveSkuBinding(): Promise<void> {
   try {
     const { bound_count } = await services.api<SkuBound>(purchasePaths.skuBindings, {
       method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify(requestOf(sku, barcodes)),
+      json: requestOf(sku, barcodes),
     });
     searchBindingsFor(sku);
     emptyPicker();

@@ -2,6 +2,7 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { PdfCatalog } from '../../../contract/price-lists';
 import { purchasePaths } from '../../../contract/purchase';
 import type { ApiOptions } from '../../core/requests/options';
+import { received } from '../../core/requests/received-under-test';
 import { provide, services } from '../../core/services';
 import { beginState, state } from '../../core/state';
 import { element } from '../../ui/page-under-test';
@@ -33,7 +34,7 @@ const notice = vi.fn();
 
 async function api(address: string, options: ApiOptions = {}): Promise<unknown> {
   const [path = '', query] = address.split('?');
-  if (options.method) sent(`${options.method} ${path}`, options.body && JSON.parse(String(options.body)));
+  if (options.method) sent(`${options.method} ${path}`, received(options.json));
   const answer = answers[path.replace('/api/', '')];
   return answer ? answer(options, new URLSearchParams(query)) : [];
 }

@@ -28,11 +28,7 @@ export async function savePricing(): Promise<void> {
   try {
     const pricing = chosenPricing();
     if (!pricing) throw new Error('请先选择目录价是否含税');
-    await services.api<PdfCatalog>(`${listPath(id)}/pricing`, {
-      method: 'PUT',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify(pricing),
-    });
+    await services.api<PdfCatalog>(`${listPath(id)}/pricing`, { method: 'PUT', json: pricing });
     await reloadAfter('价格口径已确认', () =>
       Promise.all([services.loadSelectedPdf(), services.loadDashboard(), services.loadResultRuns()]),
     );

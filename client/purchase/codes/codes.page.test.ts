@@ -1,6 +1,7 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { CatalogJob, CatalogProvider, SupplierRecord } from '../../../contract/suppliers';
 import type { ApiOptions } from '../../core/requests/options';
+import { received } from '../../core/requests/received-under-test';
 import { provide } from '../../core/services';
 import { element } from '../../ui/page-under-test';
 import type { SupplierCatalogContext, SupplierDirectory } from '../services';
@@ -28,8 +29,8 @@ let capability = 1;
 const write = vi.fn<(body: Record<string, unknown>) => Promise<object>>();
 const read = vi.fn<(query: string) => void>();
 
-async function api(path: string, { body }: ApiOptions = {}): Promise<unknown> {
-  if (body) return { resource: '7', ...(await write(JSON.parse(String(body)))) };
+async function api(path: string, { json }: ApiOptions = {}): Promise<unknown> {
+  if (json) return { resource: '7', ...(await write(received(json))) };
   read(path.split('?')[1] ?? '');
   return { resource: '7', preserve_product_time: capability, providers };
 }

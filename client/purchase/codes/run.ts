@@ -73,8 +73,7 @@ export function sendAction<Reply>(run: CatalogRun, action: Action): Promise<Repl
   const body = { ...action, resource: run.resource, ...(hasPackages(run) && { catalog_schema_version: 2 }) };
   return ask(run, purchasePaths.supplierCatalogs, {
     method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify(body),
+    json: body,
     preserveDatabaseSessionOnForbidden: true,
   });
 }

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { CrawlerSchedule, CrawlerScheduleRequest } from '../../../contract/purchase';
 import { setHtml } from '../../core/dom';
 import type { ApiOptions } from '../../core/requests/options';
+import { received } from '../../core/requests/received-under-test';
 import { provide } from '../../core/services';
 import { element } from '../../ui/page-under-test';
 import { initializeScheduleEditors, scheduleArea, switchScheduleMode } from './editor';
@@ -10,8 +11,8 @@ import { addSchedulesFromEditor } from './schedules';
 let known: Partial<CrawlerSchedule>[];
 let created: CrawlerScheduleRequest[];
 
-const api = async (_: string, { body }: ApiOptions = {}): Promise<unknown> =>
-  body ? created.push(JSON.parse(String(body))) : known;
+const api = async (_: string, { json }: ApiOptions = {}): Promise<unknown> =>
+  json ? created.push(received(json)) : known;
 
 const add = (): Promise<void> => addSchedulesFromEditor(element<HTMLButtonElement>('[data-add-schedule]'));
 const shownModes = (): (string | undefined)[] =>

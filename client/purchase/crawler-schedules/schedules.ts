@@ -65,11 +65,7 @@ export async function addSchedulesFromEditor(button: HTMLButtonElement): Promise
   await refuseTooMany(schedules);
   try {
     for (const schedule of schedules) {
-      await services.api(purchasePaths.crawlerSchedules, {
-        method: 'POST',
-        headers: { 'Content-Type': 'application/json' },
-        body: JSON.stringify(schedule),
-      });
+      await services.api(purchasePaths.crawlerSchedules, { method: 'POST', json: schedule });
     }
     services.notice(schedules.length > 1 ? `已添加 ${schedules.length} 个定时采集` : '定时采集已添加');
   } finally {

@@ -4,6 +4,7 @@ import type { Dashboard } from '../../../contract/database';
 import { supplierNames } from '../../../contract/purchase';
 import type { ScopedIdentity } from '../../core/identity';
 import type { ApiOptions } from '../../core/requests/options';
+import { received } from '../../core/requests/received-under-test';
 import { provide } from '../../core/services';
 import { state } from '../../core/state';
 import { element } from '../../ui/page-under-test';
@@ -23,8 +24,8 @@ const sent: (readonly [path: string, body: unknown])[] = [];
 let login: LoginTest;
 let shop: string;
 
-async function api(path: string, { method, body }: ApiOptions = {}): Promise<unknown> {
-  if (method) sent.push([path, body && JSON.parse(String(body))]);
+async function api(path: string, { method, json }: ApiOptions = {}): Promise<unknown> {
+  if (method) sent.push([path, received(json)]);
   if (path.endsWith('/login-test')) return login;
   return { configured: true, identifier: 'ana@super.test', has_password: true } satisfies CrawlerCredential;
 }

@@ -97,11 +97,7 @@ export async function loadSavedSupplierIdentities(): Promise<void> {
 }
 
 const put = <Saved>(path: string, body: CrawlerContactWrite | CrawlerCredentialWrite): Promise<Saved> =>
-  services.api<Saved>(path, {
-    method: 'PUT',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify(body),
-  });
+  services.api<Saved>(path, { method: 'PUT', json: body });
 
 async function saveContact(): Promise<void> {
   const contact: CrawlerContactWrite = {

@@ -66,11 +66,10 @@ async function revealSupplierPassword(event: Event): Promise<void> {
       `${crawlerPaths.crawlers}/${encodeURIComponent(supplier)}${crawlerParts.passwordReveal}`,
       {
         method: 'POST',
-        headers: { 'Content-Type': 'application/json' },
-        body: JSON.stringify({
+        json: {
           login_identifier: typedIn('supplierRevealLoginNumber').trim(),
           login_password: typedIn('supplierRevealAccountPassword'),
-        } satisfies PasswordRevealRequest),
+        } satisfies PasswordRevealRequest,
         // A wrong password here says nothing about the connection to the shop.
         preserveDatabaseSessionOnForbidden: true,
         changesNothing: true,

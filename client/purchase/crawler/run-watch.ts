@@ -104,8 +104,7 @@ export async function runSupplierNow(supplier: string, button: HTMLButtonElement
   try {
     const { run_id } = await services.api<CrawlStarted>(purchasePaths.crawlerRuns, {
       method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify({ supplier, branch }),
+      json: { supplier, branch },
     });
     services.notice(`${[services.supplierLabel(supplier), branch].filter(Boolean).join(' · ')} 开始采集`);
     services.watchRun(run_id);

@@ -3,11 +3,7 @@ import { connectionErrorText } from '../../core/connection-errors';
 import { services } from '../../core/services';
 
 export const put = (path: string, body: ReferenceSettings | { enabled: boolean }): Promise<unknown> =>
-  services.api(path, {
-    method: 'PUT',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify(body),
-  });
+  services.api(path, { method: 'PUT', json: body });
 
 /** After an accepted change: what fails here says nothing about the change. */
 export async function readAnew(read: () => Promise<unknown>): Promise<void> {

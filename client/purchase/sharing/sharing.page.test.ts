@@ -6,6 +6,8 @@ import type {
   ReferenceUser,
 } from '../../../contract/price-sharing';
 import { ApiError } from '../../core/requests/error';
+import type { ApiOptions } from '../../core/requests/options';
+import { received } from '../../core/requests/received-under-test';
 import { provide, services } from '../../core/services';
 import { state } from '../../core/state';
 import { element, nextFrame } from '../../ui/page-under-test';
@@ -62,7 +64,7 @@ beforeEach(() => {
   confirm.mockClear();
   state.referenceSharing = undefined;
   provide({
-    api: (async (path: string, { body }: RequestInit = {}) => answer(path, body && JSON.parse(String(body)))) as never,
+    api: (async (path: string, { json }: ApiOptions = {}) => answer(path, received(json))) as never,
     notice: (message: string) => void said.push(message),
     showVarnoConfirm: confirm as never,
     loadDashboard: (async () => {}) as never,

@@ -6,8 +6,7 @@ import { services } from '../../core/services';
 export async function sendSupplierChange<Reply>(path: string, body: object): Promise<Reply> {
   const reply = await services.api<Reply>(path, {
     method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify(body),
+    json: body,
     preserveDatabaseSessionOnForbidden: true,
     changesNothing: path === purchasePaths.supplierDeletePreview,
   });

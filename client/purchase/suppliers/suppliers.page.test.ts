@@ -3,6 +3,7 @@ import { purchasePaths } from '../../../contract/purchase';
 import type { SupplierListReply, SupplierRecord } from '../../../contract/suppliers';
 import { ApiError } from '../../core/requests/error';
 import type { ApiOptions } from '../../core/requests/options';
+import { received } from '../../core/requests/received-under-test';
 import { provide } from '../../core/services';
 import { element, pretendHost } from '../../ui/page-under-test';
 import form from './edit-form.html?raw';
@@ -25,8 +26,8 @@ const readings: Partial<SupplierListReply>[] = [];
 const write = vi.fn<(path: string, body: Record<string, unknown>) => Promise<unknown>>();
 const asked = vi.fn<(query: string) => void>();
 
-async function api(path: string, { body }: ApiOptions = {}): Promise<unknown> {
-  if (body) return write(path, JSON.parse(String(body)));
+async function api(path: string, { json }: ApiOptions = {}): Promise<unknown> {
+  if (json) return write(path, received(json));
   const query = new URL(path, location.origin).searchParams;
   asked(query.toString());
   const [offset, limit] = [Number(query.get('offset')), Number(query.get('limit'))];

@@ -17,8 +17,7 @@ function readProducts(barcodes: string[]): Promise<BatchReadReply> {
   const request: BatchReadRequest = { barcodes, include_detail_fields: true };
   return services.api<BatchReadReply>(inquiryPaths.batchRead, {
     method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify(request),
+    json: request,
     changesNothing: true,
     preserveDatabaseSessionOnForbidden: true,
   });

@@ -37,11 +37,7 @@ export async function saveTaxInvoiceInbound(): Promise<void> {
   setWorking(button, true);
   if (button) button.textContent = '正在保存…';
   try {
-    await services.api(salesPaths.saveTaxInput, {
-      method: 'PUT',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify(inbound),
-    });
+    await services.api(salesPaths.saveTaxInput, { method: 'PUT', json: inbound });
     services.notice(`${inbound.month} 的数据已保存`);
     // What was asked for before may still say what was saved before.
     window.VarnoReportQuery?.cancel('tax');

@@ -42,9 +42,3 @@ export function offlineProductSyncAccess(scope: OfflineProductDraftScope): Offli
     },
   };
 }
-
-export const jsonBody = (method: 'POST' | 'PATCH', body: object): ApiOptions => ({
-  method,
-  headers: { 'Content-Type': 'application/json' },
-  body: JSON.stringify(body),
-});

@@ -8,7 +8,7 @@ import { isWaitingDraft } from '../drafts/store';
 import { basicSyncBlockReason, compareDraft, readEditorForSync, sameProductIdentity } from '../drafts/sync-one';
 import { productPath } from '../editor-requests';
 import type { OfflineProductDraftScope } from '../services';
-import { jsonBody, type OfflineProductSyncAccess, offlineProductSyncAccess } from './access';
+import { type OfflineProductSyncAccess, offlineProductSyncAccess } from './access';
 import { renderOfflineProductDraftCard, sayMeanwhile } from './card';
 import { refreshPhoneCopy } from './copy-refresh';
 import { draftName } from './rows';
@@ -45,7 +45,7 @@ async function completeBegunSave(
   });
   if (!isWanted) return;
   const path = inScope(productPath(draft.barcode) + productParts.replaySave, scope);
-  await access.request(path, jsonBody('POST', begun.payload));
+  await access.request(path, { method: 'POST', json: begun.payload });
   await finish(draft, access);
 }
 

@@ -10,7 +10,7 @@ import { services } from '../../core/services';
 import type { DetailsScope, DraftSyncHooks, DraftSyncResult } from '../drafts/services';
 import { syncOne } from '../drafts/sync-one';
 import { editorDetailsPath, editorSavePath, productPath } from '../editor-requests';
-import { jsonBody, type OfflineProductSyncAccess, offlineProductSyncAccess } from './access';
+import { type OfflineProductSyncAccess, offlineProductSyncAccess } from './access';
 import { isSyncBusy, renderOfflineProductDraftCard, say, sayMeanwhile, whileBusy } from './card';
 import { chooseOfflineProductConflicts } from './conflicts';
 import { refreshPhoneCopy } from './copy-refresh';
@@ -54,12 +54,12 @@ function syncHooks(draft: OfflineProductDraft, access: OfflineProductSyncAccess)
     chooseConflicts: (conflicts) => chooseOfflineProductConflicts(conflicts, draft),
     saveCombined: async (combined, { scope }) => {
       const { product } = await saveUnderFreeId(combined, (body) =>
-        access.request(editorSavePath(barcode, scope), jsonBody('POST', body)),
+        access.request(editorSavePath(barcode, scope), { method: 'POST', json: body }),
       );
       const saved = { barcode, requestId: draft.request_id, product, scope: services.posProductMetadataCacheKey() };
       void services.showSavedProduct(saved);
     },
-    saveDetails: (body) => access.request(editorDetailsPath(barcode, 'full'), jsonBody('PATCH', body)),
+    saveDetails: (body) => access.request(editorDetailsPath(barcode, 'full'), { method: 'PATCH', json: body }),
     markStatus: (status) => access.mark(draft, status),
   };
 }

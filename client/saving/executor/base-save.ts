@@ -9,7 +9,7 @@ import { withinAnswerLimit } from '../../core/requests/answer-limit';
 import { errorStatus, isRefusedAs } from '../../core/requests/error';
 import { rejected } from '../queue/failures';
 import type { SaveFields, SaveRequest } from '../queue/job';
-import { isOfBarcode, type Send, withMarks, write } from './send';
+import { isOfBarcode, type Send, withMarks } from './send';
 
 /** The product itself: created, or changed. */
 
@@ -62,7 +62,7 @@ async function sendBase(send: Send): Promise<PosProductSaveReply> {
   await checkSupplierLinks(send, request);
   let reply: PosProductSaveReply;
   try {
-    reply = await send.request(request.url, write(request));
+    reply = await send.request(request.url, { method: request.method, json: request.body });
   } catch (error) {
     if (isNothingWritten(request, error)) {
       // What was compared with the product before it changed has to be compared again.

@@ -4,7 +4,7 @@ import { errorStatus } from '../../core/requests/error';
 import { isMissing } from '../../core/values/missing-value';
 import type { NetContentInput } from '../../editor/services';
 import type { SavedPhoto, SaveFields } from '../queue/job';
-import { type Send, write } from './send';
+import type { Send } from './send';
 
 /** What a new product gets once it exists: its net content and its photo. */
 
@@ -87,7 +87,7 @@ async function writeNetContent(
 ): Promise<void> {
   try {
     const body = send.progress.net_request ?? {};
-    checkIdentity(send, base, await send.request(path, write({ method: 'PATCH', body })));
+    checkIdentity(send, base, await send.request(path, { method: 'PATCH', json: body }));
   } catch (error) {
     // Browsers send a write again by themselves when its line breaks: the first one may have changed the version.
     if (errorStatus(error) !== 409) throw error;
@@ -105,7 +105,7 @@ export async function savePhoto(send: Send, base: PosProductSaveReply): Promise<
   checkIdentity(send, base, prepared);
   const image_base64 = base64Of(image);
   if (prepared.request_id !== image.request_id) throw new Error(texts.otherPhotoRequest);
-  const upload = write({ method: 'POST', body: { ...prepared, image_base64 } });
+  const upload = { method: 'POST', json: { ...prepared, image_base64 } };
   const reply = (await request<Partial<ProductPhoto> | null>(path, upload, photoLimitMs)) ?? {};
   checkIdentity(send, base, reply);
   if (reply.photo_protocol !== 1 || !reply.available || !reply.image || !reply.image_revision) {

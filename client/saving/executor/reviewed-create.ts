@@ -3,7 +3,7 @@ import type { PosProductEditorSaveReply, PosProductFields } from '../../../contr
 import { errorStatus } from '../../core/requests/error';
 import type { ExistingReviewRecord, ProductSaveJob, SaveFields } from '../queue/job';
 import type { SaveResult } from '../queue/services';
-import { isOfBarcode, type Send, withMarks, write } from './send';
+import { isOfBarcode, type Send, withMarks } from './send';
 
 /** The barcode of a new product was taken: the user has decided what to change of the product that has it. */
 
@@ -51,7 +51,7 @@ export async function changeExisting(send: Send, review: ExistingReviewRecord): 
 /** Refused, the decision is out of date for good: the user makes a new one. Without an answer it stays as it is. */
 async function sendReview(send: Send, request: ExistingReviewRecord['request']): Promise<PosProductEditorSaveReply> {
   try {
-    return await send.request(request.url, write(request));
+    return await send.request(request.url, { method: request.method, json: request.body });
   } catch (error) {
     if (refusals.has(errorStatus(error))) await send.record({ existing_review: null, auto_retry_at: 0 });
     throw error;

@@ -4,7 +4,7 @@ import { withinAnswerLimit } from '../../core/requests/answer-limit';
 import { errorStatus } from '../../core/requests/error';
 import type { ApiOptions } from '../../core/requests/options';
 import { productPath } from '../editor-requests';
-import type { ProductSaveJob, SaveProgress, SaveRequest } from '../queue/job';
+import type { ProductSaveJob, SaveProgress } from '../queue/job';
 import { isOfPlace } from '../queue/routes';
 import type { ProductSaveExecutorOptions, SendControls } from '../queue/services';
 
@@ -72,12 +72,6 @@ interface ErrorMarks {
 export function withMarks(error: unknown, marks: ErrorMarks): unknown {
   return Object.assign(isRecord(error) ? error : new Error(String(error)), marks);
 }
-
-export const write = ({ method, body }: Pick<SaveRequest, 'method'> & { body: object }): ApiOptions => ({
-  method,
-  headers: { 'Content-Type': 'application/json' },
-  body: JSON.stringify(body),
-});
 
 export const isOfBarcode = (reply: PosProductSaveReply | null, { barcode }: ProductSaveJob): boolean =>
   String(reply?.product?.barcode) === String(barcode);

@@ -1,5 +1,6 @@
 import type { ProductPhotoUpload } from '../../../contract/editor';
 import type { ApiOptions } from '../../core/requests/options';
+import { received } from '../../core/requests/received-under-test';
 
 /** A shop's database that answers what a save asks for, and counts what each request has done to it. */
 
@@ -69,7 +70,7 @@ export class Shop {
     return Object.assign(product, values, { updated_at: `v${this.#changes}`, version: this.#changes });
   }
 
-  answer(path: string, { method = 'GET', body }: ApiOptions = {}): unknown {
+  answer(path: string, { method = 'GET', json }: ApiOptions = {}): unknown {
     const [address = ''] = path.split('?');
     const [, , place, barcode = '', part = ''] = address.split('/');
     if (place === 'pos-barcode-resolution') {
@@ -77,9 +78,9 @@ export class Shop {
       return structuredClone({ found: product !== null, product });
     }
     if (method === 'GET') return this.#read(barcode, part);
-    const sent = JSON.parse(String(body));
+    const sent = received(json);
     if (part === 'editor-details') return this.#writeNetContent(barcode, sent);
-    return this.#once(sent.request_id, String(body), () => {
+    return this.#once(sent.request_id, JSON.stringify(json), () => {
       if (part === 'photo') return this.#writePhoto(barcode, sent);
       if (barcode) return { product: this.#edit(barcode, sent) };
       return { product: this.#create(sent), editor_details: this.#read(sent.barcode, 'editor-details') };

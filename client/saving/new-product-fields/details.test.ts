@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import type { SupplierListReply } from '../../../contract/suppliers';
 import type { ApiOptions } from '../../core/requests/options';
+import { received } from '../../core/requests/received-under-test';
 import type { DetailsProgress, OfflineCreateDetails, SaveDetailsRequest } from '../new-products/services';
 import { normalizeDetails } from './details';
 import { saveDetails } from './save-details';
@@ -86,9 +87,9 @@ describe('details of a product that exists now', () => {
     const database = { ...blank, ...stored };
     const written: object[] = [];
     const noted: DetailsProgress[] = [];
-    const api = async (_path: string, { method, body }: ApiOptions = {}): Promise<unknown> => {
+    const api = async (_path: string, { method, json }: ApiOptions = {}): Promise<unknown> => {
       if (method !== 'PATCH') return structuredClone(database);
-      const { gid, resource, version, ...fields } = JSON.parse(String(body));
+      const { gid, resource, version, ...fields } = received(json);
       written.push(fields);
       Object.assign(database, fields, { version: version + 1 });
       if (answer) throw answer;

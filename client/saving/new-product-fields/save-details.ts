@@ -96,8 +96,7 @@ function detailsOf(request: SaveDetailsRequest, path: string) {
       inTime(
         api(path, {
           method: 'PATCH',
-          headers: { 'Content-Type': 'application/json' },
-          body: JSON.stringify(body),
+          json: body,
           ...options,
         }),
       ),

@@ -99,8 +99,7 @@ class Day {
     const hooks: OfflineCreateHooks = {
       canWrite: isCurrent,
       read: async (code) => (await api<BarcodeResolution>(inquiryPaths.barcodeResolution + code)).product,
-      create: (product, id) =>
-        api('/api/pos-products', { method: 'POST', body: JSON.stringify({ ...product, request_id: id }) }),
+      create: (product, id) => api('/api/pos-products', { method: 'POST', json: { ...product, request_id: id } }),
       afterDetails: (details, created, checkpoint, progress) =>
         saveDetails({ details, created, checkpoint, progress, api, isCurrent, scope }),
       afterCreate: (image, base_result, checkpoint, progress) =>

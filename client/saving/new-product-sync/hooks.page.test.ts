@@ -3,6 +3,7 @@ import type { PosProductMetadata } from '../../../contract/editor';
 import type { SupplierListReply } from '../../../contract/suppliers';
 import type { CatalogReferenceCache } from '../../backup/services';
 import type { ApiOptions } from '../../core/requests/options';
+import { received } from '../../core/requests/received-under-test';
 import { provide, type Services } from '../../core/services';
 import type { StagedPrint, StagedPrintOutbox } from '../../label-print/services';
 import { createExecutor } from '../executor/executor';
@@ -35,7 +36,7 @@ beforeEach(() => {
   labels = [];
   const api = async (path: string, options: ApiOptions = {}): Promise<unknown> => {
     if (path === '/api/pos-products') {
-      created.push({ headers: options.headers, body: JSON.parse(String(options.body)) });
+      created.push({ headers: options.headers, body: received(options.json) });
     }
     return shop.answer(path, options);
   };

@@ -86,8 +86,8 @@ export function localNewProductHooks(draft: OfflineNewProductDraft, place: SyncP
       const body: PosProductSaveRequest = { ...product, print_label: target === 'computer', request_id };
       return api<PosProductSaveReply>(editorPaths.products, {
         method: 'POST',
-        headers: { 'Content-Type': 'application/json', 'Idempotency-Key': request_id },
-        body: JSON.stringify(body),
+        headers: { 'Idempotency-Key': request_id },
+        json: body,
       });
     },
     afterDetails: (details, created, checkpoint, progress) => {

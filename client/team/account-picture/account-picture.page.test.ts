@@ -206,7 +206,7 @@ test('one of the drawings is chosen anew each time', async () => {
   key('[data-avatar-id="shop-027"]').click();
   key('#saveDefaultAvatar').click();
   await vi.waitFor(() => expect(loadAccount).toHaveBeenCalled());
-  expect(sentTo(teamPaths.defaultAvatar)).toMatchObject([{ method: 'POST', body: '{"avatar_id":"shop-027"}' }]);
+  expect(sentTo(teamPaths.defaultAvatar)).toMatchObject([{ method: 'POST', json: { avatar_id: 'shop-027' } }]);
   expect(element<HTMLDialogElement>('#defaultAvatarDialog').open).toBe(false);
 });
 

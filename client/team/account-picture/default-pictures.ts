@@ -82,11 +82,7 @@ async function change(path: string, request: ApiOptions, message: string): Promi
 async function saveDefaultAvatar(): Promise<void> {
   if (!selectedDefaultAvatar) return;
   const button = saveButton();
-  const request = {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify({ avatar_id: selectedDefaultAvatar }),
-  };
+  const request = { method: 'POST', json: { avatar_id: selectedDefaultAvatar } };
   setWorking(button, true);
   const isSaved = await change(teamPaths.defaultAvatar, request, '头像已更换');
   setWorking(button, false);

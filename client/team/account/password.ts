@@ -28,11 +28,7 @@ export async function submitPasswordChange(event: Event): Promise<void> {
   if (button?.disabled) return;
   setWorking(button, true);
   try {
-    await services.api(teamPaths.password, {
-      method: 'PUT',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify(change),
-    });
+    await services.api(teamPaths.password, { method: 'PUT', json: change });
     form()?.reset();
     window.VarnoPasswordVisibility?.reset(form() ?? undefined);
     services.notice('密码已修改，其他设备已退出登录');

@@ -45,8 +45,7 @@ async function isShutOut(): Promise<boolean> {
   try {
     await services.api(teamPaths.currentTerminal, {
       method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify(services.currentLoginDeviceIdentity()),
+      json: services.currentLoginDeviceIdentity(),
       changesNothing: true,
     });
   } catch (error) {

@@ -90,7 +90,7 @@ test('a developer takes any name at once, without a question', async () => {
   await submitUsernameChange(new Event('submit'));
   expect(showVarnoConfirm).not.toHaveBeenCalled();
   expect(api).toHaveBeenCalledExactlyOnceWith('/api/account/username', expect.objectContaining({ method: 'PUT' }));
-  expect(api.mock.lastCall?.[1].body).toBe('{"username":"soporte 2.b"}');
+  expect(api.mock.lastCall?.[1].json).toEqual({ username: 'soporte 2.b' });
 });
 
 test('a new name whose answer was lost is told as what the account says by then', async () => {

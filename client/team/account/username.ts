@@ -176,11 +176,7 @@ async function mayTake(name: string): Promise<boolean> {
 
 async function saveUsername(username: string, former: string): Promise<void> {
   try {
-    await services.api(teamPaths.username, {
-      method: 'PUT',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify({ username }),
-    });
+    await services.api(teamPaths.username, { method: 'PUT', json: { username } });
   } catch (error) {
     if (errorMessage(error) === usernameTaken) return waitAfterOccupiedUsername();
     // An answer that was lost says nothing about the name, by which the user must sign in next time.

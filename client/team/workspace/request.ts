@@ -10,7 +10,6 @@ import { state } from '../../core/state';
 
 /** A line that dies without a word must not hold the page. */
 const limitMs = 20_000;
-const json = { 'Content-Type': 'application/json' };
 
 /**
  * Asks about the people of the chosen store: a read when there is no body. The phone has the server pass the question
@@ -34,7 +33,7 @@ export async function teamPeopleApi<Reply = unknown>(
   const reply = await fetch(path, {
     ...options,
     method: body === undefined ? 'GET' : 'POST',
-    headers: { ...json, [headerNames.csrf]: cookieValue(csrfCookie), ...sessionHeaders() },
+    headers: { 'Content-Type': 'application/json', [headerNames.csrf]: cookieValue(csrfCookie), ...sessionHeaders() },
     ...(body !== undefined && { body: JSON.stringify(body) }),
   }).catch(explain);
   const answer: unknown = await reply.json().catch(() => null);
@@ -57,8 +56,7 @@ async function askThroughRelay<Reply>(
   const answer = await services.api<Reply>(teamPaths.relay, {
     ...options,
     method: 'POST',
-    headers: json,
-    body: JSON.stringify(question),
+    json: question,
     connectionDetection: true,
     changesNothing: body === undefined,
   });

@@ -47,11 +47,7 @@ async function sendFiling(): Promise<void> {
       showFilingProblem(problem);
       return;
     }
-    await bridge().api(productRiskPaths.reports, {
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify({ ...filing, accepted_warning: true }),
-    });
+    await bridge().api(productRiskPaths.reports, { method: 'POST', json: { ...filing, accepted_warning: true } });
     bridge().notice('备案提交成功');
     // Another one may have been prepared meanwhile.
     if (riskPage.pending === filing) finishForm();

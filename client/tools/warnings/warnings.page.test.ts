@@ -9,6 +9,7 @@ import {
 import { nextTurn } from '../../core/next-turn';
 import { ApiError } from '../../core/requests/error';
 import type { ApiOptions } from '../../core/requests/options';
+import { received } from '../../core/requests/received-under-test';
 import { element } from '../../ui/page-under-test';
 import dialogs from './dialogs.html?raw';
 import panel from './panel.html?raw';
@@ -25,8 +26,8 @@ const config: ProductRiskConfig = {
   issue_options: ['漏气', '变质'],
 };
 
-const api = async (path: string, { method = 'GET', body }: ApiOptions = {}): Promise<unknown> => {
-  asked.push({ path, method, body: typeof body === 'string' ? JSON.parse(body) : undefined });
+const api = async (path: string, { method = 'GET', json }: ApiOptions = {}): Promise<unknown> => {
+  asked.push({ path, method, body: received(json) });
   const answer = answers[`${method} ${path}`] ?? answers[path];
   const reply = typeof answer === 'function' ? await answer() : answer;
   if (reply instanceof Error) throw reply;

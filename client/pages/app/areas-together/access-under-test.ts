@@ -1,6 +1,7 @@
 import { vi } from 'vitest';
 import type { DatabaseAccessData, DatabaseResource, DeviceGrantRecord } from '../../../../contract/database';
 import type { ApiOptions } from '../../../core/requests/options';
+import { received } from '../../../core/requests/received-under-test';
 import { signIn } from '../../../core/requests-under-test';
 import { provide, services } from '../../../core/services';
 import { beginState, state } from '../../../core/state';
@@ -98,8 +99,8 @@ export class AccessPage {
 
   #provide(): void {
     provide({
-      api: async <T>(path: string, { method = 'GET', body }: ApiOptions = {}): Promise<T> => {
-        const request = { path, method, body: JSON.parse(String(body ?? '{}')) };
+      api: async <T>(path: string, { method = 'GET', json }: ApiOptions = {}): Promise<T> => {
+        const request = { path, method, body: received(json ?? {}) };
         this.sent.push(request);
         return JSON.parse(JSON.stringify((await this.answer(request)) ?? null));
       },

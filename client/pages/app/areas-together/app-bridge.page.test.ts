@@ -1,5 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { publishAppBridge } from '../../../core/bridge/app-bridge';
+import type { ApiOptions } from '../../../core/requests/options';
+import { received } from '../../../core/requests/received-under-test';
 import { provide, type Services } from '../../../core/services';
 import { state } from '../../../core/state';
 import { openFrame } from './frame-under-test';
@@ -52,8 +54,8 @@ test('an interrupted print waits for a live database', () => {
 
 test('the print table gets its products in pieces, and none of another database', async () => {
   const asked: string[][] = [];
-  const api = async <T>(_path: string, options?: { body?: unknown }): Promise<T> => {
-    const { barcodes } = JSON.parse(String(options?.body));
+  const api = async <T>(_path: string, options?: ApiOptions): Promise<T> => {
+    const { barcodes } = received(options?.json);
     asked.push(barcodes);
     return JSON.parse(JSON.stringify({ items: barcodes.map((barcode: string) => ({ barcode })) }));
   };

@@ -3,6 +3,7 @@ import { userEvent } from 'vitest/browser';
 import type { PosProduct } from '../../../../contract/editor';
 import { type BatchRetailRequest, inquiryPaths } from '../../../../contract/inquiry';
 import type { ApiOptions } from '../../../core/requests/options';
+import { received } from '../../../core/requests/received-under-test';
 import { type DatabaseRequestRoute, type Services, services } from '../../../core/services';
 import { state } from '../../../core/state';
 import { startMoneyFields } from '../../../editor/numbers/money-fields';
@@ -48,8 +49,8 @@ function database(path: string, body: unknown): unknown {
 function open({ host = '', count = 4, ...answers }: Partial<Services> & { host?: string; count?: number } = {}): void {
   ({ said } = openInquiry({
     host,
-    api: async <T>(path: string, { body }: ApiOptions = {}) =>
-      (path.startsWith('/api/pos-products/batch') ? await answer(path, JSON.parse(String(body))) : []) as T,
+    api: async <T>(path: string, { json }: ApiOptions = {}) =>
+      (path.startsWith('/api/pos-products/batch') ? await answer(path, received(json)) : []) as T,
     databaseBackupReadOnly: () => false,
     databaseRequestRoute: () => ({ isLanDirect: true }) as DatabaseRequestRoute,
     syncSelectedDatabaseConnection: async () => null,

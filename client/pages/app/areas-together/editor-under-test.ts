@@ -1,6 +1,7 @@
 import { vi } from 'vitest';
 import type { PosProduct, PosProductEditorContext, PosProductEditorDetails } from '../../../../contract/editor';
 import type { ApiOptions } from '../../../core/requests/options';
+import { received } from '../../../core/requests/received-under-test';
 import { provide, type Services, services } from '../../../core/services';
 import { beginState, state } from '../../../core/state';
 import details from '../../../editor/details/panel.html?raw';
@@ -146,7 +147,7 @@ export function openEditorPage(answers: Partial<Services> = {}): EditorUnderTest
   provide({
     api: async <T>(path: string, options: ApiOptions = {}): Promise<T> => {
       const method = options.method ?? 'GET';
-      if (method !== 'GET') shown.writes.push({ path, method, body: JSON.parse(String(options.body)) });
+      if (method !== 'GET') shown.writes.push({ path, method, body: received(options.json) });
       const reply: unknown = await shown.answer(path, options);
       options.signal?.throwIfAborted();
       return reply as T;

@@ -4,6 +4,7 @@ import type { DatabaseAccessSession } from '../../../../contract/database';
 import { salesPaths, type TaxInbound, type TaxInvoiceMonth } from '../../../../contract/sales';
 import { ApiError } from '../../../core/requests/error';
 import type { ApiOptions } from '../../../core/requests/options';
+import { received } from '../../../core/requests/received-under-test';
 import { provide, services } from '../../../core/services';
 import { state } from '../../../core/state';
 import type { DatabaseConnectionState } from '../../../database/services';
@@ -44,9 +45,7 @@ const text = (selector: string): string => element(selector).textContent.replace
 const input = (id: string): HTMLInputElement => element(`#${id}`);
 const asked = (): string[] => api.mock.calls.map(([path]) => path);
 const saved = (): unknown[] =>
-  api.mock.calls
-    .filter(([, options]) => options?.method === 'PUT')
-    .map(([, options]) => JSON.parse(`${options?.body}`));
+  api.mock.calls.filter(([, options]) => options?.method === 'PUT').map(([, options]) => received(options?.json));
 
 function type(id: string, typed: string): void {
   input(id).value = typed;

@@ -3,6 +3,7 @@ import { fieldsWithheldIn } from '../../core/rights/guarded-fields';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import type { OfflineProductDraftContext } from '../../saving/services';
+import { keptOnPhone } from '../../ui/save-results/kept-on-phone';
 import { listOfChosenCategory } from '../choices/category-binding';
 import { readProductInput } from '../save/product-input';
 import { messageOf, refuseSave } from '../save/session';
@@ -71,7 +72,7 @@ function keep(context: OfflineProductDraftContext, barcode: string, changes: Cha
     refuseSave(`手机没有存下修改：${messageOf(error)}`);
     return false;
   }
-  return finish('已保存到手机，待同步；电脑商品尚未更新。');
+  return finish(keptOnPhone.saved);
 }
 
 /** Who puts everything back as it was doesn't want the earlier change sent either. */
@@ -87,7 +88,7 @@ function forget(context: OfflineProductDraftContext, barcode: string): boolean {
     refuseSave(`原来的修改没有撤销：${messageOf(error)}`);
     return false;
   }
-  return finish('已改回原样，原来的修改不再同步');
+  return finish(keptOnPhone.takenBack);
 }
 
 function finish(message: string): true {

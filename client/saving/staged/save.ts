@@ -3,11 +3,12 @@ import type { Id } from '../../../contract/values';
 import { barcodeOf, editorField, editorForm } from '../../core/navigation/product-editor';
 import { errorMessage } from '../../core/requests/error';
 import { services } from '../../core/services';
+import { keptOnPhone } from '../../ui/save-results/kept-on-phone';
 import type { DeferredEditIntent, FieldSnapshot, StagedProductEdit } from '../queue/job';
 import type { AndroidDeferredSave, EditorAction, ProductSaveQueueUI } from '../services';
 import { baseWithDetails, intentOf, isEmptyEdit } from './intent';
 import { canStage, isOpenStill, type StagingContext, stagingContext, whileKeeping } from './staging';
-import { keptText, stockQuestion, takenBackText } from './texts';
+import { keptText, stockQuestion } from './texts';
 
 /** Keeps what the user has changed in the open product, to be sent once the database can be reached. */
 
@@ -78,7 +79,7 @@ async function enqueue(queue: ProductSaveQueueUI, edit: StagedProductEdit): Prom
 /** Who puts everything back as it was doesn't want the earlier change sent either. */
 async function takeBack({ engine }: ProductSaveQueueUI, earlier: Id): Promise<void> {
   await engine.discardEditing(earlier, (job) => services.discardQueuedProductDraftMirror(job));
-  services.notice(takenBackText);
+  services.notice(keptOnPhone.takenBack);
 }
 
 /** False when the user wouldn't have the stock changed. */

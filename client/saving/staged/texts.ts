@@ -1,5 +1,6 @@
 import { quantity } from '../../ui/numbers/amounts';
 import { storedDecimal } from '../../ui/numbers/stored-decimal';
+import { keptOnPhone } from '../../ui/save-results/kept-on-phone';
 import type { DialogOptions } from '../../ui/services';
 import { offlineProductFieldLabel } from '../field-labels';
 import type { DeferredEditIntent, ProductSaveJob, StagedProductEdit } from '../queue/job';
@@ -38,12 +39,9 @@ export function stockQuestion({
 
 export function keptText({ editorAction }: Pick<StagedProductEdit, 'editorAction'>): string {
   const target = editorAction?.target ?? 'none';
-  const kept = '已保存到手机，待同步；电脑商品尚未更新。';
-  if (target === 'none') return kept;
-  return `${kept}同步后由${target === 'bluetooth' ? '蓝牙' : '电脑'}打印价签。`;
+  if (target === 'none') return keptOnPhone.saved;
+  return `${keptOnPhone.saved}同步后由${target === 'bluetooth' ? '蓝牙' : '电脑'}打印价签。`;
 }
-
-export const takenBackText = '已改回原样，原来的修改不再同步';
 
 export const refusedText = ({ name, error }: Pick<ProductSaveJob, 'name' | 'error'>): string =>
   `${name} 没有保存：${error}。请点“待处理”查看`;

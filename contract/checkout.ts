@@ -93,7 +93,10 @@ export interface CheckoutCatalogProduct {
   checkout_details_complete: boolean;
 }
 
-/** With `?barcodes=779…,779…`, at most 200, only these, as far as the shop has them; with none only `purchase_rules`. */
+/** How many barcodes one question for the catalogue may name. */
+export const mostNamedProducts = 200;
+
+/** With `?barcodes=779…,779…` only these, as far as the shop has them; with none only `purchase_rules`. */
 export interface CheckoutCatalog {
   store_id: Id;
   /** Of the whole shop. */
@@ -355,6 +358,9 @@ export interface RosterQuery {
   /** The device's public key, Base64: RSA-OAEP of 2048 bits with SHA-256. */
   offline_key?: string;
 }
+
+/** In a drawer. */
+export const mostCash: Cents = 99_999_999_999_999;
 
 export type CashierEntryRequest = {
   resource_id: Id;

@@ -286,6 +286,9 @@ export interface ProductPhoto {
   image: string;
 }
 
+/** Of a product's photo as Base64 text. */
+export const mostPhotoCharacters = 3_145_728;
+
 export interface ProductPhotoUpload {
   gid: number;
   resource: Id;

@@ -133,8 +133,10 @@ export interface SupplierRelations {
   relations: { barcode: string; supplier_name: string; item_code: string }[];
 }
 
+/** How many products one question reads by their barcodes, and one change gives new retail prices. */
+export const mostProductsAtOnce = 50;
+
 export interface BatchReadRequest {
-  /** At most 50. */
   barcodes: string[];
   include_detail_fields?: boolean;
 }

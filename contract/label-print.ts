@@ -170,6 +170,9 @@ export interface SelectionRequest {
 /** The templates lie on the device: the server knows only the profile that was made from one. */
 export const templateVersion = 'device';
 
+/** Of one job. */
+export const mostPrintedProducts = 500;
+
 export interface PreviewRequest {
   profile_id: Id;
   profile_version: string;

@@ -142,6 +142,9 @@ export interface ResultRunIndex {
   generated_at: Instant;
 }
 
+/** Of one supplier. */
+export const mostSchedules = 8;
+
 /** Sent to `crawlerSchedules`. */
 export interface CrawlerScheduleRequest {
   supplier: string;

@@ -177,6 +177,9 @@ export interface ScaleRegistered {
   label: { id: Id; product_name: string; amount_minor: number; created_at: Instant };
 }
 
+/** The photo of a label, in bytes. */
+export const largestScalePhoto = 12 * 1024 * 1024;
+
 export const scaleLabelPath = '/api/scale-labels';
 
 /** Below `scaleLabelPath`, whose own address lists labels and, followed by an id, tells one of them. */

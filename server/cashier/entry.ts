@@ -7,12 +7,12 @@ import {
   type CashierEntryResult,
   type CashierIdentity,
   entryRefusals,
+  mostCash,
   type RosterQuery,
 } from '../../contract/checkout';
 import type { Id } from '../../contract/values';
 import {
   findShift,
-  mostCash,
   openShift,
   openShiftOfDevice,
   openShifts,

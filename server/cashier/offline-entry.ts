@@ -1,7 +1,7 @@
-import { type CashierEntryResult, entryRefusals } from '../../contract/checkout';
+import { type CashierEntryResult, entryRefusals, mostCash } from '../../contract/checkout';
 import type { OfflineCashierGrant, OfflineEntryProof } from '../../contract/offline-cashiers';
 import type { Id } from '../../contract/values';
-import { findShift, mostCash, openShift, openShiftOfDevice, type Shift } from '../checkout/shifts';
+import { findShift, openShift, openShiftOfDevice, type Shift } from '../checkout/shifts';
 import type { Till } from '../checkout/till';
 import type { SigningKey } from '../database/signing-key';
 import { conflict, invalidInput } from '../requests/errors';

@@ -5,6 +5,7 @@ import {
   checkoutPaths,
   type KnownSales,
   type MobileRegister,
+  mostNamedProducts,
   type PaymentPolicy,
   type ServerReceipt,
   type ShiftClosingReply,
@@ -29,7 +30,6 @@ import { tillForPayment, tillOf } from './till';
 
 /** A cart of some hundred lines with their offers. */
 const largestReceipt = 4 * 1024 * 1024;
-const mostBarcodes = 200;
 
 export function checkoutRoutes(app: FastifyInstance): void {
   const { shop } = app;
@@ -42,7 +42,8 @@ export function checkoutRoutes(app: FastifyInstance): void {
   app.get(checkoutPaths.catalog, async (request, reply) => {
     const store = requireStoreAccess(request, 'checkout_sale');
     const query = fieldsOf(request.query);
-    const barcodes = query.has('barcodes') && query.text('barcodes', { min: 0, max: 10_000 }).split(',', mostBarcodes);
+    const barcodes =
+      query.has('barcodes') && query.text('barcodes', { min: 0, max: 10_000 }).split(',', mostNamedProducts);
     const storeId = findResource(shop.db, store.resourceId)?.store_id ?? '';
     const today = storeDay(shop.now());
     return sendJson(reply, await store.ask('checkoutCatalogue', { storeId, today, ...(barcodes && { barcodes }) }));

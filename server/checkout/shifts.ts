@@ -4,6 +4,7 @@ import {
   type CashierShift,
   cashierRequired,
   entryRefusals,
+  mostCash,
   type PaymentMethod,
   type ShiftClosingReply,
   type ShiftContext,
@@ -28,8 +29,6 @@ export interface Shift {
   /** A JSON list of sales that the till still had to send when it was closed. */
   unsent_receipts: string;
 }
-
-export const mostCash = 99_999_999_999_999;
 
 /** Of phones and computers that were never given a number of their own. */
 const usualRegister = '98';

@@ -1,11 +1,11 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify';
-import { editorPaths, type PhotoEnhancement, productParts } from '../../contract/editor';
+import { editorPaths, mostPhotoCharacters, type PhotoEnhancement, productParts } from '../../contract/editor';
 import { invalidInput, notFound } from '../requests/errors';
 import { fieldsOf } from '../requests/input';
 import { requireStoreAccess } from '../rights/store-access';
 import { requireProduct } from '../store/product-records';
 import { strengthenPhoto } from './photo-strengthening';
-import { isJpeg, mostPhotoCharacters } from './photos';
+import { isJpeg } from './photos';
 
 type Started = FastifyRequest<{ Params: { barcode: string } }>;
 type Asked = FastifyRequest<{ Params: { barcode: string; id: string } }>;

@@ -1,12 +1,10 @@
 import { createHash } from 'node:crypto';
 import type { Database } from 'better-sqlite3';
-import type { PosProductEditorDetails, ProductPhoto } from '../../contract/editor';
+import { mostPhotoCharacters, type PosProductEditorDetails, type ProductPhoto } from '../../contract/editor';
 import { conflict, invalidInput } from '../requests/errors';
 import type { Fields } from '../requests/input';
 
 const noPhoto = 'none';
-/** As Base64 text. */
-export const mostPhotoCharacters = 3_145_728;
 
 export const isJpeg = (file: Buffer): boolean => file.subarray(0, 3).equals(Buffer.from([0xff, 0xd8, 0xff]));
 

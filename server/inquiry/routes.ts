@@ -12,6 +12,7 @@ import {
   inquiryPaths,
   longestProductList,
   longestProductPage,
+  mostProductsAtOnce,
   type ProductCodeReply,
   type SalesSummaryBatch,
 } from '../../contract/inquiry';
@@ -109,7 +110,7 @@ export function inquiryRoutes(app: FastifyInstance): void {
     const { db } = requireStoreAccess(request, 'view_products');
     const fields = fieldsOf(request.body);
     const read = fields.flag('include_detail_fields') ? readDetailedProducts : readProducts;
-    return { items: read(db, fields.texts('barcodes', 50)) };
+    return { items: read(db, fields.texts('barcodes', mostProductsAtOnce)) };
   });
 
   app.put(inquiryPaths.batchRetail, (request): BatchRetailReply => {
@@ -117,7 +118,7 @@ export function inquiryRoutes(app: FastifyInstance): void {
     // Pages of earlier releases don't name their request.
     const id = write.fields.optionalText('request_id', { max: 200 }) ?? randomUUID();
     return saveOnce(write, id, ['batch-retail'], () => {
-      const items = write.fields.records('items', 50).map((change) => changePrices(write, change));
+      const items = write.fields.records('items', mostProductsAtOnce).map((change) => changePrices(write, change));
       return { items, saved_count: items.length };
     });
   });

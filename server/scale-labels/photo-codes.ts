@@ -1,12 +1,11 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify';
-import type { ScalePhotoCode } from '../../contract/scale-labels';
+import { largestScalePhoto, type ScalePhotoCode } from '../../contract/scale-labels';
 import type { Id } from '../../contract/values';
 import type { SentPicture } from '../account/pictures/picture-thread';
 import { codesIn } from '../inquiry/frames';
 import { SentFileReader } from '../reading/sent-files';
 import { invalidInput, Refusal } from '../requests/errors';
 
-const largestPhoto = 12 * 1024 * 1024;
 const longestSide = 2048;
 
 /** Reads the code in a photo that somebody has taken of a label. */
@@ -42,7 +41,7 @@ export class PhotoCodes {
 }
 
 async function sentPhoto(request: FastifyRequest): Promise<Buffer> {
-  const file = await request.file({ limits: { fileSize: largestPhoto, files: 1 } });
+  const file = await request.file({ limits: { fileSize: largestScalePhoto, files: 1 } });
   const content = await file?.toBuffer().catch(() => {
     throw new Refusal(413, { detail: '照片请小于 12 MB，也可以直接输入标签下方的条码。' });
   });

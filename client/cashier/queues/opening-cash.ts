@@ -1,9 +1,8 @@
 import { cashierPaths } from '../../../contract/cashier';
-import type { CashFloat } from '../../../contract/checkout';
+import { type CashFloat, mostCash } from '../../../contract/checkout';
 import { services } from '../../core/services';
 import type { OpeningCash } from '../services';
 
-const mostCash = 99_999_999_999_999;
 const touched = new WeakSet<EventTarget>();
 
 /** What somebody has typed is his until the form begins anew. */

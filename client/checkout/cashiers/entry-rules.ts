@@ -1,4 +1,4 @@
-import { type CashierEntryResult, type CashierIdentity, entryRefusals } from '../../../contract/checkout';
+import { type CashierEntryResult, type CashierIdentity, entryRefusals, mostCash } from '../../../contract/checkout';
 import type { Cents } from '../../../contract/values';
 import type { ScopedIdentity } from '../../core/identity';
 import { isRecord } from '../../core/json-record';
@@ -10,7 +10,6 @@ import { isSameNumber } from '../cashier-number';
 /** What may be typed into the sign-in, and what the server may answer. */
 
 const mostCashiers = 10_000;
-const mostCash = 99_999_999_999_999;
 
 export const isCash = (cents: unknown): cents is Cents =>
   Number.isSafeInteger(cents) && Number(cents) >= 0 && Number(cents) <= mostCash;

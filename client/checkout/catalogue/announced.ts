@@ -1,4 +1,4 @@
-import { type CheckoutCatalog, checkoutPaths } from '../../../contract/checkout';
+import { type CheckoutCatalog, checkoutPaths, mostNamedProducts } from '../../../contract/checkout';
 import { databaseChangeEvent, streamConnectionEvent } from '../../core/host/change-stream';
 import { isRecord } from '../../core/json-record';
 import { checkoutApi } from '../session/request';
@@ -9,9 +9,6 @@ import { renderCatalogStatus } from './status';
 import { inTurn } from './turns';
 
 /** A price or an offer that was changed elsewhere reaches an open till by itself; only what has changed is read again. */
-
-/** More products than this are read faster with all others. */
-const mostProducts = 200;
 
 const changed = new Set<string>();
 let areOffersChanged = false;
@@ -59,7 +56,7 @@ function note(change: unknown): void {
 }
 
 async function readChanges(): Promise<void> {
-  if (changed.size > mostProducts || !checkout.catalog) isOutdated = true;
+  if (changed.size > mostNamedProducts || !checkout.catalog) isOutdated = true;
   if (isOutdated || (changed.size === 0 && !areOffersChanged)) return;
   const barcodes = [...changed];
   changed.clear();

@@ -1,4 +1,4 @@
-import type { CashierShift } from '../../../contract/checkout';
+import { type CashierShift, mostCash } from '../../../contract/checkout';
 import {
   type OfflineCashierCredential,
   type OfflineCashierGrant,
@@ -22,7 +22,6 @@ import {
 import { checkPassword, type KnownPassword, proofOf } from './password';
 import { offlineScopeKey } from './scope';
 
-const mostCash = 99_999_999_999_999;
 const mostAttempts = 5;
 const attemptMs = 60_000;
 

@@ -1,9 +1,13 @@
-import { editorPaths, type ProductPhoto, type ProductPhotoUpload, productParts } from '../../../contract/editor';
+import {
+  editorPaths,
+  mostPhotoCharacters,
+  type ProductPhoto,
+  type ProductPhotoUpload,
+  productParts,
+} from '../../../contract/editor';
 import { randomHex } from '../../core/bytes';
 import { services } from '../../core/services';
 import { base64Of, dataAddressOf } from '../pictures';
-
-const mostCharacters = 3_145_728;
 
 /** The photo of a product that didn't exist when it was taken. It is written once, whatever becomes of the answer. */
 export interface PendingPhoto {
@@ -67,7 +71,7 @@ async function requestOf(pending: PendingPhoto, path: string, scopeKey: string):
 export async function photoAddressOf(picture: Blob): Promise<string> {
   const address = await dataAddressOf(picture);
   if (!/^data:image\/[\w.+-]+;base64,/.test(address)) throw new Error('这张图片不能上传，请换一张');
-  if (base64Of(address).length > mostCharacters) throw new Error('图片过大，请换一张');
+  if (base64Of(address).length > mostPhotoCharacters) throw new Error('图片过大，请换一张');
   return address;
 }
 

@@ -1,3 +1,4 @@
+import { mostPhotoCharacters } from '../../../contract/editor';
 import type { CurrencyTest } from '../../core/current';
 import { $ } from '../../core/dom';
 import { editorForm, modeOf, setEditorStatus } from '../../core/navigation/product-editor';
@@ -21,7 +22,6 @@ const noPhoto: HeldPhoto = { picture: null, pending: null, isKept: false };
 const held: HeldPhoto = { ...noPhoto };
 
 const jpegHead = 'data:image/jpeg;base64,/9j/';
-const mostCharacters = 3_145_728;
 const pictureTypes = /^image\/(jpeg|png|webp|hei[cf])$/i;
 
 const isCreating = (): boolean => modeOf(editorForm()) === 'create';
@@ -82,7 +82,8 @@ async function restoreNewProductImage(
 ): Promise<void> {
   if (!photo) return;
   const { name, type, data_url, request_id } = photo;
-  const isPhoto = type === 'image/jpeg' && isJpegAddress(data_url, mostCharacters) && data_url.startsWith(jpegHead);
+  const isPhoto =
+    type === 'image/jpeg' && isJpegAddress(data_url, mostPhotoCharacters) && data_url.startsWith(jpegHead);
   if (!isPhoto || !/^[\w-]{8,80}$/.test(request_id)) throw new Error('本机照片资料无效，原草稿仍保留');
   if (!isCurrent()) return;
   chooseNewProductImage(jpegFrom(data_url, name || 'product.jpg'));

@@ -1,3 +1,4 @@
+import { mostProductsAtOnce } from '../../../contract/inquiry';
 import { connectionErrorText } from '../../core/connection-errors';
 import { type CurrencyTest, holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
@@ -5,13 +6,12 @@ import { services } from '../../core/services';
 import { untilConnected } from '../../core/sessions/finding-shop';
 import { state } from '../../core/state';
 import { closeBatchRetailEditor, closeBatchRetailPreview } from './dialogs';
-import { mostChosenProducts } from './rules';
 
 /** Choosing the products whose prices are to be changed together. */
 
 const noWriteAccess = '这台设备现在不能修改商品价格，请检查数据库连接和权限。';
 
-export const howToChoose = `点商品就能选中，最多 ${mostChosenProducts} 件，再一起改价`;
+export const howToChoose = `点商品就能选中，最多 ${mostProductsAtOnce} 件，再一起改价`;
 
 const modeSwitch = (): HTMLInputElement | null => $('#batchRetailSwitch');
 
@@ -93,8 +93,8 @@ export function toggleBatchRetailProduct(barcode: string): void {
   const { batchSelectedBarcodes: chosen } = state;
   if (!code) return;
   if (!chosen.delete(code)) {
-    if (chosen.size >= mostChosenProducts) {
-      services.notice(`一次最多选 ${mostChosenProducts} 件商品，请先改完这一批`, true);
+    if (chosen.size >= mostProductsAtOnce) {
+      services.notice(`一次最多选 ${mostProductsAtOnce} 件商品，请先改完这一批`, true);
       return;
     }
     chosen.add(code);

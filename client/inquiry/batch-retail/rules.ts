@@ -4,7 +4,6 @@ import type { BatchRetailChange } from '../services';
 
 /** One set of prices for many products: its limits, and what it changes. */
 
-export const mostChosenProducts = 50;
 const noticeableDifference = 0.000001;
 const highest = { money: 999_999_999, percent: 1000 };
 

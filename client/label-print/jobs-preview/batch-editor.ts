@@ -1,4 +1,4 @@
-import type { LabelProductRow } from '../../../contract/label-print';
+import { type LabelProductRow, mostPrintedProducts } from '../../../contract/label-print';
 import { $, html, type Markup, setHtml } from '../../core/dom';
 import { isAndroidApp } from '../../core/host/mode';
 import { count } from '../../ui/numbers/amounts';
@@ -6,7 +6,6 @@ import { storedDecimal } from '../../ui/numbers/stored-decimal';
 import { type LabelOverride, page } from '../workbench-state/page';
 import { isSelected, selectedCount } from '../workbench-state/selection';
 import { setStatus } from '../workbench-state/status';
-import { mostProducts } from './chosen-items';
 import { copiesOf, readCopies } from './copies';
 import { clearPreview } from './preview';
 import { kindOf, kindOptions, readKind } from './template-kinds';
@@ -27,9 +26,9 @@ export function renderBatchEditor(): void {
   const root = editor();
   const chosen = selectedCount();
   // More can't be printed at once.
-  const rows = page.products.rows.filter(({ barcode }) => isSelected(barcode)).slice(0, mostProducts);
+  const rows = page.products.rows.filter(({ barcode }) => isSelected(barcode)).slice(0, mostPrintedProducts);
   const heading = $('#lpSelected');
-  const others = rows.length < Math.min(chosen, mostProducts) ? `，这里列出 ${rows.length} 件` : '';
+  const others = rows.length < Math.min(chosen, mostPrintedProducts) ? `，这里列出 ${rows.length} 件` : '';
   if (heading) heading.textContent = `本批已选 ${count(chosen)} 件${others}`;
   setHtml(root?.querySelector('ul'), html`${root?.open && rows.map(lineOf)}`);
   if (root) root.hidden = chosen === 0;

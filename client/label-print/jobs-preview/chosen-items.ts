@@ -1,17 +1,16 @@
-import type { PrintItem } from '../../../contract/label-print';
+import { mostPrintedProducts, type PrintItem } from '../../../contract/label-print';
 import { errorStatus } from '../../core/requests/error';
 import { services } from '../../core/services';
 import { resolveSelectedLabelItems } from '../picker/selected-items';
 import { isSelected, selectedCount } from '../workbench-state/selection';
 import { copiesForAll, wrongCopies } from './copies';
 
-export const mostProducts = 500;
-export const tooManyProducts = `一次最多打印 ${mostProducts} 件商品，请减少勾选的商品。`;
+export const tooManyProducts = `一次最多打印 ${mostPrintedProducts} 件商品，请减少勾选的商品。`;
 const nothingChosen = '请先勾选需要打印的商品。';
 
 /** Fails with a message for the user, before anything is asked of the server. */
 export function requirePrintableChoice(): void {
-  if (selectedCount() > mostProducts) throw new Error(tooManyProducts);
+  if (selectedCount() > mostPrintedProducts) throw new Error(tooManyProducts);
   if (copiesForAll() === null) throw new Error(wrongCopies);
 }
 

@@ -1,8 +1,8 @@
-import type { LabelPrintJob } from '../../../contract/label-print';
+import { type LabelPrintJob, mostPrintedProducts } from '../../../contract/label-print';
 import { $ } from '../../core/dom';
 import { isAndroidApp } from '../../core/host/mode';
 import { count } from '../../ui/numbers/amounts';
-import { mostProducts, tooManyProducts } from '../jobs-preview/chosen-items';
+import { tooManyProducts } from '../jobs-preview/chosen-items';
 import { copiesForAll, labelTotal, wrongCopies } from '../jobs-preview/copies';
 import { isDirectPrintMode } from '../jobs-preview/direct-mode';
 import { canContinue } from '../jobs-steps/sending';
@@ -24,7 +24,7 @@ interface Control {
   text?: string;
 }
 
-const inSeveralBatches = `一次最多打印 ${mostProducts} 件商品，其余的留到下一批。`;
+const inSeveralBatches = `一次最多打印 ${mostPrintedProducts} 件商品，其余的留到下一批。`;
 
 /** A phone chooses it on the page of the printers. */
 const isPrinterUnchosen = (): boolean => hasPhonePage() && page.profile === null;
@@ -48,7 +48,8 @@ function nextStep(): { hint: string; control: string } {
   if (isPrinterUnchosen()) return at('lpAddPrinter', '先选一台打印机，再打印价签。');
   if (!products.result?.total) return at('', '先加载或搜索商品，再勾选需要打印的商品。');
   if (chosen === 0) return at('', '在商品列表里勾选需要打印的商品。');
-  if (chosen > mostProducts) return hasWholeList() ? at('lpFirstProducts', inSeveralBatches) : at('', tooManyProducts);
+  if (chosen > mostPrintedProducts)
+    return hasWholeList() ? at('lpFirstProducts', inSeveralBatches) : at('', tooManyProducts);
   if (!profile) return at('', '请选择打印机。');
   if (copiesForAll() === null) return at('', wrongCopies);
   if (isDirectPrintMode()) return at('lpPrint', '已使用默认模板和打印机，点击打印即可。');
@@ -77,7 +78,7 @@ const isOneOfSeveral = ({ id }: LabelPrintJob): boolean =>
 function controls(task: TaskState | null): Record<string, Control> {
   const { job, pendingReprint, profile, profiles, preview, settingsChanged, products } = page;
   const chosen = selectedCount();
-  const isReady = products.result !== null && chosen > 0 && chosen <= mostProducts && copiesForAll() !== null;
+  const isReady = products.result !== null && chosen > 0 && chosen <= mostPrintedProducts && copiesForAll() !== null;
   const isDirect = isDirectPrintMode();
   const isPrintable = isDirect || preview?.can_print === true;
   const isPreparing = task === null;
@@ -93,8 +94,8 @@ function controls(task: TaskState | null): Record<string, Control> {
     },
     lpFirstProducts: {
       // A narrow window has read only some of them.
-      isShown: isPreparing && !isPrinterMissing && hasWholeList() && chosen > mostProducts,
-      text: `先选前 ${mostProducts} 件`,
+      isShown: isPreparing && !isPrinterMissing && hasWholeList() && chosen > mostPrintedProducts,
+      text: `先选前 ${mostPrintedProducts} 件`,
     },
     lpPreview: {
       isShown: isPreparing && !isPrinterMissing && !(isDirect && chosen === 0),

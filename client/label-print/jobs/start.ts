@@ -1,8 +1,8 @@
+import { mostPrintedProducts } from '../../../contract/label-print';
 import { $ } from '../../core/dom';
 import { isAndroidApp } from '../../core/host/mode';
 import { provide } from '../../core/services';
 import { renderBatchEditor, startBatchEditor } from '../jobs-preview/batch-editor';
-import { mostProducts } from '../jobs-preview/chosen-items';
 import { previewLayout } from '../jobs-preview/design-preview';
 import { isDirectPrintMode } from '../jobs-preview/direct-mode';
 import { startEnlarging } from '../jobs-preview/enlarged-sheet';
@@ -25,7 +25,7 @@ import { renderJob } from './job-panel';
 import { press } from './pressing';
 
 const tasks: Readonly<Record<string, () => unknown>> = {
-  lpFirstProducts: () => chooseFirst(mostProducts),
+  lpFirstProducts: () => chooseFirst(mostPrintedProducts),
   async lpPreview() {
     await previewLabels();
     openPhonePreview();

@@ -1,12 +1,15 @@
-import { type CrawlerSchedule, type CrawlerScheduleRequest, purchasePaths } from '../../../contract/purchase';
+import {
+  type CrawlerSchedule,
+  type CrawlerScheduleRequest,
+  mostSchedules,
+  purchasePaths,
+} from '../../../contract/purchase';
 import { html, type Markup, rawHtml } from '../../core/dom';
 import { services } from '../../core/services';
 import { icon } from '../../ui/look/icons';
 import { isUnderWay, stateTag } from '../run-states';
 import { wholesalerCards } from '../wholesalers';
 import { baIso, nextScheduleIso, scheduledTime, weekdayNames } from './times';
-
-const mostOfSupplier = 8;
 
 /** What the editor says, one schedule for each chosen day of the week. */
 function schedulesIn(controls: HTMLElement): CrawlerScheduleRequest[] {
@@ -51,9 +54,9 @@ const counts = ({ enabled, repeat_mode, status }: CrawlerSchedule): boolean =>
 async function refuseTooMany(schedules: readonly CrawlerScheduleRequest[]): Promise<void> {
   const known = await services.api<CrawlerSchedule[]>(purchasePaths.crawlerSchedules);
   const supplier = schedules[0]?.supplier;
-  const left = mostOfSupplier - known.filter((schedule) => schedule.supplier === supplier && counts(schedule)).length;
+  const left = mostSchedules - known.filter((schedule) => schedule.supplier === supplier && counts(schedule)).length;
   if (schedules.length > left) {
-    throw new Error(`每个供应商最多 ${mostOfSupplier} 个定时，还可以添加 ${Math.max(0, left)} 个。`);
+    throw new Error(`每个供应商最多 ${mostSchedules} 个定时，还可以添加 ${Math.max(0, left)} 个。`);
   }
 }
 

@@ -1,3 +1,4 @@
+import { mostProductsAtOnce } from '../../../contract/inquiry';
 import type { SalesDetailLine } from '../../../contract/sales';
 import { holdCurrent } from '../../core/current';
 import { isOfToday, salesDetailValue } from '../detail-fields/fields';
@@ -7,8 +8,6 @@ import { lacksNameOrMeasure, nameOf, specificationOf } from './line-texts';
 import { detailsGuard, shown, shownLines } from './shown';
 
 /** The products of the shown lines, asked for only where a card shows something of them that the line doesn't say. */
-
-const mostAtOnce = 50;
 
 function wantedBarcodes(): string[] {
   const showsProduct = detailExtras().fields.some((field) => field.visible && isOfToday(field));
@@ -37,8 +36,8 @@ async function readProducts(list: HTMLElement, fit: () => void): Promise<void> {
   if (!control || barcodes.length === 0) return;
   const isShown = holdCurrent(() => shown.generation);
   const isSameAccess = holdCurrent(detailsGuard);
-  for (let start = 0; start < barcodes.length; start += mostAtOnce) {
-    const batch = barcodes.slice(start, start + mostAtOnce);
+  for (let start = 0; start < barcodes.length; start += mostProductsAtOnce) {
+    const batch = barcodes.slice(start, start + mostProductsAtOnce);
     // What fails is asked for again with the next list; until then the cards say what they know.
     const reply = await control.readProducts(batch).catch(() => null);
     if (!isShown()) return;

@@ -1,4 +1,9 @@
-import { type PosProductNetDetails, type ProductPhoto, productParts } from '../../../contract/editor';
+import {
+  mostPhotoCharacters,
+  type PosProductNetDetails,
+  type ProductPhoto,
+  productParts,
+} from '../../../contract/editor';
 import type { PosProductSaveReply } from '../../../contract/saving';
 import { errorStatus } from '../../core/requests/error';
 import { isMissing } from '../../core/values/missing-value';
@@ -19,8 +24,6 @@ const texts = {
   photoUnconfirmed: '电脑没有确认收到照片，请稍后重试',
 };
 
-/** As Base64 text. */
-const mostPhotoCharacters = 3 * 1024 * 1024;
 /** A photo takes its time where the line is thin. */
 const photoLimitMs = 120_000;
 

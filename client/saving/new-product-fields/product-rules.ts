@@ -1,3 +1,4 @@
+import { mostPhotoCharacters } from '../../../contract/editor';
 import { isSaleReason } from '../../core/values/sale-reason';
 import type { OfflineProductImage } from '../../editor-layout/services';
 import { type CategoryBinding, isCategorySnapshot } from '../field-values';
@@ -24,7 +25,6 @@ const messages = {
 
 const jpegType = 'image/jpeg';
 const jpegAddress = /^data:image\/jpeg;base64,\/9j\/[A-Za-z0-9+/]*={0,2}$/;
-const mostPhotoCharacters = 3 * 1024 * 1024;
 const mostProductCharacters = 16_000;
 const largestStock = 999_999_999;
 

@@ -1,4 +1,5 @@
 import {
+  largestScalePhoto,
   type ScaleLabelRule,
   type ScalePhotoCode,
   type ScaleSamplePreview,
@@ -16,8 +17,6 @@ import { singleBarcode } from './photo-code';
 import { ruleFromSample } from './sample-rule';
 
 /** One real label, typed or photographed, which shows how the shop's scale writes. */
-
-const largestPhoto = 12 * 1024 * 1024;
 
 export const setup: {
   /** Rises whenever what a sample has shown counts no more. */
@@ -101,7 +100,7 @@ export async function recognizeSamplePhoto(photos: HTMLInputElement): Promise<vo
   await attempt(async (isCurrent) => {
     const field = codeField();
     if (field) field.value = '';
-    if (photo.size > largestPhoto) throw new Error('照片请小于 12 MB，也可以直接输入标签下方的条码。');
+    if (photo.size > largestScalePhoto) throw new Error('照片请小于 12 MB，也可以直接输入标签下方的条码。');
     showSetupStatus('正在识别照片…');
     const form = new FormData();
     form.set('file', photo);

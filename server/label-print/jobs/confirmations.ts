@@ -1,4 +1,9 @@
-import type { LabelPrintItem, LabelPrintJob, PrintStatus } from '../../../contract/label-print';
+import {
+  type LabelPrintItem,
+  type LabelPrintJob,
+  mostPrintedProducts,
+  type PrintStatus,
+} from '../../../contract/label-print';
 import type { Id } from '../../../contract/values';
 import { conflict, invalidInput, notFound } from '../../requests/errors';
 import { writeOnce } from '../../requests/idempotency';
@@ -22,7 +27,7 @@ export function confirmPage(place: JobPlace, jobId: Id, pageId: Id, fields: Fiel
 
 /** … or all of this, of several products or sheets. */
 export function confirmPaper(place: JobPlace, jobId: Id, fields: Fields): StoredJob {
-  const entries = fields.records('items', 500);
+  const entries = fields.records('items', mostPrintedProducts);
   return confirmOnce(place, jobId, fields, ['paper', fields.values.items], (job) => {
     if (entries.length === 0) throw invalidInput('请选择实际打印出的价签', 'items');
     const confirmed = entries.reduce(

@@ -1,11 +1,12 @@
 import type { Database } from 'better-sqlite3';
-import type {
-  LabelPreview,
-  LabelPreviewItem,
-  LabelPrintPage,
-  LabelSelection,
-  PrinterProfile,
-  PrintItem,
+import {
+  type LabelPreview,
+  type LabelPreviewItem,
+  type LabelPrintPage,
+  type LabelSelection,
+  mostPrintedProducts,
+  type PrinterProfile,
+  type PrintItem,
 } from '../../../contract/label-print';
 import { conflict, invalidInput } from '../../requests/errors';
 import type { Fields } from '../../requests/input';
@@ -27,8 +28,6 @@ export interface Order {
 
 type Look = Pick<PrinterProfile, 'target_kind' | 'paper' | 'fonts' | 'design_layout'>;
 
-const mostProducts = 500;
-
 export const itemsOf = (fields: Fields): PrintItem[] => itemsIn(fields.records('items'));
 
 export function itemsIn(records: readonly Fields[]): PrintItem[] {
@@ -39,7 +38,7 @@ export function itemsIn(records: readonly Fields[]): PrintItem[] {
     copies: copiesOf(item),
   }));
   if (items.length === 0) throw invalidInput('请先选择需要打印的商品。', 'items');
-  if (items.length > mostProducts) throw invalidInput(`一次最多打印 ${mostProducts} 件商品。`, 'items');
+  if (items.length > mostPrintedProducts) throw invalidInput(`一次最多打印 ${mostPrintedProducts} 件商品。`, 'items');
   if (new Set(items.map(({ barcode }) => barcode)).size < items.length)
     throw invalidInput('同一商品重复出现，请重新选择。', 'items');
   return items;

@@ -1,4 +1,9 @@
-import type { LabelPreview, LabelPrintJob, PrinterProfile } from '../../../contract/label-print';
+import {
+  type LabelPreview,
+  type LabelPrintJob,
+  mostPrintedProducts,
+  type PrinterProfile,
+} from '../../../contract/label-print';
 import type { Hash, Id } from '../../../contract/values';
 import { conflict, invalidInput } from '../../requests/errors';
 import { prepareAndWriteOnce } from '../../requests/idempotency';
@@ -68,7 +73,7 @@ export async function reprintLabels(
   fields: Fields,
 ): Promise<LabelPrintJob> {
   const { job } = findJob(place, jobId);
-  const wanted = missingLabels(job, fields.records('items', 500));
+  const wanted = missingLabels(job, fields.records('items', mostPrintedProducts));
   const { id } = await prepareAndWriteOnce(
     place.db,
     { id: requestId(fields), accountId: place.accountId, request: ['reprint', jobId, fields.values.items] },

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { Database } from 'better-sqlite3';
-import type { CrawlerSchedule, CrawlerScheduleRequest } from '../../../contract/purchase';
+import { type CrawlerSchedule, type CrawlerScheduleRequest, mostSchedules } from '../../../contract/purchase';
 import type { Id } from '../../../contract/values';
 import { conflict, notFound } from '../../requests/errors';
 import { storeInstant } from '../../store/store-time';
@@ -17,7 +17,6 @@ export interface NewSchedule extends Omit<CrawlerScheduleRequest, 'scheduled_for
   scheduledFor: number;
 }
 
-const mostOfSupplier = 8;
 const isActive = `enabled AND (repeat_mode <> 'once' OR status IN ('pending', 'queued', 'running'))`;
 
 /** In the shop's own time. */
@@ -70,8 +69,8 @@ function requireRoom(db: Database, resourceId: Id, supplier: string): void {
     )
     .pluck()
     .get(resourceId, supplier);
-  if ((active ?? 0) >= mostOfSupplier)
-    throw conflict(`每个供应商最多 ${mostOfSupplier} 个定时，请先删除不用的。`, 'TOO_MANY_SCHEDULES');
+  if ((active ?? 0) >= mostSchedules)
+    throw conflict(`每个供应商最多 ${mostSchedules} 个定时，请先删除不用的。`, 'TOO_MANY_SCHEDULES');
 }
 
 /** `enabled` is what the user saw himself choose; without it the schedule is switched to the other. */

@@ -2,7 +2,7 @@ import { html, setHtml } from './dom';
 import { textsRestored } from './kept-texts';
 import { type LaterArea, laterAreas } from './later-area-files';
 import { insertMarkup } from './later-markup';
-import { insertSettings } from './navigation/settings-pane';
+import { insertSettings } from './navigation/settings-markup';
 import { loadOnDemand } from './on-demand';
 import { showFailure } from './requests/show-failure';
 import { type Services, services } from './services';

@@ -10,7 +10,6 @@ import type { Id } from '../../contract/values';
 import type { CurrencyTest } from './current';
 import type { CatalogBackupContext, DatabaseBackupApiContext, ScopedIdentity } from './identity';
 import type {
-  ManagementTarget,
   PurchaseTarget,
   RateTarget,
   SalaryTarget,
@@ -56,9 +55,6 @@ export interface CatalogRead {
   backupContext?: DatabaseBackupApiContext;
   quiet?: boolean;
 }
-
-/** Panes of the shared settings panel. */
-export type SettingsPane = 'profile' | 'system' | 'catalog' | 'staff' | 'tutorial' | 'crawler' | 'history';
 
 /**
  * What the areas of the main page offer one another. Each area adds its members in its own services.ts.
@@ -116,8 +112,7 @@ export interface Services {
   setSubpageDetailShell(active: boolean): void;
   consumeNativeBackNavigation(): boolean;
 
-  /** Like the openers below it takes any text, corrects it to a page that the account may see, and fails as its load does. */
-  openManagement(target?: ManagementTarget | 'staff' | 'account' | 'version' | (string & {})): Promise<void>;
+  /** The openers of areas take any text, correct it to a page that the account may see, and fail as its load does. */
   openTeam(target?: TeamTarget | (string & {})): Promise<void>;
   openSalary(target?: SalaryTarget | (string & {})): Promise<void>;
   openPurchase(target?: PurchaseTarget | (string & {})): Promise<void>;
@@ -170,8 +165,7 @@ declare module './state' {
     scopedCapabilities?: ScopedCapabilities | null;
     scopedCapabilitiesResolved?: boolean;
 
-    /** Which page of the settings and of the purchase area is open; null while another area is. */
-    managementTarget?: ManagementTarget | null;
+    /** Which page of the purchase area is open; null while another area is. */
     purchaseTarget?: PurchaseTarget | null;
     /** Settles once the start has read the account's stores, or has failed: nobody can search in them before. */
     overviewRead?: Promise<void>;

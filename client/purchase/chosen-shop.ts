@@ -1,4 +1,5 @@
 import { databaseChangeEvent } from '../core/host/change-stream';
+import { panelOf } from '../core/navigation/settings-pages';
 import { showFailure } from '../core/requests/show-failure';
 import { services } from '../core/services';
 import { state } from '../core/state';
@@ -6,8 +7,7 @@ import { presentShop } from './present-shop';
 
 function readAgain(): Promise<void> | undefined {
   const { purchaseTarget: target } = state;
-  const isInSettings = target === 'crawler' || target === 'history';
-  return target ? services.loadVisiblePanel(isInSettings ? 'settings' : target, target) : undefined;
+  return target ? services.loadVisiblePanel(panelOf(target), target) : undefined;
 }
 
 /** When another shop is chosen, perhaps in another window, the open page would go on showing what the former one pays. */

@@ -1,9 +1,10 @@
 import { isAndroidInquiryClient } from '../host/mode';
 import { openOnceLoaded } from '../later-areas';
 import { showFailure } from '../requests/show-failure';
-import { provide, type SettingsPane, services } from '../services';
+import { provide, services } from '../services';
 import { type AppState, state } from '../state';
 import { writeText } from '../storage';
+import { managementTarget, panelOf } from './settings-pages';
 import { activateSettingsPanel } from './settings-pane';
 import {
   isPanelShown,
@@ -16,14 +17,7 @@ import {
   shownPanelId,
   showPanel,
 } from './shown-area';
-import {
-  type FeatureFlags,
-  managementTarget,
-  purchaseTarget,
-  rateTarget,
-  salaryTarget,
-  salesTarget,
-} from './sub-targets';
+import { type FeatureFlags, purchaseTarget, rateTarget, salaryTarget, salesTarget } from './sub-targets';
 
 /** Where the last page of each area is kept. */
 const rememberedIn: Record<SubNavigation | 'salary', string> = {
@@ -38,17 +32,6 @@ const rememberedIn: Record<SubNavigation | 'salary', string> = {
 
 type TargetField = 'managementTarget' | 'purchaseTarget' | 'rateTarget' | 'salaryTarget' | 'teamTarget' | 'salesTarget';
 type OpenTargets = Pick<AppState, TargetField>;
-
-/** Pages that are panes of the settings panel; the others have a panel of their own name. */
-const managementSettings: ReadonlySet<string> = new Set<SettingsPane | 'version'>([
-  'profile',
-  'system',
-  'catalog',
-  'staff',
-  'version',
-  'tutorial',
-]);
-const purchaseSettings: ReadonlySet<string> = new Set<SettingsPane>(['crawler', 'history']);
 
 const ratePanels = { ars: 'dolarHoy', cny: 'renminbiRate', 'ars-cny': 'pesoYuanRate' } as const;
 const salesPanels = {
@@ -98,8 +81,7 @@ function features(): FeatureFlags {
 async function openManagement(wanted = 'profile'): Promise<void> {
   if (wanted === 'staff') return services.openTeam('staff');
   const target = managementTarget(wanted);
-  const inSettings = managementSettings.has(target);
-  const panel = inSettings ? 'settings' : target;
+  const panel = panelOf(target);
   if (isPanelShown(panel) && state.managementTarget === target) return;
 
   holdOpenTargets({ managementTarget: target });
@@ -110,7 +92,7 @@ async function openManagement(wanted = 'profile'): Promise<void> {
   showPanel(panel);
   markAccountButton(target === 'profile');
   setSubpageDetailShell(true);
-  if (inSettings) activateSettingsPanel(target);
+  if (panel === 'settings') activateSettingsPanel(target);
   await loadOrForget('managementTarget', () => services.loadVisiblePanel(panel, target));
 }
 
@@ -160,8 +142,7 @@ async function openSalary(wanted = 'adjustment'): Promise<void> {
 async function openPurchase(wanted = 'results'): Promise<void> {
   const target = purchaseTarget(wanted, features());
   if (!target) return services.openManagement('system');
-  const inSettings = purchaseSettings.has(target);
-  const panel = inSettings ? 'settings' : target;
+  const panel = panelOf(target);
   if (isPanelShown(panel) && state.purchaseTarget === target) return;
 
   holdOpenTargets({ purchaseTarget: target });
@@ -172,7 +153,7 @@ async function openPurchase(wanted = 'results'): Promise<void> {
   markSubTab('tools');
   markSubTab('purchase', target);
   showAreaPanel(panel);
-  if (inSettings) activateSettingsPanel(target);
+  if (panel === 'settings') activateSettingsPanel(target);
   await loadOrForget('purchaseTarget', () => services.loadVisiblePanel(panel, target));
 }
 

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
-import { managementTarget, purchaseTarget, salesTarget } from './sub-targets';
+import { managementTarget } from './settings-pages';
+import { purchaseTarget, salesTarget } from './sub-targets';
 
 describe('an area opens on a page that exists and that the account may see', () => {
   test.each([

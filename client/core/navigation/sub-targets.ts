@@ -2,37 +2,29 @@ import type { FeatureName } from '../../../contract/database';
 
 /** Which page of an area opens when any text is asked for: one that exists and that the account may see. */
 
-export type ManagementTarget = 'profile' | 'system' | 'catalog' | 'referenceSources' | 'tutorial';
-export type PurchaseTarget = 'results' | 'pdfCatalogs' | 'crawler' | 'history';
-export type TeamTarget = 'staff' | 'cashiers' | 'adjustment' | 'payroll';
-export type SalaryTarget = 'adjustment' | 'payroll';
-export type SalesTarget = 'documents' | 'details' | 'categories' | 'tax-invoices';
-
-/** Pages of the tools area; the exchange rates have three of their own. */
-export type ToolsTarget = 'rate' | 'boxCalculator' | 'calendar' | 'priceTableImport' | 'scaleTracking' | 'productRisk';
-export type RateTarget = 'ars' | 'cny' | 'ars-cny';
-
-/** A missing flag counts as allowed. */
-export type FeatureFlags = Partial<Record<FeatureName, boolean>>;
-
-const managementTargets: readonly ManagementTarget[] = ['profile', 'system', 'catalog', 'referenceSources', 'tutorial'];
-const salaryTargets: readonly SalaryTarget[] = ['adjustment', 'payroll'];
-const rateTargets: readonly RateTarget[] = ['ars', 'cny', 'ars-cny'];
-const salesTargets: readonly SalesTarget[] = ['documents', 'details', 'categories', 'tax-invoices'];
-const purchaseFeatures: readonly (readonly [PurchaseTarget, FeatureName])[] = [
+const salaryTargets = ['adjustment', 'payroll'] as const;
+const rateTargets = ['ars', 'cny', 'ars-cny'] as const;
+const salesTargets = ['documents', 'details', 'categories', 'tax-invoices'] as const;
+const purchaseFeatures = [
   ['results', 'purchase_analysis'],
   ['history', 'purchase_analysis'],
   ['pdfCatalogs', 'purchase_management'],
   ['crawler', 'supplier_management'],
-];
+] as const satisfies readonly (readonly [page: string, needed: FeatureName])[];
+
+export type SalaryTarget = (typeof salaryTargets)[number];
+export type RateTarget = (typeof rateTargets)[number];
+export type SalesTarget = (typeof salesTargets)[number];
+export type PurchaseTarget = (typeof purchaseFeatures)[number][0];
+export type TeamTarget = 'staff' | 'cashiers' | SalaryTarget;
+/** Pages of the tools area; the exchange rates have three of their own. */
+export type ToolsTarget = 'rate' | 'boxCalculator' | 'calendar' | 'priceTableImport' | 'scaleTracking' | 'productRisk';
+
+/** A missing flag counts as allowed. */
+export type FeatureFlags = Partial<Record<FeatureName, boolean>>;
 
 function known<T extends string>(targets: readonly T[], wanted: string): T | undefined {
   return targets.find((target) => target === wanted);
-}
-
-export function managementTarget(wanted: string): ManagementTarget {
-  if (wanted === 'account' || wanted === 'version') return 'profile';
-  return known(managementTargets, wanted) ?? 'system';
 }
 
 export function salaryTarget(wanted: string): SalaryTarget {

@@ -59,7 +59,12 @@ export class ComputerClerk extends Clerk {
       await this.seeConnected();
       await expect(page.locator('#productSavesRunning')).toBeEmpty({ timeout: longestSaveMs });
       if (await restoreKey(page).isDisabled()) break;
-      await this.#repeat();
+      // What the shop has got all the same doesn't come back, and its key may be shut before it is pressed.
+      await restoreKey(page)
+        .click({ timeout: 1000 })
+        .catch(() => {});
+      await expect(page.locator('#productSavesRunning')).toBeEmpty({ timeout: longestSaveMs });
+      if (await editor(page).isVisible()) await this.#repeat();
     }
     for (const save of this.open) this.hear(save, 'saved');
   }
@@ -67,8 +72,6 @@ export class ComputerClerk extends Clerk {
   /** A save that failed is back in the editor as it was typed. */
   async #repeat(): Promise<void> {
     const { page } = this.place;
-    await restoreKey(page).click();
-    await expect(editor(page)).toBeVisible();
     const barcode = await page.locator('#posProductEditForm').getAttribute('data-barcode');
     const save = this.open.find((open) => open.barcode === barcode);
     if (!save) throw new Error(`${barcode} came back, but he had not saved it.`);

@@ -100,6 +100,8 @@ for (const host of [undefined, 'windows'] as const) {
       await expect
         .poll(async () => (await readProduct(page, ownShop, product.barcode)).stock)
         .toBe(product.stock + 1234);
+      const { barcode } = product;
+      await orderFault(page, ownShop, { path: `^/api/pos-products/${barcode}$`, method: 'GET', kind: 'abort' });
       await page.clock.fastForward(31_000);
       await expect(runningSaves(page)).toBeEmpty();
       await expect(notices(page)).toContainText('商品还没确认保存成功');
@@ -112,6 +114,7 @@ for (const host of [undefined, 'windows'] as const) {
       await restoreKey(page).click();
       await expect(stockChange).toHaveValue(/^1\.?234$/);
       await expect(status(page)).toContainText('连接请求超时');
+      await page.request.delete(`${ownShop.url}/__test/faults`);
       await saveKey(page).click();
       await page.locator('#varnoActionConfirm').click();
       await expect(editor(page)).toBeHidden();
@@ -280,12 +283,10 @@ test('a shop that loses its power after it stored the change has it once', async
   await ownShop.kill();
   await expect(restoreKey(page)).toBeEnabled();
   await ownShop.startAgain();
-  await restoreKey(page).click();
-  await expect(status(page)).toContainText('上次没有保存成功');
-  await saveKey(page).click();
-  await page.locator('#varnoActionConfirm').click();
-  await expect(editor(page)).toBeHidden();
-  await expect(page.locator('#productSavesRunning')).toBeEmpty();
+  // It is no longer among the unsaved ones, without anybody's help.
   await expect(restoreKey(page)).toBeDisabled();
+  await expect(page.locator('#productSavesRunning')).toBeEmpty();
+  await expect(editor(page)).toBeHidden();
+  await expect(notices(page).filter({ hasText: '还没确认' })).toHaveCount(0);
   expect((await readProduct(page, ownShop, product.barcode)).stock).toBe(product.stock + 3);
 });

@@ -93,6 +93,17 @@ function writeState({ element, value, checked, decimal, complaint = '' }: Captur
   window.VarnoArgentinaNumbers?.normalizeInput(element);
 }
 
+/** The fields say the same, however they write it. */
+export function hasSameInput(before: BackgroundSaveDraft, now: BackgroundSaveDraft): boolean {
+  const inputOf = ({ nodes }: BackgroundSaveDraft) =>
+    new Map(nodes.flatMap((node) => (node.editable ? [[node.element, node]] : [])));
+  const earlier = inputOf(before);
+  return [...inputOf(now)].every(([element, { value, decimal, checked }]) => {
+    const node = earlier.get(element);
+    return (node?.decimal ?? node?.value) === (decimal ?? value) && node?.checked === checked;
+  });
+}
+
 /** Only what the user had typed and chosen. */
 export function putBackInput({ nodes }: BackgroundSaveDraft): void {
   for (const node of nodes) if (node.editable && node.element.isConnected) writeState(node);

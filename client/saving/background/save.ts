@@ -1,3 +1,4 @@
+import type { PosProduct } from '../../../contract/editor';
 import type { PosProductSaveReply } from '../../../contract/saving';
 import { databaseChangeEvent } from '../../core/host/change-stream';
 import {
@@ -9,11 +10,13 @@ import {
   modeOf,
   setEditorStatus,
 } from '../../core/navigation/product-editor';
+import { isUnanswered } from '../../core/requests/error';
 import { provide, services } from '../../core/services';
 import { isPresentPlace } from '../../core/sessions/product-place';
 import { state } from '../../core/state';
 import type { BackgroundSaveDraft, ProductBackgroundSave } from '../services';
-import { capture, putBackElements, putBackInput, seal } from './capture';
+import { capture, hasSameInput, putBackElements, putBackInput, seal } from './capture';
+import { type Found, findSave, isCreated } from './lost-answer';
 import { discardQuestion, type FailedSave, restoredText, unsavedText } from './texts';
 import { drawUnsavedProducts, startUnsavedProducts } from './view';
 
@@ -26,6 +29,10 @@ interface UnsavedProduct {
   told?: string;
   /** Only the user brings it back. */
   manual?: boolean;
+  /** Sends exactly the same again, of which the shop has this by now: for a save that nobody has answered. */
+  sendAgain?: ((present: PosProduct) => Promise<unknown>) | null;
+  /** The shop couldn't say either whether it has the save. */
+  isUnknown?: boolean;
 }
 
 /** A close that was announced and hasn't happened yet. */
@@ -50,6 +57,8 @@ let current: UnsavedProduct | null = null;
 /** The open editor, once another product asked for its place. */
 let parked: UnsavedProduct | null = null;
 let isRestoring = false;
+/** The user has asked for one, and the shop is asked first whether it has it. */
+let isLooking = false;
 const closeWaits: CloseWait[] = [];
 let lastClose: Promise<void> = Promise.resolve();
 
@@ -74,6 +83,7 @@ function draw(): void {
     unsaved: unsaved.filter(isOfPresentScope).length,
     failed: failedSave(),
     running: [...running.values()].filter(isOfPresentScope).length,
+    isLooking,
   });
 }
 
@@ -92,7 +102,14 @@ const run: ProductBackgroundSave['run'] = (draft, execute, onSuccess, onFailure,
   return answer;
 };
 
-async function runHere(...[draft, execute, onSuccess, onFailure]: Parameters<typeof run>): Promise<void> {
+async function runHere(...save: Parameters<typeof run>): Promise<void> {
+  const failed = await send(...save);
+  // The line is often back by now.
+  if (failed) void takeIfArrived(failed);
+}
+
+/** Answers what remains of a save that failed. */
+async function send(...[draft, execute, onSuccess, onFailure]: Parameters<typeof run>): Promise<UnsavedProduct | null> {
   const answer = execute();
   running.set(draft.key, { draft, answer });
   if (current?.draft.key === draft.key) current = null;
@@ -101,14 +118,29 @@ async function runHere(...[draft, execute, onSuccess, onFailure]: Parameters<typ
   try {
     result = await answer;
   } catch (error) {
-    await keepFailed(draft, error, onFailure);
-    return;
+    // Its first answer may be older than what others have saved since.
+    const sendAgain = (product: PosProduct) =>
+      send(draft, async () => ({ ...(await execute()), product }), onSuccess, onFailure);
+    return await keepFailed(draft, error, onFailure, isUnanswered(error) && !isCreated(draft) ? sendAgain : null);
   } finally {
     running.delete(draft.key);
     draw();
     if (!isEditorOpen()) void restoreNext();
   }
   if (isPresentPlace(draft.scope)) await onSuccess(result);
+  return null;
+}
+
+/** What the shop has isn't unsaved: its answer is asked for once more, and the user hears no more of it. */
+async function takeIfArrived(entry: UnsavedProduct): Promise<Found> {
+  if (!entry.sendAgain) return 'missing';
+  const found = await findSave(entry.draft);
+  const isWanted = unsaved.includes(entry) && isOfPresentScope(entry) && !running.has(entry.draft.key);
+  if (typeof found === 'string' || !isWanted) return found;
+  unsaved = unsaved.filter((other) => other !== entry);
+  if (entry.told) window.VarnoSaveResultNotices?.dismiss(entry.told);
+  void entry.sendAgain(found);
+  return found;
 }
 
 async function whenSaved(barcode: string): Promise<void> {
@@ -125,7 +157,8 @@ async function keepFailed(
   draft: BackgroundSaveDraft,
   error: unknown,
   onFailure: (error: unknown) => unknown,
-): Promise<void> {
+  sendAgain: UnsavedProduct['sendAgain'],
+): Promise<UnsavedProduct> {
   let backupFailed = false;
   try {
     await onFailure(error);
@@ -133,9 +166,11 @@ async function keepFailed(
     backupFailed = true;
   }
   const told = unsavedText(error, backupFailed);
-  keep({ draft, error, told });
+  const entry = { draft, error, told, sendAgain };
+  keep(entry);
   console.warn('商品后台保存未完成：', error);
   services.notice(told, true);
+  return entry;
 }
 
 /** Comes back later when it belongs to another account or database than the present one. */
@@ -186,7 +221,7 @@ function showAgain({ draft, error }: UnsavedProduct): void {
   const isCurrent = (): boolean => isEditorOpen() && isOfPresentScope({ draft }) && editingKeyOf(form) === draft.key;
   for (const restore of draft.restorers) restore(isCurrent);
   // What stands there was said of another product.
-  setEditorStatus(error === undefined ? '' : restoredText(error, failedSave() ?? draft.mode));
+  setEditorStatus(error === undefined ? '' : restoredText(error, failedSave() ?? draft.mode, current?.isUnknown));
   const { focus } = draft;
   if (focus instanceof HTMLElement && focus.isConnected && !focus.matches(':disabled')) {
     focus.focus({ preventScroll: true });
@@ -206,13 +241,25 @@ async function restoreNext(): Promise<void> {
 
 async function restoreByHand(): Promise<void> {
   const next = unsaved.find(isOfPresentScope);
-  if (!next || isRestoring) return;
+  if (!next || isRestoring || isLooking) return;
+  isLooking = true;
+  draw();
+  try {
+    const found = await takeIfArrived(next);
+    if (!isRestoring && unsaved.includes(next) && isOfPresentScope(next)) await bringBack(next, found === 'unknown');
+  } finally {
+    isLooking = false;
+    draw();
+  }
+}
+
+async function bringBack(next: UnsavedProduct, isUnknown: boolean): Promise<void> {
   unsaved = unsaved.filter((entry) => entry !== next);
   if (isEditorOpen()) {
-    unsaved.unshift({ ...current, draft: capture() });
+    unsaved.unshift(capturedAgain(current));
     current = null;
   }
-  current = 'error' in next ? next : null;
+  current = 'error' in next ? { ...next, isUnknown } : null;
   if (next.told) window.VarnoSaveResultNotices?.dismiss(next.told);
   await restoreQueuedDraft(next.draft, next.error, next.manual);
 }
@@ -236,15 +283,21 @@ function suspendForNavigation(): boolean {
   if (isBlocked()) throw new Error('这件商品正在保存，请等它保存完再扫下一件。');
   // Whoever only looked at the price would find every product of the day among the unsaved ones.
   if (!current && !services.hasTypedProductInput()) return true;
-  const draft = capture();
   if (parked) {
-    parked.draft = draft;
+    Object.assign(parked, capturedAgain(parked));
     return true;
   }
-  parked = { ...current, draft, manual: true };
+  parked = { ...capturedAgain(current), manual: true };
   current = null;
   keep(parked);
   return true;
+}
+
+/** What the user has typed since would be lost if the earlier input were sent in its place. */
+function capturedAgain(entry: UnsavedProduct | null): UnsavedProduct {
+  const draft = capture();
+  const isSame = entry !== null && hasSameInput(entry.draft, draft);
+  return { ...entry, draft, sendAgain: isSame ? entry.sendAgain : null };
 }
 
 const isClosing = (): boolean => closeWaits.length > 0;
@@ -263,7 +316,7 @@ function waitsOnPresentWay(): boolean {
 function keepFailedInput(): void {
   const failed = failedSave();
   if (!current || !failed) return;
-  const entry = { ...current, draft: capture() };
+  const entry = capturedAgain(current);
   current = null;
   if (failed === 'details') {
     services.notice('商品已新建。没存上的净含量等资料，需要时打开商品再填。');
@@ -332,4 +385,7 @@ export function startBackgroundSave(): void {
   dialog.addEventListener('close', finishClose);
   new MutationObserver(draw).observe(dialog, { attributeFilter: ['open'] });
   document.addEventListener(databaseChangeEvent, draw);
+  window.addEventListener('varno:catalog-connected', () => {
+    for (const entry of unsaved) void takeIfArrived(entry);
+  });
 }

@@ -16,12 +16,12 @@ export function unsavedText(error: unknown, backupFailed: boolean): string {
 export type FailedSave = EditorMode | 'details';
 
 /** Stands beside the keys of an editor that came back. */
-export function restoredText(error: unknown, failed: FailedSave): string {
+export function restoredText(error: unknown, failed: FailedSave, isUnknown = false): string {
   const message = (error instanceof Error ? error.message : String(error)).replace(/[。！]$/, '');
   if (failed === 'details') {
     return `商品已新建，只差净含量等资料：${message}。改好再保存；不需要时可以直接关闭。`;
   }
-  const told = `上次没有保存成功：${message}`;
+  const told = `${isUnknown ? '上次的保存没有收到答复' : '上次没有保存成功'}：${message}`;
   // Saved again it would be refused again: what the database has is newer.
   if (failed === 'edit' && errorStatus(error) === 409) return `${told}。点“放弃修改”可以看最新资料。`;
   return isOnPhone(error) ? `${told}。手机里也有一份草稿，请核对后重试。` : `${told}。本次输入已恢复，请核对后重试。`;

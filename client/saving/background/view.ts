@@ -7,6 +7,8 @@ interface SavesOfProducts {
   unsaved: number;
   failed: FailedSave | null;
   running: number;
+  /** One of them is on its way back. */
+  isLooking: boolean;
 }
 
 let outer: HTMLButtonElement | null = null;
@@ -40,10 +42,11 @@ export function startUnsavedProducts(restore: () => void, discard: () => void): 
   if (head) head.after(inner);
   else editorForm()?.append(inner);
   document.querySelector('#posEditorStatus')?.after(discarding);
-  drawUnsavedProducts({ isEditorOpen: false, unsaved: 0, failed: null, running: 0 });
+  drawUnsavedProducts({ isEditorOpen: false, unsaved: 0, failed: null, running: 0, isLooking: false });
 }
 
-export function drawUnsavedProducts({ isEditorOpen, unsaved, failed, running }: SavesOfProducts): void {
+export function drawUnsavedProducts(saves: SavesOfProducts): void {
+  const { isEditorOpen, unsaved, failed, running, isLooking } = saves;
   if (outer) outer.disabled = isEditorOpen || unsaved === 0;
   if (inner) inner.hidden = !isEditorOpen || unsaved === 0;
   if (discarding) {
@@ -51,6 +54,7 @@ export function drawUnsavedProducts({ isEditorOpen, unsaved, failed, running }: 
     discarding.hidden = !isEditorOpen || failed === null || failed === 'details';
     discarding.textContent = failed === 'create' ? '放弃新建' : '放弃修改';
   }
-  const text = running > 0 ? `正在保存 ${running} 件商品…` : '';
+  const saving = running > 0 ? `正在保存 ${running} 件商品…` : '';
+  const text = isLooking ? '正在找回没保存的商品…' : saving;
   if (progress && progress.textContent !== text) progress.textContent = text;
 }

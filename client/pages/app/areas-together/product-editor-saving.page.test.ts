@@ -182,6 +182,53 @@ test('a failed save that is closed again stays at hand, and the product in front
   expect(unsavedKey().disabled).toBe(false);
 });
 
+test.each([
+  ['at once, where the line is back by then', false],
+  ['when it is wanted back', true],
+])('a new product that the shop has is no longer among the unsaved ones: %s', async (_, isAway) => {
+  const page = openEditorPage();
+  const created = product({ barcode: '779' });
+  let isLost = true;
+  let isSilent = isAway;
+  page.answer = (path, { method }) => {
+    if (method === 'PATCH') return { gid: 7, resource: '7', version: 1, net_quantity: '400', net_unit: 'g' };
+    if (method && !isLost) return { product: created };
+    isLost = false;
+    if (method || isSilent) throw offline();
+    return path === '/api/pos-products/779' ? created : contextReply(path, created);
+  };
+  await fillNewProduct();
+  await save();
+  if (isAway) {
+    await vi.waitFor(() => expect(unsavedKey().disabled).toBe(false));
+    isSilent = false;
+    unsavedKey().click();
+  }
+  await vi.waitFor(() => expect(page.said.at(-1)).toBe('已保存：YERBA MATE'));
+  expect([unsavedKey().disabled, dialog().open]).toEqual([true, false]);
+  const [first, second] = page.writes;
+  expect(second).toEqual(first);
+});
+
+test('an input that was changed since is not taken for the one that the shop has', async () => {
+  const page = openEditorPage();
+  const created = product({ barcode: '779' });
+  let isSilent = true;
+  page.answer = (path) => {
+    if (isSilent) throw offline();
+    return path === '/api/pos-products/779' ? created : contextReply(path, created);
+  };
+  await fillNewProduct();
+  await save();
+  await comeBack();
+  expect(status()).toContain('没有收到答复');
+  type('retail_price', '2500');
+  services.closePosProductEditor();
+  isSilent = false;
+  await comeBack();
+  expect([field('retail_price').value, page.writes.length]).toEqual(['2500', 1]);
+});
+
 test('the product in front waits while the next one is looked up', async () => {
   const page = openEditorPage();
   await openAndSave(page, offline());

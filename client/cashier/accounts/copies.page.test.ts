@@ -16,6 +16,7 @@ const api = vi.fn();
 const copies = { invalidate: vi.fn(), forget: vi.fn() };
 /** What the phone remembers under the present account, shop and rights. */
 let kept: RosterCopies['cashiers'] | null;
+let isConnected: boolean;
 
 beforeEach(() => {
   document.body.innerHTML = `<div id="legacyCashiers">${markup}</div>`;
@@ -33,8 +34,10 @@ beforeEach(() => {
     teamPanelScope: () => 'ana@shop',
     currentScopedIdentity: () => ({ account_key: 'ana', resource_id: 'shop-1' }) as ScopedIdentity,
     retryCurrentDatabaseBackup: async () => true,
+    canUseSelectedDatabaseRead: () => isConnected,
   });
   api.mockReset();
+  isConnected = false;
   bindCashierPage();
 });
 
@@ -63,6 +66,19 @@ test('without the shop nothing can be changed until it is back', async () => {
   element('#reconnectCashiers').click();
   await vi.waitFor(() => expect(list()).toContain('Ana Paz'));
   expect(element('#reconnectCashiers').hidden).toBe(true);
+});
+
+test('a shop that is connected and slow is asked again until it answers', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  isConnected = true;
+  api.mockRejectedValueOnce(new ApiError(408, { message: '门店太久没有答复' }));
+  await loadCashiers();
+  expect(element('#cashierCopyNote').textContent).toBe('门店还没有答复，会自动再读。这是备份。');
+  api.mockImplementation(async (path: string) => (path.includes('?') ? { items: [] } : live));
+  vi.advanceTimersByTime(10_000);
+  await vi.waitFor(() => expect(list()).toContain('Ana Paz'));
+  expect(element('#cashierCopyNote').textContent).toBe('');
+  vi.useRealTimers();
 });
 
 test('who may no longer see the cashiers sees no copy either', async () => {

@@ -23,26 +23,29 @@ export const presentList = (): CashierList | null => (shown?.shop === shownShop(
 export const findCashier = (id: unknown): CashierRecord | undefined =>
   presentList()?.items.find((cashier) => String(cashier.id) === id);
 
-export async function loadList(): Promise<void> {
+/** Answers false when the shop didn't. Then it may be asked again, while what is known stays as it is. */
+export async function loadList({ isRepeated = false } = {}): Promise<boolean> {
   reading += 1;
   const isNewest = holdCurrent(() => reading);
-  showWhatIsKnown();
+  if (!isRepeated) showWhatIsKnown();
   const [copies] = await Promise.all([copiesReady(), untilShopFound()]);
-  if (!isNewest()) return;
+  if (!isNewest()) return true;
   const readList = (signal?: AbortSignal) => read<CashierList>(cashierPaths.cashiers, signal);
   const ask = () => {
-    showWhatIsKnown();
+    if (!isRepeated) showWhatIsKnown();
     return copies?.cashiersRequest(readList) ?? readList();
   };
   let list: CashierList | null;
   try {
     list = await readFor(services.teamPanelScope, ask, isNewest);
   } catch (error) {
-    return showFailure(error);
+    showFailure(error);
+    return [401, 403].includes(errorStatus(error));
   }
-  if (!list) return;
+  if (!list) return true;
   showList(list);
   void readDayRecords();
+  return true;
 }
 
 /** Whoever waits sees the list of a moment ago, or the one that the phone has kept. */
@@ -77,7 +80,8 @@ function showCopy({ isAlone = false } = {}): boolean {
   shown = null;
   showParts(isAlone ? 'copied' : 'all');
   const note = copies.copyNote('cashiers');
-  setOptionalTextContent('cashierCopyNote', isAlone ? `连不上门店。${note}` : `${note}正在读取最新的名单…`);
+  const reason = services.canUseSelectedDatabaseRead() ? '门店还没有答复，会自动再读。' : '连不上门店。';
+  setOptionalTextContent('cashierCopyNote', isAlone ? reason + note : `${note}正在读取最新的名单…`);
   setHtml($('#cashierList'), html`<ul class="cashier-cards">${saved.items.map(savedCard)}</ul>`);
   showDayRecords(isAlone ? html`` : undefined);
   return true;

@@ -11,16 +11,23 @@ import { bindPaymentChoice } from './payment-choice';
 /** What is open below the list shows copies too. */
 let hasCopiesOpen = false;
 
+const retryMs = 10_000;
+let retry: number | undefined;
+
+const isShown = (): boolean => $('#legacyCashiers')?.checkVisibility() === true;
+
 /** Opens with the form when there is nobody yet: without a cashier nothing can be sold. */
-export async function loadCashiers(): Promise<void> {
+export async function loadCashiers({ isRepeated = false } = {}): Promise<void> {
+  window.clearTimeout(retry);
   hasCopiesOpen ||= showsCopyAlone();
-  await loadList();
+  const isAnswered = await loadList({ isRepeated });
+  // Where the page is connected nobody tells it when the shop answers again.
+  if (!isAnswered) retry = window.setTimeout(() => isShown() && void loadCashiers({ isRepeated: true }), retryMs);
   if (hasCopiesOpen && presentList()) {
     hasCopiesOpen = false;
     readOpenSettings();
   }
-  const isShown = $('#legacyCashiers')?.checkVisibility() === true;
-  if (isShown && presentList()?.items.length === 0) openCashierForm(null);
+  if (isShown() && presentList()?.items.length === 0) openCashierForm(null);
 }
 
 /** Their cards read whenever they are opened. */
@@ -41,7 +48,7 @@ async function reconnect({ currentTarget }: Event): Promise<void> {
 
 /** The shop is there, or it is another one. */
 function followConnection(): void {
-  if (!presentList() && $('#legacyCashiers')?.checkVisibility()) void loadCashiers();
+  if (!presentList() && isShown()) void loadCashiers();
 }
 
 export function bindCashierPage(): void {

@@ -40,9 +40,9 @@ const offlineWithoutCopy = '当前离线，这台设备上也没有备份。';
 const changed = '账号、门店或人员权限已变化，旧响应未写入备份';
 const tooSlow = '门店太久没有答复，请稍后再试。';
 
-/** Somebody waits before the screen for these. */
+/** Somebody waits before the screen for these; on a poor line an answer takes its five seconds, and some need two. */
 const quickReads = ['context', 'people', 'cashiers'];
-const quickReadMs = 10_000;
+const quickReadMs = 20_000;
 
 /** Asks each thing once at a time, and lets no answer through that belongs to another account, store or right by now. */
 export class GuardedReads {

@@ -178,7 +178,7 @@ test('a read that takes too long is given up', async () => {
     return new Promise(() => {});
   });
   const failure = expect(reading).rejects.toThrow('太久没有答复');
-  await vi.advanceTimersByTimeAsync(10_000);
+  await vi.advanceTimersByTimeAsync(20_000);
   await failure;
   expect(signal?.aborted).toBe(true);
 });

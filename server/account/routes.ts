@@ -49,13 +49,14 @@ export function accountRoutes(app: FastifyInstance, shop: Shop): void {
     const current = fields.secret('current_password' satisfies keyof PasswordChange, '请输入现在的密码。');
     const next = readNewPassword(fields, 'new_password' satisfies keyof PasswordChange, account.username);
     // Whoever finds an open page must not find out the password there.
-    const right = shop.strangers.password(request.ip, account.id, signIn.device_key);
-    const isChanged =
-      (await isPassword(current, account.password_hash)) && changePassword(account, await hashPassword(next), signIn);
-    // A browser sends a change again whose answer was lost with the line: it finds itself made.
-    if (!isChanged && !(await isPassword(next, findAccount(db, account.id)?.password_hash ?? '')))
-      throw wrongPassword();
-    right();
+    const tried = { address: request.ip, account: account.id, knownDevice: signIn.device_key };
+    await shop.strangers.password(tried, async () => {
+      const isChanged =
+        (await isPassword(current, account.password_hash)) && changePassword(account, await hashPassword(next), signIn);
+      // A browser sends a change again whose answer was lost with the line: it finds itself made.
+      if (!isChanged && !(await isPassword(next, findAccount(db, account.id)?.password_hash ?? '')))
+        throw wrongPassword();
+    });
     return reply.status(204).send();
   });
 

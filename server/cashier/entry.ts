@@ -98,16 +98,18 @@ export async function enterTill(
   const operationId = fields.text('operation_id', { max: 100 });
   const message = '请输入正确的开班底金。';
   const openingCents = fields.whole('opening_cash_cents', { min: 0, max: mostCash, message });
-  const { reference, cashier } = namedCashier(till.db, fields);
+  const { reference, cashier: named } = namedCashier(till.db, fields);
   const sealedFor = [till.resourceId, till.accountId, till.deviceId, operationId, reference, openingCents];
   const secrets = await openEnvelope(fields.record('password_envelope'), sealedFor, now);
   const password = secrets.secret('password');
 
   // Counted for the account: a new device would else have attempts of its own, and these passwords are short.
-  const isRight = strangers.password(address, `cashier ${till.resourceId} ${cashier?.id ?? reference}`, till.accountId);
-  if (!cashier?.password_hash) throw noSuchCashier(cashier);
-  if (!(await isPassword(password, cashier.password_hash))) throw invalidInput('密码不正确，请重新输入。', 'password');
-  isRight();
+  const account = `cashier ${till.resourceId} ${named?.id ?? reference}`;
+  const cashier = await strangers.password({ address, account, knownDevice: till.accountId }, async () => {
+    if (!named?.password_hash) throw noSuchCashier(named);
+    if (!(await isPassword(password, named.password_hash))) throw invalidInput('密码不正确，请重新输入。', 'password');
+    return named;
+  });
   if (cashier.disabled) throw invalidInput('这位收银员已停用，请联系店主。', 'cashier_id');
   noteLength(till.db, cashier, password);
   if (!cashier.offline_verifier) await keepVerifier(till.db, cashier, password);

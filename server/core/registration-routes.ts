@@ -29,23 +29,23 @@ export function registrationRoutes(app: FastifyInstance, shop: Shop): void {
     const { username, password, ...merchant } = readRegistration(request.body);
     await checkCaptcha(shop.settings, fieldsOf(request.body).values.turnstile_token, request.ip);
     refuseTaken(username);
-    const done = shop.strangers.registration(request.ip);
-    const password_hash = await hashPassword(password);
-    refuseTaken(username);
-    const account = addAccount(
-      db,
-      {
-        username,
-        display_name: merchant.legal_name,
-        role: 'owner',
-        password_hash,
-        merchant,
-        former: formerAccount(shop, username),
-      },
-      shop.now(),
-    );
-    done();
-    return { username: account.username, user_number: account.user_number };
+    return shop.strangers.registration(request.ip, async () => {
+      const password_hash = await hashPassword(password);
+      refuseTaken(username);
+      const account = addAccount(
+        db,
+        {
+          username,
+          display_name: merchant.legal_name,
+          role: 'owner',
+          password_hash,
+          merchant,
+          former: formerAccount(shop, username),
+        },
+        shop.now(),
+      );
+      return { username: account.username, user_number: account.user_number };
+    });
   });
 
   function refuseTaken(username: string): void {
@@ -59,23 +59,21 @@ export function registrationRoutes(app: FastifyInstance, shop: Shop): void {
     const account = findAccountByName(db, identifier);
     const password = readNewPassword(fields, 'new_password', account?.username ?? identifier);
     await checkCaptcha(shop.settings, fields.values.turnstile_token, request.ip);
-    const right = shop.strangers.recoveryCode(request.ip, account?.id ?? identifier);
-    const password_hash = await hashPassword(password);
-
-    const changed = db.transaction(() => {
-      if (!account || !useRecoveryCode(db, account.id, code, shop.now())) return false;
-      db.prepare('UPDATE accounts SET password_hash = ? WHERE id = ?').run(password_hash, account.id);
-      // Whoever made the recovery necessary must not stay signed in.
-      db.prepare('DELETE FROM sign_ins WHERE account_id = ?').run(account.id);
-      return true;
-    })();
-    if (!changed)
+    return shop.strangers.recoveryCode({ address: request.ip, account: account?.id ?? identifier }, async () => {
+      const password_hash = await hashPassword(password);
+      const changed = db.transaction(() => {
+        if (!account || !useRecoveryCode(db, account.id, code, shop.now())) return false;
+        db.prepare('UPDATE accounts SET password_hash = ? WHERE id = ?').run(password_hash, account.id);
+        // Whoever made the recovery necessary must not stay signed in.
+        db.prepare('DELETE FROM sign_ins WHERE account_id = ?').run(account.id);
+        return true;
+      })();
+      if (changed) return { message: '密码已重置，请使用新密码登录。' };
       throw invalidInput(
         '账号或恢复码不正确，或恢复码已失效。如果刚才已经提交过，请先用新密码登录试试。',
         'recovery_code',
       );
-    right();
-    return { message: '密码已重置，请使用新密码登录。' };
+    });
   });
 
   app.get<{ Querystring: { provincia?: string } }>(

@@ -51,14 +51,13 @@ export function signInRoutes(app: FastifyInstance, shop: Shop): void {
     const account = findAccountByName(shop.db, identifier);
     const knownDevice =
       account && isKnownDevice(shop.db, account.id, device.device_key) ? device.device_key : undefined;
-    const right = shop.strangers.password(request.ip, account?.id ?? identifier, knownDevice);
-    const correct = await isPassword(password, account?.password_hash ?? (await nobody));
-    if (!account || !correct) {
+    const stranger = { address: request.ip, account: account?.id ?? identifier, knownDevice };
+    return shop.strangers.password(stranger, async () => {
+      const correct = await isPassword(password, account?.password_hash ?? (await nobody));
+      if (account && correct) return signIn(request, reply, account, device);
       const detail = `用户名或密码不正确。${oldPasswordHint(shop.db, shop.now())}`;
       throw new Refusal(400, { detail, code: 'WRONG_CREDENTIALS', field: 'password' });
-    }
-    right();
-    return signIn(request, reply, account, device);
+    });
   });
 
   /** The first account of a server; it belongs to whoever sets the server up. */

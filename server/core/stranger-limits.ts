@@ -6,8 +6,28 @@ import { Attempts } from './attempts';
 const minute = 60_000;
 const day = 24 * 60 * minute;
 
-/** Called when the attempt turns out right. */
-type Right = () => void;
+/** Who tries. */
+interface Stranger {
+  address: string;
+  /** Its id, or what was typed where there is none: a person's name and number count together. */
+  account: Id;
+  /**
+   * One at which he has signed in before. It has attempts of its own, or whoever sits in the shop's network could lock all its
+   * tills out.
+   */
+  knownDevice?: string | undefined;
+}
+
+/** Fails unless what was typed is right. */
+type Attempt<Result> = () => Promise<Result>;
+
+const wrongPasswords = '密码错误次数过多，请十分钟后再试。';
+/** Whoever reads this may never have mistyped. */
+const wrongInNetwork = '从这个网络输错密码的次数太多了。请十分钟后再试，或换一个网络，例如用手机流量。';
+
+const refuseWith = (message: string) => async (): Promise<never> => {
+  throw tooOften(message);
+};
 
 /**
  * How often people who aren't signed in may try what costs a password's long computation. Both listeners share them, or
@@ -24,42 +44,50 @@ export class StrangerLimits {
 
   constructor(private readonly now: () => number) {}
 
-  /**
-   * `account` is its id, or what was typed where there is none: a person's name and number count together. A device where
-   * he has signed in before has attempts of its own, or whoever sits in the shop's network could lock all its tills out.
-   */
-  password(address: string, account: Id, knownDevice?: string): Right {
+  async password<Result>(stranger: Stranger, attempt: Attempt<Result>): Promise<Result> {
+    const { account, knownDevice } = stranger;
+    const anywhere = () => this.follow(this.passwords, stranger, wrongPasswords, attempt);
+    if (knownDevice === undefined) return anywhere();
     const own = `${account} ${knownDevice}`;
-    if (knownDevice !== undefined && this.passwords.begin(own, this.now())) return () => this.passwords.forget(own);
-    return this.begin(this.passwords, address, account, '密码错误次数过多，请十分钟后再试。');
+    const result = await this.passwords.follow(own, { now: this.now, attempt, refuse: anywhere });
+    this.passwords.forget(own);
+    return result;
   }
 
-  recoveryCode(address: string, account: Id): Right {
-    return this.begin(this.recoveryCodes, address, account, '恢复码错误次数过多，请一小时后再试。');
+  recoveryCode<Result>(stranger: Stranger, attempt: Attempt<Result>): Promise<Result> {
+    return this.follow(this.recoveryCodes, stranger, '恢复码错误次数过多，请一小时后再试。', attempt);
   }
 
   /** Of those that the owner gives to his staff. */
-  staffCode(address: string, person: Id): Right {
-    return this.begin(this.staffCodes, address, person, '授权码或重置码错误次数过多，请一小时后再试。');
+  staffCode<Result>(stranger: Stranger, attempt: Attempt<Result>): Promise<Result> {
+    return this.follow(this.staffCodes, stranger, '授权码或重置码错误次数过多，请一小时后再试。', attempt);
   }
 
-  registration(address: string): Right {
+  registration<Result>(address: string, attempt: Attempt<Result>): Promise<Result> {
     const network = networkOf(address);
-    if (!this.networks.begin(network, this.now())) throw tooOften('操作过于频繁，请十分钟后再试。');
-    if (!this.registrations.begin(network, this.now()))
-      throw tooOften('今天从这个网络注册的账号太多了。请明天再试，或换一个网络，例如用手机流量。');
-    return () => this.networks.takeBackOne(network);
+    const register = async () => {
+      if (!this.registrations.begin(network, this.now()))
+        throw tooOften('今天从这个网络注册的账号太多了。请明天再试，或换一个网络，例如用手机流量。');
+      return attempt();
+    };
+    const refuse = refuseWith('操作过于频繁，请十分钟后再试。');
+    return this.networks.follow(network, { now: this.now, attempt: register, refuse });
   }
 
-  private begin(attempts: Attempts, address: string, account: Id, refusal: string): Right {
+  private async follow<Result>(
+    attempts: Attempts,
+    { address, account }: Stranger,
+    refusal: string,
+    attempt: Attempt<Result>,
+  ): Promise<Result> {
+    const { now } = this;
     const network = networkOf(address);
     const key = `${network} ${account.toLowerCase()}`;
-    if (!attempts.begin(key, this.now()) || !this.networks.begin(network, this.now())) throw tooOften(refusal);
-    return () => {
-      // Also for whoever was locked out by wrong passwords and has set a new one.
-      for (const known of [this.passwords, this.recoveryCodes, this.staffCodes]) known.forget(key);
-      this.networks.takeBackOne(network);
-    };
+    const inNetwork = () => this.networks.follow(network, { now, attempt, refuse: refuseWith(wrongInNetwork) });
+    const result = await attempts.follow(key, { now, attempt: inNetwork, refuse: refuseWith(refusal) });
+    // Also for whoever was locked out by wrong passwords and has set a new one.
+    for (const known of [this.passwords, this.recoveryCodes, this.staffCodes]) known.forget(key);
+    return result;
   }
 }
 

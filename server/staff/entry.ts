@@ -30,25 +30,24 @@ export async function enterByCode(request: FastifyRequest): Promise<StaffDeviceR
   const device = readDevice(fields);
 
   const person = findPersonByAccount(db, account);
-  const right = strangers.staffCode(request.ip, person?.id ?? account);
-  const passwordHash = await hashPassword(password);
-  const isEarlier = await isPassword(password, person?.password_hash ?? (await nobody));
-  const enter = db.transaction((): StaffDeviceReply => {
-    // Sent again after its answer was lost, the code is used up, and the person is who she says.
-    const isRepeated = isEarlier && person !== undefined && isDeviceOf(db, person, device);
-    if (!person || !(redeem(db, person.id, code, now()) || isRepeated)) throw wrongCode();
-    requireWelcome(request, person);
-    if (!isRepeated)
-      db.prepare('UPDATE people SET password_hash = ?, activated_at = coalesce(activated_at, ?) WHERE id = ?').run(
-        passwordHash,
-        now(),
-        person.id,
-      );
-    return openDevice(db, person, device, now());
+  return strangers.staffCode({ address: request.ip, account: person?.id ?? account }, async () => {
+    const passwordHash = await hashPassword(password);
+    const isEarlier = await isPassword(password, person?.password_hash ?? (await nobody));
+    const enter = db.transaction((): StaffDeviceReply => {
+      // Sent again after its answer was lost, the code is used up, and the person is who she says.
+      const isRepeated = isEarlier && person !== undefined && isDeviceOf(db, person, device);
+      if (!person || !(redeem(db, person.id, code, now()) || isRepeated)) throw wrongCode();
+      requireWelcome(request, person);
+      if (!isRepeated)
+        db.prepare('UPDATE people SET password_hash = ?, activated_at = coalesce(activated_at, ?) WHERE id = ?').run(
+          passwordHash,
+          now(),
+          person.id,
+        );
+      return openDevice(db, person, device, now());
+    });
+    return enter.immediate();
   });
-  const reply = enter.immediate();
-  right();
-  return reply;
 }
 
 export async function enterByPassword(request: FastifyRequest): Promise<StaffDeviceReply> {
@@ -83,14 +82,13 @@ export async function recognise(
   { account, person, ownDevice }: Claim,
   password: string,
 ): Promise<Person> {
-  const right = shop.strangers.password(ip, person?.id ?? account, ownDevice);
-  const isRight = await isPassword(password, person?.password_hash ?? (await nobody));
-  // A code may have set another one meanwhile.
-  const present = person && findPerson(shop.db, person.id);
-  if (!isRight || !present?.password_hash || present.password_hash !== person?.password_hash)
+  return shop.strangers.password({ address: ip, account: person?.id ?? account, knownDevice: ownDevice }, async () => {
+    const isRight = await isPassword(password, person?.password_hash ?? (await nobody));
+    // A code may have set another one meanwhile.
+    const present = person && findPerson(shop.db, person.id);
+    if (isRight && present?.password_hash && present.password_hash === person?.password_hash) return present;
     throw new Refusal(400, { detail: wrongPassword, code: 'WRONG_CREDENTIALS', field: 'password' });
-  right();
-  return present;
+  });
 }
 
 /** People needn't know by which name the owner calls the code that he gave them. */

@@ -80,10 +80,11 @@ export function crawlerRoutes(app: FastifyInstance, shop: Shop): void {
     const identifier = fields.text('login_identifier', { max: 64, message: '请输入永久登录编号或用户名。' });
     const typed = fields.secret('login_password');
     // Counted for the account itself: other names would be as many attempts again.
-    const right = shop.strangers.password(request.ip, account_id, device_key);
-    const account = findAccountByName(shop.db, identifier);
-    if (account?.id !== account_id || !(await isPassword(typed, account.password_hash)))
-      throw notAllowed('登录编号、用户名或密码不正确。', 'WRONG_CREDENTIALS');
-    right();
+    const tried = { address: request.ip, account: account_id, knownDevice: device_key };
+    await shop.strangers.password(tried, async () => {
+      const account = findAccountByName(shop.db, identifier);
+      if (account?.id !== account_id || !(await isPassword(typed, account.password_hash)))
+        throw notAllowed('登录编号、用户名或密码不正确。', 'WRONG_CREDENTIALS');
+    });
   }
 }

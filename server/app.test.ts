@@ -32,4 +32,5 @@ test('who opens an address himself reads plain words, and a program a record', a
   expect((await shop.stranger().get(corePaths.me)).body).toMatchObject({ detail: { message: sentence } });
   const browser = { accept: 'text/html,application/xhtml+xml,*/*;q=0.8' };
   expect((await shop.stranger().get(corePaths.me, browser)).body).toBe(sentence);
+  expect((await shop.stranger().get('/%ff', browser)).body).toBe('请求内容的格式不正确。');
 });

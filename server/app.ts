@@ -31,6 +31,8 @@ export function createApp(shop: Shop, servedBy: ServedBy, opened: Promise<void>)
     // An old computer that has just been switched on starts slowly; its shop opens late rather than not at all.
     pluginTimeout: 120_000,
     // Behind a public address stands a proxy on this computer. It says who asks, and whether over TLS.
+    // For an address that can't be read, for which no route is looked for.
+    frameworkErrors: (error, request, reply) => void answerError(error, request, reply),
     trustProxy: servedBy === 'server' && shop.settings.publicUrl !== '' && 'loopback',
   });
   app.decorate('shop', shop);
@@ -70,13 +72,15 @@ function answerErrors(app: FastifyInstance): void {
       detail: isApi(request) ? '没有找到这项功能，请刷新页面后重试。' : '没有找到该文件。',
     }),
   );
-  app.setErrorHandler((error: FastifyError, request, reply) => {
-    const refusal = refusalFor(error);
-    if (refusal) return answer(request, reply.status(refusal.status), refusal.reply);
-    const status = error.statusCode ?? 500;
-    if (status >= 500) console.error(`${request.method} ${request.url.split('?', 1)[0]}:`, error);
-    return answer(request, reply.status(status), { detail: messageFor(status) });
-  });
+  app.setErrorHandler(answerError);
+}
+
+function answerError(error: FastifyError, request: FastifyRequest, reply: FastifyReply): FastifyReply {
+  const refusal = refusalFor(error);
+  if (refusal) return answer(request, reply.status(refusal.status), refusal.reply);
+  const status = error.statusCode ?? 500;
+  if (status >= 500) console.error(`${request.method} ${request.url.split('?', 1)[0]}:`, error);
+  return answer(request, reply.status(status), { detail: messageFor(status) });
 }
 
 /** Programs read a record; a person who opened the address himself reads the sentence alone. */

@@ -8,7 +8,7 @@ import type { ShownPesoQuote } from '../services';
 import { dolarMoney, isUsableRate, rateOf } from './amounts';
 import { renderDolarCalculator } from './peso-calculator';
 import { pesoSourceSettings, renderExchangeRateSource, selectedExchangeRateSource } from './peso-sources';
-import { formatQuoteUpdateTime, localTime } from './quote-times';
+import { formatQuoteUpdateTime, momentText } from './quote-times';
 import { setRateRefreshLoading, showRateProblem } from './showing';
 
 const reusedForMs = 60_000;
@@ -116,6 +116,6 @@ function showPesoQuote(quote: PesoQuote | null, source: PesoSource, wasReadBefor
 
 function timesOf({ quote_date, source_updated_at, fetched_at }: PesoQuote, wasReadBefore: boolean): string {
   const official = formatQuoteUpdateTime([quote_date, source_updated_at].filter(Boolean).join(' '));
-  const readAt = `${wasReadBefore ? '上次读取：' : '本次读取：'}${localTime(fetched_at)}`;
+  const readAt = `${wasReadBefore ? '上次读取：' : '本次读取：'}${momentText(fetched_at)}`;
   return official ? `官网更新：${official} · ${readAt}` : readAt;
 }

@@ -14,10 +14,10 @@ export function joinQuoteTime(date: unknown, time: unknown): string {
   return day.includes(clock) ? day : `${day} ${clock}`.trim();
 }
 
-/** When the server read a quote, as the device's clock shows it; empty when nobody knows. */
-export function localTime(instant: unknown): string {
-  const time = new Date(typeof instant === 'string' ? instant : Number.NaN);
-  return Number.isNaN(time.getTime()) ? '' : time.toLocaleString('zh-CN', { hour12: false });
+/** When a quote was read or made, as the dates beside it are written; empty when nobody knows. */
+export function momentText(instant: unknown): string {
+  const time = displayInquiryUpdateDate(instant);
+  return time === '未知' ? '' : time;
 }
 
 /** The source's own time; where it names none, when the server read it. */
@@ -25,6 +25,5 @@ export function crossQuoteTime(quote: PesoQuote | BankYuanQuote): string {
   const time = 'quote_time' in quote ? quote.quote_time : 'source_updated_at' in quote ? quote.source_updated_at : '';
   const official = joinQuoteTime(quote.quote_date, time);
   if (official) return formatQuoteUpdateTime(official);
-  const readAt = displayInquiryUpdateDate(quote.fetched_at);
-  return readAt === '未知' ? '时间未知' : readAt;
+  return momentText(quote.fetched_at) || '时间未知';
 }

@@ -12,7 +12,7 @@ import { services } from '../../core/services';
 import { state } from '../../core/state';
 import type { ShownYuanQuote } from '../services';
 import { isUsableRate, rateOf, yuanRateNumber } from './amounts';
-import { joinQuoteTime, localTime } from './quote-times';
+import { joinQuoteTime, momentText } from './quote-times';
 import { setRateRefreshLoading, showRateProblem } from './showing';
 import { renderYuanCalculator } from './yuan-calculator';
 import { renderYuanRateSource, selectedYuanRateSource } from './yuan-sources';
@@ -87,7 +87,7 @@ const yuanQuoteRateMarkup = (rate: unknown, unit: string): Markup =>
   html`${yuanRateNumber(rate)} <small>${unit}</small>`;
 
 function yuanMarketTime(time: unknown): string {
-  return `行情时间：${localTime(time) || '未知'}`;
+  return `行情时间：${momentText(time) || '未知'}`;
 }
 
 function showYuanQuote(quote: ShownYuanQuote): void {
@@ -103,6 +103,6 @@ function showYuanQuote(quote: ShownYuanQuote): void {
     setHtml($('#yuanCnhRate'), yuanQuoteRateMarkup(cnh.rate, '元/美元'));
     setHtml($('#yuanCnhTime'), timeOf(cnh));
   } else for (const id of ['yuanCnhRate', 'yuanCnhTime']) setOptionalTextContent(id, '此来源没有离岸汇率');
-  setOptionalTextContent('yuanRateFetchedAt', `本次读取：${localTime(quote.fetched_at) || '刚刚'}`);
+  setOptionalTextContent('yuanRateFetchedAt', `本次读取：${momentText(quote.fetched_at) || '刚刚'}`);
   renderYuanCalculator();
 }

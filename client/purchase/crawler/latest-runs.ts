@@ -1,6 +1,7 @@
 import type { CrawlerOverview } from '../../../contract/crawlers';
 import type { ResultRun } from '../../../contract/purchase';
 import { html, type Markup, setHtml } from '../../core/dom';
+import { shortDayAndTime } from '../../ui/dates/buenos-aires-time';
 import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
 import { count } from '../../ui/numbers/amounts';
 import { isUnderWay, stateTag } from '../run-states';
@@ -43,7 +44,7 @@ function gist(supplier: string, isReadable: boolean): Markup {
   if (lacksAccount(supplier)) return supplier === 'carrefour' ? html`先填写联系资料` : html`先填写登录账号`;
   // Before anything was read, that isn't known either.
   if (!run) return shopAccounts().crawler_credentials ? html`还没有采集过` : html``;
-  return html`${stateTag(run.status)} ${displayInquiryUpdateDate(run.finished_at || run.started_at).slice(5)}`;
+  return html`${stateTag(run.status)} ${shortDayAndTime(new Date(run.finished_at || run.started_at))}`;
 }
 
 export function renderGists(): void {

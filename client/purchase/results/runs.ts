@@ -3,7 +3,7 @@ import { type CurrencyTest, readFor } from '../../core/current';
 import { $, html, setHtml, setOptionalTextContent } from '../../core/dom';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
-import { displayInquiryUpdateDate } from '../../ui/dates/shown-date';
+import { shortDayAndTime } from '../../ui/dates/buenos-aires-time';
 import { count } from '../../ui/numbers/amounts';
 import { presentShop } from '../present-shop';
 import { shopAddress } from '../shop-address';
@@ -19,9 +19,7 @@ export function nameOfRun({ supplier, name, branch }: ResultRun): string {
   return label === supplier ? name || supplier : [label, branch].filter(Boolean).join(' · ');
 }
 
-/** "12-31 18:30" */
-const endOf = ({ finished_at, started_at }: ResultRun): string =>
-  displayInquiryUpdateDate(finished_at || started_at).slice(5);
+const endOf = ({ finished_at, started_at }: ResultRun): string => shortDayAndTime(new Date(finished_at || started_at));
 
 const optionOf = (run: ResultRun) =>
   html`<option value="${run.id}">${nameOfRun(run)} · ${endOf(run)} · ${count(run.processed_count)} 件</option>`;

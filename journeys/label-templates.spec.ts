@@ -65,7 +65,7 @@ async function comparePrices(page: Page, shop: ShopProcess): Promise<Locator> {
 
 test('the region of the shop decides how labels compare prices', async ({ page, ownShop }) => {
   await openSignedIn(page, ownShop);
-  await expect(await comparePrices(page, ownShop)).toContainText('确认价签适用地区');
+  await expect(await comparePrices(page, ownShop)).toContainText(/全国：\$ [\d.,]+ \/ 1 kg/);
   await page.goto(`${ownShop.url}/app`);
   await page.locator('[data-tab="management"]').filter({ visible: true }).first().click();
   await page.locator('[data-management-tab="catalog"]').click();

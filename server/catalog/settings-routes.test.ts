@@ -182,15 +182,12 @@ test('the region of a store decides its unit prices; whose store it is says its 
   const store = `${labelRegionPath}${encodeURIComponent(`database:${access.resources[0]?.id}`)}`;
   const preview = async () => {
     const pack = { price: '1500', net_quantity: '750', net_unit: 'mL' };
-    return (await owner.post<UnitPricePreview>(`${store}/unit-price-preview`, pack)).body.status;
+    return (await owner.post<UnitPricePreview>(`${store}/unit-price-preview`, pack)).body.items[0]?.denominator;
   };
-  expect([(await owner.get(`${store}/label-region`)).body, await preview()]).toEqual([
-    { region: null },
-    'missing_region',
-  ]);
+  expect([(await owner.get(`${store}/label-region`)).body, await preview()]).toEqual([{ region: null }, '1 L']);
   expect((await owner.send('PUT', `${store}/label-region`, { region: 'Rosario' })).status).toBe(400);
   await owner.send('PUT', `${store}/label-region`, { region: 'CABA' });
-  expect([(await owner.get(`${store}/label-region`)).body, await preview()]).toEqual([{ region: 'CABA' }, 'success']);
+  expect([(await owner.get(`${store}/label-region`)).body, await preview()]).toEqual([{ region: 'CABA' }, '100 mL']);
 
   const stranger = await shop.signedIn('HONGYUN');
   expect((await stranger.get(`${store}/label-region`)).status).toBe(403);

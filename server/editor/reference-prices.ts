@@ -94,17 +94,16 @@ export function referencePrice(market: readonly OthersPrice[], open: readonly Ot
 
 const plainDecimal = /^\d+(\.\d+)?$/;
 
-/** As the product's label would name it. */
+/** As the product's label names it, by the country's rule until the shop has chosen its region. */
 export function unitPrices(
   region: LabelRegion | null,
   price: string,
   quantity: string,
   netUnit: string,
 ): UnitPricePreview {
-  if (!region) return { status: 'missing_region', items: [] };
   const isReadable = plainDecimal.test(price) && plainDecimal.test(quantity);
   const found = isReadable ? unitPrice(region, price, quantity, netUnit) : null;
   if (!found) return { status: 'invalid_net_quantity', items: [] };
   const denominator = found.isHundred ? found.unit : `1 ${found.unit}`;
-  return { status: 'success', items: [{ rule_version: region, unit_price: found.price, denominator }] };
+  return { status: 'success', items: [{ rule_version: region ?? 'NACIONAL', unit_price: found.price, denominator }] };
 }

@@ -17,7 +17,7 @@ const explanations: Readonly<Record<LabelRegion, string>> = {
   CABA: '单位价格：小包装按 100 g、100 mL，其他按 kg、L 计算。',
   NACIONAL: '单位价格按 kg、L 计算。',
 };
-const notChosen = '还没有选择。选择后，价签和商品编辑里才能按当地规定计算单位价格。';
+const notChosen = `还没有选择，价签先按全国规定：${explanations.NACIONAL}`;
 
 const buttons = (): NodeListOf<HTMLButtonElement> => document.querySelectorAll('#labelRegionChoice > button');
 

@@ -6,6 +6,8 @@ export interface SetupStatus {
   /** Comes back in `X-Setup-Token` with every write. */
   setup_token: string;
   backup_available: boolean;
+  /** The computer keeps a shop that belongs to somebody else: nothing can be set up here. */
+  of_other_account?: true;
   /** The computer's database can't be read; this is known of its copies. */
   damage?: BackupStatus;
   /** Whoever sits at this computer may take them over. */

@@ -56,12 +56,14 @@ export function setupRoutes(app: FastifyInstance, shop: Shop): void {
   });
 
   app.get(`${setup}status`, (request): SetupStatus => {
-    const active_job = jobs.active(ownerOf(request).id);
+    const account = ownerOf(request);
+    const active_job = jobs.active(account.id);
     const hosted = hostedResource(shop);
     return {
       ...(active_job ? { active_job } : {}),
       setup_token: setupToken,
       backup_available: hosted !== undefined && hosted.legacy === 0,
+      ...(isOfOther(account) ? { of_other_account: true as const } : {}),
       ...(hosted && shop.stores.isDamaged(hosted.id) ? { damage: backups.status(hosted.id) } : {}),
       earlier_shops: earlierShops(shop),
     };
@@ -175,9 +177,13 @@ export function setupRoutes(app: FastifyInstance, shop: Shop): void {
   /** Another owner's computer keeps his database until he lets go of it. */
   function setterUp(request: FastifyRequest): Account {
     const account = ownerOf(request);
-    const owner = hostedResource(shop)?.owner_id;
-    if (owner && owner !== account.id) throw otherAccount();
+    if (isOfOther(account)) throw otherAccount();
     return account;
+  }
+
+  function isOfOther({ id }: Account): boolean {
+    const owner = hostedResource(shop)?.owner_id;
+    return Boolean(owner) && owner !== id;
   }
 
   /** The computer is about to serve another database: whoever pressed the wrong key gets his shop back from its copy. */

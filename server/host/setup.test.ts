@@ -137,6 +137,10 @@ test("another account can't take over the computer without its code", async () =
   const other = (await shop.signedIn('HONGYUN')).at(shop.hostUrl);
   const request = { mode: 'native', request_id: 'takeover' };
   expect((await other.post(`${setup}jobs`, request, await token())).status).toBe(409);
+  const ofOther = await Promise.all(
+    [other, owner].map(async (visitor) => (await visitor.get<SetupStatus>(`${setup}status`)).body.of_other_account),
+  );
+  expect(ofOther).toEqual([true, undefined]);
 
   const pairing = { central_url: shop.url, device_name: 'CAJA 2', rebind: true };
   const { body: code } = await owner.post(storeHostPaths.pairingCode, pairing);

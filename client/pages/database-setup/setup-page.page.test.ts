@@ -67,6 +67,13 @@ it.each([
   expect([isShown('home'), isShown('flow')]).toEqual([screen === 'home', screen === 'flow']);
 });
 
+it('offers an owner’s code alone where the computer keeps somebody else’s shop', async () => {
+  await open('native', status({ backup_available: true, of_other_account: true }));
+  const ways = [...document.querySelectorAll('.ways > .key')].filter((way) => way.checkVisibility());
+  expect(ways.map(({ textContent }) => textContent)).toEqual([expect.stringContaining('填写授权码')]);
+  expect(text('home')).not.toContain('将改用新的数据库');
+});
+
 it('leads from a damaged shop to its copies, and forgets the damage once one is restored', async () => {
   const copies = { folder: '/data/backups', last_backup_at: '2026-05-07T12:00:00Z' };
   const damage = { ...copies, error: '商品数据库已损坏' };

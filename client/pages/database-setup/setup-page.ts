@@ -47,8 +47,18 @@ const flows: Record<FlowKey, (content: HTMLElement) => unknown> = {
   backup: renderBackupFlow,
 };
 
+/** Its owner alone sets it up; whoever else opens this page looks for the way to its products. */
+function offerCodeAlone(): void {
+  for (const button of document.querySelectorAll<HTMLElement>('[data-open]')) button.hidden = true;
+  part('home')
+    .querySelector('.lead')
+    ?.replaceChildren(
+      '这台电脑保存的是另一位店主的商品资料。店主给您授权码后，您就能在这里使用。要开自己的店，请换一台电脑。',
+    );
+}
+
 function openSetupFlow(key: string): void {
-  if (page.busy || page.activeJob || !isFlowKey(key)) return;
+  if (page.busy || page.activeJob || page.status?.of_other_account || !isFlowKey(key)) return;
   if (key === 'backup' && page.status?.backup_available !== true) return;
   openScreen('flow');
   showSetupFeedback();
@@ -72,7 +82,8 @@ export async function startSetupPage(): Promise<void> {
     line.hidden = true;
     showPresentShop();
     if (job) return await runSetupAction(() => followSetupJob(job, showSetupJob(job)));
-    document.querySelector('.ways')?.before(noteOfPresentShop(), ...earlierShopCards());
+    if (page.status?.of_other_account) offerCodeAlone();
+    else document.querySelector('.ways')?.before(noteOfPresentShop(), ...earlierShopCards());
     openScreen('home');
     const choice = pageRequest('choice');
     if (choice === 'lan') showSetupFeedback(elsewhere);

@@ -43,6 +43,11 @@ for (const host of [undefined, 'windows'] as const) {
       await field(page, 'retail_price').fill('2500');
       await saveKey(page).click();
       await expect(page.locator('#marketSearchBody')).toContainText('YERBA');
+      await press('概览');
+      await expect(page.locator('#overviewProductCount')).toHaveText('1');
+      await press('系统设置');
+      await press('数据库');
+      await expect(page.locator('#databaseHealthDetail')).toContainText('1 件商品');
 
       await press('收银');
       await press('添加收银员');

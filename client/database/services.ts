@@ -259,6 +259,8 @@ declare module '../core/services' {
     ensureInquiryDatabaseAccess(): Promise<void>;
     /** The one way to ask for a connection check. Answers nothing when another check took its place. */
     loadDatabaseAccess(options?: LoadDatabaseAccessOptions): Promise<DatabaseAccessData | null | undefined>;
+    /** Brings the numbers of products and categories up to date where somebody looks at them. */
+    readChangedCounts(): Promise<void>;
     /** Switches to another database and says so. */
     selectDatabaseResource(resourceId: Id): Promise<DatabaseConnectionState | null>;
     /** Leads somebody without a database to where he gets one. */

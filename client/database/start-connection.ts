@@ -1,4 +1,5 @@
 import { provide } from '../core/services';
+import { followCounts } from './checks/counts';
 import { ensureInquiryDatabaseAccess, loadDatabaseAccess, selectDatabaseResource } from './checks/load';
 import { cancelDatabaseNetworkRefresh, refreshDatabaseConnectionAfterNetworkChange } from './checks/network-recheck';
 import { createPageDetection } from './checks/page-detection';
@@ -72,4 +73,5 @@ export function startDatabaseConnection(): void {
     selectedDatabaseMayWrite,
   });
   watchDatabaseConnection();
+  followCounts();
 }

@@ -12,6 +12,7 @@ export async function loadVisiblePanel(panel: string, target: string | null = nu
 }
 
 const panelLoaders: Partial<Record<string, () => unknown>> = {
+  overview: () => services.readChangedCounts(),
   scaleTracking: () => window.VarnoScaleTracking?.activate(),
   results: async () => {
     await services.loadResultRuns();

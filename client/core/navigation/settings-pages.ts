@@ -117,6 +117,7 @@ async function loadDatabase(): Promise<void> {
   });
   const access = await databaseAccessFor('settings-system');
   if (access && state.managementTarget === 'system') services.renderDatabaseAccess(access);
+  await services.readChangedCounts();
 }
 
 async function loadTutorial(): Promise<void> {

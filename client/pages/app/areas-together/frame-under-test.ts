@@ -35,6 +35,7 @@ const quietAreas: Partial<Services> = {
   databaseBackupChoice: () => null,
   renderAndroidProductBackup: nothing,
   renderDatabaseAccess: nothing,
+  readChangedCounts: done,
   generateDatabasePairing: async () => null,
   openComputerBindingFromClient: async () => false,
   schedulePosStatusRefresh: nothing,

@@ -1,6 +1,6 @@
 import { staffPaths } from '../../../contract/staff-page';
+import { leaveFrontmost, leaveWithinPage } from '../../core/back-key/step-back';
 import { $ } from '../../core/dom';
-import { leaveFrontmost, leaveWithinPage } from '../../core/navigation/step-back';
 import { clearMessages, reportStaffError, tellStaff } from './message';
 import { forgetPerson, staff, staffRequest } from './session';
 import { resetStaffView } from './session-view';

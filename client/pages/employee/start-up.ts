@@ -1,7 +1,7 @@
 import type { StaffLoginContext, StaffModule, StaffSession } from '../../../contract/staff-page';
 import type { Id } from '../../../contract/values';
+import { followSteps } from '../../core/back-key/step-back';
 import { $ } from '../../core/dom';
-import { followSteps } from '../../core/navigation/step-back';
 import type { NativeIdentityChannel } from '../../core/sign-in/native-identity';
 import { openLabels, publishStaffLabels } from './labels';
 import {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { MPPaymentDetail } from '../../../contract/payment-notices';
-import { startBackNavigation } from '../../core/navigation/back';
+import { startBackNavigation } from '../../core/back-key/back';
 import { ApiError } from '../../core/requests/error';
 import { provide, type Services } from '../../core/services';
 import { state } from '../../core/state';

@@ -1,8 +1,8 @@
 import { vi } from 'vitest';
+import { startBackNavigation } from '../../../core/back-key/back';
 import type { ScopedIdentity } from '../../../core/identity';
 import { coreState } from '../../../core/initial-state';
 import { provideAreaOpeners } from '../../../core/navigation/area-openers';
-import { startBackNavigation } from '../../../core/navigation/back';
 import { provideTabNavigation } from '../../../core/navigation/tabs';
 import { provide, type Services } from '../../../core/services';
 import { beginState, state } from '../../../core/state';

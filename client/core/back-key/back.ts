@@ -1,9 +1,9 @@
 import { $ } from '../dom';
 import { isAndroidApp } from '../host/mode';
+import { editorDialog } from '../navigation/product-editor';
 import { provide, services } from '../services';
 import { state } from '../state';
 import { followDepartures, returnToPlaceLeft } from './places-left';
-import { editorDialog } from './product-editor';
 import { followSteps, leaveFrontmost, leaveWithinPage } from './step-back';
 
 function productIsLoading(): boolean {

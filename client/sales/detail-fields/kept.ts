@@ -1,6 +1,7 @@
 import { isRecord } from '../../core/json-record';
-import { readJson, writeJson } from '../../core/storage';
+import { readJson } from '../../core/storage';
 import { normalizeSearchMethods } from '../detail-search/methods';
+import { keepSetting } from '../keep-setting';
 import type { SalesDetailExtras } from '../services';
 import { salesDetailFields } from './fields';
 
@@ -49,6 +50,6 @@ export function detailExtras(): SalesDetailExtras {
 /** Throws with a message for the user. */
 export function keepDetailExtras(extras: SalesDetailExtras): void {
   const scope = detailExtrasScope();
-  if (!writeJson(storageKey(scope), extras)) throw new Error('这台设备的存储空间已满，设置没有保存下来');
+  keepSetting(storageKey(scope), extras);
   kept = { scope, extras };
 }

@@ -1,6 +1,7 @@
 import { isRecord } from '../../core/json-record';
-import { readJson, writeJson } from '../../core/storage';
+import { readJson } from '../../core/storage';
 import type { SalesTableColumn } from '../documents/preferences';
+import { keepSetting } from '../keep-setting';
 import { salesDetailsTablePreferenceKey } from '../session/scope';
 
 /** How an account has arranged the table of the sold lines. */
@@ -102,6 +103,5 @@ export const readSalesDetailsTablePreferences = (): SalesDetailsTablePreferences
 
 /** Throws with a message for the user. */
 export function keepSalesDetailsTablePreferences(preferences: SalesDetailsTablePreferences): void {
-  if (writeJson(salesDetailsTablePreferenceKey(), preferences)) return;
-  throw new Error('这台设备的存储空间已满，设置没有保存下来');
+  keepSetting(salesDetailsTablePreferenceKey(), preferences);
 }

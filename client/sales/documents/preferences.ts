@@ -1,6 +1,7 @@
 import { amountNames } from '../../../contract/sales';
 import { isRecord } from '../../core/json-record';
-import { readJson, writeJson } from '../../core/storage';
+import { readJson } from '../../core/storage';
+import { keepSetting } from '../keep-setting';
 import { salesDocumentsTablePreferenceKey } from '../session/scope';
 
 /** How an account has arranged its list of receipts. */
@@ -115,6 +116,5 @@ export const readSalesDocumentsTablePreferences = (): SalesDocumentsTablePrefere
 
 /** Throws with a message for the user. */
 export function keepSalesDocumentsTablePreferences(preferences: SalesDocumentsTablePreferences): void {
-  if (writeJson(salesDocumentsTablePreferenceKey(), preferences)) return;
-  throw new Error('这台设备的存储空间已满，设置没有保存下来');
+  keepSetting(salesDocumentsTablePreferenceKey(), preferences);
 }

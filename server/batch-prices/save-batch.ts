@@ -1,8 +1,9 @@
 import type { Database } from 'better-sqlite3';
-import { conflict, invalidInput, nameProducts, notAllowed } from '../requests/errors';
+import { conflict, invalidInput, nameProducts } from '../requests/errors';
 import { type Fields, fieldsOf } from '../requests/input';
 import type { Asked } from '../requests/kept-results';
 import type { ProductWrite } from '../rights/product-writes';
+import { missingRight } from '../rights/store-access';
 import { writeNewProduct, writeProductChange } from '../store/save-product';
 import type { ProductSave } from './prepared-product';
 import type { PreparedBatch } from './questions';
@@ -33,7 +34,7 @@ export function saveBatch(write: ProductWrite, preview: KeptPreview): SavedBatch
 function requireAgreement({ access, fields }: ProductWrite, preview: KeptPreview): void {
   const agreed = fields.has('import_permissions') ? fields.texts('import_permissions') : [];
   for (const permission of preview.permissions) {
-    if (!access.may(permission)) throw notAllowed('店主没有向您开放此项权限。');
+    if (!access.may(permission)) throw missingRight();
     if (!agreed.includes(permission)) throw invalidInput('请重新预览后再导入。', 'import_permissions');
   }
   if (preview.needsBelowCost && !fields.flag('confirm_below_cost'))

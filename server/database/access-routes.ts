@@ -10,14 +10,14 @@ import type { Id } from '../../contract/values';
 import { type Account, accountOf, callerOf, signInOf } from '../core/sign-ins';
 import { hostPairing, scopedCapabilities } from '../core/users';
 import { replacedText } from '../host/replaced-shop';
-import { damagedDatabase, invalidInput, notAllowed, notFound, notReady } from '../requests/errors';
+import { damagedDatabase, invalidInput, notAllowed, notReady } from '../requests/errors';
 import { fieldsOf } from '../requests/input';
 import type { Shop } from '../shop';
 import { noteAccount } from '../store/known-accounts';
 import { openAccessSession } from './access-sessions';
 import { accessEvents, noteAccess } from './audit';
 import { grantsOfOwner } from './grant-records';
-import { type AccountRights, accountRights, findGrant, findResource, type Grant } from './grants';
+import { type AccountRights, accountRights, findGrant, type Grant, requireResource } from './grants';
 import { legacyConnection } from './host-status';
 import { isLeaseCurrent, issueLease } from './leases';
 import { resourceLimit } from './new-resource';
@@ -59,7 +59,7 @@ export function accessRoutes(app: FastifyInstance, shop: Shop): void {
     const resourceId = fields.text('resource_id', { max: 80 });
     if (typeof fields.values.remote !== 'boolean') throw invalidInput('请说明连接方式。', 'remote');
     const remote = fields.values.remote;
-    if (!findResource(shop.db, resourceId)) throw notFound('没有找到该商品数据库。');
+    requireResource(shop.db, resourceId);
     const caller = callerOf(request);
     const rights = accountRights(shop.db, resourceId, caller, remote);
     if (!rights) {

@@ -3,10 +3,10 @@ import { corePaths, type PlatformStatus } from '../../contract/core';
 import { databasePaths, type HostConnectionReply, type NetworkInfo } from '../../contract/database';
 import type { Id } from '../../contract/values';
 import { accountOf, callerOf } from '../core/sign-ins';
-import { notAllowed, notFound } from '../requests/errors';
+import { notAllowed } from '../requests/errors';
 import { storeOf } from '../rights/store-access';
 import type { Shop } from '../shop';
-import { findResource, hasAccess, type Resource } from './grants';
+import { findResource, hasAccess, type Resource, requireResource } from './grants';
 
 /** Whether, and how, a page reaches the computer with the store's database. */
 export function connectionRoutes(app: FastifyInstance, shop: Shop): void {
@@ -28,8 +28,7 @@ export function connectionRoutes(app: FastifyInstance, shop: Shop): void {
     return { resource_id: resourceId, connected: resourceId === id };
 
     function visibleResource(resourceId: Id): Resource {
-      const resource = findResource(shop.db, resourceId);
-      if (!resource) throw notFound('没有找到该商品数据库。');
+      const resource = requireResource(shop.db, resourceId);
       if (!hasAccess(shop.db, resourceId, callerOf(request))) throw notAllowed('请先获得店主授权。');
       return resource;
     }

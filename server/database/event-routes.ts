@@ -4,11 +4,10 @@ import { corePaths, type DatabaseChange } from '../../contract/core';
 import type { Id } from '../../contract/values';
 import { callerOf, signInOf } from '../core/sign-ins';
 import { hangUp } from '../host/store-network';
-import { notFound } from '../requests/errors';
 import type { Shop } from '../shop';
 import { isOfThisStore } from '../store/chapters';
 import { changesAfter, everyKind, newestChange, type StoredChange } from './changes';
-import { accessVersion, findResource, hasAccess, permissionVersion } from './grants';
+import { accessVersion, hasAccess, permissionVersion, requireResource } from './grants';
 
 /** Proxies close a connection on which nothing moves. */
 const heartbeatMs = 20_000;
@@ -22,8 +21,7 @@ export function eventRoutes(app: FastifyInstance, shop: Shop): void {
     (request, reply) => {
       const { id } = request.params;
       const caller = callerOf(request);
-      const resource = findResource(shop.db, id);
-      if (!resource) throw notFound('没有找到该商品数据库。');
+      const resource = requireResource(shop.db, id);
       const isConnected = (): boolean => shop.host.isConnected(app.servedBy, resource);
       const mayFollow = hasAccess(shop.db, id, caller);
       if (mayFollow && !isConnected()) return hangUp(request, reply);

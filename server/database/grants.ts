@@ -2,6 +2,7 @@ import type { Database } from 'better-sqlite3';
 import type { StaffRole } from '../../contract/core';
 import type { AccessStatus, PermissionCode } from '../../contract/database';
 import type { Id } from '../../contract/values';
+import { notFound } from '../requests/errors';
 import { allPermissions, type GrantRights, heldRights, networkPermissions } from './rights';
 
 export interface Resource {
@@ -60,6 +61,12 @@ export const allResources = (db: Database): Resource[] => db.prepare<[], Resourc
 
 export function findResource(db: Database, id: Id): Resource | undefined {
   return db.prepare<[Id], Resource>('SELECT * FROM resources WHERE id = ?').get(id);
+}
+
+export function requireResource(db: Database, id: Id): Resource {
+  const resource = findResource(db, id);
+  if (!resource) throw notFound('没有找到该商品数据库。');
+  return resource;
 }
 
 /** Who asks: an account at one of its devices. */

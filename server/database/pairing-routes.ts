@@ -13,7 +13,7 @@ import { fieldsOf } from '../requests/input';
 import type { Shop } from '../shop';
 import { noteAccess } from './audit';
 import { readGrantRights } from './grant-routes';
-import { type Caller, findGrant, findResource, type Grant, type Resource } from './grants';
+import { type Caller, findGrant, findResource, type Grant, type Resource, requireResource } from './grants';
 import { resourceLimit } from './new-resource';
 import { instant, resourcesOf } from './resources';
 import type { GrantRights } from './rights';
@@ -114,8 +114,7 @@ export function pairingRoutes(app: FastifyInstance, shop: Shop): void {
   /** Gives up one's access; an owner gives up the database, whose products stay on its computer. */
   app.delete<{ Params: { id: Id } }>(`${databasePaths.resources}:id`, (request, reply) => {
     const { id } = request.params;
-    const resource = findResource(db, id);
-    if (!resource) throw notFound('没有找到该商品数据库。');
+    const resource = requireResource(db, id);
     const grant = findGrant(db, id, callerOf(request));
     const isOwner = resource.owner_id === accountOf(request).id;
     // Asked again by a device that didn't hear the answer, there is nothing left to do.

@@ -21,6 +21,8 @@ import type { Answer, Input, QuestionName } from '../reading/questions';
 import { damagedDatabase, invalidInput, notAllowed, notFound, notReady } from '../requests/errors';
 import type { StaffCaller } from '../requests/inner-request';
 
+export const missingRight = () => notAllowed('店主没有向您开放此项权限。');
+
 /** A store's database as one account may use it in this request. */
 export interface StoreAccess {
   readonly resourceId: Id;
@@ -48,7 +50,7 @@ export interface StoreAccess {
  */
 export function requireStoreAccess(request: FastifyRequest, permission: PermissionCode): StoreAccess {
   const store = storeOf(request);
-  if (!store.may(permission)) throw notAllowed('店主没有向您开放此项权限。');
+  if (!store.may(permission)) throw missingRight();
   return store;
 }
 

@@ -3,7 +3,7 @@ import type { FastifyRequest } from 'fastify';
 import { type FeaturePermission, featurePermissions, type ProfileField } from '../../contract/people';
 import type { Id } from '../../contract/values';
 import { callerOf } from '../core/sign-ins';
-import { type Caller, findGrant, findResource, findStore, type Grant, type Resource } from '../database/grants';
+import { type Caller, findGrant, findStore, type Grant, type Resource, requireResource } from '../database/grants';
 import { networkPermissions } from '../database/rights';
 import { conflict, notAllowed, notFound } from '../requests/errors';
 import { rightsOfRequest } from '../rights/store-access';
@@ -29,8 +29,7 @@ export function managerOfStore(request: FastifyRequest, storeId: Id): TeamManage
 }
 
 export function managerOfResource(request: FastifyRequest, resourceId: Id): TeamManager {
-  const resource = findResource(request.server.shop.db, resourceId);
-  if (!resource) throw notFound('没有找到该商品数据库。');
+  const resource = requireResource(request.server.shop.db, resourceId);
   return managerOf(request, resource);
 }
 

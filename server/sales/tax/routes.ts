@@ -10,9 +10,8 @@ import {
   type TaxTrend,
 } from '../../../contract/sales';
 import type { Month } from '../../../contract/values';
-import { notAllowed } from '../../requests/errors';
 import { fieldsOf } from '../../requests/input';
-import { requireHost, requireStoreAccess, rightsOfRequest } from '../../rights/store-access';
+import { missingRight, requireHost, requireStoreAccess, rightsOfRequest } from '../../rights/store-access';
 import { readMonth, saveTaxInput, taxInputOf } from './input';
 import { taxedDays } from './output';
 
@@ -54,7 +53,7 @@ export function taxRoutes(app: FastifyInstance): void {
 /** The server keeps what was entered, also while it doesn't reach the store's computer. */
 function entriesOf(request: FastifyRequest): Database {
   const { rights } = rightsOfRequest(request);
-  if (!rights.permissions.includes('view_sales')) throw notAllowed('店主没有向您开放此项权限。');
+  if (!rights.permissions.includes('view_sales')) throw missingRight();
   const { shop, servedBy } = request.server;
   if (servedBy === 'host') requireHost(request, rights.resource);
   return shop.stores.of(rights.resource.id);

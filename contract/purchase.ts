@@ -80,6 +80,33 @@ export interface PurchaseResultRow {
   captured_at?: Instant;
 }
 
+/** What the table of the analysis shows, from left to right, and can be put in order by. */
+export const purchaseColumns = [
+  'ean',
+  'database_name',
+  'specification',
+  'unit',
+  'supplier_name',
+  'retail_price',
+  'reference_cost',
+  'unit_price',
+  'cost_change_percent',
+  'profit',
+  'markup',
+  'stock',
+  'min_quantity',
+  'store_stock',
+  'sales_30_days',
+  'sales_60_days',
+  'sales_180_days',
+  'source',
+  'cost_price',
+  'total_fee_percent',
+  'store_profit_percent',
+  'after_tax_price',
+] as const;
+export type PurchaseColumnKey = (typeof purchaseColumns)[number];
+
 /** What `results` is asked for; all of it as text. The answer has at most `limit` rows, in an order that stays from page to page. */
 export interface PurchaseResultsQuery {
   include_store_metrics: boolean;
@@ -92,7 +119,7 @@ export interface PurchaseResultsQuery {
   /** Only these rows, with commas between; nothing else is asked then. */
   ids?: string;
   q?: string;
-  /** A column of the analysis, such as `unit_price`. */
+  /** One of `purchaseColumns`. */
   sort?: string;
   direction?: 'asc' | 'desc';
   /** Only rows with an offer that is at most so many percent above the reference cost. */

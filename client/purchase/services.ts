@@ -1,7 +1,7 @@
 import type { Dashboard } from '../../contract/database';
 import type { BindingProduct, SkuGroup } from '../../contract/price-lists';
 import type { ReferenceSharing, ReferenceUser } from '../../contract/price-sharing';
-import type { Purchase, PurchaseResultRow } from '../../contract/purchase';
+import type { Purchase, PurchaseColumnKey, PurchaseResultRow } from '../../contract/purchase';
 import type { PosProductFields } from '../../contract/saving';
 import type { SupplierChanges, SupplierRecord, SupplierSelection } from '../../contract/suppliers';
 import type { Id } from '../../contract/values';
@@ -156,30 +156,6 @@ export interface SupplierCatalogs {
   /** Nothing happens where the suppliers can't be changed, or their database has no tables. */
   open(target?: SupplierRecord): void;
 }
-
-export type PurchaseColumnKey =
-  | 'ean'
-  | 'database_name'
-  | 'specification'
-  | 'unit'
-  | 'supplier_name'
-  | 'retail_price'
-  | 'reference_cost'
-  | 'unit_price'
-  | 'cost_change_percent'
-  | 'profit'
-  | 'markup'
-  | 'stock'
-  | 'min_quantity'
-  | 'store_stock'
-  | 'sales_30_days'
-  | 'sales_60_days'
-  | 'sales_180_days'
-  | 'source'
-  | 'cost_price'
-  | 'total_fee_percent'
-  | 'store_profit_percent'
-  | 'after_tax_price';
 
 /** Whoever buys at least `minimum_quantity` pays `unit_price` for each. */
 export interface PurchaseOffer {

@@ -1,4 +1,4 @@
-import type { PurchaseColumnKey } from '../services';
+import type { PurchaseColumnKey } from '../../../contract/purchase';
 
 /** The columns of the analysis, and how each looks until the user changes it. */
 

@@ -1,5 +1,6 @@
+import type { PurchaseColumnKey } from '../../../contract/purchase';
 import { html, type Markup, setHtml } from '../../core/dom';
-import type { PurchaseColumnKey, PurchaseResultsSort } from '../services';
+import type { PurchaseResultsSort } from '../services';
 import { cellsOf, putInOrder } from './cell-order';
 import { isSalesColumn, leastWidth, type PurchaseTableColumn } from './columns';
 import { current, resultsTable, tableHost } from './current';

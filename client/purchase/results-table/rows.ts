@@ -1,5 +1,4 @@
-import { keys } from '../results-offers/columns';
-import type { PurchaseColumnKey } from '../services';
+import { type PurchaseColumnKey, purchaseColumns } from '../../../contract/purchase';
 import { cellsOf, putInOrder } from './cell-order';
 import { isSalesColumn, type PurchaseTableColumn, usualColor } from './columns';
 import { current, resultsTable } from './current';
@@ -67,7 +66,7 @@ export function dressRows(rows: Iterable<HTMLElement> = resultsTable()?.tBodies[
     dressedFor.set(row, settings);
     const [first] = row.cells;
     if (first && row.cells.length === 1) first.colSpan = shownCount;
-    if (row.cells.length !== keys.length) continue;
+    if (row.cells.length !== purchaseColumns.length) continue;
     const cells = cellsOf(row);
     const ordered = columns.flatMap((column, index) => {
       const cell = cells.get(column.key);

@@ -1,10 +1,10 @@
-import type { PurchaseResultStatus } from '../../../contract/purchase';
+import type { PurchaseColumnKey, PurchaseResultStatus } from '../../../contract/purchase';
 import { html, type Markup } from '../../core/dom';
 import { quantity } from '../../ui/numbers/amounts';
 import { storedDecimal } from '../../ui/numbers/stored-decimal';
 import { shownCode } from '../results-offers/columns';
 import { usableNumber } from '../results-offers/usable-number';
-import type { PurchaseColumnKey, PurchaseRowOptions, PurchaseTableRow } from '../services';
+import type { PurchaseRowOptions, PurchaseTableRow } from '../services';
 import { linkState, sourceVisitKey } from './visits';
 
 /** What the cells of the analysis say. */

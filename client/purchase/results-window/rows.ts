@@ -1,8 +1,8 @@
+import { type PurchaseColumnKey, purchaseColumns } from '../../../contract/purchase';
 import { html, type Markup } from '../../core/dom';
 import { money } from '../../ui/numbers/amounts';
-import { keys } from '../results-offers/columns';
 import { usableNumber } from '../results-offers/usable-number';
-import type { PurchaseColumnKey, PurchaseRowOptions, PurchaseTableRow } from '../services';
+import type { PurchaseRowOptions, PurchaseTableRow } from '../services';
 import { type CellOptions, conditionText, contents } from './cells';
 import { deviceVisits } from './visits';
 
@@ -30,7 +30,7 @@ const priceClasses: Partial<Record<PurchaseColumnKey, string>> = {
 };
 const classOf = (key: PurchaseColumnKey): string =>
   `${notNumbers.has(key) ? '' : 'number-cell'}${priceClasses[key] ?? ''}`;
-const classes = new Map(keys.map((key) => [key, classOf(key)]));
+const classes = new Map(purchaseColumns.map((key) => [key, classOf(key)]));
 
 function cell(row: PurchaseTableRow, key: PurchaseColumnKey, options: CellOptions): Markup {
   const content = row._tierChild && !ownOfOffer.has(key) ? '' : contents[key](row, options);
@@ -44,7 +44,7 @@ function cell(row: PurchaseTableRow, key: PurchaseColumnKey, options: CellOption
 function tableRow(row: PurchaseTableRow, options: CellOptions): Markup {
   const barcode = options.editableBarcode ? options.editableBarcode(row) : row.match_barcode;
   const group = row._groupEven === undefined ? '' : row._groupEven ? 'pa-group-even' : 'pa-group-odd';
-  return html`<tr class="${group}${row._tierChild && ' pa-price-child'}" data-purchase-row-id="${row.id}" data-purchase-product-barcode="${barcode}">${keys.map((key) => cell(row, key, options))}</tr>`;
+  return html`<tr class="${group}${row._tierChild && ' pa-price-child'}" data-purchase-row-id="${row.id}" data-purchase-product-barcode="${barcode}">${purchaseColumns.map((key) => cell(row, key, options))}</tr>`;
 }
 
 export function rowsHtml(rows: readonly PurchaseTableRow[], options: PurchaseRowOptions = {}): string {

@@ -1,4 +1,5 @@
-import { keys, value } from '../results-offers/columns';
+import { purchaseColumns } from '../../../contract/purchase';
+import { value } from '../results-offers/columns';
 import { flatten, groups, offers } from '../results-offers/price-tiers';
 import { sortRows } from '../results-offers/sorting';
 import { bounds } from './bounds';
@@ -10,7 +11,14 @@ import { show } from './window';
 
 /** The analysis table: offers, their order, and the rows that are in view. */
 export function startResultsWindow(): void {
-  window.VarnoPurchaseResultsView = { keys, value, sortRows, rowsHtml, sourceVisitKey, createVisitStore };
+  window.VarnoPurchaseResultsView = {
+    keys: purchaseColumns,
+    value,
+    sortRows,
+    rowsHtml,
+    sourceVisitKey,
+    createVisitStore,
+  };
   window.VarnoPurchasePriceTiers = { offers, groups, flatten };
   window.VarnoPurchaseResultsWindow = { show, bounds };
   window.VarnoPurchaseProductEdit = { editableBarcode };

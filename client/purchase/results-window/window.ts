@@ -1,6 +1,6 @@
+import { purchaseColumns } from '../../../contract/purchase';
 import { $, html, type Markup, rawHtml, setHtml } from '../../core/dom';
 import { blank } from '../../ui/look/blank';
-import { keys } from '../results-offers/columns';
 import { flatten } from '../results-offers/price-tiers';
 import type { PurchaseProductGroup, PurchaseRowOptions, PurchaseTableRow } from '../services';
 import { bounds, type Range } from './bounds';
@@ -100,7 +100,7 @@ function drawVisible(): void {
   }
 }
 
-const room: Markup = html`<tr aria-hidden="true"><td class="pa-window-spacer" colspan="${keys.length}"></td></tr>`;
+const room: Markup = html`<tr aria-hidden="true"><td class="pa-window-spacer" colspan="${purchaseColumns.length}"></td></tr>`;
 
 function setRoom(row: Element | null, count: number): void {
   row?.firstElementChild?.setAttribute('style', `height:${count * rowHeight}px`);
@@ -163,7 +163,7 @@ export function showMessage(message: Markup): void {
   table ??= connect();
   if (!table) return;
   rows = [];
-  setHtml(table.body, html`<tr class="pa-message"><td colspan="${keys.length}">${message}</td></tr>`);
+  setHtml(table.body, html`<tr class="pa-message"><td colspan="${purchaseColumns.length}">${message}</td></tr>`);
   Object.assign(table.body.dataset, { total: 0, windowStart: 0, windowEnd: 0 });
 }
 

@@ -1,5 +1,5 @@
 import type { Database } from 'better-sqlite3';
-import type { PurchaseResultRow, PurchaseResultStatus } from '../../../contract/purchase';
+import type { PurchaseColumnKey, PurchaseResultRow, PurchaseResultStatus } from '../../../contract/purchase';
 import type { Day, Id } from '../../../contract/values';
 import { notFound } from '../../requests/errors';
 import { jsonBytes } from '../../requests/json-reply';
@@ -7,26 +7,6 @@ import { searchable, searchWords } from '../../store/search/words';
 import { matchedOffers, matchedOffersAt } from './matched-offers';
 import { isWithin } from './result-row';
 import { rowsWithMetrics, type StoreMetric, storeMetrics } from './store-metrics';
-
-/** What the analysis can be put in order by. */
-export const resultColumns = [
-  'ean',
-  'database_name',
-  'specification',
-  'unit',
-  'supplier_name',
-  'retail_price',
-  'reference_cost',
-  'unit_price',
-  'cost_change_percent',
-  'profit',
-  'markup',
-  'stock',
-  'min_quantity',
-  'source',
-  ...storeMetrics,
-] as const;
-type ResultColumn = (typeof resultColumns)[number];
 
 interface Page {
   runId: Id;
@@ -43,7 +23,7 @@ export interface ResultsSearch {
   /** Percent above the reference cost. */
   limit?: number;
   /** Else the best bargain comes first. */
-  sort?: ResultColumn;
+  sort?: PurchaseColumnKey;
   direction?: 'asc' | 'desc';
 }
 
@@ -75,7 +55,7 @@ function names(row: PurchaseResultRow, words: readonly string[]): boolean {
 /** Nobody can buy these, or should before he has looked at them. */
 const noBargains: readonly PurchaseResultStatus[] = ['缺货', '待复核', '价格异常'];
 
-function weight(row: PurchaseResultRow, column: ResultColumn | undefined): string | number | null | undefined {
+function weight(row: PurchaseResultRow, column: PurchaseColumnKey | undefined): string | number | null | undefined {
   if (column === undefined) return noBargains.includes(row.result_status) ? null : row.cost_change_percent;
   if (column === 'ean') return row.display_code;
   if (column === 'source') return row.product_url;
@@ -86,7 +66,7 @@ function weight(row: PurchaseResultRow, column: ResultColumn | undefined): strin
 /** Empty cells last in both directions, equal ones as the wholesaler lists them. */
 function inOrder(
   rows: readonly PurchaseResultRow[],
-  sort: ResultColumn | undefined,
+  sort: PurchaseColumnKey | undefined,
   sign: 1 | -1,
 ): PurchaseResultRow[] {
   const texts = new Intl.Collator('es', { numeric: true, sensitivity: 'base' });

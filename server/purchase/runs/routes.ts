@@ -1,5 +1,11 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify';
-import { type PromotionCombo, purchasePaths, type ResultRun, type ResultRunIndex } from '../../../contract/purchase';
+import {
+  type PromotionCombo,
+  purchaseColumns,
+  purchasePaths,
+  type ResultRun,
+  type ResultRunIndex,
+} from '../../../contract/purchase';
 import type { Id } from '../../../contract/values';
 import { notFound, Refusal } from '../../requests/errors';
 import { type Fields, fieldsOf } from '../../requests/input';
@@ -9,7 +15,7 @@ import { storeDay } from '../../store/store-time';
 import { demoPageRoutes } from '../demonstration/page';
 import { requirePurchasing } from '../owner';
 import { ResultPages } from './result-pages';
-import { type ResultsSearch, resultColumns } from './result-questions';
+import type { ResultsSearch } from './result-questions';
 import { findRun, resultRuns, runHistory } from './run-records';
 import { type StoreMetric, storeMetrics } from './store-metrics';
 
@@ -96,7 +102,7 @@ function searchOf(query: Fields, now: number, runs: readonly ResultRun[]): Resul
     text: query.optionalText('q'),
     status: query.optionalText('status'),
     limit: query.optionalNumber('cost_change_limit'),
-    sort: query.has('sort') ? query.oneOf('sort', resultColumns) : undefined,
+    sort: query.has('sort') ? query.oneOf('sort', purchaseColumns) : undefined,
     direction: query.has('direction') ? query.oneOf('direction', ['asc', 'desc'] as const) : undefined,
   };
 }

@@ -186,13 +186,17 @@ export interface PriceTable {
 /** Products that one change takes; an import takes any number. */
 export const mostBatchProducts = 50;
 
+/** Retail prices end in whole pesos, tens and so on. */
+export const retailRoundings = ['none', 'unit', 'ten', 'fifty', 'hundred'] as const;
+export type RetailRounding = (typeof retailRoundings)[number];
+
 /** An import has the mode "import", null and "none": its prices stand in its rows. */
 export interface BatchPriceRule {
   mode: 'fixed' | 'percent' | 'amount' | 'import';
   basis: 'cost' | 'carton' | null;
   linked_value: Decimal | null;
   retail_value: Decimal | null;
-  retail_rounding: 'none' | 'unit' | 'ten' | 'fifty' | 'hundred';
+  retail_rounding: RetailRounding;
 }
 
 /** Empty texts clear. */

@@ -165,9 +165,12 @@ export interface PlatformStatus {
   mode?: 'client' | 'host_pending' | 'database_host' | 'devices_closed';
 }
 
+/** What a shop's database holds. All of them are told, in this order, when nobody knows what has changed. */
+export const changeKinds = ['categories', 'units', 'suppliers', 'product', 'promotions', 'sales'] as const;
+
 /** The data of a change event; `request_id` is the writer's own request. */
 export interface DatabaseChange {
-  kind: 'product' | 'categories' | 'units' | 'suppliers' | 'promotions' | 'sales';
+  kind: (typeof changeKinds)[number];
   barcode?: string;
   mutation: { request_id: string };
 }

@@ -13,6 +13,14 @@ export const identifierNames = {
 
 export type AccountSupplier = keyof typeof identifierNames;
 
+/** What a wholesaler keeps apart: stores, accounts or delivery areas. The first is meant where none is named. */
+export const supplierBranches = {
+  carrefour: ['Villa Rosa', 'Escobar', 'Tortuguitas', 'Maschwitz'],
+  vital: ['Vital 在线'],
+  nini: ['Nini 在线'],
+  luvik: ['AMBA', 'Interior'],
+} as const;
+
 /** Wholesalers whose prices nobody can read yet: there is no logging in, no run and no schedule. */
 export const suppliersWithoutReader: readonly string[] = [
   'compreahora',

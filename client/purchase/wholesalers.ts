@@ -1,4 +1,4 @@
-import { type AccountSupplier, identifierNames } from '../../contract/crawlers';
+import { type AccountSupplier, identifierNames, supplierBranches } from '../../contract/crawlers';
 
 interface CredentialFields {
   /** Names of the inputs on its card. */
@@ -75,7 +75,7 @@ export const wholesalerCards: readonly WholesalerCard[] = [
     note: '该网站使用联系人资料验证，不需要单独密码',
     status: { id: 'profileStatus', text: '尚未保存 Carrefour 联系资料' },
     save: { button: '保存联系资料', test: '保存后可立即采集' },
-    branches: { label: '门店', names: ['Villa Rosa', 'Escobar', 'Tortuguitas', 'Maschwitz'] },
+    branches: { label: '门店', names: supplierBranches.carrefour },
     exportNote: '只导出规则和定时，不包含联系人资料或商品数据',
   },
   {
@@ -83,21 +83,21 @@ export const wholesalerCards: readonly WholesalerCard[] = [
     key: 'vital',
     title: 'Vital',
     status: { id: 'vitalStatus', text: 'Vital 凭据尚未配置' },
-    branches: { label: '账户', names: ['Vital 在线'] },
+    branches: { label: '账户', names: supplierBranches.vital },
   },
   {
     ...readable,
     key: 'nini',
     title: 'Nini',
     status: { id: 'niniStatus', text: 'Nini 凭据尚未配置' },
-    branches: { label: '账户', names: ['Nini 在线'] },
+    branches: { label: '账户', names: supplierBranches.nini },
   },
   {
     key: 'luvik',
     title: 'Luvik',
     note: '内部码不是条码：先在“供应商”里绑定条码，才能和本店商品比较。采集名称、规格、正常价、特价、整箱数量和数量折扣。',
     status: { text: '无需填写登录账号' },
-    branches: { label: '配送区域', names: ['AMBA', 'Interior'] },
+    branches: { label: '配送区域', names: supplierBranches.luvik },
     noResult: '尚无采集结果',
     exportNote: '同一内部码按配送区域分开采集；只导出规则和定时，不包含商品数据',
   },

@@ -1,4 +1,5 @@
 import { type Decimal, exactly, over, plus, rounded, times } from '../../client/core/prices/decimals';
+import type { RetailRounding } from '../../contract/catalog';
 import type { PosProduct } from '../../contract/editor';
 
 export interface PriceRule {
@@ -7,7 +8,7 @@ export interface PriceRule {
   basis: 'cost' | 'carton' | null;
   linked: number | null;
   retail: number | null;
-  rounding: 'none' | 'unit' | 'ten' | 'fifty' | 'hundred';
+  rounding: RetailRounding;
 }
 
 interface NewPrices {

@@ -1,5 +1,5 @@
 import type { Database } from 'better-sqlite3';
-import type { BatchPriceRule } from '../../contract/catalog';
+import { type BatchPriceRule, retailRoundings } from '../../contract/catalog';
 import type { PosProduct } from '../../contract/editor';
 import type { Id } from '../../contract/values';
 import { Fields } from '../requests/input';
@@ -144,8 +144,6 @@ export function shownRule(rule: Fields): BatchPriceRule {
     basis: rule.has('basis') ? rule.oneOf('basis', ['cost', 'carton']) : null,
     linked_value: rule.optionalText('linked_value') ?? null,
     retail_value: rule.optionalText('retail_value') ?? null,
-    retail_rounding: rule.has('retail_rounding')
-      ? rule.oneOf('retail_rounding', ['none', 'unit', 'ten', 'fifty', 'hundred'])
-      : 'none',
+    retail_rounding: rule.has('retail_rounding') ? rule.oneOf('retail_rounding', retailRoundings) : 'none',
   };
 }

@@ -14,11 +14,6 @@ interface ChangeRow {
   request_id: string;
 }
 
-/** Told when nobody knows what has changed. */
-export const everyKind: readonly DatabaseChange['kind'][] = [
-  ...(['categories', 'units', 'suppliers', 'product', 'promotions', 'sales'] as const),
-];
-
 const keptChanges = 20_000;
 const mostTold = 2000;
 const gatheredMs = 200;

@@ -1,12 +1,12 @@
 import type { ServerResponse } from 'node:http';
 import type { FastifyInstance } from 'fastify';
-import { corePaths, type DatabaseChange } from '../../contract/core';
+import { changeKinds, corePaths, type DatabaseChange } from '../../contract/core';
 import type { Id } from '../../contract/values';
 import { callerOf, signInOf } from '../core/sign-ins';
 import { hangUp } from '../host/store-network';
 import type { Shop } from '../shop';
 import { isOfThisStore } from '../store/chapters';
-import { changesAfter, everyKind, newestChange, type StoredChange } from './changes';
+import { changesAfter, newestChange, type StoredChange } from './changes';
 import { accessVersion, hasAccess, permissionVersion, requireResource } from './grants';
 
 /** Proxies close a connection on which nothing moves. */
@@ -50,7 +50,7 @@ export function eventRoutes(app: FastifyInstance, shop: Shop): void {
       if (last === 0 || isOfThisStore(store, 'change', last)) tell(changesAfter(store, last));
       else {
         // A copy was put back, and what the page has seen since is gone. Without a number of its own a change is always news.
-        for (const kind of everyKind) stream.write(changeEvent({ kind, mutation: { request_id: '' } }));
+        for (const kind of changeKinds) stream.write(changeEvent({ kind, mutation: { request_id: '' } }));
         last = newestChange(store);
       }
       // After the missed changes: the client takes older ones for known once it has heard the newest number.

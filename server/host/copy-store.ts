@@ -1,5 +1,6 @@
 import BetterSqlite3, { type Database } from 'better-sqlite3';
-import { everyKind, writeChange } from '../database/changes';
+import { changeKinds } from '../../contract/core';
+import { writeChange } from '../database/changes';
 import { openDatabase } from '../database/files/schema';
 import { beginChapter } from '../store/chapters';
 import { countSalesAnew, salesSums } from '../store/sales/sums';
@@ -50,7 +51,7 @@ export function replaceStore(order: CopyOrder, tell: (at: CopyProgress) => void)
         countSalesAnew(store);
         refuseMisfits(store);
         beginChapter(store, { hasOtherSales: true });
-        for (const kind of everyKind) writeChange(store, { kind, mutation: { request_id: '' } });
+        for (const kind of changeKinds) writeChange(store, { kind, mutation: { request_id: '' } });
       })
       .immediate();
     // Else whoever writes next would have to do it, and all others would wait.

@@ -1,4 +1,4 @@
-import type { BatchPriceRule } from '../../../contract/catalog';
+import { type BatchPriceRule, type RetailRounding, retailRoundings } from '../../../contract/catalog';
 import { $ } from '../../core/dom';
 import {
   type BatchPriceField,
@@ -26,16 +26,8 @@ export function batchPriceMethod(): BatchPriceMethod {
   return isBatchPriceMethod(method) ? method : 'fixed';
 }
 
-const roundings = [
-  'none',
-  'unit',
-  'ten',
-  'fifty',
-  'hundred',
-] as const satisfies readonly BatchPriceRule['retail_rounding'][];
-
-export const batchRetailRounding = (): BatchPriceRule['retail_rounding'] =>
-  roundings.find((rounding) => rounding === roundingChoice()?.value) ?? 'none';
+export const batchRetailRounding = (): RetailRounding =>
+  retailRoundings.find((rounding) => rounding === roundingChoice()?.value) ?? 'none';
 
 /** The two prices of buying: a piece's and a carton's. */
 const purchasePrices = { cost_price: 'cost', carton_price: 'carton' } as const;

@@ -1,11 +1,10 @@
-import { suppliersWithoutReader } from '../../../contract/crawlers';
+import { supplierBranches, suppliersWithoutReader } from '../../../contract/crawlers';
 import { conflict, invalidInput } from '../../requests/errors';
 
-/** A wholesaler that everybody knows, and what it keeps apart: stores, accounts or delivery areas. */
+/** A wholesaler that everybody knows. */
 export interface Wholesaler {
   key: string;
   name: string;
-  /** The first is meant where none is named. */
   branches: readonly string[];
   /** It shows its prices to people whom it knows. */
   asksWho: boolean;
@@ -13,15 +12,10 @@ export interface Wholesaler {
 
 /** Those whose prices can be read. */
 const wholesalers: readonly Wholesaler[] = [
-  {
-    key: 'carrefour',
-    name: 'Carrefour',
-    branches: ['Villa Rosa', 'Escobar', 'Tortuguitas', 'Maschwitz'],
-    asksWho: true,
-  },
-  { key: 'vital', name: 'Vital', branches: ['Vital 在线'], asksWho: true },
-  { key: 'nini', name: 'Nini', branches: ['Nini 在线'], asksWho: true },
-  { key: 'luvik', name: 'Luvik', branches: ['AMBA', 'Interior'], asksWho: false },
+  { key: 'carrefour', name: 'Carrefour', branches: supplierBranches.carrefour, asksWho: true },
+  { key: 'vital', name: 'Vital', branches: supplierBranches.vital, asksWho: true },
+  { key: 'nini', name: 'Nini', branches: supplierBranches.nini, asksWho: true },
+  { key: 'luvik', name: 'Luvik', branches: supplierBranches.luvik, asksWho: false },
 ];
 
 export function findWholesaler(key: string): Wholesaler | undefined {

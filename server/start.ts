@@ -45,6 +45,9 @@ const otherPorts = 'PORT and HOST_PORT choose others.';
 const hostAddresses = ['localhost', ...Array.from({ length: 8 }, (_, index) => `127.0.0.${index + 2}`)];
 const hostPlaces = hostAddresses.flatMap((address) => hostPorts.map((port) => ({ address, port })));
 
+/** Connections that aren't let in yet. Whom the system turns away tries again after a second, and then after more. */
+const mostAtTheDoor = 4096;
+
 /** Opens the databases and listens as the product's server and as the store's computer. */
 export async function startServer(options: ServerOptions): Promise<RunningShop> {
   try {
@@ -173,7 +176,7 @@ function placesFor(hostPort: ServerOptions['hostPort']): readonly Place[] {
 async function listen(app: FastifyInstance, places: readonly Place[]): Promise<string> {
   for (const { address, port } of places) {
     try {
-      await app.listen({ port, host: address });
+      await app.listen({ port, host: address, backlog: mostAtTheDoor });
       const bound = app.server.address();
       return `http://${address}:${typeof bound === 'object' && bound ? bound.port : port}`;
     } catch (error) {

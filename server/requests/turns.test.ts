@@ -1,3 +1,4 @@
+import { connect, createServer, type Socket } from 'node:net';
 import { expect, test } from 'vitest';
 import { inTurn, type Sender } from './turns';
 
@@ -29,4 +30,25 @@ test('in a round of the event loop only one has its turn', async () => {
     ),
   );
   expect(new Set(at).size).toBe(3);
+});
+
+test('those who come together needn’t wait a turn each until they are let in', async () => {
+  const crowd = 30;
+  const clients: Socket[] = [];
+  let came = 0;
+  let turns = 0;
+  const server = createServer(() => {
+    came += 1;
+  });
+  await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
+  const address = server.address();
+  const port = typeof address === 'object' && address ? address.port : 0;
+  for (let client = 0; client < crowd; client += 1) clients.push(connect(port, '127.0.0.1'));
+  while (came < crowd) {
+    await new Promise<void>((begin) => inTurn({ account: 'busy', device: '' }, begin));
+    turns += 1;
+  }
+  expect(turns).toBeLessThan(crowd / 2);
+  for (const client of clients) client.destroy();
+  server.close();
 });

@@ -1,3 +1,4 @@
+import { subscribe } from 'node:diagnostics_channel';
 import type { FastifyInstance, FastifyRequest } from 'fastify';
 import { isInner } from './inner-request';
 import { shareOf } from './shares';
@@ -21,11 +22,7 @@ type Begin = () => void;
 /** By account and device. Whoever has just had his turn stands behind the others. */
 const waiting = new Map<string, Map<string, Begin[]>>();
 
-/**
- * Takes up one request in each round of the event loop, in turn by sender: whoever asks two hundred things at once waits for
- * himself. In a round Node.js lets in only one new connection: were all requests at hand answered first, a busy shop would
- * keep new devices out.
- */
+/** Takes up one request at a time, in turn by sender: whoever asks two hundred things at once waits for himself. */
 export function takeTurns(app: FastifyInstance, senderOf: (request: FastifyRequest) => Sender): void {
   app.addHook('onRequest', (request, reply, done) => {
     request.sender = senderOf(request);
@@ -53,7 +50,26 @@ export function inTurn({ account, device }: Sender, begin: Begin): void {
   waiting.set(account, devices.set(device, own));
 }
 
+/**
+ * In each round of the event loop Node.js lets in a single new connection. Who stands behind some hundred others would wait as
+ * many turns before he has one himself, so between two turns there are rounds in which nobody but newcomers is looked after.
+ * There are none while nobody comes, and no more than these: a crowd may come without end.
+ */
+const mostRoundsForNewcomers = 32;
+let roundsForNewcomers = 0;
+let somebodyCame = false;
+subscribe('net.server.socket', () => {
+  somebodyCame = true;
+});
+
 function next(): void {
+  if (somebodyCame && roundsForNewcomers < mostRoundsForNewcomers) {
+    somebodyCame = false;
+    roundsForNewcomers += 1;
+    setImmediate(next);
+    return;
+  }
+  roundsForNewcomers = 0;
   const begin = firstInTurn();
   // Whatever becomes of this one, those behind it have their turn.
   if (waiting.size > 0) setImmediate(next);

@@ -19,7 +19,7 @@ export interface SideOrder {
 
 type Send = () => Promise<unknown>;
 
-const atOnce = { user: 30, stranger: 100 };
+const atOnce = { user: 200, stranger: 1500 };
 /** Nothing of the same size takes longer to read. */
 const emptyRecords = (bytes: number): string => `{"a":[${'{},'.repeat(bytes / 3 - 4)}{}]}`;
 

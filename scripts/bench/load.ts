@@ -9,6 +9,7 @@ import { salesPaths } from '../../contract/sales.ts';
 import { type SetupJob, type SetupStatus, setupTokenHeader, storeHostPaths } from '../../contract/store-host.ts';
 import { launchShop, password } from '../../journeys/shop-process.ts';
 import { mostDevices } from '../../server/account/known-devices.ts';
+import { sendRaw } from '../../server/request-under-test.ts';
 import { Visitor } from '../../server/shop-under-test.ts';
 import { addDays, storeDay } from '../../server/store/store-time.ts';
 import type { Figure } from './figures.ts';
@@ -58,25 +59,40 @@ async function tillFigures(url: string): Promise<Figure[]> {
   const sides = await Promise.all((['user', 'stranger'] as const).map((side) => beginSide({ side, url, password })));
   const crowded = await askAtTill(till, products);
   for (const side of sides) side.kill();
-  return ([50, 99] as const).flatMap((percent) => [
-    { name: `till, alone: ${percent} of 100 within`, value: within(alone, percent), unit: 'ms' },
-    {
-      name: `till, beside a greedy user and a stranger: ${percent} of 100 within`,
-      value: within(crowded, percent),
-      unit: 'ms',
-      aim: 'at most 100 more',
-    },
-  ]);
+  return (['kept', 'new'] as const).flatMap((line) =>
+    ([50, 99] as const).flatMap((percent) => [
+      {
+        name: `till, ${line} connections, alone: ${percent} of 100 within`,
+        value: within(alone[line], percent),
+        unit: 'ms',
+      },
+      {
+        name: `till, ${line} connections, beside a greedy user and a stranger: ${percent} of 100 within`,
+        value: within(crowded[line], percent),
+        unit: 'ms',
+        aim: 'at most 100 more',
+      },
+    ]),
+  );
 }
 
-/** Milliseconds for each scanned code. */
-async function askAtTill(till: Visitor, products: readonly InquiryRow[]): Promise<number[]> {
+/** Milliseconds for each scanned code. Behind a proxy that keeps no connections each question has a new one. */
+async function askAtTill(till: Visitor, products: readonly InquiryRow[]): Promise<Record<'kept' | 'new', number[]>> {
+  const [kept, once] = await Promise.all([
+    timesOf(products, (path) => till.get(path)),
+    timesOf(products, (path) => sendRaw(till.url, path, { as: till, headers: { connection: 'close' } })),
+  ]);
+  return { kept, new: once };
+}
+
+async function timesOf(
+  products: readonly InquiryRow[],
+  ask: (path: string) => Promise<{ status: number }>,
+): Promise<number[]> {
   const times: number[] = [];
   for (const end = performance.now() + tillSeconds * 1000; performance.now() < end; ) {
     const started = performance.now();
-    const { status } = await till.get(
-      inquiryPaths.barcodeResolution + products[times.length % products.length]?.barcode,
-    );
+    const { status } = await ask(inquiryPaths.barcodeResolution + products[times.length % products.length]?.barcode);
     if (status !== 200) throw new Error(`A code at the till answered ${status}.`);
     times.push(performance.now() - started);
     await wait(20);

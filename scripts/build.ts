@@ -8,7 +8,7 @@ import { drawings } from '../client/ui/look/drawings.ts';
 import { type IconName, icon } from '../client/ui/look/icons.ts';
 import { printFonts } from '../server/label-print/drawing/font-files.ts';
 import { borrow, lend } from './later-areas.ts';
-import { barcodeEngine, onDemandBundles, pages, releaseVersion } from './pages.ts';
+import { addOns, barcodeEngine, onDemandBundles, pages, releaseVersion } from './pages.ts';
 import { isReleased, makeRelease, type ProgramFiles, sha256, tagged } from './release.ts';
 
 const root = dirname(dirname(fileURLToPath(import.meta.url)));
@@ -79,7 +79,13 @@ export async function buildClient({
     { ...shared, define: { ...shared.define, __ON_DEMAND__: JSON.stringify(addresses) } },
     lend(root, 'client/pages/app/main.ts', laterNames.flatMap(foldersOf), lentModules),
   );
-  const program: ProgramFiles = new Map([[barcodeEngine.name, engine], ...onDemand, ...programs, ...programAssets]);
+  const program: ProgramFiles = new Map([
+    [barcodeEngine.name, engine],
+    ...onDemand,
+    ...(await buildAddOns(shared)),
+    ...programs,
+    ...programAssets,
+  ]);
 
   const folder = `${outDir}.new-${randomUUID()}`;
   try {
@@ -136,23 +142,23 @@ function isProgramAsset(name: string): boolean {
   return name !== 'calendar-user-audio.mp3' && !name.endsWith('.json');
 }
 
-/** What loads on demand has its own copy of what it imports; the page's state and services can't be among it. */
+/** For a page's `loadOnDemand`. */
 async function buildOnDemand(shared: BuildOptions): Promise<ProgramFiles> {
-  const files: ProgramFiles = new Map();
-  for (const [name, entry] of Object.entries(onDemandBundles)) {
-    const result = await bundle({
-      ...shared,
-      format: 'esm',
-      entryPoints: [entry],
-      outfile: `${name}.js`,
-      metafile: true,
-    });
-    const inputs = Object.keys(result.metafile?.inputs ?? {});
-    const forbidden = inputs.find((input) => /client\/core\/(services|state)\.ts$/.test(input));
-    if (forbidden) throw new Error(`${entry} loads on demand and must not import ${forbidden}.`);
-    files.set(`${name}.js`, Buffer.from(result.outputFiles?.[0]?.contents ?? []));
-  }
-  return files;
+  const entries = Object.entries(onDemandBundles);
+  return new Map(await Promise.all(entries.map((entry) => buildApart({ ...shared, format: 'esm' }, ...entry))));
+}
+
+async function buildAddOns(shared: BuildOptions): Promise<ProgramFiles> {
+  return new Map(await Promise.all(addOns.map(({ name, script }) => buildApart(shared, name, script))));
+}
+
+/** It has its own copy of what it imports; the page's state and services can't be among it. */
+async function buildApart(options: BuildOptions, name: string, entry: string): Promise<[string, Buffer]> {
+  const result = await bundle({ ...options, entryPoints: [entry], outfile: `${name}.js`, metafile: true });
+  const inputs = Object.keys(result.metafile?.inputs ?? {});
+  const forbidden = inputs.find((input) => /client\/core\/(services|state)\.ts$/.test(input));
+  if (forbidden) throw new Error(`${entry} is built apart from the page and must not import ${forbidden}.`);
+  return [`${name}.js`, Buffer.from(result.outputFiles?.[0]?.contents ?? [])];
 }
 
 const laterNames = Object.keys(laterAreas) as LaterArea[];
@@ -192,7 +198,7 @@ async function buildPagePrograms(options: BuildOptions, lending: Plugin): Promis
   for (const page of pages) {
     if (page.script) entries.set(page.name, page.script);
   }
-  const styles = new Map(pages.flatMap((page) => (page.style ? [[page.name, page.style] as const] : [])));
+  const styles = new Map([...pages, ...addOns].flatMap(({ name, style }) => (style ? [[name, style] as const] : [])));
   const build = async (sources: Map<string, string>, ...further: Plugin[]): Promise<void> => {
     const entryPoints = [...sources].map(([out, source]) => ({ in: source, out }));
     const plugins = [...(options.plugins ?? []), ...further];

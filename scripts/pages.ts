@@ -30,6 +30,28 @@ export const pages: PageDefinition[] = [
   page('retired-web'),
 ];
 
+/**
+ * What a page can include beside its own program: the script and the style of this name. No page does today, so none starts
+ * slower for them.
+ */
+export const addOns: Required<Omit<PageDefinition, 'markup'>>[] = [
+  {
+    name: 'integrated-header',
+    script: 'client/pages/add-ons/integrated-header.ts',
+    style: 'client/ui/frame/integrated-header.css',
+  },
+  {
+    name: 'printer-connection',
+    script: 'client/pages/add-ons/printer-connection.ts',
+    style: 'client/label-print/connection-panel/panel.css',
+  },
+  {
+    name: 'credential-validity',
+    script: 'client/pages/add-ons/credential-validity.ts',
+    style: 'client/calendar/pickers/credential-validity.css',
+  },
+];
+
 /** Name of the program file and its entry. Pages get it by `loadOnDemand`. */
 export const onDemandBundles: Record<string, string> = {
   ed25519: 'client/core/offline/ed25519.ts',

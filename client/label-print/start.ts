@@ -26,7 +26,7 @@ import { startWorkbench } from './workbench/workbench';
  * - `from-editor/` The label of a product that was just saved
  * - `immediate/` The label of a product that is still being saved: it is out when the next one is scanned
  * - `outbox/` Labels that are still due since the database or the printer was away
- * - `connection-panel/` Connecting a printer from a page without this workbench; none of ours is one today
+ * - `connection-panel/` Connecting a printer from a page without this workbench, which includes `printer-connection.js`
  */
 export function start(): void {
   startWorkbench();

@@ -9,17 +9,7 @@ export const credentialDateMarkup = html`<header class="dialog-head">
   <div class="credential-date-entry">
     <label class="credential-validity">有效期<input type="text" inputmode="numeric" maxlength="6" autocomplete="off" data-credential-days>天</label>
   </div>
-  <section class="credential-date-calendar" aria-label="日历">
-    <div class="credential-date-months">
-      <button class="key icon-only" type="button" data-credential-prev aria-label="上个月">${rawHtml(icon('left'))}</button>
-      <button class="key" type="button" data-credential-year></button>
-      <button class="key" type="button" data-credential-month></button>
-      <button class="key icon-only" type="button" data-credential-next aria-label="下个月">${rawHtml(icon('right'))}</button>
-    </div>
-    <div class="credential-date-choices" hidden></div>
-    <div class="credential-date-weekdays" aria-hidden="true">${[...'一二三四五六日'].map((day) => html`<span>${day}</span>`)}</div>
-    <div class="credential-date-grid" role="group" aria-label="日期"></div>
-  </section>
+  <section class="credential-date-calendar" aria-label="日历"></section>
   <p class="credential-date-error" role="alert" hidden></p>
   <footer>
     <button class="key" type="button" data-credential-cancel>取消</button>

@@ -1,5 +1,4 @@
-import { type Markup, setHtml } from '../../core/dom';
-import { triggerOf } from '../../ui/dates/trigger';
+import { $, type Markup, setHtml } from '../../core/dom';
 import { isOutside } from '../../ui/dialogs/open-dialogs';
 
 interface FieldDialogParts {
@@ -10,6 +9,9 @@ interface FieldDialogParts {
   readonly closing: string;
   ended?(): void;
 }
+
+/** Found in the page: a dialog that the page has included was built apart from the page's date picker. */
+const triggerOf = ({ id }: HTMLInputElement): HTMLElement | null => $(`[data-date-picker-for="${CSS.escape(id)}"]`);
 
 /** A dialog that asks for the value of one date input, built when it is first needed. */
 export class FieldDialog {
@@ -56,6 +58,16 @@ export class FieldDialog {
     // The browser gives the focus back to where it was; on the input itself it would open the dialog again.
     trigger?.focus({ preventScroll: true });
     this.element.showModal();
+  }
+
+  /** By its key, or by Enter in one of the fields. */
+  confirmWith(key: string, confirm: () => void): void {
+    this.part(key).addEventListener('click', confirm);
+    this.element.addEventListener('keydown', (event) => {
+      if (event.key !== 'Enter' || !(event.target instanceof HTMLInputElement)) return;
+      event.preventDefault();
+      confirm();
+    });
   }
 
   /** As if the user had typed it into the input. */

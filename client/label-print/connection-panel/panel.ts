@@ -1,5 +1,4 @@
 import { $ } from '../../core/dom';
-import { isWindowsFullCatalogMode } from '../../core/host/mode';
 import { errorMessage } from '../../core/requests/error';
 import { accountContext } from '../workbench-state/context';
 import { computerPrinters, type PanelAction, type PanelState, type Printers, phonePrinters } from './printers';
@@ -24,7 +23,7 @@ const database = (): string => String(accountContext().resource_id ?? '');
 const scopeKey = (): string => `${accountContext().account_key ?? ''}\0${database()}`;
 
 const isOwnComputer = (): boolean =>
-  isWindowsFullCatalogMode() && (location.hostname === 'localhost' || location.hostname.startsWith('127.'));
+  $('.windows-native-shell') !== null && (location.hostname === 'localhost' || location.hostname.startsWith('127.'));
 
 class ConnectionPanel {
   readonly #root: HTMLElement;

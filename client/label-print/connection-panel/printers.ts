@@ -1,6 +1,6 @@
 import type { Id } from '../../../contract/values';
 import type { HostPort, PrinterState } from '../../core/host/bridges';
-import { services } from '../../core/services';
+import type { ApiOptions } from '../../core/requests/options';
 import { PhoneCalls } from './phone-calls';
 
 export type PanelAction = 'status' | 'scan' | 'connect' | 'cancel' | 'disconnect' | 'save' | 'clear';
@@ -44,11 +44,15 @@ interface ComputerReply {
   preferred_id?: Id | '';
 }
 
+/** Through the program of the page that has included the panel. */
+async function askComputer<T>(path: string, options: ApiOptions): Promise<T> {
+  const api = window.LumatraAppBridge?.api;
+  if (!api) throw new Error('暂时不能读取打印机，请刷新页面后重试。');
+  return api<T>(path, { ...options, connectionDetection: true });
+}
+
 async function readComputer(headers: Record<string, string>): Promise<PanelState> {
-  const { printers: devices = [], preferred_id = '' } = await services.api<ComputerReply>(computerPath, {
-    headers,
-    connectionDetection: true,
-  });
+  const { printers: devices = [], preferred_id = '' } = await askComputer<ComputerReply>(computerPath, { headers });
   const isAny = devices.length > 0;
   const message = isAny ? `找到 ${devices.length} 台打印机` : '这台电脑上没有打印机，请先在系统里添加。';
   return { phase: isAny ? 'ready' : 'idle', message, devices, preferred_id };
@@ -60,7 +64,7 @@ export const computerPrinters: Printers = {
     if (action !== 'save' && action !== 'clear') return readComputer(headers);
     const request =
       action === 'clear' ? { method: 'DELETE', headers } : { method: 'PUT', headers, json: { printer_id: device_id } };
-    const reply = await services.api<ComputerReply | null>(preferredPath, { ...request, connectionDetection: true });
+    const reply = await askComputer<ComputerReply | null>(preferredPath, request);
     return { preferred_id: reply?.preferred_id ?? '' };
   },
   tell: () => {},

@@ -8,17 +8,17 @@ const markup = html`<div class="card printer-connection">
   <p data-printer-intro></p>
   <div data-printer-controls hidden>
     <label class="field printer-mode-label"><span class="cap">连接方式</span>
-      <select id="printerMode"><option value="classic">普通蓝牙</option><option value="ble">低功耗蓝牙</option></select></label>
-    <label class="field"><span class="cap">打印机</span><select id="printerDevice"></select></label>
+      <select class="box" id="printerMode"><option value="classic">普通蓝牙</option><option value="ble">低功耗蓝牙</option></select></label>
+    <label class="field"><span class="cap">打印机</span><select class="box" id="printerDevice"></select></label>
     <p class="state plain" data-printer-line><span aria-hidden="true">●</span><span id="printerStatus" role="status"></span></p>
     <p class="note" data-printer-preferred></p>
     <p class="error" id="printerError" role="alert"></p>
-    <button class="key" type="button" id="printerSearch">搜索打印机</button>
+    <div class="printer-keys"><button class="key" type="button" id="printerSearch">搜索打印机</button>
     <button class="key main" type="button" id="printerConnect">连接</button>
     <button class="key" type="button" id="printerCancel">取消</button>
     <button class="key" type="button" id="printerDisconnect">断开</button>
     <button class="key" type="button" id="printerSave">设为常用</button>
-    <button class="key" type="button" id="printerClear">清除常用</button>
+    <button class="key" type="button" id="printerClear">清除常用</button></div>
   </div>
 </div>`;
 const looks: Partial<Record<PanelState['phase'], string>> = { connected: 'ok', connecting: 'wait', scanning: 'wait' };

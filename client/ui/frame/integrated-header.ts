@@ -1,9 +1,6 @@
 import { $, whenParsed } from '../../core/dom';
 
-/**
- * A phone header with the tabs in the top bar, in two rows. No page has it: one that wants it calls this and includes
- * `integrated-header.css`.
- */
+/** A phone header with the tabs in the top bar, in two rows. Its look is in `integrated-header.css`. */
 export function startIntegratedHeader(): void {
   whenParsed(() => {
     const tabs = $('nav.tabs');

@@ -1,0 +1,3 @@
+import { startCredentialValidityPicker } from '../../calendar/pickers/credential-validity';
+
+startCredentialValidityPicker();

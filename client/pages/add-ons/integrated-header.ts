@@ -1,0 +1,3 @@
+import { startIntegratedHeader } from '../../ui/frame/integrated-header';
+
+startIntegratedHeader();

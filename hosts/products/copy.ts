@@ -1,4 +1,5 @@
 import type { ProductBackupStatus } from '../../client/core/host/bridges';
+import { withoutAccents } from '../../client/core/values/folded-name';
 import type { ProductOfCopy } from '../../contract/editor';
 import { KeptProducts } from './kept';
 
@@ -78,8 +79,4 @@ function searchedText(product: ProductOfCopy): string {
   return text;
 }
 
-const plain = (text: string): string =>
-  text
-    .normalize('NFD')
-    .replace(/[\u0300-\u036f]/g, '')
-    .toLowerCase();
+const plain = (text: string): string => withoutAccents(text).toLowerCase();

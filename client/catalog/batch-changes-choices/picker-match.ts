@@ -1,6 +1,7 @@
+import { withoutAccents } from '../../core/values/folded-name';
+
 /** Whether a choice is meant by what was typed: a part of its name, its code or the initials of its words. */
 
-const withoutAccents = (text: string): string => text.normalize('NFD').replace(/[\u0300-\u036f]/g, '');
 const folded = (text: string): string => withoutAccents(text).toLowerCase().replace(/\s/g, '');
 
 function initials(text: string): string {

@@ -1,10 +1,9 @@
 import type { CheckoutCatalogProduct } from '../../../contract/checkout';
+import { withoutAccents } from '../../core/values/folded-name';
 
 /** Letters, digits and ideographs alone, without accents, in capitals: "Café-Leche 1L" is "CAFE LECHE 1L". */
 export function normalizeSearchText(text: unknown): string {
-  return String(text ?? '')
-    .normalize('NFD')
-    .replace(/[\u0300-\u036f]/g, '')
+  return withoutAccents(String(text ?? ''))
     .toUpperCase()
     .replace(/[^0-9A-Z\u4e00-\u9fff]+/g, ' ')
     .trim();

@@ -1,11 +1,11 @@
+import { withoutAccents } from '../../core/values/folded-name';
+
 /** Whether a choice is meant by what the user has typed: in Chinese, by Latin initials or word starts, or by its code. */
 
-const withoutAccents = (text: unknown): string =>
-  String(text ?? '')
-    .normalize('NFD')
-    .replace(/[\u0300-\u036f]/g, '');
-
-const plain = (text: unknown): string => withoutAccents(text).toLowerCase().replace(/\s/g, '');
+const plain = (text: unknown): string =>
+  withoutAccents(String(text ?? ''))
+    .toLowerCase()
+    .replace(/\s/g, '');
 
 export function matchesTyped(label: unknown, value: unknown, query: unknown): boolean {
   const typed = plain(query);
@@ -13,7 +13,7 @@ export function matchesTyped(label: unknown, value: unknown, query: unknown): bo
   if (plain(value).startsWith(typed)) return true;
   if (/^[a-z][a-z0-9]*$/.test(typed)) {
     const words =
-      withoutAccents(label)
+      withoutAccents(String(label ?? ''))
         .toLowerCase()
         .match(/[a-z][a-z0-9]*/g) ?? [];
     const initials = words.map((word) => word[0]).join('');

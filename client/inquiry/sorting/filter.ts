@@ -1,4 +1,5 @@
 import type { InquiryRow } from '../../../contract/inquiry';
+import { withoutAccents } from '../../core/values/folded-name';
 import type { InquirySearchMode } from '../services';
 import { finish, type Steps, stepSize } from './steps';
 
@@ -6,9 +7,7 @@ import { finish, type Steps, stepSize } from './steps';
 
 /** The form in which texts are compared: Jamón, jamon and JAMÓN are the same. */
 function normalizeWindowsMarketQuery(text: unknown): string {
-  return String(text ?? '')
-    .normalize('NFD')
-    .replace(/[\u0300-\u036f]/g, '')
+  return withoutAccents(String(text ?? ''))
     .trim()
     .toUpperCase();
 }

@@ -1,3 +1,5 @@
+import { withoutAccents } from '../../core/values/folded-name';
+
 const grossIncome = (scheme = ''): string => `营业税预扣（IIBB${scheme && ` · ${scheme}`}）`;
 
 /** The first that fits: the provinces' schemes are named beside the tax that they collect. */
@@ -13,10 +15,6 @@ const names: readonly (readonly [RegExp, string])[] = [
 
 /** What the provider calls a tax, in the shopkeeper's words. */
 export function taxLabel(name: string): string {
-  const plain = name
-    .normalize('NFD')
-    .replace(/[\u0300-\u036f]/g, '')
-    .toLowerCase()
-    .replace(/[_/-]/g, ' ');
+  const plain = withoutAccents(name).toLowerCase().replace(/[_/-]/g, ' ');
   return names.find(([pattern]) => pattern.test(plain))?.[1] ?? '其他税费预扣';
 }

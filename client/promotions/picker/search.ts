@@ -1,3 +1,4 @@
+import { withoutAccents } from '../../core/values/folded-name';
 import { specificationLabel } from '../kit/specification';
 import type { PromotionCatalogProduct } from '../lists';
 
@@ -12,12 +13,7 @@ export interface PickerSort {
 }
 
 /** Without accents and in capitals: "café" finds "Café" and "CAFE". */
-const folded = (text: string): string =>
-  text
-    .normalize('NFD')
-    .replace(/[\u0300-\u036f]/g, '')
-    .trim()
-    .toUpperCase();
+const folded = (text: string): string => withoutAccents(text).trim().toUpperCase();
 
 /** Folding the names of a whole shop at every key would take too long. */
 const foldedNames = new WeakMap<PromotionCatalogProduct, string>();

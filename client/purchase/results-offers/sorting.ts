@@ -1,3 +1,4 @@
+import { withoutAccents } from '../../core/values/folded-name';
 import type { PurchaseResultsView, PurchaseTableRow } from '../services';
 import { isColumn, isText, value } from './columns';
 
@@ -9,10 +10,7 @@ type Run = string | number | bigint;
 
 /** Texts and numbers in turn, beginning with a text that may be empty. Long codes stay exact. */
 function runsOf(text: string): Run[] {
-  const plain = text
-    .normalize('NFD')
-    .replace(/[\u0300-\u036f]/g, '')
-    .toLowerCase();
+  const plain = withoutAccents(text).toLowerCase();
   return plain.split(/(\d+(?:[.,]\d+)?)/).map((run, index) => {
     if (index % 2 === 0) return run;
     return /^\d{16,}$/.test(run) ? BigInt(run) : Number(run.replace(',', '.'));

@@ -5,6 +5,7 @@ import { isAndroidFullCatalogMode } from '../../core/host/mode';
 import { isRecord } from '../../core/json-record';
 import { errorMessage, errorStatus } from '../../core/requests/error';
 import { services } from '../../core/services';
+import { withoutAccents } from '../../core/values/folded-name';
 import { supplierKey } from '../supplier-groups/groups';
 import { directory, isDirectoryValid, presentDirectoryPlace } from './directory';
 import { closeSupplierForm } from './edit-form';
@@ -116,11 +117,7 @@ function wholeList(kept: unknown): SupplierListReply | null {
   return kept as unknown as SupplierListReply;
 }
 
-const plain = (text: string): string =>
-  text
-    .normalize('NFD')
-    .replace(/[\u0300-\u036f]/g, '')
-    .toLowerCase();
+const plain = (text: string): string => withoutAccents(text).toLowerCase();
 
 function matching(suppliers: readonly SupplierRecord[], query: string): SupplierRecord[] {
   const wanted = plain(query);

@@ -1,3 +1,4 @@
+import { withoutAccents } from '../../../client/core/values/folded-name';
 import type { PageText } from './page-texts';
 
 type ColumnKind = 'code' | 'name' | 'units' | 'price' | 'original' | 'other';
@@ -37,9 +38,7 @@ const codeHead = /^(COD|SKU)/;
 const nextHead = /\s+(?=(?:COD|DESC|PRODUCTO|DETALLE|UXB|PRECIO)[A-Z]*(?:\s|$))/;
 
 const plain = (text: string): string =>
-  text
-    .normalize('NFD')
-    .replace(/[\u0300-\u036f]/g, '')
+  withoutAccents(text)
     .toUpperCase()
     .replace(/[\s.]+/g, ' ')
     .trim();

@@ -1,8 +1,8 @@
+import { withoutAccents } from '../../../client/core/values/folded-name';
+
 /** Text as it is searched: without accents and in capitals, as the client compares it too. */
 export const searchable = (text: string): string =>
-  text
-    .normalize('NFD')
-    .replace(/[\u0300-\u036f]/g, '')
+  withoutAccents(text)
     // Quantities are written with a comma and stored with a point.
     .replace(/(\d),(?=\d)/g, '$1.')
     .toUpperCase();

@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { Database } from 'better-sqlite3';
+import { barcodeForm } from '../../client/core/values/barcode';
 import { productFieldNames } from '../../client/core/values/product-field-names';
 import type { PosProduct } from '../../contract/editor';
 import type { Purchase } from '../../contract/purchase';
@@ -57,7 +58,7 @@ export function prepareImport(db: Database, fields: Fields, terms: ImportTerms):
   if (snapshot !== undefined && snapshot !== categorySnapshot(db))
     throw conflict('商品分类已变化，请重新读取价格表后再预览。');
   const rows = fields.records('import_rows', Number.POSITIVE_INFINITY);
-  const codes = rows.map((row) => row.text('barcode', { pattern: /^\d{1,32}$/, message: '条码必须是1到32位数字。' }));
+  const codes = rows.map((row) => row.text('barcode', { pattern: barcodeForm, message: '条码必须是1到32位数字。' }));
   refuseDoubled(codes);
   const barcodes = codes.map(barcodeFinder(db));
   const products = new Map(readProducts(db, [...new Set(barcodes)]).map((product) => [product.barcode, product]));

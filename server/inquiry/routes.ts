@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { FastifyInstance, FastifyRequest } from 'fastify';
+import { isBarcode } from '../../client/core/values/barcode';
 import type { PosProduct } from '../../contract/editor';
 import {
   type BarcodeResolution,
@@ -41,7 +42,7 @@ export function inquiryRoutes(app: FastifyInstance): void {
     (request: FastifyRequest<{ Params: { code: string } }>): BarcodeResolution => {
       const { db } = requireStoreAccess(request, 'view_products');
       const { code } = request.params;
-      if (!/^\d{1,32}$/.test(code)) throw invalidInput('条码必须是1到32位数字。');
+      if (!isBarcode(code)) throw invalidInput('条码必须是1到32位数字。');
       const product = resolveBarcode(db, code);
       return { found: product !== null, product };
     },

@@ -1,4 +1,5 @@
 import type { Database } from 'better-sqlite3';
+import { barcodeForm } from '../../client/core/values/barcode';
 import type { PosProduct } from '../../contract/editor';
 import { barcodeTaken } from '../../contract/saving';
 import type { Id, Instant } from '../../contract/values';
@@ -20,7 +21,7 @@ export interface ProductWriter {
 }
 
 export function createProduct(writer: ProductWriter, fields: Fields): PosProduct {
-  const barcode = fields.text('barcode', { pattern: /^\d{1,32}$/, message: '条码必须是1到32位数字。' });
+  const barcode = fields.text('barcode', { pattern: barcodeForm, message: '条码必须是1到32位数字。' });
   writeNewProduct(writer, barcode, fields);
   return requireProduct(writer.db, barcode);
 }

@@ -2,6 +2,7 @@ import { type BatchReadReply, type InquiryRow, inquiryPaths } from '../../../con
 import { batchPriceWorkspace as inquiry } from '../../core/bridge/batch-price';
 import { connectionErrorText, isAbortError } from '../../core/connection-errors';
 import { services } from '../../core/services';
+import { isBarcode } from '../../core/values/barcode';
 import { batchDialogOpen } from '../batch-changes-state/dialogs';
 import { invalidateBatchPreview } from '../batch-changes-state/preview-validity';
 import { batchScopeCurrent, ensureBatchWritable } from '../batch-changes-state/scope';
@@ -10,8 +11,6 @@ import { batch } from '../batch-changes-state/workspace';
 import { renderBatchList } from './list';
 
 /** Products read by their barcodes, whether typed or scanned. */
-
-export const isBarcode = (text: string): boolean => /^\d{1,32}$/.test(text);
 
 /** The products as the inquiry's table has them. Fails as given up when the workspace is no longer the one that asked. */
 export async function readBatchProducts(barcodes: readonly string[], generation: number): Promise<InquiryRow[]> {

@@ -1,10 +1,11 @@
 import { batchPriceWorkspace as inquiry } from '../../core/bridge/batch-price';
 import { connectionErrorText } from '../../core/connection-errors';
 import { $ } from '../../core/dom';
+import { isBarcode } from '../../core/values/barcode';
 import { batchScopeCurrent, ensureBatchWritable } from '../batch-changes-state/scope';
 import { showBatchStatus } from '../batch-changes-state/status';
 import { batch } from '../batch-changes-state/workspace';
-import { isBarcode, listIsSettled, lookupBatchBarcode } from './reading';
+import { listIsSettled, lookupBatchBarcode } from './reading';
 import { type BatchScanJob, createScanQueue } from './scan-queue';
 
 /** The camera stays open while product after product goes into the list. */

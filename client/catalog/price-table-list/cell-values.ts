@@ -1,8 +1,8 @@
+import { isBarcode } from '../../core/values/barcode';
 import { plainSigns } from '../../ui/numbers/plain-signs';
 import { type ImportField, isInDollars, isPrice, isText, mayBeNegative } from './fields';
 import { parseNumber, withoutCurrency } from './numbers';
 
-const barcodeForm = /^\d{1,32}$/;
 const wrongBarcode = '条码必须是完整数字，请将Excel条码列保存为文本';
 
 const longestPrintedCode = 14;
@@ -18,7 +18,7 @@ export function codeIn(text: string): string {
 export function readValue(field: ImportField, text: string, isPlain: boolean, format: string): string | undefined {
   if (field === 'barcode') {
     const code = codeIn(text);
-    if (!barcodeForm.test(code)) throw new Error(wrongBarcode);
+    if (!isBarcode(code)) throw new Error(wrongBarcode);
     return code;
   }
   if (isText(field)) return text.trim() || undefined;

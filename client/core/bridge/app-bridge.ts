@@ -6,6 +6,7 @@ import { esc } from '../dom';
 import { isAndroidFullCatalogMode } from '../host/mode';
 import { type Services, services } from '../services';
 import { state } from '../state';
+import { isBarcode } from '../values/barcode';
 import { batchPriceWorkspace } from './batch-price';
 import { catalogCategoryList, offlineProductMetadata, rememberCatalogCategoryList } from './catalog';
 import { readLabelTableProducts } from './label-products';
@@ -35,7 +36,7 @@ function refuse(message: string): false {
 
 async function editPurchaseProduct(value: unknown): Promise<boolean | undefined> {
   const barcode = String(value ?? '');
-  if (!/^\d{1,32}$/.test(barcode)) return false;
+  if (!isBarcode(barcode)) return false;
   if (!services.isOwnInquiryStore() || !services.canUseSelectedDatabaseWrite()) {
     return refuse('当前门店的商品不能修改，请切换到自己的门店并连接商品数据库');
   }

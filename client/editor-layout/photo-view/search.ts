@@ -8,6 +8,7 @@ import {
   setEditorStatus,
 } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
+import { isBarcode } from '../../core/values/barcode';
 import { openDialogs } from '../../ui/dialogs/open-dialogs';
 import { copyBesideCursor } from './copy';
 
@@ -33,7 +34,7 @@ function currentBarcode(): string {
   if (!isEditorOpen() || !form) return '';
   const isNew = form.dataset.mode === 'create';
   const barcode = (isNew ? editorField('barcode')?.value : form.dataset.barcode)?.trim() ?? '';
-  return /^\d{1,32}$/.test(barcode) ? barcode : '';
+  return isBarcode(barcode) ? barcode : '';
 }
 
 function searchPhoto(): void {

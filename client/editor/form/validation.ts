@@ -2,6 +2,7 @@ import { $ } from '../../core/dom';
 import { isAndroidApp } from '../../core/host/mode';
 import { editorField, editorForm, setEditorStatus } from '../../core/navigation/product-editor';
 import { provide, services } from '../../core/services';
+import { isBarcode } from '../../core/values/barcode';
 import { prefersReducedMotion } from '../../ui/motion/preference';
 import { textWithout } from '../../ui/text-without';
 import { followUnitsInSpecification } from './unit-after-number';
@@ -25,7 +26,7 @@ function checkPrice(name: string, message: (isEmpty: boolean, price: number | nu
 
 function setOwnMessages(): void {
   const barcode = editorField('barcode');
-  barcode?.setCustomValidity(/^\d{1,32}$/.test(barcode.value) ? '' : '请填写商品条码，1 到 32 位数字');
+  barcode?.setCustomValidity(isBarcode(barcode.value) ? '' : '请填写商品条码，1 到 32 位数字');
   const name = editorField<HTMLTextAreaElement>('name');
   name?.setCustomValidity(name.value.trim() ? '' : '请填写商品名称');
   const specification = editorField('specification');

@@ -1,6 +1,7 @@
 import { setEditorStatus } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
 import { productPlace } from '../../core/sessions/product-place';
+import { isBarcode } from '../../core/values/barcode';
 import { newSaveId } from '../../core/values/new-save-id';
 import type { PreparedEditorSave } from '../services';
 import { addFirstStock, FirstStockError, finishBody, type ProductBody, productBodyOf } from './body';
@@ -12,7 +13,7 @@ import { type CreatedFollowUps, messageOf, type PreparedSave, refuseSave, type S
 /** Null when the save ends here; the user knows why. */
 async function bodyOfSave(saving: Saving): Promise<ProductBody | null> {
   const { form, isCreate, barcode, printLabel } = saving;
-  if (!/^\d{1,32}$/.test(barcode)) {
+  if (!isBarcode(barcode)) {
     refuseSave('商品条码必须是 1 到 32 位数字');
     return null;
   }

@@ -1,3 +1,4 @@
+import { isBarcode } from '../../core/values/barcode';
 import type { BarcodeDetection, CameraQr, GuideSize, ScanFrame } from '../barcode-reading/services';
 import type { ScanTarget } from '../camera/services';
 import { readsQrCodes } from '../qr-setting';
@@ -6,7 +7,6 @@ import { readsQrCodes } from '../qr-setting';
 
 const format = 'qr_code';
 const targets: readonly ScanTarget[] = ['inquiry', 'outage'];
-const productNumber = /^\d{1,32}$/;
 const noProductNumber = '这个二维码里不是商品编号，请扫商品条码。';
 
 const isQr = ({ format: name }: BarcodeDetection): boolean =>
@@ -28,7 +28,7 @@ const prepare: CameraQr['prepare'] = async (frame, { target, panel, signal, isCu
   const [first] = frame.detections;
   if (!first || !readsQrCodes() || signal?.aborted || !isCurrent()) return withOnly(frame, []);
   const codes = new Set(frame.detections.map(codeOf));
-  if (codes.size === 1 && productNumber.test(codeOf(first))) return withOnly(frame, [first]);
+  if (codes.size === 1 && isBarcode(codeOf(first))) return withOnly(frame, [first]);
   panel?.querySelector('#barcodeScannerStatus')?.replaceChildren(noProductNumber);
   return withOnly(frame, []);
 };

@@ -4,6 +4,7 @@ import { editorForm } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
 import { presentPlace } from '../../core/sessions/product-place';
 import { state } from '../../core/state';
+import { isBarcode } from '../../core/values/barcode';
 import { inquirySearchInput } from '../search-box/box';
 import { showInquiryScanRecognized } from '../search-box/scan-notice';
 import {
@@ -18,7 +19,7 @@ import {
 
 /** Brings the user from whatever he is doing to the product that he has scanned. */
 
-export const isProductCode = (value: unknown): value is string => typeof value === 'string' && /^\d{1,32}$/.test(value);
+export const isProductCode = (value: unknown): value is string => typeof value === 'string' && isBarcode(value);
 
 let scans = 0;
 

@@ -1,7 +1,7 @@
 import { connectionErrorText } from '../../core/connection-errors';
 import { isRecord } from '../../core/json-record';
 import { errorStatus } from '../../core/requests/error';
-import { isBarcode } from '../search-box/barcode-rules';
+import { isBarcode } from '../../core/values/barcode';
 import type { SoldRow } from '../services';
 
 /** What was sold of each product of a list, read in batches. */

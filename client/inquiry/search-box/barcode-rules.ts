@@ -4,5 +4,3 @@ export function repeatedSunmiEan13(text: string): string {
   const [first, second] = [text.slice(0, 13), text.slice(13)];
   return first === second && isEan13(first) ? first : '';
 }
-
-export const isBarcode = (code: string): boolean => /^\d{1,32}$/.test(code);

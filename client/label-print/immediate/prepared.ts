@@ -6,6 +6,7 @@ import { editorForm } from '../../core/navigation/product-editor';
 import { errorMessage } from '../../core/requests/error';
 import { services } from '../../core/services';
 import { readText } from '../../core/storage';
+import { isBarcode } from '../../core/values/barcode';
 import type { PrintableBand } from '../drawing/label';
 import type { ImmediateLabel } from '../page-drawing/services';
 import { editorConnection } from '../phone-connection/connection';
@@ -94,7 +95,7 @@ export async function warmFonts(): Promise<boolean> {
 
 export function prepare(barcode: string): Promise<boolean> {
   const { VarnoImmediateLabel: drawing } = window;
-  if (!isAvailable() || !drawing || !/^\d{1,32}$/.test(barcode)) return Promise.resolve(false);
+  if (!isAvailable() || !drawing || !isBarcode(barcode)) return Promise.resolve(false);
   const known = preparedFor(barcode, freshMs);
   if (known) return Promise.resolve(known.mode === 'local');
   const key = keyOf(barcode);

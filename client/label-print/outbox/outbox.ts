@@ -1,6 +1,7 @@
 import type { Id } from '../../../contract/values';
 import type { CurrencyTest } from '../../core/current';
 import { errorMessage } from '../../core/requests/error';
+import { isBarcode } from '../../core/values/barcode';
 import type { SaveQueueContext } from '../../saving/services';
 import type { StagedPrint, StagedPrintOutbox, StagedPrintRow } from '../services';
 
@@ -56,7 +57,7 @@ const now = (): string => new Date().toISOString();
 const always = (): boolean => true;
 
 function isValid({ id, identity, barcode, gid, target }: StagedPrint): boolean {
-  const isLabel = /^\d{1,32}$/.test(barcode) && Number.isSafeInteger(gid) && gid > 0;
+  const isLabel = isBarcode(barcode) && Number.isSafeInteger(gid) && gid > 0;
   return Boolean(id && identity) && isLabel && (target === 'bluetooth' || target === 'computer');
 }
 

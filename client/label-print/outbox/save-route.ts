@@ -5,6 +5,7 @@ import { keepText } from '../../core/kept-texts';
 import { withinAnswerLimit } from '../../core/requests/answer-limit';
 import { services } from '../../core/services';
 import { readJson, storedKeys } from '../../core/storage';
+import { isBarcode } from '../../core/values/barcode';
 import type { LabelledSave } from '../services';
 import { forgetOldPrints } from '../workbench-state/stored';
 
@@ -53,7 +54,7 @@ function isCurrent({ identity }: Clearing): boolean {
 function clearingOf({ id, identity, barcode }: LabelledSave, { product }: PosProductSaveReply): Clearing {
   const { gid, updated_at: version } = product ?? {};
   const isVersion = typeof version === 'string' && version.length > 0 && version.length <= 200;
-  const isSave = Boolean(identity) && /^[\w-]{1,160}$/.test(id) && /^\d{1,32}$/.test(String(barcode));
+  const isSave = Boolean(identity) && /^[\w-]{1,160}$/.test(id) && isBarcode(String(barcode));
   const isProduct = Number.isSafeInteger(gid) && gid > 0 && String(product?.barcode) === String(barcode);
   if (!isVersion || !isSave || !isProduct) throw new Error(texts.incomplete);
   return {

@@ -1,7 +1,8 @@
 import { services } from '../../core/services';
 import { holdPlace } from '../../core/sessions/product-place';
+import { isBarcode } from '../../core/values/barcode';
 
-const isBarcode = (code: string): boolean => /^\d{1,32}$/.test(code.trim());
+const isProductCode = (code: string): boolean => isBarcode(code.trim());
 
 interface CameraScan {
   /** The editor that the scanner belongs to and closes with. */
@@ -33,10 +34,10 @@ export async function scanWithCamera({ editor, button, statusLine, say, take }: 
       button,
       statusElement: statusLine,
       continuous: false,
-      validate: isBarcode,
+      validate: isProductCode,
       onClose: finish,
       onCodes(codes, frame) {
-        const code = codes.find(isBarcode);
+        const code = codes.find(isProductCode);
         if (!code || !frame.isCurrent() || !editor.isConnected) return;
         if (isSameShop()) take(code.trim());
         else say('门店已切换，请重新打开活动再扫码');

@@ -1,11 +1,10 @@
+import { isBarcode } from '../../core/values/barcode';
 import type { PurchaseProductEdit } from '../services';
 
 /** Which rows lead into the product editor. */
 
 /** What rows without a product of this shop may be called. */
 const unmatched: ReadonlySet<string> = new Set(['', '—', '未匹配']);
-
-const isBarcode = (text: string): boolean => /^\d{1,32}$/.test(text);
 
 export const editableBarcode: PurchaseProductEdit['editableBarcode'] = ({ match_barcode, database_name }) => {
   const barcode = String(match_barcode ?? '').trim();

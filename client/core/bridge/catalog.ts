@@ -1,14 +1,11 @@
 import type { PosProductMetadata } from '../../../contract/editor';
+import { isRecord } from '../json-record';
 import { services } from '../services';
 import { resourceOf } from '../sessions/product-place';
 import { state } from '../state';
 import { readJson, writeJson } from '../storage';
 
 /** Categories and units as far as this device may show them without the database. */
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
-}
 
 function isMetadata(value: unknown): value is PosProductMetadata {
   return isRecord(value) && Array.isArray(value.categories);

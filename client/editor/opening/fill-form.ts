@@ -1,5 +1,5 @@
 import type { PosProduct } from '../../../contract/editor';
-import { $ } from '../../core/dom';
+import { $, setOptionalTextContent } from '../../core/dom';
 import { editorField } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
 
@@ -32,11 +32,6 @@ const moneyFields = [
 
 function control(form: HTMLFormElement, name: string): HTMLInputElement | null {
   return form.querySelector<HTMLInputElement>(`[name="${name}"]`);
-}
-
-function write(id: string, text: string): void {
-  const element = document.getElementById(id);
-  if (element) element.textContent = text;
 }
 
 /**
@@ -87,12 +82,12 @@ export function writeProduct(form: HTMLFormElement, product: Partial<PosProduct>
 
 /** The figures that are only read. */
 export function showPosProductFacts(product: Partial<PosProduct>): void {
-  write('posEditorGid', String(product.gid ?? '—'));
-  write('posEditorBarcode', product.barcode ?? '—');
-  write('posEditorStock', window.VarnoProductEditorDetails?.formatStock(product.stock) ?? '—');
+  setOptionalTextContent('posEditorGid', String(product.gid ?? '—'));
+  setOptionalTextContent('posEditorBarcode', product.barcode ?? '—');
+  setOptionalTextContent('posEditorStock', window.VarnoProductEditorDetails?.formatStock(product.stock) ?? '—');
   $('#posEditorStock')?.classList.remove('loading');
   const lastPrice = product.last_price ? services.formatPosMoneyValue(product.last_price) : '';
-  write('posEditorLastPrice', lastPrice || '—');
-  write('posPriceHistoryGist', lastPrice && `$ ${lastPrice}`);
+  setOptionalTextContent('posEditorLastPrice', lastPrice || '—');
+  setOptionalTextContent('posPriceHistoryGist', lastPrice && `$ ${lastPrice}`);
   services.renderPosEditorUpdatedAt(product.updated_at);
 }

@@ -5,14 +5,21 @@ import { backupPaths } from '../../contract/backup';
 import { catalogPaths } from '../../contract/catalog';
 import { corePaths } from '../../contract/core';
 import { editorPaths } from '../../contract/editor';
-import { inquiryPaths } from '../../contract/inquiry';
+import { catalogSortFields, inquiryPaths } from '../../contract/inquiry';
+import { type LabelLayout, productFields } from '../../contract/label-layout';
+import { labelPrintPaths } from '../../contract/label-print';
+import { peoplePaths } from '../../contract/people';
+import { productRiskPaths } from '../../contract/product-risk';
+import { purchasePaths } from '../../contract/purchase';
+import { salesPaths } from '../../contract/sales';
+import { staffPaths } from '../../contract/staff-page';
+import { ratePaths } from '../../contract/tools';
 import { demoResource } from '../demo';
+import { changeStore, LabelPerson } from '../label-print/printing-under-test';
 import { routes } from '../routes';
 import { startTestShop, type TestShop, type Visitor } from '../shop-under-test';
-import { storeDay } from '../store/store-time';
-
-/** What each product costs the shop, what it and its category add to that, what comes out, and its suppliers' code for it. */
-const secret = /61617|6161717|84500|37\.13|73\.91|CODIGO-SECRETO/;
+import { signedInPhone } from '../staff/phone-under-test';
+import { addDays, storeDay } from '../store/store-time';
 
 const addresses = new Set<string>();
 let shop: TestShop;
@@ -21,15 +28,6 @@ let owner: Visitor;
 let employee: Visitor;
 let sold: { barcode: string; supplier: number };
 
-function inDatabase<Result>(name: string, work: (db: BetterSqlite3.Database) => Result): Result {
-  const db = new BetterSqlite3(join(shop.dataDir, name));
-  try {
-    return work(db);
-  } finally {
-    db.close();
-  }
-}
-
 beforeAll(async () => {
   routes.unshift((app) => {
     app.addHook('onRoute', ({ method, url }) => {
@@ -37,63 +35,138 @@ beforeAll(async () => {
     });
   });
   shop = await startTestShop();
-  [owner, employee] = await Promise.all([shop.signedIn(), shop.signedIn('CARLOS')]);
+  // The shop's computer answers all that the server does, and more.
+  owner = (await shop.signedIn()).at(shop.hostUrl);
+  employee = (await shop.signedIn('CARLOS')).at(shop.hostUrl);
   await owner.get(inquiryPaths.recent);
-  inDatabase('accounts.db', (db) =>
-    db.exec(`UPDATE grants SET rights = json_set(rights, '$.remote_reports', json('true'))`),
+  const accounts = new BetterSqlite3(join(shop.dataDir, 'accounts.db'));
+  accounts.exec(`UPDATE grants SET rights = json_set(rights, '$.lan_reports', json('true'))`);
+  accounts.close();
+  const store = new BetterSqlite3(join(shop.dataDir, 'stores', `${demoResource}.db`));
+  const found = store.prepare<[], typeof sold>(
+    'SELECT barcode, supplier_id AS supplier FROM product_suppliers JOIN sale_lines USING (gid) LIMIT 1',
   );
-  sold = inDatabase(`stores/${demoResource}.db`, (db) => {
-    db.exec(`
-      UPDATE products SET cost_price = 61617.17, carton_price = 61617.17, total_fee_percent = 0, profit_percent = 37.13,
-        purchase = json_object('currency', 'USD', 'cost_usd', '61617.17', 'rate', '1', 'cost_source', 'unit');
-      UPDATE product_suppliers SET item_code = 'CODIGO-SECRETO';
-      UPDATE sale_lines SET cost_cents = 6161717;
-      UPDATE categories SET default_profit_percent = 73.91;
-    `);
-    const found = db.prepare<[], typeof sold>(
-      'SELECT barcode, supplier_id AS supplier FROM product_suppliers JOIN sale_lines USING (gid) LIMIT 1',
-    );
-    return found.get() ?? { barcode: '', supplier: 0 };
-  });
+  sold = found.get() ?? { barcode: '', supplier: 0 };
+  store.close();
 });
 afterAll(() => shop.close());
 
+/** What each product costs the shop, what it and its category add to that, and its suppliers' code for it. */
+const buyAt = {
+  low: () => change('100 + gid', 10),
+  /** The other way round, so that an order would tell. */
+  high: () => change('900 - gid', 20),
+};
+
+const change = (cost: string, percent: number): void =>
+  changeStore(
+    shop,
+    `UPDATE products SET cost_price = ${cost}, carton_price = ${cost}, total_fee_percent = ${percent}, profit_percent = ${cost},
+       purchase = json_object('currency', 'USD', 'cost_usd', '${percent}', 'rate', '1', 'cost_source', 'unit');
+     UPDATE product_suppliers SET item_code = 'CODIGO-${percent}-' || gid;
+     UPDATE sale_lines SET cost_cents = ${cost};
+     UPDATE categories SET default_profit_percent = ${percent} + id;`,
+  );
+
 /** As the pages ask, and with whatever else some route may want to know. */
-function questionTo(route: string): string {
+function addressOf(route: string, more: Record<string, string> = {}): string {
   const today = storeDay(Date.now());
-  const path = route.replace(/:(\w+)/g, (_, name: string) => (/code$/.test(name) ? sold.barcode : demoResource));
+  const first = addDays(today, -300);
+  const { barcode, supplier } = sold;
+  const inPath: Record<string, string> = { code: barcode, barcode, month: today.slice(0, 7), year: today.slice(0, 4) };
+  const path = route.replace(/:(\w+)/g, (_, name: string) => inPath[name] ?? demoResource);
   const query = new URLSearchParams({
-    ...{ barcode: sold.barcode, barcodes: sold.barcode, codes: sold.barcode, code: 'X', item_code: 'X', q: 'a' },
-    ...{ supplier_id: String(sold.supplier), source: 'LUMATRA', resource_id: demoResource, limit: '50', wait: '0' },
-    ...{ start_date: today, end_date: today, range_key: '30', product_name: 'a' },
-    ...{ start_at: '2000-01-01', end_exclusive: '2100-01-01' },
+    ...{ barcode, barcodes: barcode, codes: barcode, code: 'X', item_code: 'X', q: 'a', limit: '50', wait: '0' },
+    ...{ supplier_id: String(supplier), resource_id: demoResource, resource: demoResource },
+    ...{ source: 'LUMATRA', catalog_action: 'match', range_key: '30', product_name: 'a', period_count: '2' },
+    ...{ start_date: first, end_date: today, start: first, end: today, end_exclusive: '2100-01-01' },
+    ...{ start_at: `${first}T00:00`, end_at: `${today}T23:59` },
+    ...more,
   });
   return `${path}?${query}`;
 }
 
-test('no address tells what the goods cost to an employee who may only look at them', async () => {
-  const tells = async (visitor: Visitor, answer: (visitor: Visitor) => Promise<{ body: unknown }>) =>
-    secret.test(JSON.stringify((await answer(visitor)).body));
+type Ask = (visitor: Visitor) => Promise<{ status: number; body: unknown }>;
+
+/** By what is asked. */
+async function questions(): Promise<Map<string, Ask>> {
   // An open stream, which names the barcodes of what has changed.
   addresses.delete(`${corePaths.resources}:id/events`);
-  const questions = [...addresses].map((route) => ({
-    route,
-    ask: (visitor: Visitor) => visitor.get(questionTo(route)),
-  }));
-  questions.push({
-    route: inquiryPaths.batchRead,
-    ask: (visitor) => visitor.post(inquiryPaths.batchRead, { barcodes: [sold.barcode], include_detail_fields: true }),
-  });
-  const [toOwner, toEmployee]: string[][] = [[], []];
-  for (const { route, ask } of questions) {
-    if (await tells(owner, ask)) toOwner?.push(route);
-    if (await tells(employee, ask)) toEmployee?.push(route);
+  const asked = new Map<string, Ask>();
+  const read = (name: string, address: string) => asked.set(name, (visitor) => visitor.get(address));
+  for (const route of addresses) read(route, addressOf(route));
+  read(salesPaths.periodComparison, addressOf(salesPaths.periodComparison, { start_at: '', end_at: '' }));
+  for (const sort of catalogSortFields)
+    read(`in the order of ${sort}`, addressOf(inquiryPaths.search, { sort, direction: 'asc' }));
+  const barcodes = { barcodes: [sold.barcode], include_detail_fields: true };
+  asked.set(inquiryPaths.batchRead, (visitor) => visitor.post(inquiryPaths.batchRead, barcodes));
+  const items = await new LabelPerson(employee).select([sold.barcode]);
+  const { body: profile } = await new LabelPerson(employee).saveProfile({ design_layout: labelOfAllFields });
+  asked.set(
+    labelPrintPaths.preview,
+    async (visitor) => (await new LabelPerson(visitor).preview(profile, items)).answer,
+  );
+  const phone = await signedInPhone(shop, buyer);
+  for (const [path, body] of [
+    [staffPaths.lookup, { barcode: sold.barcode }],
+    [staffPaths.search, { query: 'queso' }],
+    [staffPaths.labels, { operation: 'immediate_context', payload: { barcode: sold.barcode } }],
+    [staffPaths.app, { method: 'GET', path: salesPaths.documents }],
+  ] as const)
+    asked.set(path, () => phone.ask(path, body));
+  return asked;
+}
+
+/** Of the shop's own people, who have no account: she buys, and reads the sales. */
+const buyer = '8001000001';
+
+const labelOfAllFields: LabelLayout = {
+  schema: 1,
+  paper: { width_mm: 60, height_mm: 40, margin_mm: 1, orientation: 'portrait' },
+  label: { width_mm: 58, height_mm: 38 },
+  grid: { rows: 1, columns: 1 },
+  objects: Object.keys(productFields).map((field, line) => ({
+    ...{ type: 'field', id: field, field, font_size_pt: 5, x_mm: 0, y_mm: line * 2, width_mm: 50, height_mm: 2 },
+  })),
+};
+
+/** Whether something in the answers goes up and down with the costs. What else changes meanwhile never comes back. */
+function follows(answers: readonly unknown[]): boolean {
+  const [names = '', ...others] = answers.map((answer) => (isRecord(answer) ? Object.keys(answer).join() : ''));
+  if (answers.every(isRecord) && others.every((other) => other === names))
+    return Object.keys(answers[0] ?? {}).some(
+      // Some tenths of a millisecond, which may come back.
+      (name) => name !== 'server_timing' && follows(answers.map((answer) => answer[name])),
+    );
+  const [low, high, lowAgain, highAgain] = answers.map((answer) => JSON.stringify(answer));
+  return low !== high && low === lowAgain && high === highAgain;
+}
+
+const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;
+
+test('whatever the goods cost, who may not know it gets the same answers', async () => {
+  const asked = [...(await questions())];
+  const answers = { owner: asked.map((): unknown[] => []), employee: asked.map((): unknown[] => []) };
+  const misunderstood = new Set<string>();
+  for (const costs of ['low', 'high', 'low', 'high'] as const) {
+    buyAt[costs]();
+    for (const [place, [name, ask]] of asked.entries()) {
+      answers.owner[place]?.push((await ask(owner)).body);
+      const { status, body } = await ask(employee);
+      if (status === 400) misunderstood.add(name);
+      answers.employee[place]?.push(body);
+    }
   }
-  expect(toOwner).toEqual(
+  const told = (person: keyof typeof answers): string[] =>
+    asked.flatMap(([name], place) => (follows(answers[person][place] ?? []) ? [name] : []));
+  expect(told('owner')).toEqual(
     expect.arrayContaining([
-      ...[backupPaths.feed, inquiryPaths.list, inquiryPaths.batchRead, '/api/label-print/products'],
-      ...[editorPaths.metadata, catalogPaths.categories, catalogPaths.posCategories],
+      ...[backupPaths.feed, inquiryPaths.list, inquiryPaths.batchRead, labelPrintPaths.preview, salesPaths.details],
+      ...[editorPaths.metadata, catalogPaths.categories, catalogPaths.posCategories, purchasePaths.suppliers],
     ]),
   );
-  expect(toEmployee).toEqual([]);
-});
+  expect(told('employee')).toEqual([]);
+  // What a new route wants to know has to stand in the address. These four have nothing of the shop's goods.
+  const foreign = [purchasePaths.publishedCatalog, peoplePaths.profiles, ratePaths.yuanRate, productRiskPaths.products];
+  expect([...misunderstood].filter((name) => !foreign.some((path) => name.startsWith(path)))).toEqual([]);
+}, 60_000);

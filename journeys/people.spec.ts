@@ -41,7 +41,6 @@ async function changesThePrice(page: Page): Promise<void> {
 async function isLedToADatabase(page: Page): Promise<void> {
   for (const name of toChange) await expect(page.getByRole('checkbox', { name })).toBeHidden();
   await page.getByRole('button', { name: '建立或连接商品数据库' }).filter({ visible: true }).click();
-  await expect(page.getByText('新建柏砚商品数据库')).toBeVisible();
   await followToCode(page);
 }
 

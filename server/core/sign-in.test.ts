@@ -160,12 +160,14 @@ test('beside eleven other shops on one machine a person comes back to his own', 
   // A port that another program has already will do as well.
   await Promise.allSettled(others.map((other) => once(other, 'listening')));
   const crowded = await startTestShop({ hostPort: 0, demoProducts: 0 });
-  const start = await crowded.stranger().at(crowded.hostUrl).get(corePaths.desktopStart);
+  // That program may have ended since, and left its port to this shop.
+  const computer = crowded.hostUrl.replace('localhost', '127.0.0.1');
+  const start = await crowded.stranger().at(computer).get(corePaths.desktopStart);
   const { state, challenge, port } = Object.fromEntries(new URL(start.headers.get('location') ?? '').searchParams);
   const request = { state, challenge, port: Number(port) };
   const owner = await crowded.signedIn();
   const { body } = await owner.post<{ redirect_url: string }>(corePaths.desktopAuthorize, request);
-  expect(new URL(body.redirect_url).origin).toBe(crowded.hostUrl);
+  expect(new URL(body.redirect_url).origin).toBe(computer);
   await crowded.close();
   for (const other of others) other.close();
 });

@@ -169,4 +169,4 @@ test('whatever the goods cost, who may not know it gets the same answers', async
   // What a new route wants to know has to stand in the address. These four have nothing of the shop's goods.
   const foreign = [purchasePaths.publishedCatalog, peoplePaths.profiles, ratePaths.yuanRate, productRiskPaths.products];
   expect([...misunderstood].filter((name) => !foreign.some((path) => name.startsWith(path)))).toEqual([]);
-}, 60_000);
+});

@@ -48,7 +48,7 @@ async function load(): Promise<void> {
     policy = latest;
     tell(missing);
   } catch (error) {
-    if (!showCopy('连不上门店。')) tell(errorMessage(error));
+    if (!showCopy('门店还没有答复。')) tell(errorMessage(error));
   }
   show();
 }

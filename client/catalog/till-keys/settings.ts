@@ -103,7 +103,7 @@ function showCopy(reason: string): boolean {
 
 /** After a refusal there is no copy any more. */
 function showFailure(error: unknown): void {
-  if (!showCopy('连不上门店。')) tell(errorMessage(error) || '快捷键没有读取成功，请刷新。');
+  if (!showCopy('门店还没有答复。')) tell(errorMessage(error) || '快捷键没有读取成功，请刷新。');
 }
 
 function show(reply: CategoryShortcutConfig): void {

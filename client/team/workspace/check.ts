@@ -262,7 +262,7 @@ function showFailure(check: Check, error: unknown): undefined {
   state.staffWorkspaceVerifiedStore = null;
   if (!isRefused && check.isShown && hasContent()) {
     lockPeople();
-    setStatus('暂时没有连上门店，现在只能查看。点“刷新”再试。');
+    setStatus('门店还没有答复，现在只能查看。点“刷新”再试。');
     showDeviceAddStatus(message || unverified, { retry: true });
     return undefined;
   }

@@ -11,6 +11,23 @@ const productInView = (page: Page): Promise<string> =>
     return card?.dataset.barcode ?? '';
   });
 
+test('while the line flickers the list stays where it is', async ({ page, phoneShop }) => {
+  await openSignedIn(page, phoneShop);
+  const products = page.locator('[data-market-row][data-barcode]');
+  await expect(products.first()).toBeVisible();
+  await page.evaluate(() => scrollTo(0, 20_000));
+  await expect.poll(() => productInView(page)).not.toBe('');
+  const card = page.locator(`[data-barcode="${await productInView(page)}"]`);
+
+  await page.context().setOffline(true);
+  await page.locator('.lumatra-backup-choice [data-answer="close"]').first().tap();
+  await expect(page.locator('#androidOfflineDraftShortcut')).toContainText('商品数据库没有连接');
+  await expect(card).toBeInViewport();
+  await page.context().setOffline(false);
+  await expect(page.locator('#androidOfflineDraftShortcut')).toBeHidden();
+  await expect(card).toBeInViewport();
+});
+
 test('in the cold store the phone lists its copy, and back in the shop the list is where it was', async ({
   page,
   phoneShop,

@@ -305,6 +305,8 @@ declare module '../core/services' {
     rememberAndroidCatalogWrite(row: InquiryRow): void;
     /** Shows the message in place of the inquiry's rows. */
     showOfflineProductSearchMessage(message: string): void;
+    /** The same where the phone's list couldn't be brought up to date: products that are on screen stay. */
+    showCatalogueFailure(message: string): void;
 
     catalogFoundationResource(): { id: Id } | null;
     catalogBackupScopeKey(): string;

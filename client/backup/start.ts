@@ -14,7 +14,7 @@ import {
   promptDatabaseBackup,
   usingChosenDatabaseBackup,
 } from './in-use/mode';
-import { showOfflineProductSearchMessage } from './in-use/offline-search-message';
+import { showCatalogueFailure, showOfflineProductSearchMessage } from './in-use/offline-search-message';
 import { currentDatabaseBackupScope, databaseBackupApiContext, databaseBackupApiContextCurrent } from './in-use/scope';
 import { clearChosenDatabaseBackupData, synchronizeDatabaseBackupScope } from './in-use/scope-change';
 import { applyChosenWindowsBackupQuery, showChosenWindowsBackupProduct } from './in-use/windows-backup';
@@ -57,6 +57,7 @@ export function startDatabaseBackup(): void {
     showChosenWindowsBackupProduct,
     renderChosenDatabaseBackupStatus,
     showOfflineProductSearchMessage,
+    showCatalogueFailure,
   });
   startPhoneCopy();
   startPhoneCatalogue();

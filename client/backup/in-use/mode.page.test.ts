@@ -1,12 +1,15 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { backupPaths, type DatabaseBackupPage } from '../../../contract/backup';
+import type { OfflineAuthorizationLease } from '../../../contract/core';
 import { databasePaths } from '../../../contract/database';
+import type { ProductBackupStatus } from '../../core/host/bridges';
 import { json, openScriptedPage, refusal, type ScriptedServer } from '../../core/requests-under-test';
 import { provide, services } from '../../core/services';
 import { state } from '../../core/state';
 import type { ProjectedDatabaseResource } from '../../database/services';
 import { element, pretendHost } from '../../ui/page-under-test';
 import { provideBackupPending } from '../pending';
+import { TestPhone } from '../phone-under-test';
 import { startDatabaseBackup } from '../start';
 
 const products = ['101', '00102'].map((barcode) => ({ barcode }));
@@ -229,6 +232,30 @@ test('a message takes the place of the products', () => {
   expect(state.marketSearchRows).toEqual([]);
   expect(services.showInquiryMessage).toHaveBeenCalledWith('failed', '<b>没有</b>');
   expect(element('#globalSearchStatus').textContent).toBe('<b>没有</b>');
+});
+
+test.each([
+  ['with a copy', true, '可以使用本机备份查询'],
+  ['without one', false, '可以重新连接'],
+])('a phone %s, whose database is away, reads what it can do', (_, complete, advice) => {
+  pretendHost('VarnoAndroid/1.0.0');
+  vi.stubGlobal('VarnoAndroid', new TestPhone());
+  const authorized = { permissions: ['view_products'] } as OfflineAuthorizationLease;
+  provide({
+    activeOfflineAuthorizationLease: () => authorized,
+    androidCatalogScope: () => '',
+    androidProductBackupResource: () => database,
+    verifiedAndroidBackupStatus: () => ({ complete }) as ProductBackupStatus,
+    androidCatalogAvailable: () => true,
+  });
+  state.databaseConnection = { mode: 'unavailable', label: '', reason: '', resource_id: '7' };
+  state.marketSearchRows = [{ barcode: '1' }];
+  services.showCatalogueFailure('读不到');
+  expect(state.marketSearchRows).toHaveLength(1);
+  expect(services.showInquiryMessage).not.toHaveBeenCalled();
+  services.showOfflineProductSearchMessage('查不到');
+  expect(state.marketSearchRows).toEqual([]);
+  expect(services.showInquiryMessage).toHaveBeenCalledWith('failed', expect.stringContaining(advice));
 });
 
 test('what is being opened goes on while the page learns its database, and stops when another takes its place', () => {

@@ -50,6 +50,7 @@ beforeEach(() => {
     renderOfflineProductDraftCard: () => {},
     showInquiryMessage: (_kind, title) => said.push(title),
     showOfflineProductSearchMessage: (message) => said.push(message),
+    showCatalogueFailure: (message) => said.push(message),
   });
 });
 afterEach(() => {
@@ -222,6 +223,14 @@ describe('without the database', () => {
     expect(await services.refreshAndroidCatalog()).toBe(false);
     expect(await services.refreshAndroidCatalog({ searchRequested: true })).toBe(true);
     expect(said.at(-1)).toContain('电脑关了');
+  });
+
+  test('a phone that has lost its network doesn’t say that it is connected', async () => {
+    state.databaseConnection = { mode: 'lan', label: '', reason: '已在店内网络直接连接数据库电脑', resource_id: '7' };
+    vi.stubGlobal('LumatraOffline', { isOffline: true });
+    provide({ promptDatabaseBackup: async () => false });
+    await services.refreshAndroidCatalog();
+    expect(said).toEqual(['暂时不能查询商品：商品数据库暂时无法连接。']);
   });
 
   test('a terminal no longer asks whether to use the copy once the database answers', async () => {

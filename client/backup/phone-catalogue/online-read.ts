@@ -168,7 +168,7 @@ function handleFailure({ hadCatalog, background, isCurrent }: OnlineRead, error:
   if (isAccessDenial(error)) throw error;
   if (androidCatalogConnectionFailure(error)) {
     if ((background && hadCatalog) || services.databaseBackupReconnectPending()) return false;
-    services.showOfflineProductSearchMessage(`商品没有读取成功：${message.replace(/。$/, '')}。`);
+    services.showCatalogueFailure(`商品没有读取成功：${message.replace(/。$/, '')}。`);
     // A read that took too long was given up, of which the database's status has heard nothing: from here on the page
     // looks for the database again, and the question about the copy goes once it is found.
     const resourceId = connectedResourceId();

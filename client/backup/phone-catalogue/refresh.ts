@@ -84,10 +84,14 @@ function dropForeignCatalog(): void {
 }
 
 async function offerCopy(searchRequested: boolean): Promise<boolean> {
-  const reason = state.databaseConnection?.reason || '商品数据库暂时无法连接';
-  const failure = state.databaseConnectionError ?? new Error(reason);
+  const { mode, reason } = state.databaseConnection ?? {};
+  // A phone that has lost its network keeps the way that it had found, and why it was good.
+  const told = mode === 'unavailable' && reason ? reason : '商品数据库暂时无法连接';
+  const failure = state.databaseConnectionError ?? new Error(told);
   const text = connectionErrorText(failure).replace(/。$/, '');
-  services.showOfflineProductSearchMessage(`暂时不能查询商品：${text}。`);
+  const message = `暂时不能查询商品：${text}。`;
+  if (searchRequested) services.showOfflineProductSearchMessage(message);
+  else services.showCatalogueFailure(message);
   const offer = services.promptDatabaseBackup(failure);
   return searchRequested && offer;
 }

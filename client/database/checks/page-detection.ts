@@ -66,7 +66,7 @@ function settled(): void {
 export function resumeCatalogRead(options?: { connectionSettled?: boolean }): void {
   services.resumeAndroidCatalogRead(options).catch((error: unknown) => {
     if (isAbortError(error)) return;
-    services.showOfflineProductSearchMessage(error instanceof Error ? error.message : String(error));
+    services.showCatalogueFailure(error instanceof Error ? error.message : String(error));
   });
 }
 

@@ -104,7 +104,7 @@ function refreshPhoneCatalog(): void {
   refreshedFor = key;
   setTimeout(() => {
     services.refreshAndroidCatalog().catch((error: unknown) => {
-      services.showOfflineProductSearchMessage(`商品目录刷新失败：${connectionErrorText(error)}`);
+      services.showCatalogueFailure(`商品目录刷新失败：${connectionErrorText(error)}`);
     });
   });
 }

@@ -110,7 +110,7 @@ function scrollerResized(): void {
 function refreshPhoneCatalogue(): void {
   if (!isAndroidFullCatalogMode()) return;
   services.refreshAndroidCatalog().catch((error: unknown) => {
-    services.showOfflineProductSearchMessage(`商品目录没有更新：${connectionErrorText(error)}`);
+    services.showCatalogueFailure(`商品目录没有更新：${connectionErrorText(error)}`);
   });
 }
 

@@ -132,6 +132,18 @@ describe('from a cold start', () => {
     });
   });
 
+  it.each([
+    ['is dead', Number.POSITIVE_INFINITY, 1],
+    ['is slow', 7000, 0],
+  ])('on a page that has met with silence before a copy is offered soon if the line %s', async (_, delayMs, offers) => {
+    open().serverDelayMs = delayMs;
+    const offline = { isOffline: true, setOfflineMode: () => {}, rememberAuthenticatedData: async () => false };
+    vi.stubGlobal('LumatraOffline', offline);
+    services.loadDatabaseAccess({ trigger: 'app-start' }).catch(() => {});
+    await vi.advanceTimersByTimeAsync(8000);
+    expect(services.promptDatabaseBackup).toHaveBeenCalledTimes(offers);
+  });
+
   it('remembers which of two databases was chosen last', async () => {
     const store = open();
     store.access.resources = [storeDatabase(), storeDatabase({ id: '8', lan_url: '' })];
@@ -184,6 +196,19 @@ describe('a settled connection', () => {
     expect(state.databaseConnection).toMatchObject({ mode: 'lan', base_url: 'http://192.168.1.35:3001' });
     expect(services.notice).toHaveBeenLastCalledWith('已切换为局域网内');
     expect(services.notice).toHaveBeenCalledTimes(2);
+  });
+
+  it('takes back why there was none', async () => {
+    const store = open();
+    const dismiss = vi.fn();
+    vi.stubGlobal('VarnoSaveResultNotices', { dismiss });
+    store.access.resources = [];
+    await startUp();
+    const reason = state.databaseConnection?.reason;
+    expect(dismiss).not.toHaveBeenCalled();
+    store.access.resources = [storeDatabase()];
+    await startUp();
+    expect(dismiss.mock.calls).toEqual([[reason]]);
   });
 
   it('gives way to the database that is chosen while a check runs', async () => {

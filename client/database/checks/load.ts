@@ -3,6 +3,7 @@ import type { Id } from '../../../contract/values';
 import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
 import { isPanelShown } from '../../core/navigation/shown-area';
+import { withinAnswerLimit } from '../../core/requests/answer-limit';
 import type { ApiOptions } from '../../core/requests/options';
 import { services } from '../../core/services';
 import { accountScope } from '../../core/sessions/connection-scope';
@@ -15,7 +16,7 @@ import {
   prepareWarmRemoteRecheck,
   type WarmRemoteRecheck,
 } from '../connecting/early-lan-probe';
-import { untilGivenUp } from '../page-facts';
+import { isOnline, untilGivenUp } from '../page-facts';
 import type { ConnectionTrigger, DatabaseConnectionState, DetectionRun, LoadDatabaseAccessOptions } from '../services';
 import { hasJustFailed } from './page-detection';
 
@@ -25,6 +26,9 @@ const withoutCheck: readonly ConnectionTrigger[] = ['unclassified', 'settings-na
 const routineTriggers: readonly ConnectionTrigger[] = ['settings-system', 'settings-catalog', 'account-open'];
 
 const notConnected = '商品数据库未连接，请检查网络后重试';
+
+/** On a line that is merely slow the answer comes before. */
+const silentStartMs = 8000;
 
 class FinishedCheck {
   isShown = false;
@@ -44,6 +48,13 @@ export async function readDatabaseAccess(
   return access;
 }
 
+/** Whose page has met with nothing but silence so far needn't wait as long again before his copy is offered. */
+function readAccessOfCheck(signal: AbortSignal, trigger: ConnectionTrigger): Promise<DatabaseAccessData> {
+  const read = (own: AbortSignal) => readDatabaseAccess({ signal: own, connectionDetection: true });
+  const isSilent = trigger === 'app-start' && window.LumatraOffline?.isOffline === true && isOnline();
+  return isSilent ? withinAnswerLimit(read, silentStartMs, { signal }) : read(signal);
+}
+
 async function check(
   run: DetectionRun,
   options: LoadDatabaseAccessOptions,
@@ -61,9 +72,7 @@ async function check(
     return undefined;
   };
   try {
-    const access =
-      (await options.databasePreload?.read(signal)) ??
-      (await readDatabaseAccess({ signal, connectionDetection: true }));
+    const access = (await options.databasePreload?.read(signal)) ?? (await readAccessOfCheck(signal, trigger));
     step.finish('success');
     run.checkpoint();
     if (!isCurrent()) return drop();

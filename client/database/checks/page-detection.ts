@@ -8,6 +8,7 @@ import { state } from '../../core/state';
 import { selectedDatabaseResource } from '../chosen/resource';
 import { announceDatabaseChange } from '../connecting/connection';
 import { currentCatalogFailure, isOnline, isPageVisible } from '../page-facts';
+import type { DatabaseConnectionState } from '../services';
 import type { RouteRecord } from '../trace/services';
 import { connectionTrace } from '../trace/trace';
 import { createDatabaseDetection } from './detection';
@@ -43,10 +44,22 @@ export function hasJustFailed(): boolean {
   return state.databaseConnection?.mode === 'unavailable' && performance.now() - settledAt < justNowMs;
 }
 
+/** Whoever has asked for something meanwhile was told this. */
+let lostReason = '';
+
+function followReason({ mode, reason }: DatabaseConnectionState): void {
+  if (mode === 'unavailable') lostReason = reason;
+  else {
+    if (lostReason) window.VarnoSaveResultNotices?.dismiss(lostReason);
+    lostReason = '';
+  }
+}
+
 function settled(): void {
   settledAt = performance.now();
   state.databaseDetectionPending = false;
   const connection = state.databaseConnection;
+  if (connection) followReason(connection);
   const isLost = connection?.mode === 'unavailable';
   // The next look at the status comes soon: it leads back to the database, or finds out who has signed in meanwhile.
   if (state.dashboard && (isLost || isOtherSignIn())) services.schedulePosStatusRefresh();

@@ -22,7 +22,7 @@ export function screenOf(host: ShopProcess['host']): BrowserContextOptions {
 export class PoweredDevice {
   readonly #disk = mkdtempSync(join(tmpdir(), 'device-'));
   #context: BrowserContext | undefined;
-  #browserProcess = 0;
+  #processGroup = 0;
   #hostFiles: HostFiles | undefined;
 
   /** `prepare` runs at every start, before a page opens. */
@@ -42,7 +42,7 @@ export class PoweredDevice {
       args: chromiumArguments,
       executablePath: chromiumPath(),
     });
-    this.#browserProcess = await browserProcessOf(this.#context);
+    this.#processGroup = processGroupOf(await browserProcessOf(this.#context));
     // The loader that runs the bench marks functions by name, and so do those that are handed to a page.
     await this.#context.addInitScript('globalThis.__name = (value) => value');
     if (this.#hostFiles) await putBack(this.#context, this.#hostFiles);
@@ -69,11 +69,10 @@ export class PoweredDevice {
     const shown = this.context.pages().find((page) => page.url().startsWith(this.shop.url));
     if (this.shop.host && shown) this.#hostFiles = await lastFilesOfHost(shown, this.shop.url);
     const ended = new Promise((resolve) => this.context.once('close', resolve));
-    // It leads the group of all processes that it has started.
-    process.kill(-this.#browserProcess, 'SIGKILL');
+    process.kill(-this.#processGroup, 'SIGKILL');
     await ended;
     // What still held the disk's files would have the next start take them for damaged.
-    await expect.poll(() => isGroupRunning(this.#browserProcess), { timeout: 60_000, intervals: [20] }).toBe(false);
+    await expect.poll(() => isGroupRunning(this.#processGroup), { timeout: 60_000, intervals: [20] }).toBe(false);
     this.#context = undefined;
   }
 
@@ -91,6 +90,10 @@ async function browserProcessOf(context: BrowserContext): Promise<number> {
   if (!browser) throw new Error('The browser does not say which process it is.');
   return browser.id;
 }
+
+/** All that were started with it. Where a script has started the browser, the script leads them. */
+const processGroupOf = (id: number): number =>
+  Number(execFileSync('ps', ['-o', 'pgid=', '-p', String(id)], { encoding: 'utf8' }));
 
 /** Ended ones stay in the system's list until somebody has asked what became of them. */
 function isGroupRunning(leader: number): boolean {

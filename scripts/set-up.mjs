@@ -43,12 +43,14 @@ function installPackages() {
 }
 
 function installBrowser() {
-  if (process.env.CHROMIUM_PATH || onPath('chromium', 'chromium-browser', 'google-chrome')) return;
+  if (process.env.CHROMIUM_PATH || onPath('chromium-headless-shell')) return;
+  const hasSlowerOne = onPath('chromium', 'chromium-browser', 'google-chrome');
   if (isDebianRoot()) {
-    console.log('Installing Chromium and a Chinese font for the browser tests …');
-    installSystemPackages(['chromium', 'fonts-noto-cjk']);
+    console.log('Installing Chromium without windows and a Chinese font for the browser tests …');
+    installSystemPackages(['chromium-headless-shell', 'fonts-noto-cjk'], hasSlowerOne ? () => {} : exit);
     return;
   }
+  if (hasSlowerOne) return;
   run(
     process.execPath,
     [join(modules, 'playwright/cli.js'), 'install', 'chromium', 'chromium-headless-shell'],

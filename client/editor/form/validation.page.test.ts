@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { editorForm } from '../../core/navigation/product-editor';
 import { services } from '../../core/services';
@@ -63,6 +63,8 @@ test('all that is wrong is marked at once, each until something else stands in i
 });
 
 test('the complaint beside the keys goes with its reason, and the next one takes its place', async () => {
+  const dismiss = vi.fn();
+  vi.stubGlobal('VarnoSaveResultNotices', { dismiss });
   openFilled({ name: '', specification: '', retail_price: '' });
   setupPosEditorStatusNotice();
   const box = element('#posEditorStatus');
@@ -74,6 +76,7 @@ test('the complaint beside the keys goes with its reason, and the next one takes
   expect(status()).toBe('还不能保存：请填写商品名称');
   fill('name', 'A');
   expect(status()).toBe('还不能保存：请填写规格');
+  expect(dismiss.mock.calls).toEqual([['还不能保存：请填写商品名称']]);
   fill('specification', '1');
   expect(status()).toBe('');
 

@@ -128,6 +128,7 @@ function renewReport(form: HTMLFormElement, { type, target: changed }: Event): v
   const next = wrong.find((control) => type !== 'input' || control !== changed);
   const nextText = next ? reportText(next, prefix) : '';
   if (nextText === text) return;
+  window.VarnoSaveResultNotices?.dismiss(text);
   // Closed, or gone after its time, it doesn't come back.
   const isShown = nextText !== '' && !status.classList.contains('hidden');
   report = isShown ? { text: nextText, prefix, field } : null;

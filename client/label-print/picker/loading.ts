@@ -1,6 +1,7 @@
 import type { LabelProductPage, LabelProductQuery, LabelProductRow } from '../../../contract/label-print';
 import { $ } from '../../core/dom';
 import { services } from '../../core/services';
+import { readAgainOnceConnected } from '../../ui/look/unread';
 import { count } from '../../ui/numbers/amounts';
 import { waitingWord } from '../picker-table/columns';
 import { shownPage, showProduct } from '../picker-table/list';
@@ -42,6 +43,7 @@ function showReading(reading: 'running' | 'failed'): void {
 async function readForList(
   query: LabelProductQuery,
   isCurrent: () => boolean,
+  readAgain: () => Promise<void>,
   tell?: (read: number, total: number) => void,
 ): Promise<LabelProductPages> {
   const isEmpty = page.products.result === null;
@@ -49,7 +51,10 @@ async function readForList(
   try {
     return await readProducts(query, tell);
   } catch (error) {
-    if (isEmpty && isCurrent()) showReading('failed');
+    if (isEmpty && isCurrent()) {
+      showReading('failed');
+      readAgainOnceConnected($('#lpRows'), error, readAgain);
+    }
     throw error;
   }
 }
@@ -70,7 +75,7 @@ async function replaceList(search?: LabelSearch): Promise<void> {
   const isCurrent = holdList();
   isAwaited = true;
   try {
-    const pages = await readForList(query, isCurrent, tellProgress(isCurrent));
+    const pages = await readForList(query, isCurrent, () => replaceList(search), tellProgress(isCurrent));
     if (!isCurrent()) return;
     takeProducts(query, pages);
     services.renderLabelProducts();
@@ -147,7 +152,7 @@ export async function showWaitingProducts(): Promise<void> {
   const read = waitingReads;
   try {
     const query = presentQuery();
-    const pages = await readForList(query, isCurrent);
+    const pages = await readForList(query, isCurrent, showWaitingProducts);
     // A later one that has ended knows more of what was printed.
     if (!isCurrent() || read < shownWaitingRead) return;
     shownWaitingRead = read;

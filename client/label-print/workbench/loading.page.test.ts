@@ -73,7 +73,7 @@ test('what could not be read is said once and read again', async () => {
   answers.set('targets', { targets: [] });
   answers.set('profiles', { profiles: [] });
   await syncLabelPageContext({ force: true });
-  expect([page.initialised, retry.hidden]).toEqual([true, true]);
+  expect([page.initialised, retry.hidden, page.statusText]).toEqual([true, true, '']);
 });
 
 test('what became of the last job is still to be read once the page has loaded', async () => {

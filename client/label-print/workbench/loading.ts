@@ -2,6 +2,7 @@ import type { LabelPrintScope, PrinterProfile, PrintTarget } from '../../../cont
 import { $ } from '../../core/dom';
 import { errorMessage } from '../../core/requests/error';
 import { services } from '../../core/services';
+import { readAgainOnceConnected } from '../../ui/look/unread';
 import { ensureBuiltinDefaultPrinter } from '../phone-connection/builtin-printer';
 import { phoneTarget } from '../phone-port/phone';
 import { defaultPrinterId } from '../workbench-printer/default-printer';
@@ -108,11 +109,13 @@ function showFailure(error: unknown): void {
   page.initialisationFailed = true;
   if (!page.profilesError && message !== page.targetsError) page.profilesError = message;
   setStatus(`${message.replace(/。$/, '')}${toTryAgain}`, true);
+  readAgainOnceConnected($('#lpStatus'), error, initialise);
 }
 
 async function run(): Promise<void> {
   const { generation } = page;
   const isCurrent = () => generation === page.generation;
+  if (page.initialisationFailed) setStatus('');
   Object.assign(page, { initialisationFailed: false, profilesError: '', targetsError: '' });
   try {
     await load(isCurrent);

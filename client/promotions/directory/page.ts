@@ -72,6 +72,9 @@ export function startPromotionsPage(): void {
   window.addEventListener('preview-product-updated', () => {
     if (isPageShown()) void services.loadPromotionDirectory({ force: true });
   });
+  window.addEventListener('varno:catalog-connected', () => {
+    if (isPageShown() && reading.isCutOff) void services.loadPromotionDirectory({ force: true });
+  });
   // The days that are left are others then.
   everyMidnight(drawShown);
 }

@@ -1,5 +1,5 @@
 import { type PromotionDirectory, promotionPaths } from '../../../contract/promotions';
-import { connectionErrorText } from '../../core/connection-errors';
+import { connectionErrorText, isConnectionFailure } from '../../core/connection-errors';
 import { provide, services } from '../../core/services';
 import { isPresentPlace } from '../../core/sessions/product-place';
 import { currentPromotionScope, isOfPresentShop, promotionAccess } from '../access';
@@ -16,6 +16,8 @@ export const reading = {
   isKnown: false,
   isRunning: false,
   isSlow: false,
+  /** Nobody answered: once the connection is back, it is asked for again. */
+  isCutOff: false,
   /** The page was left since the last read. */
   isStale: false,
   /** What was done last, said before the number of activities. */
@@ -52,7 +54,10 @@ async function readDirectory(scope: string, own: number): Promise<void> {
     const directory = await readInForeground(request, isNewest);
     if (isCurrent()) keep(directory);
   } catch (error) {
-    if (isCurrent()) promotionAccess.failure = connectionErrorText(error) || '门店活动没有读取成功';
+    if (isCurrent()) {
+      promotionAccess.failure = connectionErrorText(error) || '门店活动没有读取成功';
+      reading.isCutOff = isConnectionFailure(error);
+    }
   }
   if (!isNewest()) return newestRead();
   // Another shop was chosen, or a page that has just opened has found its own.
@@ -64,7 +69,7 @@ async function readDirectory(scope: string, own: number): Promise<void> {
 function begin(scope: string): void {
   if (!isOfPresentShop()) forgetShop();
   Object.assign(promotionAccess, { scope, writeScope: null, canManage: false, failure: '' });
-  Object.assign(reading, { isRunning: true, isSlow: false, isStale: false });
+  Object.assign(reading, { isRunning: true, isSlow: false, isStale: false, isCutOff: false });
   clearTimeout(slowTimer);
   slowTimer = setTimeout(() => {
     reading.isSlow = true;

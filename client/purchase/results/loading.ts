@@ -5,6 +5,7 @@ import { isPanelShown } from '../../core/navigation/shown-area';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { blank } from '../../ui/look/blank';
+import { readAgainOnceConnected } from '../../ui/look/unread';
 import { count, money } from '../../ui/numbers/amounts';
 import { groups } from '../results-offers/price-tiers';
 import { sortRows } from '../results-offers/sorting';
@@ -73,9 +74,10 @@ function giveUp(isUnchanged: () => boolean): void {
   if (!isUnchanged() && !isOtherRun) loadResults().catch(() => {});
 }
 
-export function tellUnread(): void {
+export function tellUnread(error?: unknown): void {
   say('读取失败，请重新查询');
   if (shown.groups.length === 0) showMessage(notRead);
+  readAgainOnceConnected($('#purchaseResultsCount'), error, () => services.loadVisiblePanel('results'));
 }
 
 /** Reads the offers for these products again. They keep their places, also when they would no longer be found. */
@@ -123,7 +125,7 @@ export async function loadResults(): Promise<boolean> {
       if (load === loads) giveUp(isUnchanged);
       return false;
     }
-    tellUnread();
+    tellUnread(error);
     throw error;
   } finally {
     if (load === loads) setReading(false);

@@ -28,7 +28,7 @@ async function readRuns(): Promise<void> {
   try {
     await loadResultRuns();
   } catch (error) {
-    tellUnread();
+    tellUnread(error);
     throw error;
   }
 }

@@ -4,6 +4,7 @@ import { androidVersion } from '../../core/host/bridges';
 import { isAndroidApp, isWindowsProductClient } from '../../core/host/mode';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
+import { readAgainOnceConnected } from '../../ui/look/unread';
 import type { RenderedVersion } from '../services';
 import { renderClientVersionInfo, showOwnVersion, showState, showStatus } from './card';
 
@@ -34,6 +35,7 @@ export async function loadClientVersionInfo({ manual = false }: Check = {}): Pro
     showOwnVersion();
     showState('error', '检测失败');
     showStatus(`没有检测到最新版本：${error instanceof Error ? error.message : error}`, true);
+    readAgainOnceConnected($('#clientVersionState'), error, loadClientVersionInfo);
     return undefined;
   } finally {
     button.disabled = false;

@@ -4,6 +4,7 @@ import { holdCurrent } from '../../core/current';
 import { $, setHtml } from '../../core/dom';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
+import { readAgainOnceConnected } from '../../ui/look/unread';
 import { resetSalesDetailsIdleState, showDetailPages } from '../details/idle';
 import { loadSalesDetailsSummary, resetSalesDetailsSummary } from '../details/product-sales';
 import { renderSalesDetailsTable, renderSalesDetailsTableMessage } from '../details/table';
@@ -167,6 +168,7 @@ function showFailure(error: unknown, isQuiet: boolean): void {
   const text = connectionErrorText(error);
   if (!isQuiet) {
     renderSalesDetailsTableMessage(`没有读到数据：${text}`, 'error');
+    readAgainOnceConnected($('#salesDetailCards'), error, loadSalesDetails);
     $('#salesDetailsStats')?.replaceChildren();
     resetSalesDetailsSummary();
   }

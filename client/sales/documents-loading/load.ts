@@ -1,9 +1,11 @@
 import { type SalesDocuments, type SalesTrend, salesPaths } from '../../../contract/sales';
 import { connectionErrorText, isAbortError } from '../../core/connection-errors';
 import { holdCurrent, readFor } from '../../core/current';
+import { $ } from '../../core/dom';
 import { showFailure } from '../../core/requests/show-failure';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
+import { readAgainOnceConnected } from '../../ui/look/unread';
 import { renderSalesDailyTrend, renderSalesDailyTrendPlaceholder } from '../daily-trend/chart';
 import { renderSalesDocumentsTable, renderSalesDocumentsTableMessage } from '../documents/table';
 import { salesQuery } from '../periods/query';
@@ -30,6 +32,11 @@ interface WantedDocuments {
 const patienceMs = 1000;
 
 const failureText = (error: unknown): string => `没有读到数据：${connectionErrorText(error)}`;
+
+function showUnread(error: unknown): void {
+  renderSalesDocumentsTableMessage(failureText(error), 'error');
+  readAgainOnceConnected($('#salesDocumentsBody'), error, () => services.loadSalesDocuments());
+}
 
 /** One reading of the receipts with their figures and their curve. */
 export class DocumentsLoad {
@@ -101,7 +108,7 @@ export class DocumentsLoad {
       if (this.#signal.aborted || isAbortError(error)) return false;
       const text = failureText(error);
       if (!this.#isQuiet) {
-        renderSalesDocumentsTableMessage(text, 'error');
+        showUnread(error);
         if (!this.#retained.chart) renderSalesDailyTrendPlaceholder(text, true);
       }
       showFailure(error);
@@ -167,7 +174,7 @@ export class DocumentsLoad {
 
   #showFailure(error: unknown): void {
     if (!this.#isQuiet) {
-      renderSalesDocumentsTableMessage(failureText(error), 'error');
+      showUnread(error);
       if (!this.#retained.stats) statsArea()?.replaceChildren();
     }
     showFailure(error);

@@ -2,6 +2,7 @@ import { connectionErrorText } from '../../core/connection-errors';
 import { $ } from '../../core/dom';
 import { services } from '../../core/services';
 import { answersHold } from '../../core/sessions/product-place';
+import { readAgainOnceConnected } from '../../ui/look/unread';
 import { salesScope } from '../session/scope';
 import { chosenTaxMonth, setTaxInvoiceMonth, taxMonthRange } from './month';
 import { requestTaxInvoicesWithFreshAuthorization } from './requests';
@@ -35,6 +36,7 @@ export async function loadTaxInvoices({ keepsTyped = false } = {}): Promise<void
   } else {
     const message = connectionErrorText(reply.reason);
     showTaxFailure(month, message);
+    readAgainOnceConnected($('#outboundTaxTotals'), reply.reason, () => loadTaxInvoices({ keepsTyped: true }));
     services.notice(message, true);
   }
 }

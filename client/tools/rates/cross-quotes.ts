@@ -3,6 +3,7 @@ import { connectionErrorText } from '../../core/connection-errors';
 import { $, setOptionalTextContent } from '../../core/dom';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
+import { readAgainOnceConnected } from '../../ui/look/unread';
 import { crossAmountText, yuanRateNumber } from './amounts';
 import { renderCrossCalculator } from './cross-calculator';
 import { crossQuoteTime } from './quote-times';
@@ -26,6 +27,7 @@ export async function refreshCrossRate(): Promise<void> {
   } catch (error) {
     const message = connectionErrorText(error);
     showRateProblem($('#crossRateStatus'), '读取失败，请重试', message);
+    readAgainOnceConnected($('#crossRateStatus'), error, refreshCrossRate);
     services.notice(message, true);
   } finally {
     setLoading(false);

@@ -4,6 +4,7 @@ import { isRecord } from '../../core/json-record';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { readJson, writeJson } from '../../core/storage';
+import { readAgainOnceConnected } from '../../ui/look/unread';
 import type { ShownPesoQuote } from '../services';
 import { dolarMoney, isUsableRate, rateOf } from './amounts';
 import { renderDolarCalculator } from './peso-calculator';
@@ -90,9 +91,10 @@ export async function refreshExchangeRate(event?: Event): Promise<void> {
   try {
     const quote = await requestQuote(source);
     if (isSelected()) showPesoQuote(quote, source, false);
-  } catch {
+  } catch (error) {
     if (!isSelected()) return;
     showRateProblem(problem, candidate ? '更新失败，暂用上次读取的汇率' : '读取失败，请重试');
+    readAgainOnceConnected(problem, error, () => refreshExchangeRate());
     if (!candidate) setOptionalTextContent('dolarHoyFetchedAt', '读取失败');
   } finally {
     if (isSelected()) setLoading(false);

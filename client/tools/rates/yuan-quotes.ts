@@ -10,6 +10,7 @@ import { holdCurrent } from '../../core/current';
 import { $, html, type Markup, setHtml, setOptionalTextContent } from '../../core/dom';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
+import { readAgainOnceConnected } from '../../ui/look/unread';
 import type { ShownYuanQuote } from '../services';
 import { isUsableRate, rateOf, yuanRateNumber } from './amounts';
 import { joinQuoteTime, momentText } from './quote-times';
@@ -55,7 +56,7 @@ export async function refreshYuanRate(): Promise<void> {
     const quote = await readYuanQuote(source);
     if (isCurrent()) showYuanQuote(quote);
   } catch (error) {
-    if (isCurrent()) showFailure(connectionErrorText(error));
+    if (isCurrent()) showFailure(error);
   } finally {
     if (isCurrent()) setLoading(false);
   }
@@ -77,8 +78,11 @@ function forgetQuote(): void {
   renderYuanCalculator();
 }
 
-function showFailure(message: string): void {
-  showRateProblem($('#yuanRateStatus'), '读取失败，请重试', message);
+function showFailure(error: unknown): void {
+  const message = connectionErrorText(error);
+  const problem = $('#yuanRateStatus');
+  showRateProblem(problem, '读取失败，请重试', message);
+  readAgainOnceConnected(problem, error, refreshYuanRate);
   setOptionalTextContent('yuanRateFetchedAt', '读取失败');
   services.notice(message, true);
 }

@@ -78,3 +78,45 @@ test('a file of the program whose answer got lost is asked for again, and whoeve
   await expectInTime(page, '收银员登录');
   await expect(page.getByText('正在打开收银…').filter({ visible: true })).toHaveCount(0);
 });
+
+test.describe('in the desktop shell, which has no key to load a page anew', () => {
+  test.use({ host: 'windows', viewport: desktop });
+
+  for (const [file, kind] of [
+    ['shell-bootstrap.js', 'silent'],
+    ['app.css', 'silent'],
+    ['app.js', 'silent'],
+    ['app.js', 'abort'],
+  ] as const) {
+    test(`a page that lacks its own ${file} starts anew by itself (${kind})`, async ({ page, ownShop }) => {
+      await orderFault(page, ownShop, { path: `^/${file}$`, kind, times: 1 });
+      await takeClock(page);
+      await signIn(page, ownShop);
+      await page.goto(`${ownShop.url}/app`, { waitUntil: 'commit' });
+      await expectInTime(page, /已连接/);
+    });
+  }
+
+  test('whoever has typed his name by then finds it again', async ({ page, ownShop }) => {
+    await orderFault(page, ownShop, { path: '^/login.js$', kind: 'silent', times: 1 });
+    await takeClock(page);
+    await page.goto(`${ownShop.url}/login`, { waitUntil: 'commit' });
+    await page.locator('#username').fill('abuela');
+    await expect(async () => {
+      await page.clock.runFor(2000);
+      await expect(page.locator('#submitButton')).toBeEnabled({ timeout: 200 });
+    }).toPass();
+    await expect(page.locator('#username')).toHaveValue('abuela');
+  });
+
+  test('a page that can’t be had says so, and opens once it can', async ({ page, ownShop }) => {
+    await orderFault(page, ownShop, { path: '^/(app|shell-bootstrap)\\.(js|css)$', kind: 'silent' });
+    await takeClock(page);
+    await signIn(page, ownShop);
+    await page.goto(`${ownShop.url}/app`, { waitUntil: 'commit' });
+    await expectInTime(page, '这一页还没有打开');
+    await answerAgain(page, ownShop);
+    await page.getByRole('button', { name: '重试' }).click();
+    await expectInTime(page, /已连接/);
+  });
+});

@@ -86,6 +86,7 @@ export async function buildClient({
     ...programs,
     ...programAssets,
   ]);
+  const watch = await buildWatch(shared);
 
   const folder = `${outDir}.new-${randomUUID()}`;
   try {
@@ -94,7 +95,7 @@ export async function buildClient({
     for (const [name, bytes] of program) write(folder, name, bytes);
     const markup = new Map(
       frames.map(([name, frame]) => {
-        const text = finishedMarkup(frame, program);
+        const text = watched(finishedMarkup(frame, program), watch);
         return [`${name}.html`, Buffer.from(reloading ? text.replace('<head>', `<head>${reloadScript}`) : text)];
       }),
     );
@@ -140,6 +141,23 @@ function readAssets(folder: string): ProgramFiles {
 /** Data and the long recording are fetched when they are needed; the rest is there without a network too. */
 function isProgramAsset(name: string): boolean {
   return name !== 'calendar-user-audio.mp3' && !name.endsWith('.json');
+}
+
+/** Stands in the pages themselves: as a file it could get lost like those that it looks after. */
+async function buildWatch(shared: BuildOptions): Promise<string> {
+  const result = await bundle({ ...shared, entryPoints: ['client/core/page-files.ts'] });
+  return result.outputFiles?.[0]?.text.trim() ?? '';
+}
+
+/** Before all that it looks after, and before a page forbids scripts in its markup. The encoding has to come first. */
+function watched(markup: string, watch: string): string {
+  const files = [...markup.matchAll(/<(?:script|link rel="stylesheet") (?:src|href)="([^"]+)"/g)].map(
+    ([, file]) => file,
+  );
+  return markup.replace(
+    '<meta charset="utf-8">',
+    (encoding) => `${encoding}<script data-files="${files.join(' ')}">${watch}</script>`,
+  );
 }
 
 /** For a page's `loadOnDemand`. */

@@ -10,12 +10,16 @@ import { startTestShop, type TestShop } from './shop-under-test';
 
 const clientDir = mkdtempSync(join(tmpdir(), 'client-'));
 const program = 'console.log("柏砚")';
+const ownScript = 'watch()';
 const digest = createHash('sha256').update(program).digest('hex');
 const tag = digest.slice(0, 16);
 
 let shop: TestShop;
 beforeAll(async () => {
-  writeFileSync(join(clientDir, 'app.html'), '<!doctype html><html><head lang="zh"><script src="/app.js"></script>');
+  writeFileSync(
+    join(clientDir, 'app.html'),
+    `<!doctype html><html><head lang="zh"><script src="/app.js"></script><script>${ownScript}</script>`,
+  );
   writeFileSync(join(clientDir, 'app.js'), program);
   writeFileSync(join(clientDir, 'release-integrity.json'), JSON.stringify({ schema: 1, assets: { 'app.js': digest } }));
   writeFileSync(join(clientDir, 'device-setup.html'), '<input name="central_url" value="{central_url}">');
@@ -93,6 +97,12 @@ test('sounds may be read in parts, and no path leads out of the program', async 
   expect((await shop.stranger().get('/login')).status).toBe(404);
 });
 
+test.each(['/app', '/app.html'])('%s may run the script that stands in it', async (path) => {
+  const { headers } = await shop.stranger().get(path);
+  const digest = createHash('sha256').update(ownScript).digest('base64');
+  expect(headers.get('content-security-policy')).toContain(`'sha256-${digest}'`);
+});
+
 test('the pages of the store computer are found there, and know the way back to the product', async () => {
   const { status, headers } = await shop.stranger().get('/device-setup?from=database-setup');
   expect([status, headers.get('location')]).toEqual([302, `${shop.hostUrl}/device-setup?from=database-setup`]);
@@ -112,7 +122,7 @@ test.each([...Object.keys(pages), '/app.html', '/app.js'])(
     const rules = headers.get('content-security-policy')?.split('; ') ?? [];
     expect(rules).toEqual(expect.arrayContaining(["frame-ancestors 'self'", "object-src 'none'", "base-uri 'self'"]));
     expect(rules.find((rule) => rule.startsWith('script-src'))).toMatch(
-      /^script-src 'self' 'wasm-unsafe-eval'( 'sha256-[\w+/]{43}=')?$/,
+      /^script-src 'self' 'wasm-unsafe-eval'( 'sha256-[\w+/]{43}=')*$/,
     );
     expect([headers.get('x-content-type-options'), headers.has('referrer-policy')]).toEqual(['nosniff', true]);
   },

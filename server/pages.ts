@@ -66,7 +66,10 @@ export function servePages(app: FastifyInstance, { clientDir, shownAs }: ServerO
   app.get<{ Params: { '*': string }; Querystring: { v?: unknown } }>('/*', (request, reply) => {
     const name = request.params['*'];
     if (name.startsWith('api/')) return reply.callNotFound();
-    reply.header('cache-control', asked).header('vary', 'accept-encoding').headers(ofFiles);
+    // Devices keep the pages by these names, and show them without a network.
+    const page = /^[\w-]+\.html$/.test(name) ? readPage(join(clientDir, name)) : undefined;
+    const protection = page === undefined ? ofFiles : finished.of(name, page).protection;
+    reply.header('cache-control', asked).header('vary', 'accept-encoding').headers(protection);
     // Only a file that is really sent gets the mark to be kept.
     return reply.sendFile(name, digests.mayBeKept(name, request.query.v) ? kept : {});
   });

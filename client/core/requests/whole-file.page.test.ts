@@ -34,8 +34,9 @@ test.each<[string, Answer[], number | string]>([
   ['a large file may take minutes', [slow], 20],
   ['a lost answer is asked for again', [unanswered, slow], 20],
   ['so is one that falls silent on its way', [brokenOff, brokenOff, slow], 20],
+  ['and whatever has lost its connection', [lost, lost, slow], 20],
   ['nobody asks for ever', [unanswered, brokenOff, unanswered], 'network error'],
-  ['a line that is known to be down is told at once', [lost], 'Failed to fetch'],
+  ['a server that can’t be reached is told', [lost, lost, lost], 'Failed to fetch'],
 ])('%s', async (_, answers, outcome) => {
   const fetching = vi.fn((_address: string, { signal }: { signal: AbortSignal }) => answers.shift()?.(signal));
   vi.stubGlobal('fetch', fetching);

@@ -1,18 +1,22 @@
 /** Of the whole a large file may take minutes; of a piece nobody does, even on a poor mobile line. */
 const longestSilenceMs = 10_000;
 const longestTries = 3;
+const retryMs = 500;
 
 /**
  * Fetches a file of the program to its end. Behind a router that has dropped the connection nothing ever fails: after a
- * silence the file is asked for again.
+ * silence the file is asked for again, and so it is when its connection breaks.
  */
 export async function fetchWholeFile(address: string, request: RequestInit = {}): Promise<Response> {
   for (let tries = 1; ; tries += 1) {
     const silence = new AbortController();
+    // Whoever else still waits for the lost answer would hold up all who ask the browser's cache for the same file.
+    const cache = tries > 1 ? 'reload' : undefined;
     try {
-      return await fetchUntilSilence(address, request, silence);
+      return await fetchUntilSilence(address, { cache, ...request }, silence);
     } catch (error) {
-      if (!silence.signal.aborted || tries === longestTries) throw error;
+      if (tries === longestTries || !navigator.onLine) throw error;
+      if (!silence.signal.aborted) await new Promise((resolve) => setTimeout(resolve, retryMs));
     }
   }
 }

@@ -1,0 +1,34 @@
+import { isRecord } from './json-record';
+import { readJson, removeStored, writeJson } from './storage';
+
+/** What somebody has typed into a page whose program wasn't there yet, held while the page starts anew. */
+
+const typedKey = 'varno-typed-early';
+
+const nameOf = ({ id, name }: HTMLInputElement): string => id || name;
+const fields = (kind: string): HTMLInputElement[] => [...document.querySelectorAll<HTMLInputElement>(`input${kind}`)];
+
+/** Nothing puts it back: no secret is ever kept. */
+export const hasTypedSecret = (): boolean => fields('[type="password"]').some(({ value }) => value !== '');
+
+export function keepTyped(): void {
+  const typed = fields(':not([type="password"], [type="hidden"], [type="file"])').filter(
+    ({ value, defaultValue }) => value !== defaultValue,
+  );
+  if (typed.length > 0)
+    writeJson(typedKey, Object.fromEntries(typed.map((field) => [nameOf(field), field.value])), 'session');
+}
+
+/** Before the page's program reads its fields. */
+export function putTypedBack(): void {
+  const typed = readJson(typedKey, 'session');
+  removeStored(typedKey, 'session');
+  if (!isRecord(typed)) return;
+  const fill = (): void => {
+    for (const field of fields('')) {
+      const text = typed[nameOf(field)];
+      if (typeof text === 'string') field.value = text;
+    }
+  };
+  document.addEventListener('readystatechange', fill, { once: true });
+}

@@ -1,8 +1,8 @@
-import { panelReady } from '../core/later-areas';
+import { areaReady } from '../core/later-areas';
 import { provide, services } from '../core/services';
 
 async function loadCashiers(): Promise<void> {
-  await panelReady('cashiers', 'legacyCashiers');
+  await areaReady('cashiers');
   if (services.loadCashiers !== loadCashiers) await services.loadCashiers();
 }
 

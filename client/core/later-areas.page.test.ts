@@ -32,7 +32,8 @@ test('a call loads the area and reaches it; after a failed load the next one tri
 });
 
 test('a page says that it is being opened, also where the area can’t be loaded, and opens as it was asked to', async () => {
-  document.body.innerHTML = '<section id="boxCalculator"></section>';
+  document.body.innerHTML =
+    '<section class="tab-panel" id="boxCalculator"><template data-area="calculators"></template></section>';
   const isBusy = (): boolean => document.querySelector('#boxCalculator')?.ariaBusy === 'true';
   publishLater('calculators', 'LumatraBoxCalculator', 'boxCalculator');
   const open = () => window.LumatraBoxCalculator?.activate({ mode: 'multiply' });
@@ -53,7 +54,8 @@ test('a page says that it is being opened, also where the area can’t be loaded
 });
 
 test('a page that couldn’t be opened opens once its area has come by itself', async () => {
-  document.body.innerHTML = '<section id="calendar"></section>';
+  document.body.innerHTML =
+    '<section class="tab-panel" id="calendar"><template data-area="calendar"></template></section>';
   const activate = vi.fn(async () => {});
   const calendar = { ...sales, start: () => Object.assign(window, { VarnoCalendar: { activate } }) };
   load.mockRejectedValueOnce(new TypeError('Failed to fetch dynamically imported module')).mockResolvedValue(calendar);

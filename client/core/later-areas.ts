@@ -53,6 +53,7 @@ export function areaReady(area: LaterArea): Promise<void> {
   });
   areas.set(area, ready);
   program.catch(() => areas.delete(area));
+  void showOpening(area, ready);
   return ready;
 }
 
@@ -95,8 +96,27 @@ export function provideLater(area: LaterArea, ...names: PatientMember[]): void {
   }
 }
 
-/** In place of what the panel would show. */
-function sayWhyEmpty(panel: HTMLElement, area: LaterArea, error: unknown): void {
+/** Those that begin with what it brings, and stay empty until then. */
+const pagesOf = (area: LaterArea): NodeListOf<HTMLElement> =>
+  document.querySelectorAll(
+    `.tab-panel:has(> template[data-area="${area}"]:first-child), [data-empty-without="${area}"]`,
+  );
+
+/** Its pages say that they are being opened, and why they can't be; a quick line shows nothing of it. */
+async function showOpening(area: LaterArea, ready: Promise<void>): Promise<void> {
+  forgetWhyEmpty(area);
+  const pages = pagesOf(area);
+  for (const page of pages) page.setAttribute('aria-busy', 'true');
+  try {
+    await ready;
+  } catch (error) {
+    for (const page of pages) sayWhyEmpty(page, area, error);
+  }
+  for (const page of pages) page.removeAttribute('aria-busy');
+}
+
+/** In place of what the page would show. */
+function sayWhyEmpty(page: HTMLElement, area: LaterArea, error: unknown): void {
   const note = document.createElement('div');
   note.className = 'card area-missing';
   note.dataset.missingArea = area;
@@ -107,26 +127,11 @@ function sayWhyEmpty(panel: HTMLElement, area: LaterArea, error: unknown): void 
     html`<p>${error instanceof Error && error.message}</p>${isOutdated && html`<button class="key main" type="button">刷新页面</button>`}`,
   );
   note.querySelector('button')?.addEventListener('click', () => location.reload());
-  panel.prepend(note);
+  page.prepend(note);
 }
 
 function forgetWhyEmpty(area: LaterArea): void {
   for (const note of document.querySelectorAll(`[data-missing-area="${area}"]`)) note.remove();
-}
-
-/** The panel says that it is being opened, and why it can't be; a quick line shows nothing of it. */
-export async function panelReady(area: LaterArea, panelId: string): Promise<void> {
-  const panel = document.getElementById(panelId);
-  panel?.setAttribute('aria-busy', 'true');
-  forgetWhyEmpty(area);
-  try {
-    await areaReady(area);
-  } catch (error) {
-    if (panel) sayWhyEmpty(panel, area, error);
-    throw error;
-  } finally {
-    panel?.removeAttribute('aria-busy');
-  }
 }
 
 interface Page {
@@ -147,7 +152,7 @@ export function publishLater(area: LaterArea, name: PageName, panelId: string): 
       };
       missedPages.delete(area);
       try {
-        await panelReady(area, panelId);
+        await areaReady(area);
       } catch (error) {
         openOnceLoaded(error, () => {
           if (document.getElementById(panelId)?.checkVisibility()) open().catch(showFailure);

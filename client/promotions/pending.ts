@@ -1,8 +1,8 @@
-import { areaReady, panelReady } from '../core/later-areas';
+import { areaReady } from '../core/later-areas';
 import { provide, services } from '../core/services';
 
 async function showPromotionsPage(): Promise<void> {
-  await panelReady('promotions', 'promotions');
+  await areaReady('promotions');
   if (services.showPromotionsPage !== showPromotionsPage) await services.showPromotionsPage();
 }
 

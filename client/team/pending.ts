@@ -1,8 +1,8 @@
-import { panelReady, provideLater } from '../core/later-areas';
+import { areaReady, provideLater } from '../core/later-areas';
 import { provide, services } from '../core/services';
 
 const loadStaffWorkspace: typeof services.loadStaffWorkspace = async (options) => {
-  await panelReady('team', 'teamWorkspace');
+  await areaReady('team');
   return services.loadStaffWorkspace === loadStaffWorkspace ? undefined : services.loadStaffWorkspace(options);
 };
 

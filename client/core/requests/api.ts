@@ -3,9 +3,10 @@ import { databasePaths } from '../../../contract/database';
 import type { DatabaseBackupApiContext } from '../../backup/services';
 import type { ReadTimingRequest } from '../../editor-layout/services';
 import type { RequestBusyHandle } from '../../ui/services';
+import { holdCurrent } from '../current';
 import { isAndroidInquiryClient } from '../host/mode';
 import { type CatalogRead, services } from '../services';
-import { connectedResourceId, connectionGeneration } from '../sessions/connection-scope';
+import { accountScope, connectedResourceId, connectionGeneration } from '../sessions/connection-scope';
 import { requestKind } from '../sessions/request-paths';
 import { state } from '../state';
 import { authorizeCall, postingKeyOf, refuseMissingPermission, refuseOtherProductScope } from './authorization';
@@ -88,6 +89,21 @@ function leaveForSignIn(call: AuthorizedCall): never {
   throw new ApiError(401, { message: refusals.signedOut });
 }
 
+/**
+ * Before anything goes out, the page may connect anew: the same request of the same user to the same database takes the
+ * way that counts by then.
+ */
+async function authorizeOrRepeat(call: ApiCall): Promise<AuthorizedCall | { repeated: unknown }> {
+  const isSameConnection = holdCurrent(connectionGeneration);
+  const isSameDatabase = holdCurrent(connectedResourceId, accountScope);
+  try {
+    return await authorizeCall(call);
+  } catch (error) {
+    if (isSameConnection() || !isSameDatabase() || call.options.signal?.aborted) throw error;
+    return { repeated: await call.repeat({}) };
+  }
+}
+
 async function answer(call: AuthorizedCall, place: ReadPlace): Promise<unknown> {
   let reply: Response;
   try {
@@ -140,7 +156,8 @@ export async function api<T = unknown>(path: string, asked: RepeatableOptions = 
     refuseOtherProductScope(options);
     busy = window.VarnoRequestState?.beginRequest();
     const repeat = (marks: RepeatableOptions) => api(path, { ...options, ...marks });
-    const call = await authorizeCall(beginCall({ path, options, method, trace, guard, repeat }));
+    const call = await authorizeOrRepeat(beginCall({ path, options, method, trace, guard, repeat }));
+    if ('repeated' in call) return call.repeated as T;
     refuseOtherProductScope(options);
     // The contract says what each path answers.
     return (await answerDespiteSilence(call, answer(call, place))) as T;

@@ -58,6 +58,18 @@ describe('reads on the store network', () => {
     expect(state.databaseAccessSession).toBeNull();
   });
 
+  test('take the way that counts when the page has only connected anew', async () => {
+    const connectAnew = () => {
+      state.connectionGeneration = 1 + (state.connectionGeneration ?? 0);
+      return json(accessSession());
+    };
+    server.answer(sessions, connectAnew, json(accessSession()));
+    server.answer('/api/pos-units', json(1));
+    server.answer('/api/pos-categories', json(2));
+    expect(await both()).toMatchObject([{ value: 1 }, { value: 2 }]);
+    expect(server.to(sessions)).toHaveLength(2);
+  });
+
   test('ask again after a session was refused or useless', async () => {
     server.answer(sessions, refusal(403), json(accessSession({ resource_id: '8' })), json(accessSession()));
     server.answer('/api/pos-units', json(1));

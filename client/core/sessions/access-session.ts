@@ -15,6 +15,8 @@ import { SharedRequest } from './shared-request';
 const sessionReserveMs = 60_000;
 /** Every request that needs the session waits for it, so it must not wait for ever itself. */
 const sessionRequestLimitMs = 20_000;
+/** The page has heard nobody before, and goes on with what the device keeps. */
+const offlineRequestLimitMs = 5000;
 
 const scopeChanged = '商品数据库或账号已变化，请重试。';
 const unusableSession = '商品数据库授权无效，请重新连接后再试。';
@@ -47,12 +49,13 @@ export async function requestSession(
   remote: boolean,
   { inStore, ...options }: SessionOptions = {},
 ): Promise<DatabaseAccessSession> {
+  const limitMs = window.LumatraOffline?.isOffline ? offlineRequestLimitMs : sessionRequestLimitMs;
   try {
     return await services.api<DatabaseAccessSession>(databasePaths.sessions, {
       method: 'POST',
       json: { resource_id: resourceId, remote, in_store: inStore },
       connectionDetection: true,
-      signal: AbortSignal.timeout(sessionRequestLimitMs),
+      signal: AbortSignal.timeout(limitMs),
       changesNothing: true,
       ...options,
     });

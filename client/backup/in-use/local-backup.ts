@@ -2,6 +2,7 @@ import { backupPaths, type DatabaseBackupPage, type DatabaseBackupSnapshot } fro
 import type { InquiryRow } from '../../../contract/inquiry';
 import type { CurrencyTest } from '../../core/current';
 import { ApiError, readRefusal } from '../../core/requests/error';
+import { fetchDespiteSilence, longestSilence, untilSilence } from '../../core/requests/silence';
 import { services } from '../../core/services';
 import type { DatabaseBackupScope } from '../services';
 import { readWholeBackup } from './whole-backup';
@@ -10,14 +11,12 @@ const pageSize = 1000;
 
 /** Asks this computer's own service, which answers while the store's database doesn't. */
 export async function localProductBackupApi<T>(path: string): Promise<T> {
-  const reply = await fetch(path, {
-    credentials: 'same-origin',
-    cache: 'no-store',
-    headers: window.LumatraPlatform?.requestHeaders(),
-  });
+  const headers = window.LumatraPlatform?.requestHeaders();
+  const question: RequestInit = { credentials: 'same-origin', cache: 'no-store', headers };
+  const reply = await fetchDespiteSilence(path, question, longestSilence({}), true);
   let body: unknown;
   try {
-    body = await reply.json();
+    body = await untilSilence(reply.json());
   } catch {
     throw new ApiError(reply.ok ? 0 : reply.status, { message: '本机备份服务的回复无法读取，请重新启动柏砚。' });
   }

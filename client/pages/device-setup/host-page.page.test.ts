@@ -93,6 +93,14 @@ it('stays locked when the database went away while the code was made', async () 
   expect(element('#continueClientPairing').classList).toContain('hidden');
 });
 
+it('opens its key again when the computer has fallen silent', async () => {
+  server.answer(storeHostPaths.pairingCode, () => new Promise(() => {}));
+  await open([verified]);
+  expect(pairButton().disabled).toBe(true);
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect([text('pairingStatus'), pairButton().disabled]).toEqual(['连接请求超时，请检查网络后重试', false]);
+});
+
 it('gives up after fifteen looks, and looks again on request', async () => {
   server.answer(storeHostPaths.configure, json({ message: '正在读取' }), offline());
   await open([{ verified: false }]);

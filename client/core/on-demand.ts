@@ -30,7 +30,9 @@ async function loadOnce<Part>(name: string): Promise<Part> {
   // A browser never asks again for a module that it couldn't load, unless its address has changed.
   const attempt = failed ? `#${failed}` : '';
   try {
-    return await withinLimit<Part>(import(/* @vite-ignore */ `${address}${attempt}`), limitMs, () => {});
+    const part = await withinLimit<Part>(import(/* @vite-ignore */ `${address}${attempt}`), limitMs, () => {});
+    if (Object.keys(Object(part)).length === 0) throw new TypeError('network error');
+    return part;
   } catch (error) {
     failures.set(name, failed + 1);
     throw error;

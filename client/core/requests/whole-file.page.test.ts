@@ -28,6 +28,7 @@ const unanswered = (signal: AbortSignal): Promise<Response> =>
 type Answer = (signal: AbortSignal) => Response | Promise<Response>;
 const slow: Answer = (signal) => sending(20, 9000, false, signal);
 const brokenOff: Answer = (signal) => sending(2, 10, true, signal);
+const empty = (): Response => new Response('');
 const lost = (): Promise<Response> => Promise.reject(new TypeError('Failed to fetch'));
 
 test.each<[string, Answer[], number | string]>([
@@ -35,6 +36,7 @@ test.each<[string, Answer[], number | string]>([
   ['a lost answer is asked for again', [unanswered, slow], 20],
   ['so is one that falls silent on its way', [brokenOff, brokenOff, slow], 20],
   ['and whatever has lost its connection', [lost, lost, slow], 20],
+  ['and whatever has come empty', [empty, slow], 20],
   ['nobody asks for ever', [unanswered, brokenOff, unanswered], 'network error'],
   ['a server that can’t be reached is told', [lost, lost, lost], 'Failed to fetch'],
 ])('%s', async (_, answers, outcome) => {

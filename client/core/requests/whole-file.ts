@@ -31,9 +31,15 @@ async function fetchUntilSilence(address: string, request: RequestInit, silence:
     listen();
     const reply = await fetch(address, { ...request, signal: silence.signal });
     // The reply itself stays unread, for whoever wanted it.
-    const pieces = reply.clone().body?.getReader();
-    do listen();
-    while (pieces && !(await pieces.read()).done);
+    const reader = reply.clone().body?.getReader();
+    let bytes = 0;
+    listen();
+    for (let piece = await reader?.read(); piece?.value; piece = await reader?.read()) {
+      listen();
+      bytes += piece.value.length;
+    }
+    // When somebody else's download of the same file breaks, the browser hands out nothing, as if that were all.
+    if (reply.ok && bytes === 0) throw new TypeError('network error');
     return reply;
   } finally {
     clearTimeout(timer);

@@ -19,12 +19,12 @@ export function keepTyped(): void {
     writeJson(typedKey, Object.fromEntries(typed.map((field) => [nameOf(field), field.value])), 'session');
 }
 
-/** Before the page's program reads its fields. */
+/** Once the fields are there, and before the page's program reads them. */
 export function putTypedBack(): void {
-  const typed = readJson(typedKey, 'session');
-  removeStored(typedKey, 'session');
-  if (!isRecord(typed)) return;
   const fill = (): void => {
+    const typed = readJson(typedKey, 'session');
+    removeStored(typedKey, 'session');
+    if (!isRecord(typed)) return;
     for (const field of fields('')) {
       const text = typed[nameOf(field)];
       if (typeof text === 'string') field.value = text;

@@ -3,6 +3,7 @@ import {
   accessSession,
   json,
   lanHost,
+  offline,
   openScriptedPage,
   refusal,
   type ScriptedServer,
@@ -97,6 +98,11 @@ describe('the checkout', () => {
     expect(await tokens()).toBe('one');
     expect(await tokens(true)).toBe('two');
     expect(await tokens()).toBe('two');
+  });
+
+  test('gets its session although one connection breaks', async () => {
+    server.answer(sessions, offline(), json(accessSession({ remote: true })));
+    expect(await services.mobilePostingAuthorization()).toMatchObject({ remote: true });
   });
 
   test('says that it is in the shop, where its device may do more', async () => {

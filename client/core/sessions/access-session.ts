@@ -1,5 +1,5 @@
 import { type DatabaseAccessSession, databasePaths } from '../../../contract/database';
-import { accessLost } from '../connection-errors';
+import { accessLost, isConnectionFailure, isTimeOut } from '../connection-errors';
 import { type CurrencyTest, holdCurrent } from '../current';
 import { isRecord } from '../json-record';
 import type { ApiOptions } from '../requests/options';
@@ -50,14 +50,20 @@ export async function requestSession(
   { inStore, ...options }: SessionOptions = {},
 ): Promise<DatabaseAccessSession> {
   const limitMs = window.LumatraOffline?.isOffline ? offlineRequestLimitMs : sessionRequestLimitMs;
-  try {
-    return await services.api<DatabaseAccessSession>(databasePaths.sessions, {
+  const ask = (): Promise<DatabaseAccessSession> =>
+    services.api<DatabaseAccessSession>(databasePaths.sessions, {
       method: 'POST',
       json: { resource_id: resourceId, remote, in_store: inStore },
       connectionDetection: true,
       signal: AbortSignal.timeout(limitMs),
       changesNothing: true,
       ...options,
+    });
+  try {
+    return await ask().catch((error: unknown) => {
+      // One connection that breaks mustn't keep somebody from his till.
+      if (!isConnectionFailure(error) || isTimeOut(error) || !navigator.onLine) throw error;
+      return ask();
     });
   } catch (error) {
     // Perhaps the owner has closed the shop to this device, and not only this way there: then the lease ends, too.

@@ -14,7 +14,7 @@ export default async function prepareShops(): Promise<() => void> {
   process.env.PREPARED_SHOP = folder;
   await Promise.all([
     buildClient({ outDir: clientDir() }),
-    compileServer(programDir(), 'scripts/start.ts', 'journeys/slow-line.ts'),
+    compileServer(programDir(), 'scripts/start.ts', 'journeys/slow-line.ts', 'journeys/lossy-line.ts'),
   ]);
   const shop = await launchShop({ dataDir: dataTemplate() });
   await shop.stop();

@@ -20,6 +20,8 @@ export interface ShopOptions {
   port?: number;
   /** Folder of another built client than the prepared one. */
   client?: string;
+  /** It does once `loseAnswers` says how many. */
+  losesAnswers?: boolean;
   env?: Record<string, string>;
 }
 
@@ -43,24 +45,29 @@ export async function launchShop({
   host,
   port,
   client = clientDir(),
+  losesAnswers = false,
   env = {},
 }: ShopOptions = {}): Promise<ShopProcess> {
   const folder = dataDir ?? mkdtempSync(join(tmpdir(), 'shop-'));
   if (!dataDir && existsSync(dataTemplate())) cpSync(dataTemplate(), folder, { recursive: true });
   const start = (atPort: number): ChildProcess =>
-    spawn(process.execPath, [...programArguments(), '--client', client, ...(host ? ['--host', host] : [])], {
-      cwd: root,
-      stdio: ['ignore', 'pipe', 'pipe'],
-      env: {
-        ...process.env,
-        PORT: String(atPort),
-        HOST_PORT: '0',
-        DATA_DIR: folder,
-        DEMO_PASSWORD: password,
-        NODE_OPTIONS: '',
-        ...env,
+    spawn(
+      process.execPath,
+      [...programArguments(losesAnswers), '--client', client, ...(host ? ['--host', host] : [])],
+      {
+        cwd: root,
+        stdio: ['ignore', 'pipe', 'pipe'],
+        env: {
+          ...process.env,
+          PORT: String(atPort),
+          HOST_PORT: '0',
+          DATA_DIR: folder,
+          DEMO_PASSWORD: password,
+          NODE_OPTIONS: '',
+          ...env,
+        },
       },
-    });
+    );
   let child = start(port ?? (await freePort()));
   const url = await printedAddress(child);
   const end = async (signal: NodeJS.Signals): Promise<void> => {
@@ -88,13 +95,14 @@ export async function launchShop({
 }
 
 /** The program that the run has compiled; where none has, as for a measurement, it starts as with `npm start`. */
-function programArguments(): string[] {
+function programArguments(losesAnswers: boolean): string[] {
   const isCompiled = existsSync(programDir());
   const file = (source: string): string =>
     pathToFileURL(isCompiled ? join(programDir(), source.replace(/ts$/, 'js')) : join(root, source)).href;
   return [
     ...(isCompiled ? [] : ['--import', 'tsx']),
     ...(process.env.SLOW_LINE ? ['--import', file('journeys/slow-line.ts')] : []),
+    ...(losesAnswers ? ['--import', file('journeys/lossy-line.ts')] : []),
     fileURLToPath(file('scripts/start.ts')),
   ];
 }

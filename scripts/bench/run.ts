@@ -6,6 +6,7 @@ import { measureCurves } from './curves.ts';
 import { measureDecorators } from './decorators.ts';
 import { measureDollars } from './dollars.ts';
 import type { Bench, Figure } from './figures.ts';
+import { measureFirstVisits } from './first-visits.ts';
 import { measureInquiry } from './inquiry.ts';
 import { measureLabels } from './labels.ts';
 import { measureLoad } from './load.ts';
@@ -49,9 +50,10 @@ const benches: Record<string, Bench> = {
   'till-faults': measureTillFaults,
   'power-cuts': measurePowerCuts,
   labels: measureLabels,
+  'first-visits': measureFirstVisits,
 };
 /** Each takes ten minutes or more. */
-const onlyWhenAsked = ['saves', 'till-faults', 'power-cuts', 'labels'];
+const onlyWhenAsked = ['saves', 'till-faults', 'power-cuts', 'labels', 'first-visits'];
 
 const asked = process.argv.slice(2);
 const unknown = asked.filter((name) => !(name in benches));

@@ -41,6 +41,13 @@ const shop = await startServer({
   process.exit(1);
 });
 
+// Before anybody reads where it is, and ends it at once.
+for (const signal of ['SIGINT', 'SIGTERM'] as const) {
+  process.once(signal, () => {
+    shop.close().finally(() => process.exit(0));
+  });
+}
+
 console.log(`\n  柏砚 ${shop.url}\n  ${howToEnter()}\n`);
 if (shop.damagedStore)
   console.log(
@@ -77,10 +84,4 @@ function rebuildOnChange(): void {
       }, 50);
     });
   }
-}
-
-for (const signal of ['SIGINT', 'SIGTERM'] as const) {
-  process.once(signal, () => {
-    shop.close().finally(() => process.exit(0));
-  });
 }

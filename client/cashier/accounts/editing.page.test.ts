@@ -132,3 +132,14 @@ test('a save whose answer was lost on the way goes out again as the same', async
   const [first, second] = written.mock.calls.slice(-2);
   expect(second).toEqual(first);
 });
+
+test('a complaint goes once something else stands in its field', async () => {
+  openCashierForm(null);
+  save();
+  await vi.waitFor(() => expect(told()).toContain('密码'));
+  const type = (name: string) => field(name).dispatchEvent(new Event('input', { bubbles: true }));
+  type('name');
+  expect(told()).toContain('密码');
+  type('password');
+  expect(told()).toBe('');
+});

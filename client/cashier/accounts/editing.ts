@@ -8,7 +8,7 @@ import {
 import { offlineVerifier } from '../../../contract/offline-cashiers';
 import type { Id } from '../../../contract/values';
 import { $ } from '../../core/dom';
-import { isOutdated } from '../../core/requests/error';
+import { ApiError, isOutdated } from '../../core/requests/error';
 import { sealSecrets } from '../../core/sealed-secrets';
 import { ChangeName, keepCopy, read, write } from '../requests';
 import { bindFormDialog, type FormDialog } from './forms';
@@ -65,7 +65,10 @@ async function save({ form, value }: FormDialog): Promise<string> {
   if (!list) throw new Error('账号或门店刚刚变化，请关闭后重新打开。');
   // As it was typed: a password may begin with a space.
   const password = form.querySelector<HTMLInputElement>('[name="password"]')?.value ?? '';
-  if (!cashier && !password) throw new Error(`请给收银员设一个密码，至少${shortestCashierPassword}位。`);
+  if (!cashier && !password) {
+    const message = `请给收银员设一个密码，至少${shortestCashierPassword}位。`;
+    throw new ApiError(0, { message, field: 'password' });
+  }
   const content = {
     resource_id: list.resource_id,
     expected_version: list.version,

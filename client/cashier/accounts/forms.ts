@@ -21,6 +21,8 @@ export function bindFormDialog(id: string, submit: (form: FormDialog) => Promise
   const tell = (text: string): void => form.querySelector('[role="status"]')?.replaceChildren(text);
   const key = form.querySelector<HTMLButtonElement>('[type="submit"]');
   let openings = 0;
+  /** The name of the field that is complained of. */
+  let wrong: string | undefined;
   const own: FormDialog = {
     dialog,
     form,
@@ -40,6 +42,9 @@ export function bindFormDialog(id: string, submit: (form: FormDialog) => Promise
   dialog.addEventListener('click', ({ target }) => {
     if (target instanceof Element && target.closest('[data-close]')) dialog.close();
   });
+  form.addEventListener('input', ({ target }) => {
+    if (wrong && target === fieldOf(wrong)) tell('');
+  });
   form.addEventListener('submit', async (event) => {
     event.preventDefault();
     if (key?.disabled) return;
@@ -55,7 +60,8 @@ export function bindFormDialog(id: string, submit: (form: FormDialog) => Promise
     } catch (error) {
       if (!isStillOpen()) return services.notice(`${title}：${errorMessage(error)}`, true);
       tell(errorMessage(error));
-      if (error instanceof ApiError && error.field) fieldOf(error.field)?.focus();
+      wrong = error instanceof ApiError ? error.field : undefined;
+      if (wrong) fieldOf(wrong)?.focus();
     } finally {
       setWorking(key, false);
     }

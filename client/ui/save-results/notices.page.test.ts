@@ -2,6 +2,7 @@ import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vi
 import { provide, services } from '../../core/services';
 import { beginState } from '../../core/state';
 import { startRequestBusy } from '../notices/request-busy';
+import { showStatusLine } from '../notices/status-line';
 import { startToast } from '../notices/toast';
 import { element, nextFrame, pretendHidden } from '../page-under-test';
 import { startSaveResultNotices } from './notices';
@@ -53,6 +54,15 @@ test('a message of several lines keeps them', async () => {
   services.notice('YERBA MATE  规格 500\n779\n该商品已在其他设备更新');
   await nextFrame();
   expect(said).toEqual(['YERBA MATE 规格 500\n779\n该商品已在其他设备更新']);
+});
+
+test('a complaint that its line takes back is gone from the toast as well', async () => {
+  element('#save').click();
+  showStatusLine(element('#line'), '请填写宽度', true);
+  await nextFrame();
+  expect(onShow()).toEqual(['请填写宽度']);
+  showStatusLine(element('#line'), '');
+  expect(onShow()).toEqual([]);
 });
 
 const say = async (text: string): Promise<void> => {

@@ -1,6 +1,5 @@
 import { connectionErrorText, isConnectionFailure } from '../../core/connection-errors';
 import { html, type Markup, setHtml } from '../../core/dom';
-import { ApiError } from '../../core/requests/error';
 import { blank } from './blank';
 
 /** What couldn't be read says so where it would stand, and offers to ask again. */
@@ -34,7 +33,8 @@ function readWhatIsMissing(): void {
 
 /** What still says in this place that nobody answered is read by itself once the connection is back. */
 export function readAgainOnceConnected(place: Element | null, error: unknown, readAgain: ReadAgain): void {
-  const isRefused = error instanceof ApiError && !isConnectionFailure(error);
+  // The requests themselves need this room: their kind of error is known here by its name alone.
+  const isRefused = error instanceof Error && error.name === 'ApiError' && !isConnectionFailure(error);
   if (!place || isRefused) return;
   unread.set(place, { told: place.textContent, readAgain });
   window.addEventListener('varno:catalog-connected', readWhatIsMissing);

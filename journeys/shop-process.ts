@@ -50,24 +50,21 @@ export async function launchShop({
 }: ShopOptions = {}): Promise<ShopProcess> {
   const folder = dataDir ?? mkdtempSync(join(tmpdir(), 'shop-'));
   if (!dataDir && existsSync(dataTemplate())) cpSync(dataTemplate(), folder, { recursive: true });
+  const program = [...programArguments(losesAnswers), '--client', client, ...(host ? ['--host', host] : [])];
   const start = (atPort: number): ChildProcess =>
-    spawn(
-      process.execPath,
-      [...programArguments(losesAnswers), '--client', client, ...(host ? ['--host', host] : [])],
-      {
-        cwd: root,
-        stdio: ['ignore', 'pipe', 'pipe'],
-        env: {
-          ...process.env,
-          PORT: String(atPort),
-          HOST_PORT: '0',
-          DATA_DIR: folder,
-          DEMO_PASSWORD: password,
-          NODE_OPTIONS: '',
-          ...env,
-        },
+    spawn(process.execPath, program, {
+      cwd: root,
+      stdio: ['ignore', 'pipe', 'pipe'],
+      env: {
+        ...process.env,
+        PORT: String(atPort),
+        HOST_PORT: '0',
+        DATA_DIR: folder,
+        DEMO_PASSWORD: password,
+        NODE_OPTIONS: '',
+        ...env,
       },
-    );
+    });
   let child = start(port ?? (await freePort()));
   const url = await printedAddress(child);
   const end = async (signal: NodeJS.Signals): Promise<void> => {

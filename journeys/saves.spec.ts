@@ -43,8 +43,10 @@ test('what the shop has only half stored is completed from the editor, and the n
   await expect(restoreKey(page)).toBeEnabled();
   expect(await stored()).toMatchObject({ retail_price: 5430, chinese_name: product.chinese_name });
 
+  // Left open, the page would complete it by itself as soon as the shop is well again.
+  await page.goto('about:blank');
   await page.request.delete(`${ownShop.url}/__test/faults`);
-  await page.reload();
+  await page.goto(`${ownShop.url}/app`);
   await showInquiry(page);
   await openProduct(page, product);
   await page.getByRole('button', { name: /^完成上次保存/ }).click();

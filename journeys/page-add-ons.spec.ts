@@ -7,10 +7,8 @@ async function include(page: Page, address: RegExp, name: string, body?: string)
   await page.route(address, async (route) => {
     const response = await route.fetch();
     const markup = (await response.text()).replace('</head>', `${files}</head>`);
-    await route.fulfill({
-      response,
-      body: body ? markup.replace(/<body>.*<\/body>/s, `<body>${body}</body>`) : markup,
-    });
+    const [head = ''] = markup.split('</head>');
+    await route.fulfill({ response, body: body ? `${head}</head><body>${body}</body></html>` : markup });
   });
 }
 

@@ -165,7 +165,7 @@ export async function api<T = unknown>(path: string, asked: RepeatableOptions = 
     trace?.end(true);
     throw error;
   } finally {
-    place.release();
+    place.end();
     trace?.end();
     busy?.end();
     endWrite();

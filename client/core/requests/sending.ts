@@ -15,10 +15,18 @@ import { fetchWithTransientRetry } from './transient-retry';
 /** The place that one request holds among the phone's reads. */
 export class ReadPlace {
   #giveBack: (() => void) | null = null;
+  #hasEnded = false;
 
+  /** The device's copy may have answered while this reply was still on its way. */
   hold(giveBack: () => void): void {
     this.release();
-    this.#giveBack = giveBack;
+    if (this.#hasEnded) giveBack();
+    else this.#giveBack = giveBack;
+  }
+
+  end(): void {
+    this.#hasEnded = true;
+    this.release();
   }
 
   release(): void {

@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { corePaths } from '../../../contract/core';
 import { databasePaths } from '../../../contract/database';
 import type { AndroidReadBudget } from '../../backup/services';
 import { json, openScriptedPage, refusal, type ScriptedServer, silence } from '../requests-under-test';
-import { provide, services } from '../services';
+import { type OfflineClient, provide, services } from '../services';
 
 /** The phone's reads take turns; every place that is taken must come back. */
 describe('a read of the phone', () => {
@@ -56,6 +57,22 @@ describe('a read of the phone', () => {
     expect(held).toBe(0);
     await vi.advanceTimersByTimeAsync(30_000);
     expect([await request, held]).toEqual(['given up', 0]);
+  });
+
+  test('that the device’s copy has answered gives its place back all the same once the reply comes', async () => {
+    vi.stubGlobal('LumatraOffline', {
+      isOffline: false,
+      setOfflineMode: () => {},
+      cachedApi: async () => 'copy',
+      rememberAuthenticatedData: async () => false,
+    } satisfies Partial<OfflineClient>);
+    let reply = (_: Response): void => {};
+    server.answer(corePaths.account, () => new Promise<Response>((resolve) => (reply = resolve)));
+    const request = services.api(corePaths.account);
+    await vi.advanceTimersByTimeAsync(5000);
+    expect([await request, held]).toEqual(['copy', 1]);
+    reply(json({ id: '1' }));
+    await vi.waitFor(() => expect(held).toBe(0));
   });
 
   test('is dropped with its product, but for the one that says who is signed in', async () => {

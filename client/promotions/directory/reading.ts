@@ -1,5 +1,5 @@
 import { type PromotionDirectory, promotionPaths } from '../../../contract/promotions';
-import { connectionErrorText, isConnectionFailure } from '../../core/connection-errors';
+import { connectionErrorText, isAccessLost, isConnectionFailure } from '../../core/connection-errors';
 import { provide, services } from '../../core/services';
 import { isPresentPlace } from '../../core/sessions/product-place';
 import { currentPromotionScope, isOfPresentShop, promotionAccess } from '../access';
@@ -16,7 +16,7 @@ export const reading = {
   isKnown: false,
   isRunning: false,
   isSlow: false,
-  /** Nobody answered: once the connection is back, it is asked for again. */
+  /** Nothing got there: once the connection is back, it is asked for again. */
   isCutOff: false,
   /** The page was left since the last read. */
   isStale: false,
@@ -56,7 +56,7 @@ async function readDirectory(scope: string, own: number): Promise<void> {
   } catch (error) {
     if (isCurrent()) {
       promotionAccess.failure = connectionErrorText(error) || '门店活动没有读取成功';
-      reading.isCutOff = isConnectionFailure(error);
+      reading.isCutOff = isConnectionFailure(error) || isAccessLost(error);
     }
   }
   if (!isNewest()) return newestRead();

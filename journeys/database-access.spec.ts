@@ -84,6 +84,52 @@ for (const host of [undefined, 'android', 'windows'] as const) {
   });
 }
 
+test('who has no shop reads what helps on every page of its things, and sees them once he is let in', async ({
+  page,
+  ownShop,
+  other,
+}) => {
+  await openSignedIn(page, ownShop);
+  const guest = await other('NUEVA');
+  await guest.setViewportSize(desktop);
+  await expect(wire(guest)).toContainText('未连接');
+  const pages = {
+    '[data-tab="sales"]': '#salesDocuments',
+    '[data-sales-tab="categories"]': '#salesCategories',
+    '[data-mp-open]': '#mpBroadcast',
+    '[data-tab="team"]': null,
+    '[data-team-tab="cashiers"]': '#legacyCashiers',
+    '[data-tab="promotions"]': '#promotions',
+  };
+  const help = guest.locator('#withoutShop');
+  for (const [key, panel] of Object.entries(pages)) {
+    await guest.locator(key).filter({ visible: true }).click();
+    if (!panel) continue;
+    await expect(guest.locator(panel)).toHaveClass(/active/);
+    await expect(guest.locator(panel)).toBeHidden();
+    await expect(help).toContainText('还没有商品数据库');
+  }
+  await expect(toast(guest)).toBeHidden();
+  await help.getByRole('button', { name: '建立或连接商品数据库' }).click();
+  await followToCode(guest);
+  await enterCode(guest, await makeCode(page, 'NUEVA'));
+  await expect(wire(guest)).toContainText('局域网已连接');
+
+  await page.locator('#storeStaffAccessCard > summary').click();
+  const card = cardOf(page, '周晓岚');
+  await card.locator('summary').click();
+  await card.getByRole('button', { name: '停用此设备' }).click();
+  await confirm(page, '停用');
+  await expect(wire(guest)).toContainText('未连接');
+  await guest.locator('[data-tab="promotions"]').filter({ visible: true }).click();
+  await expect(help).toContainText('店主已停用这台设备');
+
+  await card.locator('summary').click();
+  await card.getByRole('button', { name: '启用此设备' }).click();
+  await expect(help).toBeHidden();
+  await expect(guest.locator('#promotions tbody tr').first()).toBeVisible();
+});
+
 test('a change whose answer was lost is made once, however often it is pressed', async ({ page, ownShop }) => {
   await openSignedIn(page, ownShop);
   await openDevices(page);

@@ -6,6 +6,7 @@ import { type AppState, state } from '../state';
 import { writeText } from '../storage';
 import { managementTarget, panelOf } from './settings-pages';
 import { activateSettingsPanel } from './settings-pane';
+import { readWithShop } from './shop-needed';
 import {
   isPanelShown,
   markAccountButton,
@@ -214,7 +215,7 @@ async function openSales(wanted = 'documents', { preserveDocuments = false } = {
   if (wasOpen) return;
   if (target === 'details') window.VarnoSalesDetailCards?.enter();
   if (target === 'documents' && isAndroidInquiryClient() && !preserveDocuments) services.resetAndroidSalesDocuments();
-  await loadOrForget('salesTarget', () => services.loadSalesTarget(target));
+  await loadOrForget('salesTarget', () => readWithShop(panel, () => services.loadSalesTarget(target)));
 }
 
 function showAreaPanel(panel: string): void {

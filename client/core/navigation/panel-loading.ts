@@ -4,11 +4,12 @@ import { services } from '../services';
 import { state } from '../state';
 import { databaseAccessFor, settingsPages } from './settings-pages';
 import { activateSettingsPanel } from './settings-pane';
+import { readWithShop } from './shop-needed';
 
 /** Loads what the panel on screen shows; fails with its loader's error. */
 export async function loadVisiblePanel(panel: string, target: string | null = null): Promise<void> {
   if (panel === 'settings') await loadSettingsPage(target);
-  else await (panelLoaders[panel] ?? settingsPages[panel]?.load)?.();
+  else await readWithShop(panel, () => (panelLoaders[panel] ?? settingsPages[panel]?.load)?.());
 }
 
 const panelLoaders: Partial<Record<string, () => unknown>> = {

@@ -4,6 +4,7 @@ import { isFromDeviceCopy } from '../../core/rights/capabilities';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
 import { preciseTime } from '../../ui/dates/time-format';
+import { noShop } from '../../ui/look/no-shop';
 import { count } from '../../ui/numbers/amounts';
 import { databaseHealth, type Health, type OverviewData, opportunityCount, productCount } from '../chosen/facts';
 import { explainNoDatabase } from '../chosen/no-database';
@@ -15,11 +16,11 @@ type Standing = 'none' | 'online' | 'offline' | 'unknown' | 'cutOff';
 /** The name stands where no shop has told its own. */
 const texts: Record<Standing, { name: string; state: string; badge: string; title: string; detail: string }> = {
   none: {
-    name: '还没有商品数据库',
+    name: noShop.title,
     state: '未绑定',
     badge: '还没有数据库',
-    title: '还没有商品数据库',
-    detail: '在店里的电脑上建立一个，或填写店主给的授权码。',
+    title: noShop.title,
+    detail: noShop.explanation,
   },
   online: {
     name: '商品数据库',

@@ -9,6 +9,7 @@ import { state } from '../../core/state';
 import { currentCatalogFailure, hasNoDatabaseYet, isOnline } from '../page-facts';
 import { renderDatabaseHealth } from './health';
 import { type ConnectionFacts, type Surface, surfaceOf, type WireState, wireState, wireText } from './surface-status';
+import { showWhetherWithoutShop } from './without-shop';
 
 const guides: Record<Surface, { status: string; icon: string; title: string }> = {
   host: { status: 'management', icon: '管理', title: '这台电脑是门店主机' },
@@ -57,6 +58,7 @@ function renderClientSurface(account: Partial<User> = {}): void {
     showWire(wireState(facts), wireText(facts), isHost);
     refreshPhoneCatalog();
   }
+  showWhetherWithoutShop();
   services.renderDatabaseConnectionFeedback();
   services.renderChosenDatabaseBackupStatus();
   if (!legacy && isAndroidFullCatalogMode()) services.renderOfflineProductDraftCard();

@@ -1,11 +1,12 @@
 import type { InquiryRow } from '../../../contract/inquiry';
 import { connectionErrorText, isAbortError } from '../../core/connection-errors';
 import { holdCurrent } from '../../core/current';
-import { html, type Markup } from '../../core/dom';
+import type { Markup } from '../../core/dom';
 import { isAndroidFullCatalogMode, isSunmiHandheldMode, isWindowsFullCatalogMode } from '../../core/host/mode';
 import { chosenStoreId } from '../../core/navigation/chosen-store';
 import { services } from '../../core/services';
 import { state } from '../../core/state';
+import { noShop } from '../../ui/look/no-shop';
 import { count } from '../../ui/numbers/amounts';
 import { defaultInquirySort, hide, showListFromTop } from '../search-box/box';
 import { hideSearchStatus, showListStatus, tableMessage, takeOverInquiry } from '../search-box/progress';
@@ -245,10 +246,6 @@ export function showUnpairedOwnStorePrompt(): void {
     showStorePrompt(connection.label, connection.reason);
     return;
   }
-  showStorePrompt(
-    '还没有商品数据库',
-    '在店里的电脑上建立一个，或填写店主给的授权码。',
-    html`<button class="key" type="button" data-open-database-page>建立或连接商品数据库</button>`,
-  );
+  showStorePrompt(noShop.title, noShop.explanation, noShop.key);
   showListStatus('尚未绑定数据库主机');
 }

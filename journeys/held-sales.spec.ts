@@ -68,6 +68,14 @@ test('a clerk who sold on without a network after her right was taken back reads
   await context.setOffline(false);
   await openDevice(clerk, ownShop, 'Caja 2');
   await askForTill(clerk);
-  await expect(clerk.getByRole('dialog', { name: '收银员登录' }).getByText(text)).toBeVisible();
+  const atTill = clerk.getByRole('dialog', { name: '收银员登录' });
+  await expect(atTill.getByText(text)).toBeVisible();
+
+  await card.locator('summary').click();
+  await card.getByLabel('在本店的身份').selectOption('店员 · 可以收银');
+  await card.getByRole('button', { name: '保存权限' }).click();
+  await expect(atTill.getByText(/周晓岚 1 笔，共 \$\s1\.500,00，请周晓岚在这里登录一次。/)).toBeVisible();
+  await openDevice(clerk, ownShop, 'Caja 2', 'NUEVA');
+  await expect.poll(() => booked(page)).toEqual([1500]);
   await context.close();
 });

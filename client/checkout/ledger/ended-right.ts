@@ -13,3 +13,14 @@ export function isFromEndedRight({ account_key, resource_id }: CheckoutReceipt):
   const shop = resources.find(({ id }) => isSameId(id, resource_id));
   return !shop?.is_owner && !shop?.permissions.includes('checkout_sale');
 }
+
+/** The owner has given that right back. He alone is told the rights of others. */
+export function isRightBack({ account_key, resource_id, device_id }: CheckoutReceipt): boolean {
+  const grants = (state.databaseAccess?.grants ?? []).filter(
+    (grant) => isSameId(grant.user_id, account_key) && isSameId(grant.resource_id, resource_id),
+  );
+  const ofThisDevice = grants.filter((grant) => isSameId(grant.device_id, device_id));
+  return (ofThisDevice.length > 0 ? ofThisDevice : grants).some(
+    ({ status, permissions }) => status === 'active' && permissions.includes('checkout_sale'),
+  );
+}

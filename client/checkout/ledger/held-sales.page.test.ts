@@ -89,3 +89,16 @@ test.each([409, 403])(
     expect(await told()).toBe('');
   },
 );
+
+test.each([
+  ['there', { status: 'active', permissions: ['checkout_sale'] }, '请Luis在这里登录一次'],
+  ['at another device alone', { status: 'suspended', permissions: ['checkout_sale'] }, '请把单据交给店主核对'],
+  ['to see products', { status: 'active', permissions: ['product_read'] }, '请把单据交给店主核对'],
+] as const)('an owner who has let a clerk in again %s reads what helps now', async (_, right, help) => {
+  await saveLocalTransaction(soldReceipt(1, { ...luis, seller_shut_out: true }));
+  const { resource_id, device_id } = scopeNow;
+  const grant = { user_id: 'luis', resource_id, device_id, ...right };
+  const elsewhere = { ...grant, device_id: 'device-2', status: 'active', permissions: ['checkout_sale'] };
+  state.databaseAccess = { resources: [], grants: [elsewhere, grant] } as never;
+  expect(await told()).toBe(`这台设备还有收银没有入账：Luis 1 笔，共 $ 10,00，${help}。`);
+});

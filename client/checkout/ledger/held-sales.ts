@@ -4,7 +4,7 @@ import { isSameId } from '../../core/values/same-id';
 import type { CheckoutReceipt } from '../services';
 import { currentCheckoutScope } from '../session/scope';
 import { formatMoney } from '../session/shown';
-import { isFromEndedRight } from './ended-right';
+import { isFromEndedRight, isRightBack } from './ended-right';
 import { unsentReceipts } from './native-ledger';
 import { receiptTotalCents } from './receipt-rules';
 import { isOfThisTill } from './sending';
@@ -66,7 +66,7 @@ function whyHeld(receipt: CheckoutReceipt): HeldSales['reason'] | null {
   const isOfThisShop = isSameId(receipt.resource_id, resource_id);
   if (account_key && isOwn(receipt) && isOfReplacedShop(receipt)) return 'shop replaced';
   if (!account_key || isOfThisTill(receipt) || !(isOwn(receipt) || isOfThisShop)) return null;
-  if (receipt.seller_shut_out) return 'right ended';
+  if (receipt.seller_shut_out && !isRightBack(receipt)) return 'right ended';
   if (!isOwn(receipt))
     return receipt.seller_name && receipt.seller_name === sellerName() ? 'new account' : 'another seller';
   const isOfOtherDevice = device_id !== '' && !isSameId(receipt.device_id, device_id);

@@ -1,6 +1,7 @@
 import { holdCurrent } from '../../core/current';
 import { $ } from '../../core/dom';
 import { showFailure } from '../../core/requests/show-failure';
+import { state } from '../../core/state';
 import { type HeldSales, heldSales, heldSalesText, isForOwner, sumsOf } from '../ledger/held-sales';
 import { settleReceipt } from '../ledger/native-ledger';
 import { finishedRuns } from '../ledger/sync';
@@ -37,7 +38,8 @@ let shownFor = '';
 
 /** Nobody announces who stands here, and whether the till is open to him. */
 export function followHeldSales(): void {
-  const present = JSON.stringify([tillKey(), hasAuthorizedDatabaseScope(), isDoorShut(), finishedRuns()]);
+  const rights = state.databaseAccess?.grants?.map(({ grant_version }) => grant_version);
+  const present = JSON.stringify([tillKey(), hasAuthorizedDatabaseScope(), isDoorShut(), finishedRuns(), rights]);
   if (present === shownFor) return;
   shownFor = present;
   showHeldSales().catch(() => {

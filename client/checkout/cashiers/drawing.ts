@@ -77,6 +77,8 @@ function drawHelp(signIn: SignIn): void {
   help.hidden = text.textContent === '';
   key.textContent = isFirst ? '添加收银员' : '打开收银员管理';
   key.classList.toggle('main', isFirst);
+  // There is nobody to choose, and the list that says so isn't missing.
+  $('#cashierEntryChoice')?.toggleAttribute('hidden', isFirst);
   const isShut = isFirst || Boolean(signIn.context?.cashier_availability?.blocked_reason);
   signIn.fields.form.classList.toggle('cashier-nobody', isShut);
 }
@@ -100,9 +102,10 @@ function helpText(signIn: SignIn): string {
 
 const sharedShiftText = '没有网络时还不能交班：先用本班收银员的密码登录，大家在本班接着收款。';
 
-function drawStatus({ message, waitingShift, context, isReading }: SignIn): void {
+function drawStatus(signIn: SignIn): void {
+  const { message, waitingShift, context, isReading } = signIn;
   const readAgain = $('#readCashiersAgain');
-  if (readAgain) readAgain.hidden = context !== null || isReading;
+  if (readAgain) readAgain.hidden = isReading || (context !== null && !hasNoCashiers(signIn));
   const status = $('#cashierEntryStatus');
   if (!status) return;
   const text = message.text || waitingShift;

@@ -305,6 +305,18 @@ test.each<[string, () => void, string, string]>([
   expect([submit().disabled, element('#openCashierPage').textContent]).toEqual([true, key]);
 });
 
+test('who has just added the first cashier reads the list again, in place of a choice among nobody', async () => {
+  const { items } = context;
+  context.items = [];
+  void open();
+  await vi.waitFor(() => expect(element('#cashierEntryHelp p').textContent).toContain('还没有收银员'));
+  expect(element('.cashier-picker-trigger').checkVisibility()).toBe(false);
+  context.items = items;
+  element('#readCashiersAgain').click();
+  await isReady();
+  expect(element('.cashier-picker-trigger').checkVisibility()).toBe(true);
+});
+
 test.each([
   [403, 0],
   [500, 2],

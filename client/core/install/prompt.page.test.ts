@@ -34,6 +34,9 @@ describe('the install card', () => {
     const event = offer();
     window.dispatchEvent(event);
     expect(event.defaultPrevented).toBe(true);
+    expect(label()).toBe('安装网页到桌面');
+    vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue('Mozilla/5.0 (Linux; Android 14) Chrome/130 Mobile');
+    card.render();
     expect(label()).toBe('安装到手机');
     await Promise.all([card.prompt.request(), card.prompt.request()]);
     expect(event.prompt).toHaveBeenCalledOnce();

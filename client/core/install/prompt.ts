@@ -73,7 +73,8 @@ export class InstallCard {
   #label(app: Partial<VersionInfo> | null): string {
     if (app) return '检查更新';
     if (isInstalled()) return '已安装';
-    return this.#offer ? '安装到手机' : '查看安装方式';
+    if (!this.#offer) return '查看安装方式';
+    return isPhone() ? '安装到手机' : '安装网页到桌面';
   }
 
   #status(app: Partial<VersionInfo> | null): Markup {
@@ -89,6 +90,9 @@ export class InstallCard {
 function isInstallOffer(event: Event): event is InstallOffer {
   return 'prompt' in event && 'userChoice' in event;
 }
+
+/** Browsers offer it on computers too; of phones, only Android's do. */
+const isPhone = (): boolean => /Android/.test(navigator.userAgent);
 
 function isInstalled(): boolean {
   return matchMedia('(display-mode: standalone)').matches || Reflect.get(navigator, 'standalone') === true;

@@ -62,8 +62,9 @@ async function ask(scope: string, retry: boolean): Promise<void> {
         method: retry ? 'POST' : 'GET',
         signal: own.signal,
         preserveDatabaseSessionOnForbidden: true,
-        // A question that nobody has asked must not take the page offline.
+        // A question that nobody has asked must not take the page offline, nor keep the products waiting.
         connectionDetection: true,
+        backgroundRead: true,
       },
     );
     if (!isCurrent() || copyScope() !== scope) return;

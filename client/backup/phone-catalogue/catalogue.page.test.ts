@@ -54,6 +54,7 @@ beforeEach(() => {
   });
 });
 afterEach(() => {
+  vi.useRealTimers();
   vi.unstubAllGlobals();
   delete window.VarnoAndroid;
   pretendHidden(false);
@@ -124,6 +125,17 @@ describe('the connected phone', () => {
     // What the status says is missing is looked for.
     expect(state.catalogReadFailure).toMatchObject({ resourceId: '7' });
     expect(services.promptDatabaseBackup).toHaveBeenCalledOnce();
+  });
+
+  test('keeps the products that have come, though the database is slow to say that it is there', async () => {
+    vi.useFakeTimers();
+    const verify = vi.fn(() => new Promise<boolean>((say) => setTimeout(say, 12_000, true)));
+    provide({ verifyDatabaseBackupConnection: verify });
+    const read = services.loadAndroidOnlineCatalog();
+    await vi.waitFor(() => expect(verify).toHaveBeenCalled());
+    await vi.advanceTimersByTimeAsync(12_000);
+    expect(await read).toBe(true);
+    expect(shown()).toBe('1 live');
   });
 
   test('asks for nothing that a new lease, being verified, is about to ask for again', async () => {

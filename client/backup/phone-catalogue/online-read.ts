@@ -16,7 +16,8 @@ import { androidCatalogAvailable, androidCatalogScope, isConnectionPending } fro
 
 const pageSize = 25_000;
 const pageLimitMs = 15_000;
-const connectionLimitMs = 6000;
+/** The products are here by then: a slow answer must not cost them. */
+const connectionLimitMs = 20_000;
 
 interface OnlineRead {
   signal: AbortSignal;

@@ -111,7 +111,7 @@ function network(): unknown {
 
 async function networkDetails(route: Partial<RouteRecord>): Promise<unknown> {
   const path = `${databasePaths.networkInfo}?resource_id=${encodeURIComponent(route.resource_id ?? '')}`;
-  const reply = await services.api<NetworkInfo>(path, { cache: 'no-store' });
+  const reply = await services.api<NetworkInfo>(path, { cache: 'no-store', backgroundRead: true });
   return {
     client_public_ip: reply.client_public_ip,
     computer_public_ip: reply.computer_public_ip,

@@ -44,7 +44,8 @@ export function renderDiscoveryList(isShown: boolean, wasSearched: boolean): voi
   const known = devices.filter(({ id, discovered }) => !discovered && id !== connected_id);
   const place = $('#lpFoundDevices');
   if (place) place.hidden = !isShown;
-  const count = `附近 ${connected.length + nearby.length} 台 · 已配对 ${known.length} 台`;
+  const paired = devices.filter(({ discovered, bonded }) => bonded || !discovered);
+  const count = `附近 ${connected.length + nearby.length} 台 · 已配对 ${paired.length} 台`;
   setOptionalTextContent('lpDeviceCount', isShown && devices.length > 0 ? count : '');
   const groups = [
     group('已连接的打印机', connected, connected_id),

@@ -206,6 +206,9 @@ test('the connected printer comes first, then what is nearby, then what the phon
   load();
   expect(namesIn('lpDeviceList')).toEqual(['HM-A300L', 'Etiquetadora Q2', 'Mini 58']);
   expect(element('#lpDeviceCount').textContent).toBe('附近 2 台 · 已配对 1 台');
+  become({ devices: devices.map((nearby) => ({ ...nearby, bonded: true })) });
+  load();
+  expect(element('#lpDeviceCount').textContent).toBe('附近 2 台 · 已配对 2 台');
 });
 
 test('names from the air stay text', () => {

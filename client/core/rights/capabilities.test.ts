@@ -126,7 +126,9 @@ test.each([
   [{ legacy_account_type: 'owner' }, '店主'],
   [{ capabilities: undefined, local_store_access: true, staff_role: 'employee' as const }, '员工'],
   [{ scoped_capabilities_resolved: true, resource_staff_role: 'employee' as const }, '员工'],
-  [{}, '普通账号'],
+  [{ scoped_capabilities_resolved: true }, '普通账号'],
+  // The shop hasn't said yet what he is there.
+  [{}, '账号'],
 ])('the role label of %o is %s', (user, label) => {
   expect(capabilityRoleLabel(user)).toBe(label);
 });

@@ -81,7 +81,7 @@ export function capabilityRoleLabel(user: MaybeUser): string {
   if (may.host) return '数据库管理员';
   if (may.staff) return '员工管理员';
   if (may.device) return '设备管理员';
-  return '普通账号';
+  return user?.scoped_capabilities_resolved ? '普通账号' : '账号';
 }
 
 /** Whether the shop's database can be looked for on this computer. */

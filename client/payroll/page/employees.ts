@@ -1,11 +1,11 @@
 import { type PayrollEmployee, payrollPaths } from '../../../contract/payroll';
 import { peoplePaths, type StaffWorkspaceReply } from '../../../contract/people';
 import { $, html, setHtml } from '../../core/dom';
-import { errorMessage } from '../../core/requests/error';
 import { services } from '../../core/services';
 import { untilShopFound } from '../../core/sessions/finding-shop';
 import { state } from '../../core/state';
 import { blank } from '../../ui/look/blank';
+import { showUnread } from '../../ui/look/unread';
 import { money } from '../../ui/numbers/amounts';
 import { payrollRequest } from '../request';
 import { basisLabels } from '../settlement/tables';
@@ -25,7 +25,7 @@ export async function loadPayrollEmployees({ isShown = false } = {}): Promise<vo
     if (read !== reads) return;
     showEmployees(items);
   } catch (error) {
-    if (read === reads && !isShown) setHtml(list, blank('failed', '没有读到员工档案', errorMessage(error)));
+    if (read === reads && !isShown) showUnread(list, '没有读到员工档案', error, loadPayrollEmployees);
   } finally {
     if (read === reads) list?.removeAttribute('aria-busy');
   }

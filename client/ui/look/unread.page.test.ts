@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { ApiError } from '../../core/requests/error';
+import { state } from '../../core/state';
 import { element } from '../page-under-test';
 import { readAgainOnceConnected, showUnread } from './unread';
 
@@ -37,4 +38,18 @@ test('a page that cannot be seen waits until it is', () => {
   section.hidden = false;
   connect();
   expect(readAgain).toHaveBeenCalledOnce();
+});
+
+test('an answer that got lost on a connected page is asked for again, less and less often', async () => {
+  vi.useFakeTimers();
+  const fail = (): void => showUnread(element('#place'), '没有读到', lost, readAgain);
+  readAgain.mockImplementation(fail);
+  state.databaseDetectionPending = false;
+  fail();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(readAgain).toHaveBeenCalledTimes(3);
+  state.databaseDetectionPending = true;
+  await vi.advanceTimersByTimeAsync(600_000);
+  expect(readAgain).toHaveBeenCalledTimes(3);
+  vi.useRealTimers();
 });

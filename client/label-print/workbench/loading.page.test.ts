@@ -76,6 +76,15 @@ test('what could not be read is said once and read again', async () => {
   expect([page.initialised, retry.hidden, page.statusText]).toEqual([true, true, '']);
 });
 
+test('a phone, whose status stands elsewhere, loads by itself once the connection is back', async () => {
+  answers.set('scope', new Error('网络中断'));
+  await initialise();
+  element('#lpStatus').hidden = true;
+  answers.set('scope', scopeOf('7'));
+  window.dispatchEvent(new Event('varno:catalog-connected'));
+  await vi.waitFor(() => expect(page.initialised).toBe(true));
+});
+
 test('what became of the last job is still to be read once the page has loaded', async () => {
   provide({ restoreLabelJob: async () => setStatus('这次打印任务已不存在。', true) });
   await initialise();

@@ -109,7 +109,8 @@ function showFailure(error: unknown): void {
   page.initialisationFailed = true;
   if (!page.profilesError && message !== page.targetsError) page.profilesError = message;
   setStatus(`${message.replace(/。$/, '')}${toTryAgain}`, true);
-  readAgainOnceConnected($('#lpStatus'), error, initialise);
+  // A phone has its status in another place; this key is seen on all.
+  readAgainOnceConnected($('#lpRetry'), error, initialise);
 }
 
 async function run(): Promise<void> {

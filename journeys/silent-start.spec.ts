@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test';
+import type { Page, Route } from '@playwright/test';
 import { enterTill } from './cashier-sign-in';
 import { useCopy } from './faults-phone';
 import { takeClock } from './page-clock';
@@ -118,5 +118,39 @@ test.describe('in the desktop shell, which has no key to load a page anew', () =
     await answerAgain(page, ownShop);
     await page.getByRole('button', { name: '重试' }).click();
     await expectInTime(page, /已连接/);
+  });
+
+  test('a page whose program came empty starts anew', async ({ page, ownShop }) => {
+    await page.route(/login\.js/, (route) => route.fulfill({ contentType: 'text/javascript', body: '' }), { times: 1 });
+    await page.goto(`${ownShop.url}/login`, { waitUntil: 'commit' });
+    await expect(page.locator('#submitButton')).toBeEnabled();
+  });
+
+  test('a page whose files are only slow goes on waiting for them', async ({ page, ownShop }) => {
+    const held: Record<string, Route> = {};
+    await page.route(/login\.(js|css)/, (route) => {
+      const request = route.request();
+      held[`${request.resourceType()} ${new URL(request.url()).pathname}`] = route;
+    });
+    const release = async (name: string): Promise<void> => {
+      await expect.poll(() => name in held).toBe(true);
+      await held[name]?.continue();
+    };
+    let starts = 0;
+    page.on('framenavigated', () => {
+      starts += 1;
+    });
+    await takeClock(page);
+    await page.goto(`${ownShop.url}/login`, { waitUntil: 'commit' });
+    await page.clock.runFor(3000);
+    await release('stylesheet /login.css');
+    await page.waitForFunction(() => document.styleSheets.length > 0);
+    // It hears of the last one a moment before the page has it.
+    await release('fetch /login.css');
+    await release('fetch /login.js');
+    await release('script /login.js');
+    await expect(page.locator('#submitButton')).toBeEnabled();
+    await page.clock.runFor(5000);
+    expect(starts).toBe(1);
   });
 });

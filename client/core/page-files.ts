@@ -23,12 +23,18 @@ const ended = new Map<string, boolean>();
 
 const wait = (milliseconds: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
-/** What the page can't run yet, because it still waits for something else, may have come all the same. */
-const isHere = (address: string): boolean =>
-  ended.get(address) ??
-  performance
+/**
+ * What the page can't run yet, because it still waits for something else, may have come all the same. And what it could run may
+ * have come empty.
+ */
+function isHere(address: string): boolean {
+  if (ended.get(address) === false) return false;
+  const own = performance
     .getEntriesByName(address, 'resource')
-    .some((entry) => entry instanceof PerformanceResourceTiming && entry.initiatorType !== 'fetch');
+    .filter((entry) => entry instanceof PerformanceResourceTiming)
+    .filter(({ initiatorType }) => initiatorType !== 'fetch');
+  return own.length > 0 ? own.some(({ decodedBodySize }) => decodedBodySize > 0) : ended.has(address);
+}
 
 const missingFiles = (): string[] =>
   names.map((name) => new URL(name, document.baseURI).href).filter((address) => !isHere(address));
@@ -56,9 +62,11 @@ async function fetchFiles(addresses: readonly string[]): Promise<boolean> {
   }
 }
 
-function startAnew(): void {
-  writeText(startsKey, String(Number(readText(startsKey, 'session')) + 1), 'session');
-  keepTyped();
+/** Not without asking where it was in vain, or would lose something: a browser that keeps nothing can't count either. */
+async function startAnew(): Promise<void> {
+  const starts = Number(readText(startsKey, 'session'));
+  const isKept = writeText(startsKey, String(starts + 1), 'session') && keepTyped();
+  if (!isKept || starts >= mostStarts || hasTypedSecret()) await whenPressed('页面的一部分没有收到，需要重新打开。');
   location.reload();
 }
 
@@ -67,7 +75,7 @@ async function completePage(): Promise<void> {
   for (let missing = missingFiles(); missing.length > 0; missing = missingFiles()) {
     const isFetched = await fetchFiles(missing);
     // On a slow line it was the page's own download that was heard.
-    if (!missing.some((address) => ended.has(address))) await wait(toldMs);
+    if (missingFiles().some((address) => !ended.has(address))) await wait(toldMs);
     if (missingFiles().length === 0) break;
     if (!isFetched) {
       // They aren't waited for any longer.
@@ -75,8 +83,6 @@ async function completePage(): Promise<void> {
       await Promise.race([whenPressed('网络没有回应，恢复后会自动打开。'), wait(retryMs)]);
       continue;
     }
-    const isVain = Number(readText(startsKey, 'session')) >= mostStarts;
-    if (isVain || hasTypedSecret()) await whenPressed('页面的一部分没有收到，需要重新打开。');
     return startAnew();
   }
   removeStored(startsKey, 'session');

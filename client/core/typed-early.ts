@@ -11,12 +11,13 @@ const fields = (kind: string): HTMLInputElement[] => [...document.querySelectorA
 /** Nothing puts it back: no secret is ever kept. */
 export const hasTypedSecret = (): boolean => fields('[type="password"]').some(({ value }) => value !== '');
 
-export function keepTyped(): void {
+/** Answers whether nothing gets lost but secrets. */
+export function keepTyped(): boolean {
   const typed = fields(':not([type="password"], [type="hidden"], [type="file"])').filter(
     ({ value, defaultValue }) => value !== defaultValue,
   );
-  if (typed.length > 0)
-    writeJson(typedKey, Object.fromEntries(typed.map((field) => [nameOf(field), field.value])), 'session');
+  const texts = Object.fromEntries(typed.map((field) => [nameOf(field), field.value]));
+  return typed.length === 0 || writeJson(typedKey, texts, 'session');
 }
 
 /** Once the fields are there, and before the page's program reads them. */

@@ -24,7 +24,7 @@ function makeRoom(): void {
     return;
   }
   // One that no parser has made stays unseen.
-  document.write('<!doctype html><html lang="zh-CN"><title>柏砚</title><body>');
+  document.write('<!doctype html><html lang="zh-CN"><title>柏砚</title>');
   document.close();
 }
 

@@ -1,4 +1,5 @@
 import { html, rawHtml, setHtml } from '../../core/dom';
+import { isAndroidApp } from '../../core/host/mode';
 import { icon } from '../../ui/look/icons';
 import { createIconButton } from '../kit/fields';
 import type { SearchMode } from './search';
@@ -51,7 +52,7 @@ export function buildPickerPanel(
   setHtml(box, rawHtml(icon('search')));
   box.append(field);
   const bar = part('div', 'preview-picker-bar');
-  bar.append(box, scanButton);
+  bar.append(box, ...(isAndroidApp() ? [keyboardKey(field)] : []), scanButton);
 
   const status = part('p', 'preview-picker-status');
   status.setAttribute('role', 'status');
@@ -86,6 +87,24 @@ function modeButton({ key, label, shortcut }: Mode, changeMode: (mode: SearchMod
   button.dataset.searchMode = key;
   setHtml(button, html`${label}<kbd>${shortcut}</kbd>`);
   button.addEventListener('click', () => changeMode(key));
+  return button;
+}
+
+/** For phones whose keyboard covers what was found. */
+function keyboardKey(field: HTMLInputElement): HTMLButtonElement {
+  const button = document.createElement('button');
+  button.type = 'button';
+  button.className = 'key icon-only preview-picker-keyboard';
+  button.ariaLabel = '收起键盘';
+  setHtml(button, rawHtml(icon('down')));
+  // The key is there only while the field has the cursor.
+  button.addEventListener('pointerdown', (event) => {
+    if (event.isPrimary) event.preventDefault();
+  });
+  button.addEventListener('click', () => {
+    field.blur();
+    button.blur();
+  });
   return button;
 }
 

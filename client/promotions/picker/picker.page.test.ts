@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import type { ApiOptions } from '../../core/requests/options';
 import { provide } from '../../core/services';
 import type { ScanOptions } from '../../inquiry/services';
-import { element } from '../../ui/page-under-test';
+import { element, pretendHost } from '../../ui/page-under-test';
 import { type PromotionCatalogProduct, promotionLists } from '../lists';
 import { createProductPicker, refreshProductPickers } from './picker';
 
@@ -199,4 +199,14 @@ test('a scanner that types into an amount still finds the product', () => {
   expect([scan(), inActivity]).toEqual([true, ['900', '779']]);
   picker.close();
   expect([scan(), document.activeElement]).toEqual([false, picker.trigger]);
+});
+
+test('a phone’s keyboard that covers the results is put away by a key beside the field', async () => {
+  pretendHost('VarnoAndroid/1.0.0');
+  open();
+  pretendHost();
+  const key = page.getByRole('button', { name: '收起键盘' });
+  await userEvent.click(field());
+  await userEvent.click(key);
+  expect(field().matches(':focus')).toBe(false);
 });

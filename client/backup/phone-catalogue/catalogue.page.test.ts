@@ -176,6 +176,16 @@ describe('the connected phone', () => {
     expect(await services.resumeAndroidCatalogRead()).toBe(true);
     expect(shown()).toBe('250 copied');
   });
+
+  test.each([true, false])('reads its list again while it still asks how to go on (a copy: %s)', async (hasCopy) => {
+    phone.status.complete = hasCopy;
+    await services.loadAndroidOnlineCatalog();
+    expect(await services.resumeAndroidCatalogRead()).toBe(false);
+    document.body.insertAdjacentHTML('beforeend', '<dialog class="lumatra-backup-choice" open></dialog>');
+    expect(await services.resumeAndroidCatalogRead()).toBe(true);
+    await allReadsEnded();
+    expect(reads()).toBe(2);
+  });
 });
 
 describe('whose products they are', () => {

@@ -65,11 +65,13 @@ function refreshHandheld(): boolean {
   return isCurrent;
 }
 
+/** Whether the copy is to be used, or that there is none. */
+const isQuestionOpen = (): boolean => $('.lumatra-backup-choice[open]') !== null;
+
 /** So no list comes that would end the use of its copy, or the question whether to use it. */
 async function returnHandheldToDatabase(): Promise<boolean> {
   const isBack = !isConnectionPending() && services.androidCatalogOnline();
-  const isAsked = $('.lumatra-backup-choice[open]') !== null;
-  if (!isBack || !(isAndroidOfflineProductLookup() || isAsked)) return false;
+  if (!isBack || !(isAndroidOfflineProductLookup() || isQuestionOpen())) return false;
   if (!(await services.verifyDatabaseBackupConnection())) return false;
   if (isAndroidOfflineProductLookup()) services.leaveSunmiHandheldCopy();
   else services.markDatabaseBackupRecovered();
@@ -154,8 +156,10 @@ async function completeReads(scope: string, connectionSettled: boolean): Promise
   await Promise.allSettled([state.androidCatalogReadPromise?.promise, state.androidOfflineCatalogPromise?.promise]);
   if (document.hidden || androidCatalogScope() !== scope || isCatalogDenied()) return false;
   const isComplete = androidCatalogAvailable() && !state.androidCatalogPreview;
-  if (isComplete && !connectionSettled) return false;
-  if (!isAndroidOfflineProductLookup()) return !isConnectionPending() && refreshAndroidCatalog();
+  // Only products that have come end it: the connection may have been found while nobody looked.
+  const isAsked = isQuestionOpen();
+  if (isComplete && !connectionSettled && !isAsked) return false;
+  if (!isAndroidOfflineProductLookup()) return !isConnectionPending() && refreshAndroidCatalog({ force: isAsked });
   const isBack = connectionSettled && !isConnectionPending() && services.androidCatalogOnline();
   // The copy answers until the products of the database have come, which end its use.
   return isBack ? loadAndroidOnlineCatalog({ force: true, background: true }) : loadAndroidOfflineCatalog();

@@ -10,7 +10,8 @@ export function tellFailed({ id }: Pick<ProductSaveJob, 'id'>, text: string): vo
   services.notice(text, true);
 }
 
-const stopped: readonly string[] = ['failed', 'unknown', 'editing'];
+/** What is being put right has been found. */
+const stopped: readonly string[] = ['failed', 'unknown'];
 
 export function takeBackSettled(jobs: readonly ProductSaveJob[]): void {
   for (const [id, text] of told) {

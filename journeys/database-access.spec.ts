@@ -1,4 +1,4 @@
-import type { Browser, Page } from '@playwright/test';
+import type { Browser, Locator, Page } from '@playwright/test';
 import { csrfCookie, headers } from '../contract/core';
 import { type DatabaseAccessData, databasePaths } from '../contract/database';
 import { type HostPairingReply, storeHostPaths } from '../contract/store-host';
@@ -38,6 +38,16 @@ test.use({ viewport: desktop });
 // One shop at a time: there are few ports on which pages look for the store's computer.
 test.describe.configure({ mode: 'default' });
 
+/** Answers the card of the account whose device it is. */
+async function switchOff(page: Page, name: string): Promise<Locator> {
+  await page.locator('#storeStaffAccessCard > summary').click();
+  const card = cardOf(page, name);
+  await card.locator('summary').click();
+  await card.getByRole('button', { name: '停用此设备' }).click();
+  await confirm(page, '停用');
+  return card;
+}
+
 async function openPhone(browser: Browser): Promise<Page> {
   const context = await browser.newContext({ viewport: phone, serviceWorkers: 'block', locale: 'zh-CN' });
   return context.newPage();
@@ -61,11 +71,7 @@ for (const host of [undefined, 'android', 'windows'] as const) {
       await expect(wire(guest)).toContainText('局域网已连接');
 
       // The owner's page learns of it by itself.
-      await page.locator('#storeStaffAccessCard > summary').click();
-      const card = cardOf(page, '周晓岚');
-      await card.locator('summary').click();
-      await card.getByRole('button', { name: '停用此设备' }).click();
-      await confirm(page, '停用');
+      const card = await switchOff(page, '周晓岚');
       await expect(card).toContainText('已停用');
       await expect(wire(guest)).toContainText('未连接');
       await expect(toast(guest)).toContainText('访问已被取消');
@@ -115,11 +121,7 @@ test('who has no shop reads what helps on every page of its things, and sees the
   await enterCode(guest, await makeCode(page, 'NUEVA'));
   await expect(wire(guest)).toContainText('局域网已连接');
 
-  await page.locator('#storeStaffAccessCard > summary').click();
-  const card = cardOf(page, '周晓岚');
-  await card.locator('summary').click();
-  await card.getByRole('button', { name: '停用此设备' }).click();
-  await confirm(page, '停用');
+  const card = await switchOff(page, '周晓岚');
   await expect(wire(guest)).toContainText('未连接');
   await guest.locator('[data-tab="promotions"]').filter({ visible: true }).click();
   await expect(help).toContainText('店主已停用这台设备');
